@@ -1,0 +1,88 @@
+/** Every page of the app; a segment that begins with ":" is a parameter. */
+export const APP_ROUTE_PATTERNS = [
+  "/",
+  "/alerts",
+  "/assistant",
+  "/brands",
+  "/brands/:brand",
+  "/business",
+  "/calculator",
+  "/competitors",
+  "/competitors/:id",
+  "/integrations",
+  "/inventory",
+  "/inventory/aging",
+  "/inventory/bundles",
+  "/inventory/restock",
+  "/keepa",
+  "/leads",
+  "/listings",
+  "/listings/bulk",
+  "/listings/new",
+  "/market",
+  "/notifications",
+  "/profit-analytics",
+  "/reports",
+  "/repricer",
+  "/repricer/analytics",
+  "/repricer/listings/:id",
+  "/repricer/strategies",
+  "/repricer/workflows",
+  "/research",
+  "/research/:asin",
+  "/research/compare",
+  "/reviews",
+  "/saved",
+  "/sellers",
+  "/sellers/:seller",
+  "/sellers/compare",
+  "/settings",
+  "/settings/about",
+  "/settings/account",
+  "/settings/audit-log",
+  "/settings/data-sources",
+  "/settings/keepa-tokens",
+  "/settings/notifications",
+  "/settings/repricer",
+  "/settings/sheets",
+  "/settings/sku-formats",
+  "/settings/workspace",
+  "/shipments",
+  "/shipments/:id",
+  "/subcategories",
+  "/ungating",
+  "/ungating/batches",
+  "/watchlists",
+] as const;
+
+/** Old paths that may still be asked for; the page redirects them. */
+export const LEGACY_NAV_ROUTES = [
+  "/storefronts",
+  "/finder",
+  "/deals",
+  "/price-search",
+  "/sourcing",
+  "/suppliers",
+  "/quarantine",
+] as const;
+
+/** One parameter segment: unreserved characters and percent escapes, but no escaped slash or backslash. */
+const PARAM = /^(?:[\w.~-]|%(?!2f|5c)[\da-f]{2}){1,96}$/i;
+
+const segments = (path: string) => path.slice(1).split("/");
+
+const patterns = APP_ROUTE_PATTERNS.map(segments);
+
+/** Whether the host may ask the page to open this path. */
+export function isNavPath(path: unknown): path is string {
+  if (typeof path !== "string" || path.length > 200 || !path.startsWith("/")) return false;
+  if ((LEGACY_NAV_ROUTES as readonly string[]).includes(path)) return true;
+  const given = segments(path);
+  return patterns.some(
+    (pattern) =>
+      pattern.length === given.length &&
+      pattern.every((segment, i) => (segment.startsWith(":") ? isParam(given[i]!) : segment === given[i])),
+  );
+}
+
+const isParam = (segment: string) => PARAM.test(segment) && segment !== "." && segment !== "..";
