@@ -1,0 +1,274 @@
+/**
+ * What the host asks of a desktop web-view shell: a window showing a page, the road between page and
+ * host, and the few services of the desktop around them. The host knows only these types.
+ */
+export interface Shell {
+  readonly app: ShellApp;
+  readonly ipc: ShellIpc;
+  readonly session: ShellSession;
+  readonly dialog: ShellDialog;
+  readonly notifications: ShellNotifications;
+  readonly protectedStorage: ProtectedStorage;
+  readonly updater: SelfUpdater;
+  createWindow(options: WindowOptions): ShellWindow;
+  setApplicationMenu(menu: MenuItem[]): void;
+  /** Opens the address in the system's browser or mail program; done once the system has taken it. */
+  openExternal(url: string): Promise<void>;
+}
+
+// ---- application ------------------------------------------------------------
+
+export interface ShellApp {
+  readonly name: string;
+  readonly version: string;
+  /** False when the program runs from its sources. */
+  readonly packaged: boolean;
+  /** Runs from sources through the shell's own starter, with the application's path as first argument. */
+  readonly defaultApp: boolean;
+  readonly execPath: string;
+  /** The command line without executable and application path. */
+  readonly argv: readonly string[];
+  path(name: "userData" | "temp" | "resources"): string;
+  /** True when this is the only instance. Otherwise the running one has been given this command line. */
+  requestSingleInstanceLock(): boolean;
+  setAppUserModelId(id: string): void;
+  setAboutPanel(about: { name: string; version: string; copyright: string; website: string }): void;
+  isDefaultProtocolClient(scheme: string): boolean;
+  setAsDefaultProtocolClient(scheme: string, command?: ProtocolCommand): boolean;
+  removeAsDefaultProtocolClient(scheme: string): boolean;
+  whenReady(): Promise<void>;
+  /** Closes the windows, each of which may hold back, then ends the program. */
+  quit(): void;
+  on<E extends keyof AppEvents>(event: E, listener: AppEvents[E]): void;
+}
+
+export interface ProtocolCommand {
+  executable: string;
+  args: string[];
+}
+
+export interface AppEvents {
+  "second-instance": (argv: string[]) => void;
+  "open-url": (event: Preventable, url: string) => void;
+  "web-contents-created": (contents: WebContents) => void;
+  "window-all-closed": () => void;
+  activate: () => void;
+}
+
+export interface Preventable {
+  preventDefault(): void;
+}
+
+// ---- window and page --------------------------------------------------------
+
+export interface WindowOptions {
+  title: string;
+  width: number;
+  height: number;
+  minWidth: number;
+  minHeight: number;
+  /** Painted before the page is. */
+  backgroundColor: string;
+  /** The bridge script, run in a scripting world of its own before the page's scripts. */
+  preload: string;
+  devTools: boolean;
+  spellcheck: boolean;
+  autoHideMenuBar: boolean;
+}
+
+export interface ShellWindow {
+  readonly contents: WebContents;
+  isDestroyed(): boolean;
+  isMinimized(): boolean;
+  show(): void;
+  restore(): void;
+  focus(): void;
+  close(): void;
+  setBackgroundColor(color: string): void;
+  on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): void;
+}
+
+export interface WindowEvents {
+  "ready-to-show": () => void;
+  "page-title-updated": (event: Preventable) => void;
+  /** The window is about to close. The shell waits for the promises handed to `waitUntil`. */
+  close: (event: { waitUntil(work: Promise<unknown>): void }) => void;
+  closed: () => void;
+}
+
+export interface WebContents {
+  readonly id: number;
+  loadURL(url: string): Promise<void>;
+  reload(): void;
+  send(channel: string, payload: unknown): void;
+  /** Decides over each window the page asks for. */
+  setWindowOpenHandler(handler: (target: { url: string; openerUrl: string }) => "allow" | "deny"): void;
+  on<E extends keyof ContentsEvents>(event: E, listener: ContentsEvents[E]): void;
+}
+
+export interface ContentsEvents {
+  "did-finish-load": () => void;
+  "will-navigate": (event: Preventable, url: string) => void;
+  "will-redirect": (event: Preventable, url: string) => void;
+  "will-attach-webview": (event: Preventable) => void;
+  /** The page holds back its unload; `preventDefault` lets it go all the same. */
+  "will-prevent-unload": (event: Preventable) => void;
+  "render-process-gone": (details: GoneDetails) => void;
+}
+
+export interface GoneDetails {
+  reason: string;
+  exitCode: number;
+}
+
+// ---- road between page and host ---------------------------------------------
+
+export interface ShellIpc {
+  /**
+   * Answers the page's calls on a channel. Payload and answer are plain data; byte arrays in them stay
+   * byte arrays. A handler that fails makes the page's call fail with exactly the error's message.
+   */
+  handle(channel: string, handler: (call: IpcCall, payload: unknown) => unknown): void;
+}
+
+export interface IpcCall {
+  /** The id of the calling page's `WebContents`. */
+  senderId: number;
+  /** The address of the calling frame. */
+  senderUrl: string;
+}
+
+// ---- session: what pages may load and do ------------------------------------
+
+export interface ShellSession {
+  /** Before `whenReady`: the scheme counts as standard and secure, may be fetched and its code cached. */
+  registerPrivilegedScheme(scheme: string): void;
+  /** Answers every request for the scheme. */
+  handleScheme(scheme: string, handler: (url: string) => Promise<Response>): void;
+  /** Sets headers on every answer of one origin, in place of the server's. */
+  overrideHeaders(origin: string, headers: Record<string, string>): void;
+  /** Everything that is neither the scheme's, nor this list's, nor inline is refused. */
+  allowOrigins(origins: readonly string[]): void;
+  setPermissionHandler(granted: (permission: string) => boolean): void;
+  setDownloadHandler(handler: (download: { filename: string }) => SaveDialogOptions): void;
+}
+
+// ---- desktop ----------------------------------------------------------------
+
+export interface ShellDialog {
+  /** The index of the chosen button; `cancelId` when the box was dismissed. */
+  showMessageBox(window: ShellWindow, box: MessageBox): Promise<number>;
+}
+
+export interface MessageBox {
+  type: "info" | "warning" | "error" | "question";
+  title: string;
+  message: string;
+  detail?: string;
+  buttons: string[];
+  defaultId: number;
+  cancelId: number;
+  noLink?: boolean;
+}
+
+export interface SaveDialogOptions {
+  title: string;
+  defaultPath: string;
+}
+
+export interface ShellNotifications {
+  isSupported(): boolean;
+  show(notification: { title: string; body: string; silent?: boolean; onClick?: () => void }): void;
+}
+
+export interface ProtectedStorage {
+  isEncryptionAvailable(): boolean;
+  /** On Linux the key store in use; "basic_text" only obscures. */
+  backend(): string;
+  encryptString(text: string): Uint8Array;
+  /** Fails when the bytes weren't encrypted by this user on this computer. */
+  decryptString(bytes: Uint8Array): string;
+}
+
+export type MenuRole =
+  | "about"
+  | "hide"
+  | "hideOthers"
+  | "unhide"
+  | "quit"
+  | "close"
+  | "reload"
+  | "forceReload"
+  | "toggleDevTools"
+  | "resetZoom"
+  | "zoomIn"
+  | "zoomOut"
+  | "togglefullscreen"
+  | "editMenu"
+  | "windowMenu"
+  | "help";
+
+export interface MenuItem {
+  type?: "separator";
+  /** A standard entry or menu of the system. */
+  role?: MenuRole;
+  /** "&" marks the access key. */
+  label?: string;
+  /** For example "CmdOrCtrl+Shift+C". */
+  accelerator?: string;
+  click?: () => void;
+  submenu?: MenuItem[];
+}
+
+// ---- self-update ------------------------------------------------------------
+
+export interface SelfUpdater {
+  autoDownload: boolean;
+  autoInstallOnAppQuit: boolean;
+  allowDowngrade: boolean;
+  allowPrerelease: boolean;
+  setFeed(feed: UpdateFeed): void;
+  /** The feed's latest version, whether newer or not; null when the feed offers none. */
+  checkForUpdates(): Promise<UpdateInfo | null>;
+  /** Downloads the version last offered. Each package is checked against its SHA-512. */
+  downloadUpdate(): Promise<void>;
+  /** Ends the program as `quit` does, installs and starts again. Throws when nothing is ready. */
+  quitAndInstall(options: { silent: boolean; restart: boolean }): void;
+  onProgress(listener: (progress: Partial<DownloadProgress>) => void): void;
+}
+
+export interface UpdateFeed {
+  /** Packages are files under this address. */
+  url: string;
+  latest(tools: FeedTools): Promise<UpdateInfo>;
+}
+
+/** What the updater offers to whoever reads the feed. */
+export interface FeedTools {
+  /** The name of the channel's metadata file, next to the packages. */
+  channelFile: string;
+  fetchText(url: string): Promise<string | null>;
+  parse(metadata: string): UpdateInfo;
+}
+
+export interface UpdateInfo {
+  version: string;
+  files: UpdatePackage[];
+  path?: string;
+  releaseNotes?: unknown;
+  releaseDate?: unknown;
+}
+
+export interface UpdatePackage {
+  url: string;
+  /** Base64. */
+  sha512: string;
+  size?: number;
+}
+
+export interface DownloadProgress {
+  percent: number;
+  transferred: number;
+  total: number;
+  bytesPerSecond: number;
+}
