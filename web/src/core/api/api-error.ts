@@ -1,0 +1,125 @@
+export type ApiErrorKind =
+  | "capability_unavailable"
+  | "rate_limited"
+  | "unauthorized"
+  | "forbidden"
+  | "not_found"
+  | "conflict"
+  | "validation"
+  | "server"
+  | "network"
+  | "unknown";
+
+export interface FieldError {
+  loc: (string | number)[];
+  msg: string;
+}
+
+interface ApiErrorExtras {
+  capability?: string;
+  reason?: string;
+  retryAfter?: number;
+  fieldErrors?: FieldError[];
+  detail?: unknown;
+}
+
+/** The one failure a request ends in. Its message is written for the person at the screen. */
+export class ApiError extends Error {
+  override readonly name = "ApiError";
+  readonly kind: ApiErrorKind;
+  /** HTTP status of the answer; 0 when none arrived. */
+  readonly status: number;
+  readonly capability?: string;
+  readonly reason?: string;
+  /** Seconds to wait, when the service named them. */
+  readonly retryAfter?: number;
+  readonly fieldErrors?: FieldError[];
+  /** The `detail` of the error answer, exactly as sent. */
+  readonly detail?: unknown;
+
+  constructor(kind: ApiErrorKind, status: number, message: string, extras: ApiErrorExtras = {}) {
+    super(message);
+    this.kind = kind;
+    this.status = status;
+    this.capability = extras.capability;
+    this.reason = extras.reason;
+    this.retryAfter = extras.retryAfter;
+    this.fieldErrors = extras.fieldErrors;
+    this.detail = extras.detail;
+  }
+}
+
+export const isApiError = (value: unknown): value is ApiError => value instanceof ApiError;
+
+/** The service holds no stored result yet: something to run, not something that failed. */
+export const isNotRun = (value: unknown): value is ApiError =>
+  isApiError(value) && value.status === 404 && isRecord(value.detail) && value.detail.code === "not_run";
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+const text = (value: unknown) => (typeof value === "string" ? value : undefined);
+
+const PLAIN_STATUS: Record<number, [ApiErrorKind, string]> = {
+  401: ["unauthorized", "Your session has expired"],
+  403: ["forbidden", "You don't have permission to do this"],
+  404: ["not_found", "Not found"],
+  409: ["conflict", "Conflict"],
+};
+
+/** Turns an error answer (its status, parsed body and `Retry-After` header) into the failure the page sees. */
+export function toApiError(status: number, body: unknown, retryAfterHeader: string | null = null): ApiError {
+  const detail = isRecord(body) ? body.detail : undefined;
+  const fields = isRecord(detail) ? detail : {};
+  const message = text(detail) || text(fields.reason);
+
+  if (status === 424) {
+    const capability = text(fields.capability) ?? (fields.code === "keepa_unavailable" ? "keepa" : undefined);
+    return new ApiError(
+      "capability_unavailable",
+      status,
+      message || `The ${capability ?? "requested"} capability is not available`,
+      { capability, reason: text(detail) ?? text(fields.reason), detail },
+    );
+  }
+  if (status === 429) {
+    const seconds = Number(retryAfterHeader);
+    const retryAfter = Number.isFinite(seconds) && seconds > 0 ? seconds : undefined;
+    return new ApiError("rate_limited", status, message || "Rate limit exceeded", { retryAfter, detail });
+  }
+  if (status === 400 || status === 422) return validationError(status, detail, message);
+
+  const [kind, fixed] =
+    PLAIN_STATUS[status] ??
+    (status >= 500
+      ? (["server", "The Zanquill API had a problem. Try again shortly."] as const)
+      : (["unknown", `Request failed (${status})`] as const));
+  return new ApiError(kind, status, message || fixed, { detail });
+}
+
+function validationError(status: number, detail: unknown, message: string | undefined): ApiError {
+  const fieldErrors = Array.isArray(detail)
+    ? detail.filter(isRecord).map(
+        (entry): FieldError => ({
+          loc: Array.isArray(entry.loc) ? entry.loc : [],
+          msg: text(entry.msg) ?? "Invalid value",
+        }),
+      )
+    : undefined;
+
+  if (fieldErrors?.length && fieldErrors.every(({ loc }) => loc[0] === "path")) {
+    return new ApiError(
+      "not_found",
+      404,
+      "This link doesn't point to anything we can find. Check the address, or go back and open it again.",
+      { detail },
+    );
+  }
+  const listed = fieldErrors
+    ?.map(({ loc, msg }) => `${loc.filter((part) => part !== "body").join(".")}: ${msg}`)
+    .join("; ");
+  return new ApiError("validation", status, message || listed || "The request was invalid", {
+    fieldErrors,
+    detail,
+  });
+}

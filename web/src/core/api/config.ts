@@ -1,0 +1,6 @@
+/** Fixed when the page is built. The host refuses every other origin, so both builds must name the same one. */
+export const API_CONFIG = {
+  apiUrl: (import.meta.env.VITE_API_URL ?? "http://127.0.0.1:8000").replace(/\/+$/, ""),
+  apiPrefix: "/api/v1",
+  clientKind: "desktop",
+} as const;

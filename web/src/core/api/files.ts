@@ -1,0 +1,60 @@
+/** Everything outside printable ASCII and the characters above it: U+0000 to U+001F and U+007F. */
+const CONTROL_CHARACTERS = /[^ -~\u0080-\uffff]/g;
+
+/** One `; name=value` of a header, the value quoted (group 2) or plain (group 3). */
+const PARAMETER = /;([^;=]*)(?:=\s*(?:"((?:\\.|[^"\\])*)"?[^;]*|([^;]*)))?/g;
+
+export function parseHeaderParams(header: string): Map<string, string> {
+  const params = new Map<string, string>();
+  for (const [, rawName = "", quoted, plain] of header.matchAll(PARAMETER)) {
+    const name = rawName.trim().toLowerCase();
+    const value = quoted?.replace(/\\(.)/g, "$1") ?? plain?.trim();
+    if (value !== undefined && !params.has(name)) params.set(name, value);
+  }
+  return params;
+}
+
+/** Reads the extended notation: charset'language'percent-encoded value. */
+function decodeExtended(value: string): string | null {
+  const [, charset = "", encoded = ""] = /^([^']*)'[^']*'(.*)$/.exec(value) ?? [];
+  switch (charset.trim().toLowerCase()) {
+    case "":
+    case "utf-8":
+      try {
+        return decodeURIComponent(encoded);
+      } catch {
+        return null;
+      }
+    case "iso-8859-1":
+    case "latin1":
+      return encoded.replace(/%([0-9a-f]{2})/gi, (_, hex) => String.fromCharCode(Number.parseInt(hex, 16)));
+    default:
+      return null;
+  }
+}
+
+function cleanFileName(name: string): string | null {
+  const clean = name.replace(CONTROL_CHARACTERS, "").replace(/[/\\]/g, "_").trim();
+  return clean === "" || clean === "." || clean === ".." ? null : clean;
+}
+
+/** The name a `Content-Disposition` header gives the file, safe to save under. */
+export function fileNameFromDisposition(header: string | null): string | null {
+  if (!header) return null;
+  const params = parseHeaderParams(header);
+  const name = decodeExtended(params.get("filename*") ?? "") || params.get("filename");
+  return name ? cleanFileName(name) : null;
+}
+
+/** Hands the bytes to the window as a download, which asks where to save them. */
+export function downloadBlob(blob: Blob, fileName: string): void {
+  const url = URL.createObjectURL(blob);
+  const link = document.createElement("a");
+  link.href = url;
+  link.download = fileName;
+  link.rel = "noopener";
+  document.body.append(link);
+  link.click();
+  link.remove();
+  setTimeout(() => URL.revokeObjectURL(url), 1000);
+}

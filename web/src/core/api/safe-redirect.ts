@@ -1,0 +1,15 @@
+const SIGN_IN_PATH = /^\/(login|register|sign-in|auth\/callback)([/?#]|$)/;
+
+/** Control characters (everything below a space, and U+007F) and the backslash. */
+const UNSAFE = /[^ -~\u0080-\uffff]|\\/;
+
+/** Keeps a return path only when it leads to a page inside the application and not back to signing in. */
+export function safeRedirect(next: unknown, fallback = "/"): string {
+  return typeof next === "string" &&
+    next.startsWith("/") &&
+    !next.startsWith("//") &&
+    !UNSAFE.test(next) &&
+    !SIGN_IN_PATH.test(next)
+    ? next
+    : fallback;
+}
