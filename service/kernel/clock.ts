@@ -1,0 +1,37 @@
+/** The service's time: it follows the system's until somebody sets it. */
+export interface Clock {
+  /** Milliseconds since the epoch. */
+  now(): number;
+  iso(): string;
+  /** Stops the clock at a moment. */
+  set(moment: number | string): void;
+  /** Moves the clock on, whether it stands or runs. */
+  advance(ms: number): void;
+}
+
+export const SECOND = 1000;
+export const MINUTE = 60 * SECOND;
+export const HOUR = 60 * MINUTE;
+export const DAY = 24 * HOUR;
+
+export function createClock(start?: number | string): Clock {
+  let stopped: number | undefined;
+  let offset = 0;
+  const clock: Clock = {
+    now: () => stopped ?? Date.now() + offset,
+    iso: () => iso(clock.now()),
+    set(moment) {
+      const time = new Date(moment).getTime();
+      if (Number.isNaN(time)) throw new RangeError(`Not a time: ${moment}`);
+      stopped = time;
+    },
+    advance(ms) {
+      if (stopped === undefined) offset += ms;
+      else stopped += ms;
+    },
+  };
+  if (start !== undefined) clock.set(start);
+  return clock;
+}
+
+export const iso = (ms: number) => new Date(ms).toISOString();

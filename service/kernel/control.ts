@@ -1,0 +1,69 @@
+import { z } from "zod";
+import { faultSchema } from "./faults.ts";
+import { refuse } from "./refusal.ts";
+import { createService, type Service, type ServiceOptions } from "./service.ts";
+
+const settings = z
+  .object({
+    authMode: z.enum(["dev", "oidc"]),
+    signupEnabled: z.boolean(),
+    requireMfa: z.boolean(),
+    policy: z.object({
+      minimum_version: z.string().nullable(),
+      force_security_update: z.boolean(),
+      scope: z.enum(["everyone", "pilot", "none"]),
+    }),
+  })
+  .partial()
+  .strict();
+
+/** What each order to the running service takes. Tests call them in-process, others POST /__control/<name>. */
+const orders = {
+  /** Makes matching requests slow, failing or silent. */
+  fault: faultSchema,
+  clearFaults: z.unknown(),
+  /** Stops the clock at a moment. */
+  setTime: z.union([z.string(), z.number()]),
+  /** Moves the clock on by milliseconds. */
+  advance: z.number(),
+  configure: settings,
+  /** Back to the seeded state. */
+  reset: z.unknown(),
+};
+type Orders = typeof orders;
+
+export type Control = { [Name in keyof Orders]: (argument?: z.input<Orders[Name]>) => void } & {
+  readonly service: Service;
+};
+
+export function createControl(options: ServiceOptions): Control {
+  let service = createService(options);
+  return {
+    get service() {
+      return service;
+    },
+    fault: (fault) => service.faults.add(faultSchema.parse(fault)),
+    clearFaults: () => service.faults.clear(),
+    setTime: (moment) => service.clock.set(orders.setTime.parse(moment)),
+    advance: (ms) => service.clock.advance(orders.advance.parse(ms)),
+    configure: (changes) => void Object.assign(service, settings.parse(changes)),
+    reset: () => {
+      service = createService(options);
+    },
+  };
+}
+
+/** POST /__control/<name> with the order's argument as JSON. */
+export async function obey(control: Control, request: Request): Promise<Response> {
+  const name = new URL(request.url).pathname.split("/")[2] ?? "";
+  if (request.method !== "POST" || !Object.hasOwn(orders, name)) refuse(404, `No such order: ${name}`);
+  // Another site's page can't send this type without asking first, and it is never told yes.
+  if (!request.headers.get("content-type")?.startsWith("application/json")) refuse(415, "Send JSON");
+  const argument = await request.json();
+  try {
+    (control[name as keyof Orders] as (argument: unknown) => void)(argument);
+  } catch (error) {
+    refuse(422, error instanceof Error ? error.message : String(error));
+  }
+  return new Response(null, { status: 204 });
+}

@@ -1,0 +1,68 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import { found, refuse } from "./refusal.ts";
+import { post } from "./route.ts";
+import type { Workspace } from "./workspace.ts";
+
+/**
+ * Where the application is told to send large files. The region doesn't exist, so nothing leaves the machine by
+ * accident; what is sent there belongs to `STORAGE_PATH` of this service.
+ */
+const BUCKET = "https://zanquill-uploads.s3.sample-region.amazonaws.com/";
+export const STORAGE_PATH = "/storage/";
+const MAX_BYTES = 50 * 1024 * 1024;
+
+interface Slot {
+  workspace: Workspace;
+  size: number;
+  file?: File;
+}
+
+const slots = new Map<string, Slot>();
+
+const presign = z.object({
+  filename: z.string().min(1).max(255),
+  content_type: z.string().min(1),
+  size: z.number().int().positive().max(MAX_BYTES),
+});
+
+export const uploadRoutes = [
+  post("/uploads/presign", "viewer", ({ workspace, body }) => {
+    const { filename, content_type, size } = body(presign);
+    const key = `uploads/${randomUUID()}/${filename.replace(/[^\w.-]/g, "_")}`;
+    slots.set(key, { workspace, size });
+    return { url: BUCKET, fields: { key, "Content-Type": content_type }, upload_key: key };
+  }),
+];
+
+/** The object storage's side: takes the form that `presign` described. */
+export async function store(request: Request): Promise<Response> {
+  const denied = (status: number, code: string) =>
+    new Response(`<?xml version="1.0" encoding="UTF-8"?>\n<Error><Code>${code}</Code></Error>`, {
+      status,
+      headers: { "content-type": "application/xml" },
+    });
+  if (request.method !== "POST") return denied(405, "MethodNotAllowed");
+  const form = await request.formData();
+  const slot = slots.get(String(form.get("key")));
+  const file = form.get("file");
+  if (!slot || slot.file) return denied(403, "AccessDenied");
+  if (!(file instanceof File)) return denied(400, "InvalidArgument");
+  if (file.size !== slot.size)
+    return denied(400, file.size > slot.size ? "EntityTooLarge" : "EntityTooSmall");
+  slot.file = file;
+  return new Response(null, { status: 204 });
+}
+
+/** The file of a form: the part of that name, or the one staged under the form's `upload_key`. */
+export function uploaded(form: FormData, name: string, workspace: Workspace): File {
+  const part = form.get(name);
+  if (part instanceof File) return part;
+  const key = form.get("upload_key");
+  if (typeof key !== "string") refuse(422, [{ loc: ["body", name], msg: "Field required", type: "missing" }]);
+  const slot = slots.get(key);
+  return found(
+    slot?.workspace === workspace ? slot.file : undefined,
+    "The uploaded file wasn't found. Upload it again.",
+  );
+}

@@ -1,0 +1,57 @@
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { Readable } from "node:stream";
+import { answer } from "./kernel/answer.ts";
+import { type Control, createControl } from "./kernel/control.ts";
+import type { ServiceOptions } from "./kernel/service.ts";
+
+export interface RunningService {
+  origin: string;
+  control: Control;
+  close(): Promise<void>;
+}
+
+/** Starts the sample service on the loopback interface; port 0 takes a free one. */
+export async function startService(options: ServiceOptions & { port: number }): Promise<RunningService> {
+  const control = createControl(options);
+  const server = createServer(async (incoming, outgoing) => {
+    try {
+      const response = await answer(control, toRequest(incoming));
+      if (response) await send(response, outgoing, incoming.method);
+    } catch (error) {
+      if (!outgoing.destroyed) console.error(error);
+      outgoing.destroy();
+    }
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once("error", reject).listen(options.port, "127.0.0.1", resolve);
+  });
+  return {
+    origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    control,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+}
+
+function toRequest(incoming: IncomingMessage): Request {
+  const { method = "GET", headers } = incoming;
+  const hasBody = method !== "GET" && method !== "HEAD";
+  return new Request(`http://127.0.0.1:${incoming.socket.localPort}${incoming.url}`, {
+    method,
+    headers: Object.entries(headers).map(([name, value]) => [name, String(value)] as [string, string]),
+    body: hasBody ? (Readable.toWeb(incoming) as ReadableStream<Uint8Array>) : null,
+    ...(hasBody && { duplex: "half" }),
+  });
+}
+
+async function send(response: Response, outgoing: ServerResponse, method?: string): Promise<void> {
+  const body = Buffer.from(await response.arrayBuffer());
+  const headers = Object.fromEntries(response.headers);
+  if (response.status !== 204) headers["content-length"] = String(body.length);
+  outgoing.writeHead(response.status, headers);
+  outgoing.end(method === "HEAD" ? undefined : body);
+}

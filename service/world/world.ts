@@ -1,0 +1,4 @@
+export interface World {
+  seed: string;
+}
+export const createWorld = (seed: string): World => ({ seed });
