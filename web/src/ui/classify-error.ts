@@ -1,0 +1,90 @@
+import { type ApiErrorKind, isApiError, isRecord } from "#core/api/api-error.ts";
+
+export interface ErrorClass {
+  kind: "outage" | "refused" | "setup" | "connect" | "rate_limited" | "signed_out" | "not_found";
+  retryable: boolean;
+  /** What the workspace lacks; only for "setup" and "connect". */
+  capability?: string;
+  message: string;
+}
+
+export interface ErrorDescription {
+  title: string;
+  message: string;
+  status?: number;
+  requestId?: string;
+}
+
+const UNEXPECTED = "An unexpected error occurred.";
+
+/** Codes of a data source that is switched off, unlicensed or still without credentials. */
+const SETUP_CODE_PATTERN =
+  /(^|_)(not_configured|unconfigured|awaiting_credentials|disabled|not_enabled|no_licence|no_license|blocked_license)$/;
+
+const detailOf = (error: unknown) => (isApiError(error) && isRecord(error.detail) ? error.detail : {});
+
+export const errorMessage = (error: unknown) => (error instanceof Error ? error.message : UNEXPECTED);
+
+function requestIdOf(error: unknown): string | undefined {
+  const { request_id, requestId } = detailOf(error);
+  return [request_id, requestId].find((id): id is string => typeof id === "string" && id !== "");
+}
+
+const BY_KIND: Record<ApiErrorKind, [ErrorClass["kind"], retryable: boolean]> = {
+  capability_unavailable: ["connect", false],
+  rate_limited: ["rate_limited", true],
+  unauthorized: ["signed_out", false],
+  not_found: ["not_found", false],
+  forbidden: ["refused", false],
+  validation: ["refused", false],
+  conflict: ["refused", false],
+  network: ["outage", true],
+  server: ["outage", true],
+  unknown: ["outage", true],
+};
+
+/** Decides from the error alone which screen a failed load shows. The service's codes come before its status. */
+export function classifyApiError(error: unknown): ErrorClass {
+  if (!isApiError(error)) return { kind: "outage", retryable: true, message: errorMessage(error) };
+
+  const { message, capability } = error;
+  const reason = error.reason || message;
+  const { code, retryable: retryableDetail } = detailOf(error);
+
+  if (code === "demo_workspace") return { kind: "refused", retryable: false, message: reason };
+  if (typeof code === "string" && SETUP_CODE_PATTERN.test(code)) {
+    return { kind: "setup", retryable: false, capability, message: reason };
+  }
+
+  const [kind, retryable] = BY_KIND[error.kind];
+  if (kind === "connect") return { kind, retryable, capability, message: reason };
+  if (error.kind === "server" && retryableDetail === false) {
+    return { kind: "refused", retryable: false, message };
+  }
+  if (error.kind === "unknown" && typeof retryableDetail === "boolean") {
+    return { kind, retryable: retryableDetail, message };
+  }
+  return { kind, retryable, message };
+}
+
+export function describeError(
+  error: unknown,
+  { thing, object }: { thing?: string; object?: string } = {},
+): ErrorDescription {
+  const status = isApiError(error) ? error.status : undefined;
+  const requestId = requestIdOf(error);
+  if (object && isApiError(error) && (error.kind === "not_found" || status === 404)) {
+    return {
+      title: `This ${object} doesn't exist or was deleted`,
+      message: "Check the link, or go back to the list and open it again.",
+      status,
+      requestId,
+    };
+  }
+  return {
+    title: thing ? `Couldn't load ${thing}` : "Something went wrong",
+    message: errorMessage(error),
+    status,
+    requestId,
+  };
+}

@@ -1,0 +1,36 @@
+export interface Country {
+  code: string;
+  name: string;
+}
+
+export const COUNTRIES: readonly Country[] = [
+  { code: "US", name: "United States" },
+  { code: "CA", name: "Canada" },
+  { code: "MX", name: "Mexico" },
+  { code: "BR", name: "Brazil" },
+  { code: "GB", name: "United Kingdom" },
+  { code: "IE", name: "Ireland" },
+  { code: "DE", name: "Germany" },
+  { code: "FR", name: "France" },
+  { code: "IT", name: "Italy" },
+  { code: "ES", name: "Spain" },
+  { code: "NL", name: "Netherlands" },
+  { code: "BE", name: "Belgium" },
+  { code: "SE", name: "Sweden" },
+  { code: "PL", name: "Poland" },
+  { code: "CN", name: "China" },
+  { code: "HK", name: "Hong Kong" },
+  { code: "TW", name: "Taiwan" },
+  { code: "IN", name: "India" },
+  { code: "JP", name: "Japan" },
+  { code: "KR", name: "South Korea" },
+  { code: "VN", name: "Vietnam" },
+  { code: "AU", name: "Australia" },
+];
+
+/** The choices of a country select that must be able to show a stored code outside the list. */
+export function countryOptions(stored: string | null | undefined): readonly Country[] {
+  const code = (stored ?? "").toUpperCase();
+  if (!code || COUNTRIES.some((country) => country.code === code)) return COUNTRIES;
+  return [...COUNTRIES, { code, name: code }];
+}
