@@ -1,0 +1,53 @@
+const JOB_POLL = /\/api\/v1\/jobs\/([0-9a-f-]{36})(?:$|\?)/;
+
+/** A job that nobody polls to its end counts no longer than this. */
+const JOB_LIMIT_MS = 20 * 60_000;
+
+/** Knows what a restart would interrupt, from the traffic that passes through the host. */
+export class ActivityTracker {
+  #running = { request: 0, upload: 0 };
+  /** Deferred jobs of the service, with the time each was seen to start. */
+  #jobs = new Map<string, number>();
+  #now: () => number;
+
+  constructor(now: () => number = Date.now) {
+    this.#now = now;
+  }
+
+  /** Counts a write or an upload until the function it gives is called. */
+  begin(kind: "request" | "upload"): () => void {
+    this.#running[kind]++;
+    let running = true;
+    return () => {
+      if (running) this.#running[kind]--;
+      running = false;
+    };
+  }
+
+  /** Looks for jobs that an answer starts or ends. */
+  observe(method: string, url: string, status: number, body: Uint8Array) {
+    const polled = JOB_POLL.exec(url)?.[1];
+    if (status !== 202 && !polled) return;
+    let answer: { job_id?: unknown; status?: unknown } | null;
+    try {
+      answer = JSON.parse(new TextDecoder().decode(body));
+    } catch {
+      return;
+    }
+    if (status === 202 && method !== "GET" && typeof answer?.job_id === "string") {
+      this.#jobs.set(answer.job_id, this.#now());
+    }
+    if (polled && (answer?.status === "succeeded" || answer?.status === "failed")) this.#jobs.delete(polled);
+  }
+
+  /** What is running, as a sentence for the user. */
+  busy(): string | null {
+    for (const [id, since] of this.#jobs) {
+      if (this.#now() - since > JOB_LIMIT_MS) this.#jobs.delete(id);
+    }
+    if (this.#running.upload > 0) return "An upload is still running.";
+    if (this.#jobs.size > 0) return "An import or sync is still running.";
+    if (this.#running.request > 0) return "A change is being saved.";
+    return null;
+  }
+}

@@ -1,0 +1,208 @@
+import {
+  type ApiProxyResponse,
+  type ApiRequest,
+  type ApiRequestBody,
+  ApiRequestSchema,
+  type Bytes,
+  RequestIdSchema,
+} from "#shared/ipc.ts";
+import { MAX_RESPONSE_BYTES, MAX_UPLOAD_BYTES } from "#shared/limits.ts";
+import type { AuthManager } from "./auth.ts";
+import type { HttpCall } from "./client-id.ts";
+import { readPayload } from "./payload.ts";
+
+const REQUEST_HEADER_ALLOWLIST = [
+  "accept",
+  "content-type",
+  "x-organization-id",
+  "idempotency-key",
+  "x-request-id",
+];
+
+const RESPONSE_HEADER_ALLOWLIST = [
+  "content-type",
+  "content-disposition",
+  "retry-after",
+  "x-zanquill-data-mode",
+  "x-request-id",
+  "x-zq-command",
+  "x-zq-replayed",
+];
+
+const TIMEOUT_MS = 60_000;
+
+/** A request or an answer that breaks the proxy's rules. */
+export class ProxyRejected extends Error {
+  override name = "ProxyRejected";
+}
+
+export class SessionChanged extends Error {
+  override name = "SessionChanged";
+  constructor() {
+    super("The session changed before the request could be completed");
+  }
+}
+
+export type ProxyDependencies = {
+  apiBaseUrl: string;
+  auth: Pick<AuthManager, "generation" | "accessToken" | "refresh" | "handleUnauthorized">;
+  apiFetch: HttpCall;
+  signal?: AbortSignal;
+  timeoutMs?: number;
+};
+
+/** Sends one request of the page to the service, with the session's token. Every status is an answer. */
+export async function proxyApiRequest(
+  payload: ApiRequest,
+  { apiBaseUrl, auth, apiFetch, signal, timeoutMs = TIMEOUT_MS }: ProxyDependencies,
+): Promise<ApiProxyResponse> {
+  const request = readPayload(ApiRequestSchema, payload);
+  const { generation } = auth;
+  const limit = AbortSignal.timeout(timeoutMs);
+  const ended = signal ? AbortSignal.any([signal, limit]) : limit;
+
+  const url = checkApiUrl(request.url, apiBaseUrl);
+  const headers = Object.entries(request.headers).filter(([name]) => {
+    const key = name.toLowerCase();
+    // The HTTP client sets a form's type, with its boundary.
+    return (
+      REQUEST_HEADER_ALLOWLIST.includes(key) && !(key === "content-type" && request.body?.kind === "form")
+    );
+  });
+
+  const send = async () => {
+    const token = await auth.accessToken();
+    if (auth.generation !== generation) throw new SessionChanged();
+    ended.throwIfAborted();
+    return apiFetch(url, {
+      method: request.method,
+      headers: Object.fromEntries(token ? [...headers, ["Authorization", `Bearer ${token}`]] : headers),
+      body: request.body && buildBody(request.body),
+      redirect: "error",
+      signal: ended,
+    });
+  };
+
+  const exchange = async (): Promise<ApiProxyResponse> => {
+    let response = await send();
+    if (
+      response.status === 401 &&
+      auth.generation === generation &&
+      (await auth.refresh()) &&
+      auth.generation === generation
+    ) {
+      response.body?.cancel().catch(() => {});
+      response = await send();
+    }
+    const body = await readCapped(response);
+    if (response.status === 401 && auth.generation === generation) {
+      await auth.handleUnauthorized(detailOf(body), generation);
+    }
+    return {
+      status: response.status,
+      statusText: response.statusText,
+      headers: [...response.headers].filter(([name]) => RESPONSE_HEADER_ALLOWLIST.includes(name)),
+      body,
+    };
+  };
+
+  return unlessAborted(ended, exchange);
+}
+
+/** Stops waiting at the abort, also for work that others share and that must run on. */
+function unlessAborted<T>(signal: AbortSignal, work: () => Promise<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    signal.throwIfAborted();
+    const abort = () => reject(signal.reason);
+    signal.addEventListener("abort", abort, { once: true });
+    work()
+      .then(resolve, reject)
+      .finally(() => signal.removeEventListener("abort", abort));
+  });
+}
+
+function checkApiUrl(address: string, apiBaseUrl: string): URL {
+  const url = new URL(address);
+  if (`${url.protocol}//${url.host}` !== apiBaseUrl) {
+    throw new ProxyRejected("Request to a host other than the Zanquill API");
+  }
+  if (url.username || url.password) throw new ProxyRejected("Credentials in URL");
+  if (!url.pathname.startsWith("/api/v1/")) throw new ProxyRejected("Only /api/v1/ paths are allowed");
+  // The parser has resolved plain dot segments; a server may still decode these.
+  if (url.pathname.split(/\/|%2f|%5c/i).some((segment) => /^(\.|%2e){1,2}$/i.test(segment))) {
+    throw new ProxyRejected("Path traversal");
+  }
+  return url;
+}
+
+function buildBody(body: ApiRequestBody): string | FormData {
+  if (body.kind === "json") return body.text;
+  const form = new FormData();
+  let size = 0;
+  for (const part of body.parts) {
+    if (part.kind === "text") {
+      form.append(part.name, part.value);
+      continue;
+    }
+    size += part.data.length;
+    if (size > MAX_UPLOAD_BYTES) {
+      throw new ProxyRejected(`This upload exceeds the ${MAX_UPLOAD_BYTES / 2 ** 20} MB limit.`);
+    }
+    const type = part.type || "application/octet-stream";
+    form.append(part.name, new Blob([part.data], { type }), part.filename);
+  }
+  return form;
+}
+
+async function readCapped(response: Response): Promise<Bytes> {
+  const tooLarge = () => {
+    response.body?.cancel().catch(() => {});
+    return new ProxyRejected("Response too large");
+  };
+  if (Number(response.headers.get("content-length")) > MAX_RESPONSE_BYTES) throw tooLarge();
+  const pieces: Uint8Array[] = [];
+  let size = 0;
+  for await (const piece of response.body ?? []) {
+    size += piece.length;
+    // Leaving the loop cancels the reading.
+    if (size > MAX_RESPONSE_BYTES) throw new ProxyRejected("Response too large");
+    pieces.push(piece);
+  }
+  const body = new Uint8Array(size);
+  let offset = 0;
+  for (const piece of pieces) {
+    body.set(piece, offset);
+    offset += piece.length;
+  }
+  return body;
+}
+
+function detailOf(body: Bytes): string {
+  try {
+    const { detail } = JSON.parse(new TextDecoder().decode(body));
+    return typeof detail === "string" ? detail : "";
+  } catch {
+    return "";
+  }
+}
+
+/** The requests under way that the page can cancel, by page and request id. */
+export type Inflight = Map<string, AbortController>;
+
+export const inflightKey = (senderId: number, requestId: string) => `${senderId}:${requestId}`;
+
+/** A newer request of the same id replaces the older one. */
+export function trackRequest(inflight: Inflight, senderId: number, payload: unknown) {
+  const { data: requestId } = RequestIdSchema.safeParse((payload as ApiRequest | undefined)?.requestId);
+  if (!requestId) return { signal: undefined, release() {} };
+  const key = inflightKey(senderId, requestId);
+  inflight.get(key)?.abort();
+  const handle = new AbortController();
+  inflight.set(key, handle);
+  return {
+    signal: handle.signal,
+    release() {
+      if (inflight.get(key) === handle) inflight.delete(key);
+    },
+  };
+}

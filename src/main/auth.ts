@@ -1,0 +1,448 @@
+import { z } from "zod";
+import type { AuthState, BuildChannel, SessionEndReason, SignInIntent } from "#shared/ipc.ts";
+import { isSecureAddress } from "./build-config.ts";
+import type { HttpCall } from "./client-id.ts";
+import { type LoopbackListener, serveSignedOutPage, startLoopback } from "./loopback.ts";
+import { createPkcePair, decodeJwtClaims, randomToken } from "./pkce.ts";
+import type { TokenStore } from "./token-store.ts";
+
+type HostSession = {
+  mode: "oidc" | "dev";
+  /** Empty while a restored session waits for its first renewal. */
+  accessToken: string;
+  /** Empty for developer sessions, which can't be renewed. */
+  refreshToken: string;
+  /** Null: the token is renewed only after a refusal. */
+  expiresAt: number | null;
+  email: string | null;
+  name: string | null;
+};
+
+const AuthConfigSchema = z.object({
+  auth_mode: z.enum(["dev", "oidc"]),
+  demo_mode: z.boolean(),
+  authorize_url: z.string().nullable(),
+  token_url: z.string().nullable(),
+  logout_url: z.string().nullable(),
+  signup_url: z.string().nullable(),
+  signup_enabled: z.boolean(),
+  desktop_client_id: z.string().nullish(),
+  revoke_url: z.string().nullish(),
+  scopes: z.array(z.string()),
+});
+
+type AuthConfig = z.infer<typeof AuthConfigSchema>;
+
+const TokenResponseSchema = z.object({
+  access_token: z.string().min(10),
+  id_token: z.string().optional(),
+  refresh_token: z.string().optional(),
+  expires_in: z.number().optional(),
+  token_type: z.string().optional(),
+});
+
+type TokenResponse = z.infer<typeof TokenResponseSchema>;
+
+const DevTokenSchema = z.object({ access_token: z.string() });
+
+const JSON_TYPE = { Accept: "application/json" };
+const FORM_TYPE = { "Content-Type": "application/x-www-form-urlencoded" };
+const ANSWER_TIMEOUT_MS = 30_000;
+const REVOKE_TIMEOUT_MS = 10_000;
+const RENEW_AHEAD_MS = 60_000;
+
+/** A failure whose message is written for the user. */
+export class AuthError extends Error {
+  override name = "AuthError";
+  readonly code: string;
+  /** The status of the answer that caused it. */
+  readonly status: number | undefined;
+
+  constructor(message: string, code = "auth_error", status?: number) {
+    super(message);
+    this.code = code;
+    this.status = status;
+  }
+}
+
+const superseded = () => new AuthError("A sign-out or a newer sign-in replaced this one.", "superseded");
+
+/** An address that the server names, when a token may be sent there. */
+export function isAllowedEndpoint(address: string | null | undefined, channel: BuildChannel): URL | null {
+  const url = URL.parse(address ?? "");
+  return url && isSecureAddress(url, channel) ? url : null;
+}
+
+export type AuthDependencies = {
+  apiBaseUrl: string;
+  channel: BuildChannel;
+  loopbackPorts: readonly number[];
+  store: Pick<TokenStore, "load" | "save" | "clear">;
+  apiFetch: HttpCall;
+  openExternal(url: string): Promise<void>;
+  now?: () => number;
+  startLoopback?: typeof startLoopback;
+  serveSignedOutPage?: typeof serveSignedOutPage;
+  signInTimeoutMs?: number;
+};
+
+/** The only owner of the session. Nothing but its `AuthState` leaves the host. */
+export class AuthManager {
+  #deps: Required<AuthDependencies>;
+  #session: HostSession | null = null;
+  #endReason: SessionEndReason | null = null;
+  #config: AuthConfig | null = null;
+  #renewal: Promise<boolean> | null = null;
+  #listener: LoopbackListener | null = null;
+  /** Rises whenever the session is replaced or ended; what belongs to an older one is dropped. */
+  #generation = 0;
+  /** Rises with every sign-in and sign-out; only the latest sign-in installs its session. */
+  #attempt = 0;
+  #storeQueue: Promise<unknown> = Promise.resolve();
+  #listeners = new Set<(state: AuthState) => void>();
+
+  constructor(dependencies: AuthDependencies) {
+    this.#deps = {
+      now: Date.now,
+      startLoopback,
+      serveSignedOutPage,
+      signInTimeoutMs: 5 * 60_000,
+      ...dependencies,
+    };
+  }
+
+  onChange(listener: (state: AuthState) => void): () => void {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  }
+
+  get generation(): number {
+    return this.#generation;
+  }
+
+  get state(): AuthState {
+    const { mode = null, email = null, name = null, expiresAt = null } = this.#session ?? {};
+    return {
+      signedIn: this.#session !== null,
+      mode,
+      email,
+      name,
+      expiresAt,
+      endReason: this.#endReason,
+      generation: this.#generation,
+    };
+  }
+
+  /** Takes up the session of the last run. Without an answer to its renewal it stays, to be renewed later. */
+  async restore(): Promise<void> {
+    const attempt = this.#attempt;
+    const stored = await this.#queueStore(() => this.#deps.store.load());
+    if (stored?.mode !== "oidc" || attempt !== this.#attempt || this.#session) return;
+    this.#session = { ...stored, accessToken: "", expiresAt: 0 };
+    const generation = ++this.#generation;
+    const refused = await this.refresh().then(
+      (renewed) => !renewed,
+      () => false,
+    );
+    if (generation !== this.#generation) return;
+    if (refused) await this.#end("expired");
+    else this.#emit();
+  }
+
+  /** Signs in through the system's browser. */
+  async signIn(intent: SignInIntent): Promise<AuthState> {
+    const { channel, loopbackPorts, openExternal, signInTimeoutMs } = this.#deps;
+    const config = await this.#serverConfig(true);
+    const clientId = config.desktop_client_id;
+    if (config.auth_mode !== "oidc") {
+      throw new AuthError("This server uses developer sign-in.", "dev_mode");
+    }
+    if (!clientId) {
+      throw new AuthError("This server doesn't support desktop sign-in yet.", "no_desktop_client");
+    }
+    if (intent === "signup" && !config.signup_enabled) {
+      throw new AuthError(
+        "Zanquill is invite-only. Ask your administrator for an invitation.",
+        "invite_only",
+      );
+    }
+    const authorize = isAllowedEndpoint(
+      intent === "signup" ? config.signup_url : config.authorize_url,
+      channel,
+    );
+    const tokenEndpoint = isAllowedEndpoint(config.token_url, channel);
+    if (!authorize || !tokenEndpoint) throw badEndpoints();
+
+    this.#listener?.close();
+    const attempt = ++this.#attempt;
+    const generation = this.#generation;
+    const isLatest = () => attempt === this.#attempt && generation === this.#generation;
+
+    const listener = await this.#deps.startLoopback(loopbackPorts);
+    try {
+      if (!isLatest()) throw superseded();
+      this.#listener = listener;
+      const pkce = createPkcePair();
+      const state = randomToken(32);
+      const nonce = randomToken(16);
+      const query = new URLSearchParams({
+        response_type: "code",
+        client_id: clientId,
+        redirect_uri: listener.redirectUri,
+        scope: config.scopes.join(" "),
+        state,
+        nonce,
+        code_challenge: pkce.challenge,
+        code_challenge_method: "S256",
+      });
+      const [code] = await Promise.all([
+        listener.waitForCode(state, signInTimeoutMs),
+        openExternal(`${authorize.origin}${authorize.pathname}?${query}`),
+      ]);
+
+      const tokens = await this.#tokenRequest(tokenEndpoint, {
+        grant_type: "authorization_code",
+        client_id: clientId,
+        code,
+        redirect_uri: listener.redirectUri,
+        code_verifier: pkce.verifier,
+      });
+      const claims = decodeJwtClaims(tokens.id_token);
+      if (tokens.id_token && claims.nonce !== nonce) {
+        throw new AuthError(
+          "The sign-in response did not match this request. Start sign-in again.",
+          "nonce_mismatch",
+        );
+      }
+      if (!tokens.refresh_token) {
+        throw new AuthError("The server didn't return a refresh token. Sign in again.", "no_refresh_token");
+      }
+      if (!isLatest()) throw superseded();
+      this.#install({
+        mode: "oidc",
+        accessToken: tokens.access_token,
+        refreshToken: tokens.refresh_token,
+        expiresAt: this.#expiry(tokens),
+        email: typeof claims.email === "string" ? claims.email : null,
+        name: (typeof claims.name === "string" && claims.name.trim()) || null,
+      });
+      await this.#remember();
+      return this.state;
+    } finally {
+      listener.close();
+      if (this.#listener === listener) this.#listener = null;
+    }
+  }
+
+  /** Signs in without a password, where both build and server are for development. */
+  async devSignIn(email: string, name: string): Promise<AuthState> {
+    if (this.#deps.channel !== "development") {
+      throw new AuthError("This build doesn't allow developer sign-in.", "dev_disabled");
+    }
+    const config = await this.#serverConfig(true);
+    if (config.auth_mode !== "dev") {
+      throw new AuthError("This server requires a real sign-in.", "oidc_required");
+    }
+    const attempt = ++this.#attempt;
+    const generation = this.#generation;
+    const response = await this.#call(`${this.#deps.apiBaseUrl}/api/v1/auth/dev-token`, {
+      method: "POST",
+      headers: { "Content-Type": "application/json", ...JSON_TYPE },
+      body: JSON.stringify({ email, name }),
+    });
+    if (!response.ok) {
+      throw new AuthError(`Developer sign-in failed (HTTP ${response.status}).`, "dev_failed");
+    }
+    const { access_token: accessToken } = await readAnswer(DevTokenSchema, response);
+    if (attempt !== this.#attempt || generation !== this.#generation) throw superseded();
+    const { exp } = decodeJwtClaims(accessToken);
+    const expiresAt = typeof exp === "number" ? exp * 1000 : null;
+    this.#install({ mode: "dev", accessToken, refreshToken: "", expiresAt, email, name });
+    return this.state;
+  }
+
+  /** A usable token, renewed first when due. Fails when the renewal gets no answer. */
+  async accessToken(): Promise<string | null> {
+    const generation = this.#generation;
+    const expiresAt = this.#session?.expiresAt ?? null;
+    if (expiresAt !== null && expiresAt - this.#deps.now() < RENEW_AHEAD_MS && !(await this.refresh())) {
+      if (generation === this.#generation) await this.#end("expired").catch(() => {});
+      return null;
+    }
+    return generation === this.#generation ? (this.#session?.accessToken ?? null) : null;
+  }
+
+  /**
+   * Renews the session, once for all who ask meanwhile. False: it can't be renewed, or was refused. Fails without
+   * an answer that decides (no network, a time-out, a server in trouble); the session then stays as it is.
+   */
+  refresh(): Promise<boolean> {
+    if (this.#renewal) return this.#renewal;
+    const session = this.#session;
+    if (!session?.refreshToken) return Promise.resolve(false);
+    const renewal = this.#renew(session).finally(() => {
+      if (this.#renewal === renewal) this.#renewal = null;
+    });
+    this.#renewal = renewal;
+    return renewal;
+  }
+
+  /** Ends the session after a refusal that outlived a renewal. */
+  async handleUnauthorized(detail: string, generation = this.#generation): Promise<void> {
+    if (generation !== this.#generation || !this.#session) return;
+    await this.#end(/multi-factor|mfa/i.test(detail) ? "mfa" : "unauthorized").catch(() => {});
+  }
+
+  async signOut(): Promise<void> {
+    const session = this.#session;
+    this.#listener?.close();
+    this.#attempt++;
+    await Promise.all([this.#end("signout"), session?.mode === "oidc" && this.#leaveProvider(session)]);
+  }
+
+  /** Revokes the session's token and opens the provider's logout page, as far as that works. */
+  async #leaveProvider({ refreshToken }: HostSession): Promise<void> {
+    const { channel, loopbackPorts, openExternal } = this.#deps;
+    const clientId = this.#config?.desktop_client_id;
+    if (!clientId) return;
+    const revoke = isAllowedEndpoint(this.#config?.revoke_url, channel);
+    const logout = isAllowedEndpoint(this.#config?.logout_url, channel);
+    if (revoke) {
+      const body = new URLSearchParams({ token: refreshToken, client_id: clientId });
+      await this.#call(revoke, { method: "POST", headers: FORM_TYPE, body }, REVOKE_TIMEOUT_MS).catch(
+        () => {},
+      );
+    }
+    if (logout) {
+      try {
+        const landing = await this.#deps.serveSignedOutPage(loopbackPorts);
+        const query = new URLSearchParams({ client_id: clientId, logout_uri: landing });
+        await openExternal(`${logout.origin}${logout.pathname}?${query}`);
+      } catch {}
+    }
+  }
+
+  async #renew(session: HostSession): Promise<boolean> {
+    const config = await this.#serverConfig();
+    const endpoint = isAllowedEndpoint(config.token_url, this.#deps.channel);
+    if (!endpoint || !config.desktop_client_id) throw badEndpoints();
+    let tokens: TokenResponse;
+    try {
+      tokens = await this.#tokenRequest(endpoint, {
+        grant_type: "refresh_token",
+        client_id: config.desktop_client_id,
+        refresh_token: session.refreshToken,
+      });
+    } catch (error) {
+      if (error instanceof AuthError && [400, 401, 403].includes(error.status ?? 0)) return false;
+      throw error;
+    }
+    if (this.#session !== session) return false;
+    const refreshToken = tokens.refresh_token ?? session.refreshToken;
+    this.#session = {
+      ...session,
+      accessToken: tokens.access_token,
+      refreshToken,
+      expiresAt: this.#expiry(tokens),
+    };
+    const generation = this.#generation;
+    if (refreshToken !== session.refreshToken) await this.#remember();
+    return generation === this.#generation;
+  }
+
+  #install(session: HostSession) {
+    this.#session = session;
+    this.#endReason = null;
+    this.#generation++;
+    this.#renewal = null;
+    this.#emit();
+  }
+
+  /** Fails only when the stored session can't be removed. */
+  #end(reason: SessionEndReason): Promise<void> {
+    this.#session = null;
+    this.#endReason = reason;
+    this.#generation++;
+    this.#renewal = null;
+    this.#emit();
+    return this.#queueStore(() => this.#deps.store.clear());
+  }
+
+  #emit() {
+    for (const listener of this.#listeners) listener(this.state);
+  }
+
+  /** Saves the session for the next start. Where that fails it holds for this run. */
+  async #remember(): Promise<void> {
+    const generation = this.#generation;
+    await this.#queueStore(async () => {
+      if (generation !== this.#generation || !this.#session) return;
+      const { refreshToken, email, name, mode } = this.#session;
+      await this.#deps.store.save({ refreshToken, email, name, mode });
+    }).catch(() => {});
+  }
+
+  /** Store operations run one after the other, in the order asked for. */
+  #queueStore<T>(operation: () => Promise<T>): Promise<T> {
+    const result = this.#storeQueue.then(operation);
+    this.#storeQueue = result.catch(() => {});
+    return result;
+  }
+
+  async #serverConfig(force = false): Promise<AuthConfig> {
+    if (this.#config && !force) return this.#config;
+    const response = await this.#call(`${this.#deps.apiBaseUrl}/api/v1/auth/config`, { headers: JSON_TYPE });
+    if (!response.ok) {
+      throw new AuthError(
+        `Zanquill couldn't load the sign-in settings (HTTP ${response.status}). Try again.`,
+        "config_unavailable",
+      );
+    }
+    this.#config = await readAnswer(AuthConfigSchema, response);
+    return this.#config;
+  }
+
+  async #tokenRequest(endpoint: URL, fields: Record<string, string>): Promise<TokenResponse> {
+    const response = await this.#call(endpoint, {
+      method: "POST",
+      headers: { ...FORM_TYPE, ...JSON_TYPE },
+      body: new URLSearchParams(fields),
+    });
+    if (response.ok) return readAnswer(TokenResponseSchema, response);
+    const answer = await response.json().catch(() => null);
+    const error = typeof answer?.error === "string" ? answer.error : `HTTP ${response.status}`;
+    throw new AuthError(
+      `The sign-in server returned an error (${error}). Try again.`,
+      "token_error",
+      response.status,
+    );
+  }
+
+  /** Tokens and codes never follow a redirect. */
+  async #call(url: string | URL, init: RequestInit, timeoutMs = ANSWER_TIMEOUT_MS): Promise<Response> {
+    try {
+      const signal = AbortSignal.timeout(timeoutMs);
+      return await this.#deps.apiFetch(url, { ...init, redirect: "error", signal });
+    } catch {
+      throw new AuthError(
+        "Zanquill can't reach the sign-in server. Check your connection and try again.",
+        "unreachable",
+      );
+    }
+  }
+
+  #expiry({ access_token, expires_in }: TokenResponse): number | null {
+    const { exp } = decodeJwtClaims(access_token);
+    if (typeof exp === "number") return exp * 1000;
+    return expires_in ? this.#deps.now() + expires_in * 1000 : null;
+  }
+}
+
+const badEndpoints = () =>
+  new AuthError("The server sent sign-in addresses that aren't valid HTTPS URLs.", "bad_endpoints");
+
+async function readAnswer<T extends z.ZodType>(schema: T, response: Response): Promise<z.output<T>> {
+  const result = schema.safeParse(await response.json().catch(() => null));
+  if (result.success) return result.data;
+  throw new AuthError("Zanquill couldn't read the sign-in server's answer. Try again.", "unreadable_answer");
+}

@@ -1,0 +1,135 @@
+import type { BuildChannel } from "#shared/ipc.ts";
+
+export type BuildValues = {
+  channel: string;
+  apiBaseUrl: string;
+  /** The scheme of the links that open the app. */
+  deepLinkScheme: string;
+  /** The update feed's origin. */
+  updatesUrl: string;
+  updatesEnabled: boolean;
+  /** Whether this build may install updates itself. */
+  updatesInstall: boolean;
+  /** PEM text. */
+  updatesPublicKey: string;
+  /** Empty: derived from the channel. */
+  updatesFeedChannel: string;
+  /** Empty: the default page. */
+  downloadPageUrl: string;
+};
+
+export type BuildConfig = Omit<BuildValues, "channel"> & {
+  channel: BuildChannel;
+  /** The ports on which the browser may hand back a sign-in; the identity provider knows both. */
+  loopbackPorts: readonly number[];
+};
+
+const CHANNELS: readonly string[] = ["development", "staging", "production"] satisfies BuildChannel[];
+const LOOPBACK_PORTS = [47615, 47616];
+const PRODUCTION_UPDATE_HOST = "updates.zanquill.example";
+export const DEFAULT_DOWNLOAD_PAGE_URL = "https://www.zanquill.example/download";
+
+export const DEVELOPMENT_BUILD: BuildValues = {
+  channel: "development",
+  apiBaseUrl: "http://127.0.0.1:8000",
+  deepLinkScheme: "zanquill-dev",
+  updatesUrl: "",
+  updatesEnabled: false,
+  updatesInstall: false,
+  updatesPublicKey: "",
+  updatesFeedChannel: "",
+  downloadPageUrl: "",
+};
+
+export const STAGING_BUILD: BuildValues = {
+  channel: "staging",
+  apiBaseUrl: "https://api.staging.zanquill.example",
+  deepLinkScheme: "zanquill-staging",
+  updatesUrl: "https://updates.staging.zanquill.example",
+  updatesEnabled: true,
+  updatesInstall: false,
+  // Nobody keeps the private half: the first release needs a pair of its own.
+  updatesPublicKey: [
+    "-----BEGIN PUBLIC KEY-----",
+    "MFkwEwYHKoZIzj0CAQYIKoZIzj0DAQcDQgAE8YxhP0Yh7miYzfuDCljPWgCcqFZy",
+    "vCHrKycAYX4FvshHa1aaV0Ke1rBU0ZceuBvDoYjQjeKLWgrO4OSYPFS/1Q==",
+    "-----END PUBLIC KEY-----",
+    "",
+  ].join("\r\n"),
+  updatesFeedChannel: "staging",
+  downloadPageUrl: "",
+};
+
+const isLoopback = (url: URL) => url.hostname === "localhost" || url.hostname === "127.0.0.1";
+
+/** https, or http on this computer in development. */
+export const isSecureAddress = (url: URL, channel: string) =>
+  url.protocol === "https:" || (channel === "development" && url.protocol === "http:" && isLoopback(url));
+
+const isBare = (url: URL) => url.pathname === "/" && !url.search && !url.username && !url.password;
+
+function feedChannelOf({ channel, updatesFeedChannel }: BuildValues) {
+  if (updatesFeedChannel) return updatesFeedChannel;
+  if (channel === "production") return "stable";
+  return channel === "staging" ? "staging" : "";
+}
+
+function check(rule: boolean, refusal: string): asserts rule {
+  if (!rule) throw new Error(refusal);
+}
+
+export function validateBuildConfig(values: BuildValues): BuildConfig {
+  const { channel } = values;
+  check(CHANNELS.includes(channel), `invalid channel ${channel}`);
+
+  const api = new URL(values.apiBaseUrl);
+  check(isSecureAddress(api, channel), "apiBaseUrl must use https outside local development");
+  check(isBare(api), "apiBaseUrl must be an origin");
+  check(/^[a-z][a-z0-9+.-]{2,40}$/.test(values.deepLinkScheme), "invalid deep-link scheme");
+
+  const updatesFeedChannel = feedChannelOf(values);
+  const updatesPublicKey = values.updatesPublicKey.trim();
+  if (values.updatesEnabled) {
+    const feed = URL.parse(values.updatesUrl);
+    check(feed?.protocol === "https:", "update feed must use https");
+    check(isBare(feed) && !feed.hash, "update feed must be an origin");
+    check(channel !== "development", "updates cannot be enabled for development builds");
+    check(
+      channel !== "production" || feed.host === PRODUCTION_UPDATE_HOST,
+      `production builds only use ${PRODUCTION_UPDATE_HOST}`,
+    );
+    const allowed = channel === "production" ? /^stable$/ : /^(staging|test-[a-z0-9-]{1,32})$/;
+    check(allowed.test(updatesFeedChannel), `invalid update channel ${updatesFeedChannel} for ${channel}`);
+    check(
+      updatesPublicKey.includes("-----BEGIN PUBLIC KEY-----"),
+      "updates need the release-metadata public key",
+    );
+  }
+  check(values.updatesEnabled || !values.updatesInstall, "update install requires updates");
+
+  const page = URL.parse(values.downloadPageUrl || DEFAULT_DOWNLOAD_PAGE_URL);
+  check(
+    page?.protocol === "https:" && !page.username && !page.password && !page.hash,
+    "the download page must be a plain https URL",
+  );
+
+  return {
+    ...values,
+    channel: channel as BuildChannel,
+    apiBaseUrl: api.origin,
+    updatesPublicKey,
+    updatesFeedChannel,
+    downloadPageUrl: page.href,
+    loopbackPorts: LOOPBACK_PORTS,
+  };
+}
+
+/** A development run may talk to a service on another port of this computer, as tests do. */
+export function developmentBuild(apiOrigin = process.env.ZQ_API_ORIGIN): BuildValues {
+  if (!apiOrigin) return DEVELOPMENT_BUILD;
+  check(isLoopback(new URL(apiOrigin)), "ZQ_API_ORIGIN must be an address of this computer");
+  return { ...DEVELOPMENT_BUILD, apiBaseUrl: apiOrigin };
+}
+
+/** What this build is; a release puts its own values here. */
+export const buildConfig = validateBuildConfig(developmentBuild());

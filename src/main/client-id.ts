@@ -1,0 +1,18 @@
+/** The host's HTTP call: `fetch`, so far as the host uses it. */
+export type HttpCall = (url: string | URL, init?: RequestInit) => Promise<Response>;
+
+const SYSTEMS: Record<string, string> = { darwin: "mac", win32: "win", linux: "linux" };
+
+export function desktopUserAgent(version: string, platform: string, channel: string) {
+  const known = /^\d{1,4}\.\d{1,4}\.\d{1,6}(-[a-z\d.-]{1,40})?$/i.test(version) ? version : "0.0.0";
+  const build = /^[a-z-]{1,20}$/.test(channel) ? channel : "unknown";
+  return `ZanquillDesktop/${known} (${SYSTEMS[platform] ?? "other"}; ${build})`;
+}
+
+export const withUserAgent =
+  (call: HttpCall, userAgent: string): HttpCall =>
+  (url, init) => {
+    const headers = new Headers(init?.headers);
+    if (!headers.has("user-agent")) headers.set("user-agent", userAgent);
+    return call(url, { ...init, headers });
+  };

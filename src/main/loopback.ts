@@ -1,0 +1,181 @@
+import { timingSafeEqual } from "node:crypto";
+import { createServer, type RequestListener, type Server, type ServerResponse } from "node:http";
+
+const PAGE_HEADERS = {
+  "Content-Type": "text/html; charset=utf-8",
+  "Cache-Control": "no-store",
+  Connection: "close",
+  "Referrer-Policy": "no-referrer",
+  "X-Content-Type-Options": "nosniff",
+  "Content-Security-Policy":
+    "default-src 'none'; style-src 'unsafe-inline'; base-uri 'none'; form-action 'none'",
+};
+
+/** The browser sign-in didn't give a code; `code` is the identity provider's own where it sent one. */
+export class OAuthCallbackError extends Error {
+  override name = "OAuthCallbackError";
+  readonly code: string;
+
+  constructor(code: string, message: string) {
+    super(message);
+    this.code = code;
+  }
+}
+
+export type LoopbackListener = {
+  port: number;
+  redirectUri: string;
+  /** Stops listening; a wait under way ends at its own time-out. */
+  close(): void;
+  waitForCode(state: string, timeoutMs: number): Promise<string>;
+};
+
+const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
+
+export const page = (title: string, message: string) => `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<meta name="color-scheme" content="light dark">
+<title>${escapeHtml(title)}</title>
+<style>
+  :root { color-scheme: light dark; }
+  body { margin: 0; min-height: 100vh; display: grid; place-items: center; font: 15px/1.5 system-ui, sans-serif;
+    background: light-dark(#f7f7f8, #121113); color: light-dark(#1b1a1d, #efeef1); }
+  main { max-width: 22rem; margin: 1rem; padding: 2rem; text-align: center; border-radius: 12px;
+    background: light-dark(#fff, #1b1a1d); border: 1px solid light-dark(#e3e2e6, #323035); }
+  small { letter-spacing: 0.14em; text-transform: uppercase; color: light-dark(#67656d, #a3a1a9); }
+  h1 { margin: 0.75rem 0 0.25rem; font-size: 1.25rem; }
+  p { margin: 0; color: light-dark(#67656d, #a3a1a9); }
+</style>
+</head>
+<body><main><small>Zanquill</small><h1>${escapeHtml(title)}</h1><p>${escapeHtml(message)}</p></main></body>
+</html>
+`;
+
+const answer = (response: ServerResponse, status: number, title: string, message: string) =>
+  response.writeHead(status, PAGE_HEADERS).end(page(title, message));
+
+/** Compares in constant time. */
+export function safeEqual(a: string, b: string) {
+  const [left, right] = [Buffer.from(a), Buffer.from(b)];
+  return left.length === right.length && timingSafeEqual(left, right);
+}
+
+const listenOn = (server: Server, port: number, host: string) =>
+  new Promise<void>((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(port, host, () => {
+      server.off("error", reject);
+      resolve();
+    });
+  });
+
+function stop(servers: Server[]) {
+  for (const server of servers) {
+    server.close();
+    server.closeAllConnections();
+  }
+}
+
+/** Listens on the first free port, on IPv6 too where the system has it. */
+async function bindAny(ports: readonly number[], handler: RequestListener) {
+  let failure: unknown;
+  for (const port of ports) {
+    const server = createServer(handler);
+    try {
+      await listenOn(server, port, "127.0.0.1");
+    } catch (error) {
+      failure = error;
+      continue;
+    }
+    const second = createServer(handler);
+    const both = await listenOn(second, port, "::1").then(
+      () => true,
+      () => false,
+    );
+    return { port, servers: both ? [server, second] : [server] };
+  }
+  const reason = failure instanceof Error ? failure.message : String(failure);
+  throw new OAuthCallbackError(
+    "port_unavailable",
+    `No sign-in port is free (${ports.join(", ")}): ${reason}`,
+  );
+}
+
+/** Waits on this computer for the browser to come back from the identity provider. */
+export async function startLoopback(
+  ports: readonly number[],
+  callbackPath = "/callback",
+): Promise<LoopbackListener> {
+  let completed = false;
+  let waiter: { state: string; settle(result: string | OAuthCallbackError): void } | undefined;
+
+  const { port, servers } = await bindAny(ports, (request, response) => {
+    const url = URL.parse(request.url ?? "", "http://localhost");
+    if (request.method !== "GET" || url?.pathname !== callbackPath || completed || !waiter) {
+      answer(response, 404, "Not found", "Zanquill uses this address while you sign in.");
+      return;
+    }
+    const query = url.searchParams;
+    if (!safeEqual(query.get("state") ?? "", waiter.state)) {
+      answer(response, 400, "Sign-in link not recognised", "Start the sign-in again from the Zanquill app.");
+      return;
+    }
+    completed = true;
+    const error = query.get("error");
+    const code = query.get("code");
+    const result =
+      code && !error
+        ? code
+        : new OAuthCallbackError(
+            error || "missing_code",
+            query.get("error_description")?.slice(0, 300) || error || "No authorization code",
+          );
+    // Settling closes the connections, so the page must be out first.
+    const { settle } = waiter;
+    response.once("close", () => settle(result));
+    if (typeof result === "string") {
+      answer(response, 200, "You're signed in", "Close this tab and go back to Zanquill.");
+    } else {
+      answer(response, 400, "Sign-in didn't finish", "Close this tab and try again in Zanquill.");
+    }
+  });
+
+  const close = () => stop(servers);
+  return {
+    port,
+    redirectUri: `http://localhost:${port}${callbackPath}`,
+    close,
+    waitForCode: (state, timeoutMs) =>
+      new Promise((resolve, reject) => {
+        const settle = (result: string | OAuthCallbackError) => {
+          clearTimeout(timer);
+          close();
+          if (typeof result === "string") resolve(result);
+          else reject(result);
+        };
+        const timer = setTimeout(() => {
+          completed = true;
+          settle(new OAuthCallbackError("timeout", "Sign-in timed out. Start it again from Zanquill."));
+        }, timeoutMs);
+        waiter = { state, settle };
+      }),
+  };
+}
+
+/** Serves once the page to which the identity provider's logout returns, and gives its address. */
+export async function serveSignedOutPage(ports: readonly number[], timeoutMs = 120_000): Promise<string> {
+  const { port, servers } = await bindAny(ports, (request, response) => {
+    const path = URL.parse(request.url ?? "", "http://localhost")?.pathname;
+    if (request.method !== "GET" || path !== "/signed-out") {
+      answer(response, 404, "Not found", "This page doesn't exist.");
+      return;
+    }
+    answer(response, 200, "You're signed out", "Close this tab.");
+    setTimeout(() => stop(servers), 100);
+  });
+  setTimeout(() => stop(servers), timeoutMs).unref();
+  return `http://localhost:${port}/signed-out`;
+}

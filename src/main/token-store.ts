@@ -1,0 +1,63 @@
+import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { dirname } from "node:path";
+import type { ProtectedStorage } from "#shell/contract.ts";
+
+export type StoredSession = {
+  refreshToken: string;
+  email: string | null;
+  name: string | null;
+  mode: "oidc" | "dev";
+};
+
+const textOrNull = (value: unknown) => (typeof value === "string" ? value : null);
+
+/** Keeps the refresh token over a restart, only where the system encrypts it for the user. */
+export class TokenStore {
+  #file: string;
+  #storage: ProtectedStorage;
+  #platform: string;
+
+  constructor(file: string, storage: ProtectedStorage, platform: string = process.platform) {
+    this.#file = file;
+    this.#storage = storage;
+    this.#platform = platform;
+  }
+
+  canPersist(): boolean {
+    if (!this.#storage.isEncryptionAvailable()) return false;
+    return this.#platform !== "linux" || this.#storage.backend() !== "basic_text";
+  }
+
+  /** Whether it was written. */
+  async save({ refreshToken, email, name, mode }: StoredSession): Promise<boolean> {
+    if (!this.canPersist()) return false;
+    const bytes = this.#storage.encryptString(JSON.stringify({ refreshToken, email, name, mode }));
+    await mkdir(dirname(this.#file), { recursive: true });
+    // Written beside and moved, so that a crash leaves the old session or the new one.
+    const draft = `${this.#file}.new`;
+    await writeFile(draft, bytes, { mode: 0o600 });
+    await rename(draft, this.#file);
+    return true;
+  }
+
+  async load(): Promise<StoredSession | null> {
+    try {
+      const bytes = await readFile(this.#file);
+      if (!this.canPersist()) return null;
+      const { refreshToken, email, name, mode } = JSON.parse(this.#storage.decryptString(bytes));
+      if (typeof refreshToken !== "string" || !refreshToken) return null;
+      return {
+        refreshToken,
+        email: textOrNull(email),
+        name: textOrNull(name),
+        mode: mode === "dev" ? "dev" : "oidc",
+      };
+    } catch {
+      return null;
+    }
+  }
+
+  async clear(): Promise<void> {
+    await rm(this.#file, { force: true });
+  }
+}
