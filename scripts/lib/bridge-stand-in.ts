@@ -1,0 +1,110 @@
+import type { ApiRequest, AuthState, ZanquillBridge } from "#shared/ipc.ts";
+
+export interface StandIn {
+  serviceUrl: string;
+  token: string;
+  email: string;
+  name: string;
+}
+
+/** Runs inside the page: the object `zanquill` for a plain browser that may call the sample service itself. */
+export function bridgeStandIn({ serviceUrl, token, email, name }: StandIn) {
+  const silent = () => () => {};
+  const auth: AuthState = {
+    signedIn: token !== "",
+    mode: token ? "dev" : null,
+    email: token ? email : null,
+    name: token ? name : null,
+    expiresAt: null,
+    endReason: null,
+    generation: 1,
+  };
+  const updates = {
+    status: "disabled",
+    channel: "none",
+    currentVersion: "0.1.0",
+    latestVersion: null,
+    releaseNotes: null,
+    releaseDate: null,
+    progress: null,
+    error: null,
+    lastCheckedAt: null,
+    autoDownload: true,
+    canDownload: false,
+    canInstall: false,
+    installDisabledReason: null,
+    disabledReason: "This build doesn't receive updates (development or unconfigured build).",
+    manualDownloadAvailable: false,
+    busyReason: null,
+    lastFailedVersion: null,
+    policy: {
+      required: false,
+      force: false,
+      minimumVersion: null,
+      minimumUnreadable: false,
+      scope: "none",
+      updateMeetsMinimum: null,
+    },
+  } as const;
+
+  function payload(body: ApiRequest["body"]): BodyInit | undefined {
+    if (body?.kind !== "form") return body?.text;
+    const form = new FormData();
+    for (const part of body.parts)
+      if (part.kind === "text") form.append(part.name, part.value);
+      else form.append(part.name, new File([part.data], part.filename, { type: part.type }));
+    return form;
+  }
+
+  const bridge: ZanquillBridge = {
+    api: {
+      async request({ method, url, headers, body }) {
+        const answer = await fetch(serviceUrl + url.slice(new URL(url).origin.length), {
+          method,
+          headers: { ...headers, authorization: `Bearer ${token}` },
+          body: payload(body),
+        });
+        return {
+          status: answer.status,
+          statusText: answer.statusText,
+          headers: [...answer.headers],
+          body: new Uint8Array(await answer.arrayBuffer()),
+        };
+      },
+      cancel: async () => false,
+    },
+    auth: {
+      state: async () => auth,
+      signIn: async () => ({ ok: true, state: auth }),
+      devSignIn: async () => ({ ok: true, state: auth }),
+      signOut: async () => {},
+      onChange: silent,
+    },
+    app: {
+      info: async () => ({
+        name: "Zanquill",
+        version: "0.1.0",
+        channel: "development",
+        platform: "linux",
+        apiBaseUrl: serviceUrl,
+        updatesEnabled: false,
+      }),
+      reportAppearance: async () => {},
+      onNavigate: silent,
+    },
+    updates: {
+      state: async () => updates,
+      check: async () => updates,
+      download: async () => updates,
+      install: async () => ({ ok: false, reason: "not_ready" }),
+      setAutoDownload: async () => updates,
+      openDownload: async () => false,
+      openDownloadPage: async () => false,
+      onChange: silent,
+    },
+    shell: { openExternal: async () => {} },
+    notify: async () => {},
+    uploads: { stage: async () => ({ upload_key: "uploads/look" }) },
+  };
+  Object.assign(globalThis, { zanquill: bridge });
+}

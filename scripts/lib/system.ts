@@ -1,0 +1,22 @@
+import { spawnSync } from "node:child_process";
+import { existsSync } from "node:fs";
+import { delimiter, join } from "node:path";
+
+export const hasTool = (name: string) =>
+  (process.env.PATH ?? "").split(delimiter).some((folder) => existsSync(join(folder, name)));
+
+/** Installs Debian packages where that is possible without asking anybody: as root, with apt. */
+export function installTools(...packages: string[]): boolean {
+  if (process.getuid?.() !== 0 || !hasTool("apt-get")) return false;
+  console.log(`Installing ${packages.join(", ")} …`);
+  const apt = (...args: string[]) =>
+    spawnSync("apt-get", ["-qq", ...args], {
+      env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+      encoding: "utf8",
+      stdio: ["ignore", "pipe", "pipe"],
+    });
+  apt("update");
+  const { status, stderr } = apt("install", "-y", "--no-install-recommends", ...packages);
+  if (status !== 0) console.error(stderr);
+  return status === 0;
+}

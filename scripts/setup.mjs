@@ -1,0 +1,56 @@
+// Brings a machine with nothing but Node.js and npm to where scripts/<command>.ts runs, and runs it.
+// Plain JavaScript, because the machine's own Node.js may not read TypeScript.
+import { spawn, spawnSync } from "node:child_process";
+import { existsSync, readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { fileURLToPath, pathToFileURL } from "node:url";
+
+const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const windows = process.platform === "win32";
+const installed = join(root, "node_modules", ".package-lock.json");
+const command = process.argv[2] ?? "start";
+const script = join(root, "scripts", `${command}.ts`);
+
+/** Whether every package of the lock file lies there in its version. npm writes its own list when it is done. */
+function packagesInPlace() {
+  if (!existsSync(installed)) return false;
+  const read = (file) => JSON.parse(readFileSync(file, "utf8")).packages;
+  const present = read(installed);
+  return Object.entries(read(join(root, "package-lock.json"))).every(
+    ([path, { version, optional }]) =>
+      path === "" || (present[path] ? present[path].version === version : optional),
+  );
+}
+
+function installPackages() {
+  // Into existing packages with "install": it leaves alone what fits, and what runs from there.
+  const how = existsSync(installed) ? ["install", "--no-save"] : ["ci"];
+  console.log("Installing the npm packages …");
+  const npm = spawnSync("npm", [...how, "--no-audit", "--no-fund", "--loglevel=error"], {
+    cwd: root,
+    shell: windows,
+    stdio: ["ignore", "inherit", "inherit"],
+  });
+  if (npm.status !== 0) {
+    console.error(`npm ${how[0]} failed; see above.`);
+    process.exit(1);
+  }
+}
+
+if (!existsSync(script)) {
+  console.error(`There is no command "${command}".`);
+  process.exit(1);
+}
+if (!packagesInPlace()) installPackages();
+
+if (Number.parseInt(process.versions.node, 10) >= 24) {
+  process.argv.splice(1, 2, script);
+  await import(pathToFileURL(script).href);
+} else {
+  const node = join(root, "node_modules", "node", "bin", windows ? "node.exe" : "node");
+  const child = spawn(node, [script, ...process.argv.slice(3)], { stdio: "inherit" });
+  // Ctrl+C reaches both; this process only waits for the other to finish.
+  process.on("SIGINT", () => {});
+  process.on("SIGTERM", () => child.kill("SIGTERM"));
+  child.on("exit", (code, signal) => process.exit(code ?? (signal ? 1 : 0)));
+}

@@ -1,0 +1,68 @@
+/** Checks everything. Each step says one line when it passes and all it has to say when it fails. */
+import { execFile } from "node:child_process";
+import { mkdirSync, readFileSync, rmSync } from "node:fs";
+import { fileURLToPath } from "node:url";
+import { ensureBrowser } from "./lib/browser.ts";
+import { hasTool, installTools } from "./lib/system.ts";
+
+const root = fileURLToPath(new URL("..", import.meta.url));
+const bin = (name: string) => `${root}/node_modules/${name}`;
+const TYPES = bin("typescript/bin/tsc");
+const VITEST = bin("vitest/vitest.mjs");
+const words = process.argv.slice(2);
+
+let passed = 0;
+let failed = 0;
+
+/** Runs a script with this Node.js and reports on it. */
+function step(name: string, script: string, ...args: string[]): Promise<boolean> {
+  const started = performance.now();
+  return new Promise((done) => {
+    const options = { cwd: root, maxBuffer: 64 * 1024 * 1024, env: { ...process.env, NO_COLOR: "1" } };
+    execFile(process.execPath, [script, ...args], options, (failure, stdout, stderr) => {
+      const seconds = ((performance.now() - started) / 1000).toFixed(1);
+      console.log(`${failure ? "✗" : "✓"} ${name} (${seconds} s)`);
+      if (failure) console.log(`${stdout}${stderr}`.trimEnd());
+      done(!failure);
+    });
+  });
+}
+
+async function check(name: string, script: string, ...args: string[]) {
+  if (!(await step(name, script, ...args))) failed++;
+}
+
+async function tests(name: string, ...args: string[]) {
+  const report = `${root}/.cache/${name.replaceAll(" ", "-")}.json`;
+  rmSync(report, { force: true });
+  const reporters = ["--reporter=dot", "--reporter=json", `--outputFile.json=${report}`];
+  if (words.length) reporters.push("--passWithNoTests");
+  const fine = await step(name, VITEST, "run", ...args, ...reporters, ...words);
+  let failures = 0;
+  try {
+    const counts = JSON.parse(readFileSync(report, "utf8"));
+    passed += counts.numPassedTests;
+    failures = counts.numFailedTests;
+  } catch {}
+  // A file that can't even be loaded fails without a failed test.
+  failed += fine ? 0 : Math.max(1, failures);
+}
+
+mkdirSync(`${root}/.cache`, { recursive: true });
+ensureBrowser();
+const missing = Object.entries({ "dbus-run-session": "dbus", "gnome-keyring-daemon": "gnome-keyring" });
+const packages = missing.filter(([tool]) => !hasTool(tool)).map(([, name]) => name);
+if (process.platform === "linux" && packages.length) installTools(...packages);
+
+const checks = [check("page build", "scripts/lib/page-build.ts"), tests("unit tests")];
+if (words.length === 0)
+  checks.push(
+    check("types of host and service", TYPES, "-p", "tsconfig.json"),
+    check("types of the page", TYPES, "-p", "web/tsconfig.json"),
+    check("lint and format", bin("@biomejs/biome/bin/biome"), "check"),
+  );
+await Promise.all(checks);
+await tests("window tests", "--config", "tests/e2e/vitest.config.ts", "--root", root);
+
+console.log(`${passed} passed, ${failed} failed`);
+process.exitCode = failed ? 1 : 0;
