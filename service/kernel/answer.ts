@@ -1,5 +1,6 @@
 import { routes } from "../areas/index.ts";
 import { authConfig, devToken, signedIn } from "../identity/identity.ts";
+import { provide } from "../identity/provider.ts";
 import { type Control, obey } from "./control.ts";
 import { defer } from "./jobs.ts";
 import { parse, Refusal, refuse } from "./refusal.ts";
@@ -34,6 +35,7 @@ async function dispatch(service: Service, request: Request): Promise<Response> {
   const { pathname, origin } = new URL(request.url);
   if (pathname === "/health") return Response.json({ status: "ok" });
   if (pathname.startsWith(STORAGE_PATH)) return store(request);
+  if (pathname.startsWith("/oauth/")) return provide(service, request);
   switch (`${request.method} ${pathname}`) {
     case `GET ${API}/auth/config`:
       return Response.json(authConfig(service, origin));

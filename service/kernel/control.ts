@@ -8,6 +8,7 @@ const settings = z
     authMode: z.enum(["dev", "oidc"]),
     signupEnabled: z.boolean(),
     requireMfa: z.boolean(),
+    accessSeconds: z.number().int().positive(),
     policy: z.object({
       minimum_version: z.string().nullable(),
       force_security_update: z.boolean(),

@@ -18,6 +18,8 @@ export interface Service {
   authMode: AuthMode;
   signupEnabled: boolean;
   requireMfa: boolean;
+  /** How long an access token of the identity provider lasts. */
+  accessSeconds: number;
   policy: {
     minimum_version: string | null;
     force_security_update: boolean;
@@ -50,6 +52,7 @@ export function createService(options: ServiceOptions): Service {
     authMode: options.authMode ?? "dev",
     signupEnabled: true,
     requireMfa: false,
+    accessSeconds: 300,
     policy: { minimum_version: null, force_security_update: false, scope: "none" },
     clock: createClock(options.clock),
     world: createWorld(options.seed ?? "zanquill"),

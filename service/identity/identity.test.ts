@@ -1,0 +1,109 @@
+import { createHash } from "node:crypto";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type RunningService, startService } from "../server.ts";
+
+const VERIFIER = "a".repeat(64);
+const REDIRECT = "http://localhost:47615/callback";
+
+let service: RunningService;
+beforeAll(async () => {
+  service = await startService({ port: 0, authMode: "oidc" });
+});
+afterAll(() => service.close());
+
+const query = (changes: Record<string, string> = {}) =>
+  new URLSearchParams({
+    response_type: "code",
+    client_id: "zanquill-desktop",
+    redirect_uri: REDIRECT,
+    state: "the state",
+    nonce: "the nonce",
+    code_challenge: createHash("sha256").update(VERIFIER).digest("base64url"),
+    code_challenge_method: "S256",
+    ...changes,
+  });
+
+const post = (path: string, form: Record<string, string>) =>
+  fetch(service.origin + path, { method: "POST", body: new URLSearchParams(form), redirect: "manual" });
+
+async function newCode(
+  path = "authorize",
+  person: Record<string, string> = { email: "admin@zanquill.example" },
+) {
+  const answer = await post(`/oauth/${path}?${query()}`, person);
+  const back = new URL(answer.headers.get("location") ?? "about:blank");
+  expect(back.searchParams.get("state")).toBe("the state");
+  return back.searchParams.get("code")!;
+}
+
+const exchange = (code: string, changes: Record<string, string> = {}) =>
+  post("/oauth/token", {
+    grant_type: "authorization_code",
+    client_id: "zanquill-desktop",
+    code,
+    redirect_uri: REDIRECT,
+    code_verifier: VERIFIER,
+    ...changes,
+  });
+
+const renew = (refresh_token: string) =>
+  post("/oauth/token", { grant_type: "refresh_token", client_id: "zanquill-desktop", refresh_token });
+
+const me = (token: string) =>
+  fetch(`${service.origin}/api/v1/me`, { headers: { authorization: `Bearer ${token}` } });
+
+test("a code gives tokens once, and the ID token carries the nonce", async () => {
+  const code = await newCode();
+  const tokens = await (await exchange(code)).json();
+  const identity = JSON.parse(Buffer.from(tokens.id_token.split(".")[1], "base64url").toString());
+  expect(identity).toMatchObject({
+    nonce: "the nonce",
+    email: "admin@zanquill.example",
+    name: "Mateo Alvarez",
+  });
+  expect(await (await me(tokens.access_token)).json()).toMatchObject({ role: "admin" });
+  expect((await me(tokens.refresh_token)).status).toBe(401);
+  expect((await exchange(code)).status).toBe(400);
+});
+
+test.for([
+  ["another client", { client_id: "other" }, 401],
+  ["another address", { redirect_uri: "http://localhost:47616/callback" }, 400],
+  ["a wrong proof", { code_verifier: "b".repeat(64) }, 400],
+] as const)("the exchange refuses %s", async ([, changes, status]) => {
+  expect((await exchange(await newCode(), changes)).status).toBe(status);
+});
+
+test.for<Record<string, string>>([
+  { redirect_uri: "https://elsewhere.example/callback" },
+  { client_id: "other" },
+])("never redirects to an address or client it doesn't know: %o", async (changes) => {
+  const answer = await post(`/oauth/authorize?${query(changes)}`, { email: "admin@zanquill.example" });
+  expect([answer.status, answer.headers.get("location")]).toEqual([400, null]);
+});
+
+test("refresh tokens rotate; an old one ends the session", async () => {
+  const first = await (await exchange(await newCode())).json();
+  const second = await (await renew(first.refresh_token)).json();
+  const repeated = await (await renew(first.refresh_token)).json();
+  expect(repeated.refresh_token).toBeTruthy();
+  const third = await (await renew(second.refresh_token)).json();
+  expect((await renew(first.refresh_token)).status).toBe(400);
+  expect((await renew(third.refresh_token)).status).toBe(400);
+  expect((await me(third.access_token)).status).toBe(401);
+});
+
+test("revoking ends the session everywhere", async () => {
+  const tokens = await (await exchange(await newCode())).json();
+  await post("/oauth/revoke", { token: tokens.refresh_token, client_id: "zanquill-desktop" });
+  expect((await renew(tokens.refresh_token)).status).toBe(400);
+  expect((await me(tokens.access_token)).status).toBe(401);
+});
+
+test("who signs up owns an empty workspace and sees no other", async () => {
+  const code = await newCode("signup", { email: "ana@shop.example", name: "Ana Sousa" });
+  const { access_token } = await (await exchange(code)).json();
+  const record = await (await me(access_token)).json();
+  expect(record).toMatchObject({ display_name: "Ana Sousa", role: "owner", data_mode: "setup" });
+  expect(record.organizations).toHaveLength(1);
+});

@@ -1,0 +1,126 @@
+import { createHash, randomBytes, randomUUID } from "node:crypto";
+import { uuidOf } from "../kernel/random.ts";
+import { addUser, openWorkspace, type Service, userByEmail } from "../kernel/service.ts";
+import { stateOf, type User } from "../kernel/workspace.ts";
+import { type Claims, sign, verify } from "./tokens.ts";
+
+/** A client that lost the answer of a renewal may repeat it for this long. */
+const LEEWAY_MS = 60_000;
+const CODE_MS = 60_000;
+const DEV_SECONDS = 12 * 60 * 60;
+const REFRESH_SECONDS = 30 * 24 * 60 * 60;
+
+export interface Grant {
+  user: User;
+  clientId: string;
+  redirectUri: string;
+  challenge: string;
+  nonce: string | null;
+  until: number;
+}
+
+interface Session {
+  /** How often its refresh token has been exchanged. */
+  turn: number;
+  turnedAt: number;
+  over: boolean;
+}
+
+const codes = stateOf((_: Service) => new Map<string, Grant>());
+const sessions = stateOf((_: Service) => new Map<string, Session>());
+
+/** The user with this address. A new one gets a workspace: the seeded ones in developer sign-in, else an empty one. */
+export function admit(service: Service, email: string, name: string | null): User {
+  const known = userByEmail(service, email);
+  if (known) return known;
+  const seeded = service.authMode === "dev" ? [...service.workspaces.values()] : [];
+  const user = addUser(service, email, name);
+  const workspaces = seeded.length
+    ? seeded
+    : [openWorkspace(service, uuidOf(`workspace of ${user.id}`), `${user.name ?? "My"} workspace`, "setup")];
+  for (const workspace of workspaces) workspace.members.set(user.id, "owner");
+  return user;
+}
+
+export function issueCode(service: Service, grant: Omit<Grant, "until">): string {
+  const code = randomBytes(24).toString("base64url");
+  codes(service).set(code, { ...grant, until: Date.now() + CODE_MS });
+  return code;
+}
+
+/** Takes a code back, once, from the client it was given to. */
+export function redeemCode(
+  service: Service,
+  code: string,
+  { clientId, redirectUri, verifier }: { clientId: string; redirectUri: string; verifier: string },
+): Grant | undefined {
+  const grant = codes(service).get(code);
+  codes(service).delete(code);
+  const proven = createHash("sha256").update(verifier).digest("base64url") === grant?.challenge;
+  const fits = grant?.clientId === clientId && grant.redirectUri === redirectUri && grant.until > Date.now();
+  return proven && fits ? grant : undefined;
+}
+
+function claims(user: User, use: Claims["use"], sid: string, seconds: number, more = {}): Claims {
+  const iat = Math.floor(Date.now() / 1000);
+  return {
+    use,
+    sub: user.id,
+    email: user.email,
+    name: user.name ?? undefined,
+    sid,
+    iat,
+    exp: iat + seconds,
+    ...more,
+  };
+}
+
+export const devAccess = (user: User) => ({
+  access_token: sign(claims(user, "access", randomUUID(), DEV_SECONDS)),
+  token_type: "Bearer",
+  expires_in: DEV_SECONDS,
+});
+
+function tokens(service: Service, user: User, sid: string, turn: number) {
+  const seconds = service.accessSeconds;
+  return {
+    access_token: sign(claims(user, "access", sid, seconds)),
+    refresh_token: sign(claims(user, "refresh", sid, REFRESH_SECONDS, { turn })),
+    token_type: "Bearer",
+    expires_in: seconds,
+  };
+}
+
+/** The tokens of a new sign-in. */
+export function openSession(service: Service, { user, nonce, clientId }: Grant) {
+  const sid = randomUUID();
+  sessions(service).set(sid, { turn: 0, turnedAt: 0, over: false });
+  const identity = claims(user, "id", sid, service.accessSeconds, { aud: clientId, ...(nonce && { nonce }) });
+  return { ...tokens(service, user, sid, 0), id_token: sign(identity) };
+}
+
+/** New tokens for a refresh token. One that was exchanged long ago has been stolen: its session ends. */
+export function renewSession(service: Service, refreshToken: string) {
+  const claimed = verify(refreshToken, "refresh");
+  if (!claimed) return undefined;
+  const turn = Number(claimed.turn);
+  const session = sessions(service).get(claimed.sid) ?? { turn, turnedAt: 0, over: false };
+  sessions(service).set(claimed.sid, session);
+  const repeated = turn === session.turn - 1 && Date.now() - session.turnedAt < LEEWAY_MS;
+  if (turn !== session.turn && !repeated) session.over = true;
+  if (session.over) return undefined;
+  if (!repeated) Object.assign(session, { turn: turn + 1, turnedAt: Date.now() });
+  return tokens(service, admit(service, claimed.email, claimed.name ?? null), claimed.sid, session.turn);
+}
+
+export function endSession(service: Service, refreshToken: string): void {
+  const claimed = verify(refreshToken, "refresh");
+  if (claimed) sessions(service).set(claimed.sid, { turn: 0, turnedAt: 0, over: true });
+}
+
+/** The user of an access token whose session hasn't ended. */
+export function userOfToken(service: Service, token: string): User | undefined {
+  const claimed = verify(token, "access");
+  if (!claimed || sessions(service).get(claimed.sid)?.over) return undefined;
+  return admit(service, claimed.email, claimed.name ?? null);
+}
