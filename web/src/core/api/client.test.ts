@@ -1,0 +1,367 @@
+import { renderHook } from "@testing-library/react";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import {
+  API_CONFIG,
+  type ApiAuthProvider,
+  type ApiError,
+  type ApiFetchInit,
+  apiClient,
+  isNotRun,
+  setApiFetch,
+  setAuthProvider,
+} from "./client.ts";
+import { setDataMode, useDataMode } from "./data-mode.ts";
+
+const ROOT = API_CONFIG.apiUrl + API_CONFIG.apiPrefix;
+
+interface Sent extends ApiFetchInit {
+  url: string;
+}
+
+let sent: Sent[];
+let session: { organization: string; generation: number };
+let onUnauthorized: ReturnType<typeof vi.fn<NonNullable<ApiAuthProvider["onUnauthorized"]>>>;
+
+/** Answers the requests in turn; the last answer stays. */
+function answer(...answers: (() => Response)[]) {
+  setApiFetch(async (url, init) => {
+    sent.push({ url, ...init });
+    const next = answers.length > 1 ? answers.shift() : answers[0];
+    return next!();
+  });
+}
+
+const json =
+  (body: unknown, status = 200, headers?: HeadersInit) =>
+  () =>
+    new Response(JSON.stringify(body), { status, headers });
+
+const fail = (name: string, message: string) => () => {
+  throw Object.assign(new Error(message), { name });
+};
+
+const failureOf = (request: Promise<unknown>): Promise<ApiError> =>
+  request.then(
+    () => expect.fail("the request succeeded"),
+    (failure) => failure,
+  );
+
+const storedMode = () => renderHook(useDataMode).result.current;
+
+beforeEach(() => {
+  sent = [];
+  session = { organization: "org-1", generation: 1 };
+  onUnauthorized = vi.fn();
+  setAuthProvider({
+    getToken: () => null,
+    getOrganizationId: () => session.organization,
+    getGeneration: () => session.generation,
+    onUnauthorized,
+  });
+  setDataMode(null);
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+describe("a failed request", () => {
+  const field = (msg: string, ...loc: (string | number)[]) => ({ loc, msg });
+
+  test.each<[name: string, response: () => Response, expected: Partial<ApiError>]>([
+    ["401", json({}, 401), { kind: "unauthorized", status: 401, message: "Your session has expired" }],
+    [
+      "403 with a text",
+      json({ detail: "Only owners can do this" }, 403),
+      {
+        kind: "forbidden",
+        status: 403,
+        message: "Only owners can do this",
+        detail: "Only owners can do this",
+      },
+    ],
+    [
+      "403 that is no JSON",
+      () => new Response("<html>", { status: 403 }),
+      { kind: "forbidden", message: "You don't have permission to do this" },
+    ],
+    ["404", json({ detail: { code: "gone" } }, 404), { kind: "not_found", message: "Not found" }],
+    [
+      "409 with a reason",
+      json({ detail: { reason: "Already sent", code: "sent" } }, 409),
+      { kind: "conflict", message: "Already sent", detail: { reason: "Already sent", code: "sent" } },
+    ],
+    [
+      "422 about the path",
+      json({ detail: [field("bad", "path", "asin")] }, 422),
+      {
+        kind: "not_found",
+        status: 404,
+        fieldErrors: undefined,
+        message:
+          "This link doesn't point to anything we can find. Check the address, or go back and open it again.",
+      },
+    ],
+    [
+      "422 about fields",
+      json(
+        { detail: [field("too low", "body", "price"), field("too high", "query", "limit"), "x", {}] },
+        422,
+      ),
+      {
+        kind: "validation",
+        status: 422,
+        message: "price: too low; query.limit: too high; : Invalid value",
+        fieldErrors: [
+          field("too low", "body", "price"),
+          field("too high", "query", "limit"),
+          field("Invalid value"),
+        ],
+      },
+    ],
+    [
+      "400 with an empty list",
+      json({ detail: [] }, 400),
+      { kind: "validation", message: "The request was invalid" },
+    ],
+    [
+      "424 with a code",
+      json({ detail: { code: "keepa_unavailable" } }, 424),
+      {
+        kind: "capability_unavailable",
+        capability: "keepa",
+        message: "The keepa capability is not available",
+      },
+    ],
+    [
+      "424 with a text",
+      json({ detail: "Connect Keepa first" }, 424),
+      { capability: undefined, reason: "Connect Keepa first", message: "Connect Keepa first" },
+    ],
+    [
+      "429 with a wait",
+      json({}, 429, { "Retry-After": "120" }),
+      { kind: "rate_limited", retryAfter: 120, message: "Rate limit exceeded" },
+    ],
+    [
+      "429 with a date",
+      json({}, 429, { "Retry-After": "Wed, 21 Oct 2026 07:28:00 GMT" }),
+      { retryAfter: undefined },
+    ],
+    ["429 with zero", json({}, 429, { "Retry-After": "0" }), { retryAfter: undefined }],
+    [
+      "426",
+      json({ detail: "Install the required Zanquill update to continue." }, 426),
+      { kind: "unknown", status: 426, message: "Install the required Zanquill update to continue." },
+    ],
+    ["418", json(["detail"], 418), { kind: "unknown", message: "Request failed (418)", detail: undefined }],
+    [
+      "503",
+      () => new Response(null, { status: 503 }),
+      { kind: "server", status: 503, message: "The Zanquill API had a problem. Try again shortly." },
+    ],
+    [
+      "200 that is no JSON",
+      () => new Response("<html>"),
+      {
+        kind: "server",
+        status: 200,
+        detail: { code: "unreadable_response", retryable: false },
+        message:
+          "Zanquill couldn't read the API's answer. Try again shortly; if it keeps happening, contact support.",
+      },
+    ],
+    [
+      "no answer",
+      fail("TypeError", "Failed to fetch"),
+      {
+        kind: "network",
+        status: 0,
+        message: `Can't reach the Zanquill API at ${API_CONFIG.apiUrl}. Check your connection and try again.`,
+      },
+    ],
+    [
+      "a refusal with its own sentence",
+      fail("UploadRejected", "This upload exceeds the 10 MB limit."),
+      { kind: "unknown", status: 0, message: "This upload exceeds the 10 MB limit." },
+    ],
+  ])("%s", async (_, response, expected) => {
+    answer(response);
+    expect(await failureOf(apiClient.get("/leads"))).toMatchObject({ name: "ApiError", ...expected });
+  });
+
+  test("whose answer was lost on the way says so and is not retried", async () => {
+    answer(fail("TypeError", "Failed to fetch"), json({}, 503));
+    const failure = await failureOf(apiClient.post("/leads"));
+    expect(failure).toMatchObject({ kind: "server", status: 0, detail: { retryable: false } });
+    expect(sent[1]).toMatchObject({ url: `${API_CONFIG.apiUrl}/health`, method: "HEAD", headers: {} });
+  });
+
+  test("that was cancelled stays a cancellation, also while the service is looked for", async () => {
+    answer(fail("AbortError", "stop"));
+    expect(await failureOf(apiClient.get("/leads"))).toMatchObject({ name: "AbortError" });
+    expect(sent).toHaveLength(1);
+    answer(fail("TypeError", "Failed to fetch"), fail("AbortError", "stop"));
+    expect(await failureOf(apiClient.get("/leads"))).toMatchObject({ name: "AbortError" });
+  });
+
+  test("reports a refused session, unless it was anonymous or the session is another by now", async () => {
+    answer(json({}, 401));
+    await failureOf(apiClient.get("/auth/config", { anonymous: true }));
+    answer(() => {
+      session.generation++;
+      return json({}, 401)();
+    });
+    await failureOf(apiClient.get("/leads"));
+    expect(onUnauthorized).not.toHaveBeenCalled();
+
+    answer(json({}, 401));
+    const failure = await failureOf(apiClient.get("/leads"));
+    expect(onUnauthorized).toHaveBeenCalledExactlyOnceWith(failure);
+  });
+
+  test("can mean that nothing has been run yet", async () => {
+    answer(json({ detail: { code: "not_run" } }, 404));
+    expect(isNotRun(await failureOf(apiClient.get("/market/competition/B0")))).toBe(true);
+    answer(json({ detail: "not_run" }, 404));
+    expect(isNotRun(await failureOf(apiClient.get("/market/competition/B0")))).toBe(false);
+  });
+});
+
+describe("a request", () => {
+  test("carries its query after the one in its path", async () => {
+    answer(json({}));
+    const query = { a: null, b: "", c: 0, d: false, e: ["x", "y"], f: undefined, g: "1&2" };
+    await apiClient.get("/leads", { query });
+    await apiClient.delete("/me?delete_workspaces=true", { query });
+    await apiClient.get("/leads", { query: { a: [] } });
+    expect(sent.map(({ url }) => url)).toEqual([
+      `${ROOT}/leads?c=0&d=false&e=x&e=y&g=1%262`,
+      `${ROOT}/me?delete_workspaces=true&c=0&d=false&e=x&e=y&g=1%262`,
+      `${ROOT}/leads`,
+    ]);
+  });
+
+  test("that writes carries exactly one idempotency key, the caller's own if there is one", async () => {
+    answer(json({}));
+    await apiClient.get("/leads");
+    await apiClient.post("/leads");
+    await apiClient.blobPost("/leads");
+    await apiClient.delete("/leads", { headers: { "idempotency-KEY": "mine" } });
+    const keys = sent.map(({ headers }) =>
+      Object.entries(headers).flatMap(([name, value]) =>
+        name.toLowerCase() === "idempotency-key" ? [value] : [],
+      ),
+    );
+    expect(keys).toEqual([[], [expect.stringMatching(/^ui-/)], [expect.stringMatching(/^ui-/)], ["mine"]]);
+    expect(keys[1]).not.toEqual(keys[2]);
+  });
+
+  test("sends a form as it is, even beside a body", async () => {
+    answer(json({}));
+    const form = new FormData();
+    await apiClient.post("/import", { form, body: { a: 1 } });
+    await apiClient.post("/import", { body: { a: 1 } });
+    expect(sent[0]!.body).toBe(form);
+    expect(sent[0]!.headers).not.toHaveProperty("Content-Type");
+    expect(sent[1]).toMatchObject({ body: '{"a":1}', headers: { "Content-Type": "application/json" } });
+  });
+
+  test("without a session names no workspace", async () => {
+    answer(json({}));
+    await apiClient.get("/auth/config", { anonymous: true });
+    await apiClient.get("/me");
+    expect(sent[0]!.headers).not.toHaveProperty("X-Organization-Id");
+    expect(sent[1]!.headers).toHaveProperty("X-Organization-Id", "org-1");
+  });
+
+  test("gives nothing for an empty answer, and a file with its name", async () => {
+    answer(() => new Response(null, { status: 204 }));
+    expect(await apiClient.delete("/leads/1")).toBeUndefined();
+    answer(
+      () => new Response("a,b", { headers: { "Content-Disposition": 'attachment; filename="leads.csv"' } }),
+    );
+    const file = await apiClient.blob("/leads/export.csv");
+    expect([file.filename, await file.blob.text()]).toEqual(["leads.csv", "a,b"]);
+  });
+});
+
+test("the data mode follows the answers of the current session, failed ones too", async () => {
+  const mode = (value: string, status = 200) => json({}, status, { "x-zanquill-data-mode": value });
+  answer(mode(" LIVE ", 500));
+  await failureOf(apiClient.get("/leads"));
+  expect(storedMode()).toBe("live");
+
+  answer(mode("unheard-of"));
+  await apiClient.get("/leads");
+  answer(() => {
+    session.generation++;
+    return mode("demo")();
+  });
+  await apiClient.get("/leads");
+  expect(storedMode()).toBe("live");
+});
+
+describe("a deferred job", () => {
+  const accepted = json({ job_id: "7", status_url: "/api/v1/jobs/7" }, 202);
+  const running = json({ status: "running" });
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+  });
+
+  test("is waited for in growing steps and gives its result", async () => {
+    answer(accepted, running, running, json({ status: "succeeded", result: { rows: 3 } }));
+    const result = apiClient.post("/import");
+    await vi.advanceTimersByTimeAsync(1000 + 1500 + 2249);
+    expect(sent).toHaveLength(3);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(await result).toEqual({ rows: 3 });
+    expect(sent[3]).toMatchObject({ url: `${ROOT}/jobs/7`, method: "GET" });
+  });
+
+  test("stays in the workspace it was started in", async () => {
+    const done = json({ status: "succeeded", result: 1 }, 200, { "x-zanquill-data-mode": "demo" });
+    answer(accepted, running, done);
+    const result = apiClient.post("/import");
+    await vi.advanceTimersByTimeAsync(1000);
+    session = { organization: "org-2", generation: 2 };
+    await vi.advanceTimersByTimeAsync(1500);
+    expect(await result).toBe(1);
+    expect(sent.map(({ headers }) => headers["X-Organization-Id"])).toEqual(["org-1", "org-1", "org-1"]);
+    expect(storedMode()).toBeNull();
+  });
+
+  test.each([
+    [
+      { status: "failed", result_status: 409, result: { detail: "Already imported" } },
+      { kind: "conflict", status: 409, message: "Already imported" },
+    ],
+    [
+      { status: "failed", error: "Disk full" },
+      { kind: "server", status: 500, message: "Disk full" },
+    ],
+    [{ status: "failed", error: "" }, { message: "The job failed" }],
+  ])("that ends as %j fails the request", async (status, expected) => {
+    answer(accepted, json(status));
+    const failure = failureOf(apiClient.post("/import"));
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(await failure).toMatchObject(expected);
+  });
+
+  test("that never ends is given up after 15 minutes", async () => {
+    answer(accepted, running);
+    const failure = failureOf(apiClient.post("/import"));
+    await vi.advanceTimersByTimeAsync(15 * 60_000 + 10_000);
+    expect(await failure).toMatchObject({
+      kind: "server",
+      status: 504,
+      message: "The operation is still running. Check back shortly.",
+    });
+  });
+
+  test("needs both of its texts to be one", async () => {
+    answer(json({ job_id: "7" }, 202));
+    expect(await apiClient.post("/import")).toEqual({ job_id: "7" });
+  });
+});

@@ -1,0 +1,139 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type ApiRequest, RequestIdSchema } from "#shared/ipc.ts";
+import { bridgeFetch } from "./transport.ts";
+
+const MIB = 1024 * 1024;
+const URL = "http://127.0.0.1:8000/api/v1/leads";
+
+const answerOf = (status: number, text = "") => ({
+  status,
+  statusText: "",
+  headers: [["x-total", "3"]] as [string, string][],
+  body: new TextEncoder().encode(text),
+});
+
+const request = vi.fn();
+const cancel = vi.fn();
+const stage = vi.fn();
+
+beforeEach(() => {
+  vi.resetAllMocks();
+  request.mockResolvedValue(answerOf(200, "{}"));
+  cancel.mockResolvedValue(true);
+  stage.mockResolvedValue({ upload_key: "key-1" });
+  vi.stubGlobal("zanquill", { api: { request, cancel }, uploads: { stage } });
+});
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+const lastRequest = () => request.mock.lastCall![0] as ApiRequest;
+
+function formOf(entries: [string, string | File][]) {
+  const form = new FormData();
+  for (const [name, value] of entries) form.append(name, value);
+  return form;
+}
+
+const file = (name: string, size: number) => new File([new Uint8Array(size)], name, { type: "text/csv" });
+
+test("carries a request to the host without a token, and its answer back", async () => {
+  request.mockResolvedValue(answerOf(426, "café"));
+  const response = await bridgeFetch(URL, {
+    method: "post",
+    headers: { Authorization: "Bearer x", "X-Organization-Id": "org-1" },
+    body: '{"a":1}',
+  });
+  expect(lastRequest()).toEqual({
+    method: "POST",
+    url: URL,
+    headers: { "x-organization-id": "org-1" },
+    body: { kind: "json", text: '{"a":1}' },
+    requestId: expect.stringMatching(/^r[0-9a-z]+_[0-9a-f]{16}$/),
+  });
+  expect(RequestIdSchema.safeParse(lastRequest().requestId).success).toBe(true);
+  expect([response.status, response.headers.get("X-Total"), await response.text()]).toEqual([
+    426,
+    "3",
+    "café",
+  ]);
+});
+
+test.each([204, 205, 304])("an answer %d has no body", async (status) => {
+  request.mockResolvedValue(answerOf(status));
+  expect((await bridgeFetch(URL)).body).toBeNull();
+});
+
+test("a request cancelled before it starts never reaches the host", async () => {
+  const cancelled = { name: "AbortError", message: "The request was cancelled." };
+  await expect(bridgeFetch(URL, { signal: AbortSignal.abort() })).rejects.toMatchObject(cancelled);
+  expect(request).not.toHaveBeenCalled();
+});
+
+test("cancelling a request under way ends it at once and tells the host, once", async () => {
+  const host = Promise.withResolvers();
+  request.mockReturnValue(host.promise);
+  cancel.mockRejectedValue(new Error("gone"));
+  const controller = new AbortController();
+  const response = bridgeFetch(URL, { signal: controller.signal });
+  await vi.waitFor(() => expect(request).toHaveBeenCalled());
+  controller.abort();
+  await expect(response).rejects.toMatchObject({ name: "AbortError" });
+  expect(cancel.mock.calls).toEqual([[lastRequest().requestId]]);
+  host.reject(new Error("late"));
+});
+
+test("a signal that aborts after the answer cancels nothing", async () => {
+  const controller = new AbortController();
+  await bridgeFetch(URL, { signal: controller.signal });
+  controller.abort();
+  expect(cancel).not.toHaveBeenCalled();
+});
+
+test("a large file goes ahead of the request and its key takes its place", async () => {
+  const form = formOf([
+    ["note", "hello"],
+    ["file", file("big.csv", 4 * MIB + 1)],
+    ["extra", file("small.csv", 4 * MIB)],
+  ]);
+  await bridgeFetch(URL, { method: "POST", headers: { "X-Organization-Id": "org-1" }, body: form });
+  const [name, type, data, workspace] = stage.mock.calls[0]!;
+  expect([name, type, data.length, workspace]).toEqual(["big.csv", "text/csv", 4 * MIB + 1, "org-1"]);
+  expect(lastRequest().body).toEqual({
+    kind: "form",
+    parts: [
+      { kind: "text", name: "upload_key", value: "key-1" },
+      { kind: "text", name: "note", value: "hello" },
+      { kind: "file", name: "extra", filename: "small.csv", type: "text/csv", data: expect.any(Uint8Array) },
+    ],
+  });
+});
+
+test("cancelling while a file is staged stops the staging and sends no request", async () => {
+  stage.mockReturnValue(new Promise(() => {}));
+  const controller = new AbortController();
+  const body = formOf([["file", file("big.csv", 5 * MIB)]]);
+  const response = bridgeFetch(URL, { method: "POST", body, signal: controller.signal });
+  await vi.waitFor(() => expect(stage).toHaveBeenCalled());
+  controller.abort();
+  await expect(response).rejects.toMatchObject({ name: "AbortError" });
+  expect(cancel).toHaveBeenCalledExactlyOnceWith(stage.mock.lastCall![4]);
+  expect(request).not.toHaveBeenCalled();
+});
+
+test.each([
+  ["You can upload one file over 4 MB at a time.", [5 * MIB, 5 * MIB]],
+  ["This upload exceeds the 10 MB limit.", [4 * MIB, 4 * MIB, 2 * MIB + 1]],
+])("refuses an upload: %s", async (message, sizes) => {
+  const body = formOf(sizes.map((size, index) => [`file${index}`, file("a.csv", size)]));
+  const failure = { name: "UploadRejected", message };
+  await expect(bridgeFetch(URL, { method: "POST", body })).rejects.toMatchObject(failure);
+  expect(stage).not.toHaveBeenCalled();
+  expect(request).not.toHaveBeenCalled();
+});
+
+test("a file without a name is called upload", async () => {
+  await bridgeFetch(URL, { method: "POST", body: formOf([["file", file("", 1)]]) });
+  expect(lastRequest().body).toMatchObject({ parts: [{ filename: "upload" }] });
+});

@@ -1,0 +1,127 @@
+import type { ApiRequest, ApiRequestBody, FormPart } from "#shared/ipc.ts";
+import { DIRECT_UPLOAD_THRESHOLD, MAX_UPLOAD_BYTES, type RefusalName } from "#shared/limits.ts";
+import type { ApiFetchInit } from "./client.ts";
+import { desktopBridge } from "./desktop-bridge.ts";
+
+const MIB = 1024 * 1024;
+/** A response of one of these statuses can't be built with a body. */
+const BODILESS = [204, 205, 304];
+
+const cancelled = () => new DOMException("The request was cancelled.", "AbortError");
+
+function stopWhenAborted(signal: AbortSignal | undefined): void {
+  if (signal?.aborted) throw cancelled();
+}
+
+const uploadRejected = (message: string) =>
+  Object.assign(new Error(message), { name: "UploadRejected" satisfies RefusalName });
+
+let requestCount = 0;
+
+/** Names a call to the host, so that it can be cancelled. */
+function newRequestId(): string {
+  requestCount = (requestCount + 1) % 1_000_000_000;
+  const random =
+    globalThis.crypto?.randomUUID?.().replaceAll("-", "").slice(0, 16) ??
+    Math.random().toString(36).slice(2, 12).padEnd(10, "0");
+  return `r${requestCount.toString(36)}_${random}`;
+}
+
+/** An HTTP call as the API client makes it, carried to the service by the host. */
+export async function bridgeFetch(url: string, options: Partial<ApiFetchInit> = {}): Promise<Response> {
+  const { signal } = options;
+  stopWhenAborted(signal);
+  const headers = Object.fromEntries(
+    Object.entries(options.headers ?? {}).map(([name, value]) => [name.toLowerCase(), value]),
+  );
+  delete headers.authorization;
+
+  const workspaceId = headers["x-organization-id"] ?? null;
+  const content =
+    options.body instanceof FormData
+      ? await stageLargeFiles(options.body, workspaceId, signal)
+      : options.body;
+  const body = await toIpcBody(content);
+  stopWhenAborted(signal);
+
+  const requestId = newRequestId();
+  const method = (options.method ?? "GET").toUpperCase() as ApiRequest["method"];
+  const answer = await cancelOnAbort(
+    desktopBridge().api.request({ method, url, requestId, headers, body }),
+    signal,
+    requestId,
+  );
+  return new Response(BODILESS.includes(answer.status) ? null : answer.body, answer);
+}
+
+/** Ends the wait for a call as soon as the signal aborts, and asks the host to stop it. */
+function cancelOnAbort<T>(call: Promise<T>, signal: AbortSignal | undefined, requestId: string): Promise<T> {
+  if (!signal) return call;
+  return new Promise<T>((resolve, reject) => {
+    const onAbort = () => {
+      desktopBridge()
+        .api.cancel(requestId)
+        .catch(() => {});
+      reject(cancelled());
+    };
+    signal.addEventListener("abort", onAbort, { once: true });
+    call.then(resolve, reject).finally(() => signal.removeEventListener("abort", onAbort));
+  });
+}
+
+/** Sends a file too large for the request ahead of it and puts the key it is kept under in its place. */
+async function stageLargeFiles(
+  form: FormData,
+  workspaceId: string | null,
+  signal?: AbortSignal,
+): Promise<FormData> {
+  const entries = [...form];
+  const large = entries
+    .map(([, value]) => value)
+    .filter((value) => value instanceof File)
+    .filter((file) => file.size > DIRECT_UPLOAD_THRESHOLD);
+  const [file] = large;
+  if (!file) return form;
+  if (large.length > 1) {
+    throw uploadRejected(`You can upload one file over ${DIRECT_UPLOAD_THRESHOLD / MIB} MB at a time.`);
+  }
+
+  stopWhenAborted(signal);
+  const data = await bytesOf(file);
+  stopWhenAborted(signal);
+  const requestId = newRequestId();
+  const staged = await cancelOnAbort(
+    desktopBridge().uploads.stage(file.name || "upload", file.type, data, workspaceId, requestId),
+    signal,
+    requestId,
+  );
+
+  const rest = new FormData();
+  rest.append("upload_key", staged.upload_key);
+  for (const [name, value] of entries) if (value !== file) rest.append(name, value);
+  return rest;
+}
+
+async function toIpcBody(body: ApiFetchInit["body"]): Promise<ApiRequestBody | undefined> {
+  if (body === undefined) return undefined;
+  if (typeof body === "string") return { kind: "json", text: body };
+  if (!(body instanceof FormData)) throw new Error("Unsupported request body");
+
+  let size = 0;
+  const parts: FormPart[] = [];
+  for (const [name, value] of body) {
+    if (typeof value === "string") {
+      parts.push({ kind: "text", name, value });
+      continue;
+    }
+    size += value.size;
+    if (size > MAX_UPLOAD_BYTES) {
+      throw uploadRejected(`This upload exceeds the ${MAX_UPLOAD_BYTES / MIB} MB limit.`);
+    }
+    const filename = value.name || "upload";
+    parts.push({ kind: "file", name, filename, type: value.type, data: await bytesOf(value) });
+  }
+  return { kind: "form", parts };
+}
+
+const bytesOf = async (file: File) => new Uint8Array(await file.arrayBuffer());

@@ -1,0 +1,70 @@
+import { describe, expect, test } from "vitest";
+import * as format from "./format.ts";
+
+const cases: [run: (...args: never[]) => unknown, args: unknown[], expected: unknown][] = [
+  [format.formatCurrency, [-1234.5], "-$1,234.50"],
+  [format.formatCurrency, ["12.5"], "$12.50"],
+  [format.formatCurrency, [-0.001], "$0.00"],
+  [format.formatCurrency, [1234.5, "CAD"], "CA$1,234.50"],
+  [format.formatCurrency, [1234.5, "JPY"], "¥1,235"],
+  [format.formatCurrency, ["1,000"], null],
+  [format.formatCurrency, [Number.POSITIVE_INFINITY], null],
+  [format.formatCurrency, [""], null],
+  [format.formatPercent, [0.125, 2], "0.13%"],
+  [format.formatPercent, [12.35], "12.3%"],
+  [format.formatPercent, [-4], "-4.0%"],
+  [format.formatPercent, [-0.01], "0.0%"],
+  [format.formatInteger, [1234.5], "1,235"],
+  [format.formatInteger, [-2.5], "-2"],
+  [format.formatInteger, [-0.2], "0"],
+  [format.formatDecimal, [1234.56], "1,234.6"],
+  [format.formatDecimal, [3], "3"],
+  [format.formatDate, ["2024-03-05"], "Mar 5, 2024"],
+  [format.formatDate, ["soon"], null],
+  [format.formatDateTime, [new Date(2024, 2, 5, 15, 7).getTime()], "Mar 5, 2024, 3:07 PM"],
+  [format.formatDateTimeLong, [new Date(2024, 2, 5, 15, 7).getTime()], "March 5, 2024 at 3:07 PM"],
+  [format.formatDateTime, [null], null],
+  [format.humanizeLabel, ["margin_pct"], "Margin %"],
+  [format.humanizeLabel, ["buy_box_price"], "Buy box price"],
+  [format.formatBytes, [512], "512 B"],
+  [format.formatBytes, [1_048_575], "1024.0 KB"],
+  [format.formatBytes, [5 * 1024 ** 3], "5120.0 MB"],
+  [format.isAsin, [" b0abc12345 "], true],
+  [format.isAsin, ["1234567890"], false],
+  [format.isAsin, ["B0ABC1234"], false],
+];
+
+for (const [run, args, expected] of cases) {
+  test(`${run.name}(${args.join(", ")}) is ${expected}`, () => {
+    const result = run(...(args as never[]));
+    // The platform's locale data may put a narrow space before AM and PM.
+    expect(typeof result === "string" ? result.replace(/\u202f/g, " ") : result).toBe(expected);
+  });
+}
+
+describe("times of the service", () => {
+  const now = Date.parse("2024-03-05T10:00:00Z");
+  const DAY = 86_400;
+
+  test.each([
+    [-44, "just now"],
+    [-45, "1 minute ago"],
+    [-90, "1 minute ago"],
+    [90, "in 2 minutes"],
+    [-3599, "60 minutes ago"],
+    [-DAY, "yesterday"],
+    [-30 * DAY, "last month"],
+    [-364 * DAY, "12 months ago"],
+    [-365 * DAY, "last year"],
+  ])("%d seconds from now reads %s", (seconds, expected) => {
+    expect(format.formatRelativeTime(new Date(now + seconds * 1000).toISOString(), now)).toBe(expected);
+  });
+
+  test("are UTC unless they name a zone", () => {
+    expect(format.parseServerTime(" 2024-03-05T10:00:00 ")).toBe(now);
+    expect(format.parseServerTime("2024-03-05T10:00:00.000Z")).toBe(now);
+    expect(format.parseServerTime("2024-03-05T12:00:00+0200")).toBe(now);
+    expect(format.parseServerTime("2024-03-05T12:00:00+02:00")).toBe(now);
+    expect(format.formatRelativeTime("never")).toBeNull();
+  });
+});

@@ -1,0 +1,115 @@
+type Time = string | number | null | undefined;
+
+const LOCALE = "en-US";
+
+/** Builds each formatter once: making one costs far more than using it. */
+function cached<K extends string | number, F>(make: (key: K) => F): (key: K) => F {
+  const made = new Map<K, F>();
+  return (key) => {
+    let formatter = made.get(key);
+    if (!formatter) {
+      formatter = make(key);
+      made.set(key, formatter);
+    }
+    return formatter;
+  };
+}
+
+const currencyFormat = cached(
+  (currency: string) =>
+    new Intl.NumberFormat(LOCALE, { style: "currency", currency, signDisplay: "negative" }),
+);
+const decimalFormat = cached(
+  (digits: number) =>
+    new Intl.NumberFormat(LOCALE, { maximumFractionDigits: digits, signDisplay: "negative" }),
+);
+const relativeFormat = new Intl.RelativeTimeFormat(LOCALE, { numeric: "auto" });
+const dateFormat = new Intl.DateTimeFormat(LOCALE, { dateStyle: "medium" });
+const dateTimeFormat = new Intl.DateTimeFormat(LOCALE, { dateStyle: "medium", timeStyle: "short" });
+const longDateTimeFormat = new Intl.DateTimeFormat(LOCALE, { dateStyle: "long", timeStyle: "short" });
+
+export function toNumberOrNull(value: unknown): number | null {
+  if (value === null || value === undefined || value === "") return null;
+  const number = Number(value);
+  return Number.isFinite(number) ? number : null;
+}
+
+export function formatCurrency(value: unknown, currency = "USD"): string | null {
+  const amount = toNumberOrNull(value);
+  return amount === null ? null : currencyFormat(currency).format(amount);
+}
+
+/** Writes a percentage as it stands: 12.3 is "12.3%". */
+export function formatPercent(value: unknown, decimals = 1): string | null {
+  const percent = toNumberOrNull(value);
+  if (percent === null) return null;
+  const written = percent.toFixed(decimals);
+  return `${Number(written) === 0 ? written.replace("-", "") : written}%`;
+}
+
+export function formatInteger(value: unknown): string | null {
+  const number = toNumberOrNull(value);
+  return number === null ? null : decimalFormat(0).format(Math.round(number));
+}
+
+export function formatDecimal(value: unknown, decimals = 1): string | null {
+  const number = toNumberOrNull(value);
+  return number === null ? null : decimalFormat(decimals).format(number);
+}
+
+const ZONELESS_TIME = /^\d{4}-\d{2}-\d{2}T\d(?!.*(?:z|[+-]\d{2}:?\d{2})$)/i;
+
+/** The service's times are UTC even when they don't say so. */
+export function parseServerTime(time: string): number {
+  const trimmed = time.trim();
+  return Date.parse(ZONELESS_TIME.test(trimmed) ? `${trimmed}Z` : time);
+}
+
+const AGE_UNITS = [
+  { below: 3600, seconds: 60, unit: "minute" },
+  { below: 86_400, seconds: 3600, unit: "hour" },
+  { below: 2_592_000, seconds: 86_400, unit: "day" },
+  { below: 31_536_000, seconds: 2_592_000, unit: "month" },
+  { below: Number.POSITIVE_INFINITY, seconds: 31_536_000, unit: "year" },
+] as const;
+
+export function formatRelativeTime(time: string | null | undefined, now = Date.now()): string | null {
+  const seconds = time ? Math.round((parseServerTime(time) - now) / 1000) : Number.NaN;
+  if (Number.isNaN(seconds)) return null;
+  const age = Math.abs(seconds);
+  if (age < 45) return "just now";
+  const step = AGE_UNITS.find(({ below }) => age < below)!;
+  return relativeFormat.format(Math.round(seconds / step.seconds), step.unit);
+}
+
+function formatWith(format: Intl.DateTimeFormat, time: Time): string | null {
+  if (time === null || time === undefined || time === "") return null;
+  const date = new Date(time);
+  return Number.isNaN(date.getTime()) ? null : format.format(date);
+}
+
+export const formatDateTime = (time: Time) => formatWith(dateTimeFormat, time);
+
+export const formatDateTimeLong = (time: Time) => formatWith(longDateTimeFormat, time);
+
+export function formatDate(time: Time): string | null {
+  const isDateOnly = typeof time === "string" && time.length === 10;
+  return formatWith(dateFormat, isDateOnly ? `${time}T00:00` : time);
+}
+
+/** A name for a key of the service's: "margin_pct" is "Margin %". */
+export function humanizeLabel(key: string): string {
+  const label = key
+    .replaceAll("_", " ")
+    .replace(/\bpct\b/g, "%")
+    .trim();
+  return label.charAt(0).toUpperCase() + label.slice(1);
+}
+
+export function formatBytes(count: number): string {
+  if (count < 1024) return `${count} B`;
+  if (count < 1024 ** 2) return `${(count / 1024).toFixed(1)} KB`;
+  return `${(count / 1024 ** 2).toFixed(1)} MB`;
+}
+
+export const isAsin = (text: string): boolean => /^B0[A-Z0-9]{8}$/i.test(text.trim());
