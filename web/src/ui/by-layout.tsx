@@ -1,0 +1,39 @@
+import { type ComponentType, createElement } from "react";
+import { getLayoutStyle } from "./layout/store.ts";
+
+/** Stands for a class string; `mergeClasses` and template strings read the active layout's. */
+export interface LayoutText {
+  toString(): string;
+}
+
+type Pair<T> = T extends string ? LayoutText : T;
+
+/**
+ * Joins what the two layouts do differently: components, functions, class strings or tables. Each use
+ * reads the active layout's member. A difference of looks alone needs no pair: write `aura:` or `sleek:`
+ * in the class list.
+ */
+export function byLayout<T extends string | object>(sleek: T, aura: NoInfer<T>): Pair<T> {
+  const active = () => (getLayoutStyle() === "aura" ? aura : sleek);
+  return pairOf(sleek, active) as Pair<T>;
+}
+
+function pairOf(member: unknown, active: () => unknown): unknown {
+  if (typeof member === "string") return { toString: () => active() as string };
+  if (typeof member === "function")
+    return (...args: unknown[]) => (active() as (...args: unknown[]) => unknown)(...args);
+  if (typeof member === "object" && member !== null && "$$typeof" in member)
+    return (props: object) => createElement(active() as ComponentType, props);
+  return new Proxy(
+    {},
+    {
+      get: (_, key) => Reflect.get(active() as object, key),
+      has: (_, key) => Reflect.has(active() as object, key),
+      ownKeys: () => Reflect.ownKeys(active() as object),
+      getOwnPropertyDescriptor: (_, key) => {
+        const property = Reflect.getOwnPropertyDescriptor(active() as object, key);
+        return property && { ...property, configurable: true };
+      },
+    },
+  );
+}

@@ -1,0 +1,35 @@
+import type { ComponentProps } from "react";
+import { Link as RouterLink } from "react-router";
+
+export interface LinkTarget {
+  pathname?: string;
+  query?: Record<string, unknown>;
+  hash?: string;
+}
+
+export interface LinkProps extends Omit<ComponentProps<"a">, "href"> {
+  href: string | LinkTarget;
+  /** Replaces the current entry of the history. */
+  replace?: boolean;
+  prefetch?: unknown;
+  scroll?: unknown;
+  shallow?: unknown;
+}
+
+const URL_SCHEME = /^[a-z][a-z\d+.-]*:/i;
+
+/** A link to a place in the application, or to the outside, which the host opens. */
+export function Link({ href, replace, prefetch, scroll, shallow, ...attributes }: LinkProps) {
+  const target = typeof href === "string" ? href : addressOf(href);
+  return URL_SCHEME.test(target) ? (
+    <a href={target} {...attributes} />
+  ) : (
+    <RouterLink to={target} replace={replace} {...attributes} />
+  );
+}
+
+function addressOf({ pathname = "", query = {}, hash = "" }: LinkTarget): string {
+  const given = Object.entries(query).filter(([, value]) => value !== undefined && value !== null);
+  const search = new URLSearchParams(given.map(([name, value]) => [name, String(value)])).toString();
+  return pathname + (search && `?${search}`) + hash;
+}

@@ -1,0 +1,34 @@
+import { extendTailwindMerge } from "tailwind-merge";
+
+export type ClassName = string | { toString(): string } | false | null | undefined;
+
+/** The names that `styles/theme.css` adds to the scales of Tailwind. */
+const merge = extendTailwindMerge({
+  extend: {
+    theme: {
+      text: [
+        ...[
+          "caption",
+          "small",
+          "control",
+          "body",
+          "lead",
+          "title",
+          "headline",
+          "display",
+          "grand",
+          "monument",
+        ],
+        ...["meta", "label", "copy", "subhead", "section", "page", "stat", "hero"],
+      ],
+      shadow: ["float", "dock", "lift", "card", "pop", "focus"],
+      radius: [...["chip", "soft", "field", "menu", "pool", "dialog", "pill", "tag", "ctl", "card", "panel"]],
+      spacing: ["ctl", "ctl-sm", "ctl-lg", "page", "section", "panel", "row"],
+    },
+  },
+});
+
+/** One class string; of classes that set the same property, the last one stays. */
+export function mergeClasses(...classes: ClassName[]): string {
+  return merge(classes.filter(Boolean).map(String).join(" "));
+}

@@ -1,0 +1,31 @@
+import { contrastRatio, type Oklch, oklchToHex, shiftOklch } from "./colour.ts";
+import type { ThemeName } from "./schemes.ts";
+
+const WHITE = "#ffffff";
+
+export interface FittedAccent {
+  accent: Oklch;
+  hover: string;
+  /** What is written on the accent. */
+  ink: string;
+}
+
+function hoverOf(accent: Oklch, theme: ThemeName): Oklch {
+  if (theme === "dark") return shiftOklch(accent, accent[0] > 0.9 ? -0.06 : 0.05);
+  return shiftOklch(accent, accent[0] < 0.12 ? 0.14 : -0.06);
+}
+
+/** Moves the accent until its ink can be read on it, hovered or not. */
+export function fitAccent(start: Oklch, darkInk: string, theme: ThemeName): FittedAccent {
+  const inkOn = (colour: string) =>
+    contrastRatio(darkInk, colour) >= contrastRatio(WHITE, colour) ? darkInk : WHITE;
+  let accent = start;
+  for (let steps = 0; steps < 120; steps++) {
+    const colour = oklchToHex(accent);
+    const ink = inkOn(colour);
+    const hover = oklchToHex(hoverOf(accent, theme));
+    if (contrastRatio(ink, colour) >= 4.5 && contrastRatio(ink, hover) >= 4.5) break;
+    accent = shiftOklch(accent, ink === WHITE ? -0.004 : 0.004);
+  }
+  return { accent, hover: oklchToHex(hoverOf(accent, theme)), ink: inkOn(oklchToHex(accent)) };
+}

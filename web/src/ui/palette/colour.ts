@@ -1,0 +1,124 @@
+/** Lightness 0 to 1, chroma, hue in degrees. */
+export type Oklch = readonly [lightness: number, chroma: number, hue: number];
+
+export interface Rgb {
+  r: number;
+  g: number;
+  b: number;
+  a: number;
+}
+
+const HEX = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i;
+const RGB = /^rgb\((\d+) (\d+) (\d+) \/ ([\d.]+)\)$/;
+
+export function parseColour(value: string): Rgb {
+  const hex = HEX.exec(value);
+  if (hex) {
+    const [r, g, b] = hex.slice(1).map((byte) => Number.parseInt(byte, 16)) as [number, number, number];
+    return { r, g, b, a: 1 };
+  }
+  const rgb = RGB.exec(value);
+  if (!rgb) throw new Error(`not a colour: ${value}`);
+  const [r, g, b, a] = rgb.slice(1).map(Number) as [number, number, number, number];
+  return { r, g, b, a };
+}
+
+const toHex = (bytes: readonly number[]): string =>
+  `#${bytes.map((byte) => byte.toString(16).padStart(2, "0")).join("")}`;
+
+const decode = (byte: number): number => {
+  const value = byte / 255;
+  return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4;
+};
+
+const encode = (value: number): number => {
+  const clipped = Math.min(1, Math.max(0, value));
+  const encoded = clipped <= 0.0031308 ? clipped * 12.92 : 1.055 * clipped ** (1 / 2.4) - 0.055;
+  return Math.round(encoded * 255);
+};
+
+function oklchToLinear([lightness, chroma, hue]: Oklch): [number, number, number] {
+  const a = chroma * Math.cos((hue * Math.PI) / 180);
+  const b = chroma * Math.sin((hue * Math.PI) / 180);
+  const l = (lightness + 0.3963377774 * a + 0.2158037573 * b) ** 3;
+  const m = (lightness - 0.1055613458 * a - 0.0638541728 * b) ** 3;
+  const s = (lightness - 0.0894841775 * a - 1.291485548 * b) ** 3;
+  return [
+    4.0767416621 * l - 3.3077115913 * m + 0.2309699292 * s,
+    -1.2684380046 * l + 2.6097574011 * m - 0.3413193965 * s,
+    -0.0041960863 * l - 0.7034186147 * m + 1.707614701 * s,
+  ];
+}
+
+const isInGamut = (linear: readonly number[]): boolean =>
+  linear.every((channel) => channel >= -1e-6 && channel <= 1 + 1e-6);
+
+/** Outside the gamut the chroma gives way; lightness and hue stay. */
+export function oklchToRgb([lightness, chroma, hue]: Oklch): [number, number, number] {
+  if (lightness >= 1) return [255, 255, 255];
+  if (lightness <= 0) return [0, 0, 0];
+  let linear = oklchToLinear([lightness, chroma, hue]);
+  if (!isInGamut(linear)) {
+    let inside = 0;
+    let outside = chroma;
+    for (let step = 0; step < 24; step++) {
+      const middle = (inside + outside) / 2;
+      if (isInGamut(oklchToLinear([lightness, middle, hue]))) inside = middle;
+      else outside = middle;
+    }
+    linear = oklchToLinear([lightness, inside, hue]);
+  }
+  return linear.map(encode) as [number, number, number];
+}
+
+export const oklchToHex = (colour: Oklch): string => toHex(oklchToRgb(colour));
+
+/** The opacity is ignored. */
+export function hexToOklch(colour: string): Oklch {
+  const { r, g, b } = parseColour(colour);
+  const [red, green, blue] = [decode(r), decode(g), decode(b)];
+  const l = Math.cbrt(0.4122214708 * red + 0.5363325363 * green + 0.0514459929 * blue);
+  const m = Math.cbrt(0.2119034982 * red + 0.6806995451 * green + 0.1073969566 * blue);
+  const s = Math.cbrt(0.0883024619 * red + 0.2817188376 * green + 0.6299787005 * blue);
+  const lightness = 0.2104542553 * l + 0.793617785 * m - 0.0040720468 * s;
+  const x = 1.9779984951 * l - 2.428592205 * m + 0.4505937099 * s;
+  const y = 0.0259040371 * l + 0.7827717662 * m - 0.808675766 * s;
+  return [lightness, Math.hypot(x, y), ((Math.atan2(y, x) * 180) / Math.PI + 360) % 360];
+}
+
+export const roundThousandths = (value: number): number => Math.round(value * 1000) / 1000;
+
+export const withAlpha = (colour: Oklch, opacity: number): string =>
+  `rgb(${oklchToRgb(colour).join(" ")} / ${opacity})`;
+
+export const shiftOklch = ([lightness, chroma, hue]: Oklch, change: number, factor = 1): Oklch => [
+  lightness + change,
+  chroma * factor,
+  hue,
+];
+
+export function compositeOver(foreground: string, background: string): string {
+  return blend(parseColour(foreground), parseColour(background));
+}
+
+/** The colour's own opacity is ignored. */
+export function mixOver(colour: string, background: string, opacity: number): string {
+  return blend({ ...parseColour(colour), a: opacity }, parseColour(background));
+}
+
+function blend(over: Rgb, under: Rgb): string {
+  const channel = (name: "r" | "g" | "b") => Math.round(over[name] * over.a + under[name] * (1 - over.a));
+  return toHex([channel("r"), channel("g"), channel("b")]);
+}
+
+function luminance(colour: string): number {
+  const { r, g, b } = parseColour(colour);
+  return 0.2126 * decode(r) + 0.7152 * decode(g) + 0.0722 * decode(b);
+}
+
+/** From 1 to 21. */
+export function contrastRatio(foreground: string, background: string): number {
+  const a = luminance(compositeOver(foreground, background));
+  const b = luminance(background);
+  return (Math.max(a, b) + 0.05) / (Math.min(a, b) + 0.05);
+}

@@ -1,0 +1,65 @@
+import type { ThemeName } from "./schemes.ts";
+
+interface ContrastTargets {
+  border: number;
+  panelOnPage: number;
+  raisedOnPanel: number;
+  selectedRow: number;
+  rowHover: number;
+  selectedOverHovered: number;
+}
+
+/** Ratios of contrast; the light theme tells its layers apart by lines instead. */
+export const CONTRAST_TARGETS = {
+  dark: {
+    border: 1.6,
+    panelOnPage: 1.15,
+    raisedOnPanel: 1.1,
+    selectedRow: 1.35,
+    rowHover: 1.12,
+    selectedOverHovered: 1.15,
+  },
+  light: { border: 1.45 },
+} satisfies { dark: ContrastTargets; light: Pick<ContrastTargets, "border"> };
+
+/** Of a high-contrast palette in the dark theme. */
+const HIGH_BORDER = 2;
+
+export const borderTarget = (theme: ThemeName, high: boolean): number =>
+  theme === "dark" && high ? HIGH_BORDER : CONTRAST_TARGETS[theme].border;
+
+/** Ratios between the layers of the surface. */
+export const LAYER_TARGETS = {
+  dark: {
+    l1l0: 1.15,
+    l2l1: 1.06,
+    l3Head: 1.06,
+    l3Edge: 1.4,
+    l1Edge: 1.2,
+    l1EdgeHigh: 1.3,
+    rule: 1.15,
+    band: 1.05,
+  },
+  light: {
+    l1l0: 1.08,
+    l2l1: 1.04,
+    l3Head: 1.03,
+    l3Edge: 1.25,
+    l1Edge: 1,
+    l1EdgeHigh: 1,
+    rule: 1.12,
+    band: 1.035,
+  },
+} as const;
+
+export const SLEEK_SURFACE_TOKENS = [
+  "t-abyss",
+  "t-basin",
+  "t-panel",
+  "t-panel-2",
+  "t-panel-fill",
+  "t-tide",
+  "t-lift",
+] as const;
+
+export const AURA_SURFACE_TOKENS = ["au-paper", "au-rail", "au-card", "au-raised", "au-well"] as const;

@@ -1,0 +1,78 @@
+import type { LayoutName } from "../layout/layouts.ts";
+import { CLASSIC_TOKENS, type TokenMap } from "./classic-tokens.ts";
+import { deriveAuraTokens } from "./derive-aura.ts";
+import { deriveClassicTokens } from "./derive-classic.ts";
+import { deriveSleekTokens } from "./derive-sleek.ts";
+import { CLASSIC_PALETTE, PALETTES, type ThemeName } from "./schemes.ts";
+
+const derived = new Map<string, TokenMap>();
+
+/** What the derivation sets for a scheme; empty for an unknown one. */
+export function tokensFor(scheme: string, theme: ThemeName): TokenMap {
+  const key = `${scheme} ${theme}`;
+  let tokens = derived.get(key);
+  if (!tokens) {
+    tokens = derive(scheme, theme);
+    derived.set(key, tokens);
+  }
+  return tokens;
+}
+
+function derive(scheme: string, theme: ThemeName): TokenMap {
+  if (scheme === CLASSIC_PALETTE) return deriveClassicTokens(theme);
+  const palette = PALETTES.find(({ id }) => id === scheme);
+  return palette ? { ...deriveSleekTokens(palette, theme), ...deriveAuraTokens(palette, theme) } : {};
+}
+
+export const tokenValue = (scheme: string, theme: ThemeName, token: string): string | undefined =>
+  tokensFor(scheme, theme)[token] ?? CLASSIC_TOKENS[theme][token];
+
+const SHARED_PREVIEW = {
+  aura: {
+    canvas: "au-paper",
+    sidebar: "au-rail",
+    sidebarEdge: "au-line",
+    panel: "au-card",
+    line: "au-line",
+    ink: "au-ink",
+    ink2: "au-ink-2",
+    accent: "au-iris",
+    onAccent: "au-on-iris",
+    soft: "au-well-2",
+    series1: "au-chart-1",
+    series2: "au-chart-2",
+  },
+  sleek: {
+    canvas: "t-abyss",
+    sidebar: "t-sidebar",
+    sidebarEdge: "t-panel-line",
+    panel: "t-panel-fill",
+    line: "t-panel-line",
+    ink: "t-moon",
+    ink2: "t-mist",
+    accent: "t-lumen",
+    onAccent: "t-lumen-ink",
+    soft: "t-row-on",
+    series1: "t-series-1",
+    series2: "t-series-2",
+  },
+} as const;
+
+export type PreviewColors = Record<keyof typeof SHARED_PREVIEW.sleek | "ambient", string> & {
+  glass: boolean;
+};
+
+/** The colours of a miniature of the application. */
+export function layoutPreviewColors(scheme: string, theme: ThemeName, layout: LayoutName): PreviewColors {
+  const colour = (token: string) => tokenValue(scheme, theme, token) ?? "transparent";
+  const aura = layout === "aura";
+  const names = Object.entries(SHARED_PREVIEW[aura ? "aura" : "sleek"]);
+  return {
+    ...(Object.fromEntries(names.map(([field, token]) => [field, colour(token)])) as Omit<
+      PreviewColors,
+      "ambient" | "glass"
+    >),
+    ambient: aura ? "transparent" : colour("t-ambient-1"),
+    glass: !aura,
+  };
+}
