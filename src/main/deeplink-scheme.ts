@@ -1,0 +1,25 @@
+import type { ProtocolCommand, ShellApp } from "#shell/contract.ts";
+
+type Facts = Pick<ShellApp, "packaged" | "defaultApp" | "execPath"> & {
+  platform: string;
+  /** The first command-line argument as an absolute path. */
+  appPath: string | undefined;
+  env: NodeJS.ProcessEnv;
+};
+
+/** Whether this program becomes the system's handler of the app's links, and started how. */
+export function protocolAction({
+  packaged,
+  defaultApp,
+  execPath,
+  platform,
+  appPath,
+  env,
+}: Facts): { action: "register"; command?: ProtocolCommand } | { action: "release" } {
+  if (packaged) return { action: "register" };
+  const canStart = defaultApp && appPath && (platform === "win32" || platform === "linux");
+  if (env.ZQ_REGISTER_PROTOCOL === "1" && canStart) {
+    return { action: "register", command: { executable: execPath, args: [appPath] } };
+  }
+  return { action: "release" };
+}
