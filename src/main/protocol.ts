@@ -1,0 +1,93 @@
+import { readFile } from "node:fs/promises";
+import { extname, posix, resolve, sep } from "node:path";
+
+export const APP_SCHEME = "app";
+const APP_HOST = "zanquill";
+export const APP_ORIGIN = `${APP_SCHEME}://${APP_HOST}`;
+
+/** The marketplace's product pictures: all that the page may show from outside. */
+export const IMAGE_HOSTS = ["m.media-amazon.com", "images-na.ssl-images-amazon.com"];
+
+const HTML = "text/html; charset=utf-8";
+const MIME: Record<string, string> = {
+  ".html": HTML,
+  ".js": "text/javascript; charset=utf-8",
+  ".css": "text/css; charset=utf-8",
+  ".svg": "image/svg+xml",
+  ".png": "image/png",
+  ".ico": "image/x-icon",
+  ".woff": "font/woff",
+  ".woff2": "font/woff2",
+  ".json": "application/json",
+  ".map": "application/json",
+};
+
+/** The page's content policy; a development server's origin may do what the app's own may. */
+export function rendererCsp(devOrigin: string | null): string {
+  const dev = devOrigin ? [devOrigin] : [];
+  const socket = dev.map((origin) => origin.replace(/^http/, "ws"));
+  const images = IMAGE_HOSTS.map((host) => `https://${host}`);
+  const directives: [string, ...string[]][] = [
+    ["default-src", "'self'", ...dev],
+    ["script-src", "'self'", ...dev],
+    ["style-src", "'self'", ...dev, "'unsafe-inline'"],
+    ["img-src", "'self'", ...dev, "data:", "blob:", ...images],
+    ["font-src", "'self'", ...dev, "data:"],
+    ["connect-src", "'self'", ...dev, ...socket],
+    ["object-src", "'none'"],
+    ["frame-src", "'none'"],
+    ["worker-src", "'self'", "blob:"],
+    ["base-uri", "'none'"],
+    ["form-action", "'none'"],
+    ["frame-ancestors", "'none'"],
+  ];
+  return directives.map((directive) => directive.join(" ")).join("; ");
+}
+
+/** The file of a URL path, or null when that lies outside the folder. */
+export function resolveAsset(root: string, path: string): string | null {
+  let decoded: string;
+  try {
+    decoded = decodeURIComponent(path);
+  } catch {
+    return null;
+  }
+  if (decoded.includes("\0")) return null;
+  const folder = resolve(root);
+  const file = resolve(folder, `.${posix.normalize(`/${decoded.replaceAll("\\", "/")}`)}`);
+  return file === folder || file.startsWith(folder + sep) ? file : null;
+}
+
+/** Answers with a page file, or with the entry document for an in-app route. */
+export async function serveAsset(root: string, url: string, csp: string): Promise<Response> {
+  const headers = {
+    "Content-Security-Policy": csp,
+    "X-Content-Type-Options": "nosniff",
+    "Cross-Origin-Opener-Policy": "same-origin",
+    "Referrer-Policy": "no-referrer",
+  };
+  const notFound = () => new Response("Not found", { status: 404, headers });
+  const answer = async (file: string, type: string) =>
+    new Response(await readFile(file), { headers: { ...headers, "Content-Type": type } });
+
+  const file = resolveAsset(root, new URL(url).pathname);
+  if (!file) return notFound();
+  const extension = extname(file);
+  if (extension) {
+    try {
+      return await answer(file, MIME[extension] ?? "application/octet-stream");
+    } catch {
+      // A route may end in a name with a dot; a missing script or picture must not become a document.
+      if (extension in MIME && extension !== ".html") return notFound();
+    }
+  }
+  return answer(resolve(root, "index.html"), HTML);
+}
+
+/** The handler of the app's scheme. */
+export const appHandler = (root: string, csp: string) => async (url: string) => {
+  const { protocol, host } = new URL(url);
+  return `${protocol}//${host}` === APP_ORIGIN
+    ? serveAsset(root, url, csp)
+    : new Response("Not found", { status: 404 });
+};

@@ -1,0 +1,89 @@
+import { isNavPath } from "#shared/app-routes.ts";
+import { type NavigateMessage, NavigateSchema } from "#shared/ipc.ts";
+import type { WebContents } from "#shell/contract.ts";
+import { APP_ORIGIN } from "./protocol.ts";
+
+/** Scheme, "//" and host with port. `URL.origin` is "null" for the app's own scheme. */
+export function originOf(address: string): string | null {
+  const url = URL.parse(address);
+  return url?.host ? `${url.protocol}//${url.host}` : null;
+}
+
+const ONE_MAIL_ADDRESS = /^[^@\s]+@[^@\s]+$/;
+
+/** Whether the system may be asked to open the address. */
+export function isSafeExternalUrl(address: string): boolean {
+  const url = URL.parse(address);
+  if (url?.protocol === "https:") return url.host !== "" && !url.username && !url.password;
+  if (url?.protocol !== "mailto:") return false;
+  try {
+    return ONE_MAIL_ADDRESS.test(decodeURIComponent(url.pathname));
+  } catch {
+    return false;
+  }
+}
+
+export function classifyNavigation(address: string, appOrigin: string): "allow" | "external" | "deny" {
+  if (originOf(address) === appOrigin) return "allow";
+  return isSafeExternalUrl(address) ? "external" : "deny";
+}
+
+/** Keeps a page, and every window it opens, inside the app. */
+export function hardenContents(
+  contents: WebContents,
+  devOrigin: string | null,
+  openExternal: (url: string) => void,
+) {
+  const guard = (event: { preventDefault(): void }, url: string) => {
+    const ours = devOrigin && originOf(url) === devOrigin ? devOrigin : APP_ORIGIN;
+    const verdict = classifyNavigation(url, ours);
+    if (verdict === "allow") return;
+    event.preventDefault();
+    if (verdict === "external") openExternal(url);
+  };
+  contents.on("will-navigate", guard);
+  contents.on("will-redirect", guard);
+  contents.on("will-attach-webview", (event) => event.preventDefault());
+  contents.setWindowOpenHandler(({ url, openerUrl }) => {
+    const opener = originOf(openerUrl);
+    const fromApp = opener === APP_ORIGIN || (opener !== null && opener === devOrigin);
+    // To print and to show documents the page fills a window of its own.
+    if (fromApp && (url === "about:blank" || url.startsWith(`blob:${opener}/`))) return "allow";
+    if (classifyNavigation(url, APP_ORIGIN) === "external") openExternal(url);
+    return "deny";
+  });
+}
+
+const DUMMY_ORIGIN = "https://app.invalid";
+const QUERY_KEY = /^[a-z_]{1,32}$/;
+const QUERY_VALUE = /^[\w.-]{1,64}$/;
+const LINK_CODE = /^[\w-]{16,128}$/;
+const PROVIDERS = ["amazon_spapi", "google_sheets"];
+
+/** Reads an in-app route with its query, for example "/leads?stage=new". */
+export function parseAppRoute(route: unknown): NavigateMessage | null {
+  if (typeof route !== "string" || route.length > 300 || !/^\/(?!\/)/.test(route)) return null;
+  const url = URL.parse(route, DUMMY_ORIGIN);
+  if (url?.origin !== DUMMY_ORIGIN || url.hash || !isNavPath(url.pathname)) return null;
+  const pairs = [...url.searchParams];
+  const fine = pairs.every(([key, value]) => QUERY_KEY.test(key) && QUERY_VALUE.test(value));
+  if (pairs.length > 4 || !fine) return null;
+  const message = { path: url.pathname, ...(pairs.length > 0 && { query: Object.fromEntries(pairs) }) };
+  return NavigateSchema.safeParse(message).data ?? null;
+}
+
+export function parseDeepLink(link: string, scheme: string): NavigateMessage | null {
+  const url = URL.parse(link);
+  if (url?.protocol !== `${scheme}:` || !["", "/"].includes(url.pathname)) return null;
+  const query = url.searchParams;
+  if (url.host === "open") return query.size === 1 ? parseAppRoute(query.get("path")) : null;
+  if (url.host !== "integrations") return null;
+  const code = query.get("link") ?? "";
+  const provider = query.get("provider") ?? "";
+  return LINK_CODE.test(code) && PROVIDERS.includes(provider)
+    ? { path: "/integrations", query: { link: code, provider } }
+    : null;
+}
+
+export const deepLinkFromArgv = (argv: readonly string[], scheme: string) =>
+  argv.find((argument) => argument.startsWith(`${scheme}://`));
