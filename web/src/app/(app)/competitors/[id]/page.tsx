@@ -1,0 +1,3 @@
+import { ComingPage } from "#app/coming-page.tsx";
+
+export default () => <ComingPage title="Tracked seller" />;

@@ -1,0 +1,48 @@
+import { type ComponentType, useEffect, useReducer, useState } from "react";
+import { LoadingBlock } from "#ui/loading.tsx";
+
+export interface LazyModule {
+  /** The page's component once its module is there. */
+  Page?: ComponentType;
+  preload(): Promise<void>;
+}
+
+export function lazyModule(load: () => Promise<{ default: ComponentType }>): LazyModule {
+  let loading: Promise<void> | undefined;
+  const module: LazyModule = {
+    preload() {
+      loading ??= load().then(
+        (loaded) => {
+          module.Page = loaded.default;
+        },
+        (failure) => {
+          loading = undefined;
+          throw failure;
+        },
+      );
+      return loading;
+    },
+  };
+  return module;
+}
+
+/**
+ * Draws a page as soon as its module is there. React's own `lazy` would keep the placeholder up for 300 ms
+ * at least, however fast the module loads.
+ */
+export function LazyPage({ module }: { module: LazyModule }) {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const [failure, setFailure] = useState<unknown>();
+  useEffect(() => {
+    if (!module.Page) module.preload().then(redraw, setFailure);
+  }, [module]);
+  if (failure) throw failure;
+  return module.Page ? <module.Page /> : <PageLoading />;
+}
+
+/** Fades in late, so that a page which loads at once doesn't flicker. */
+export const PageLoading = () => (
+  <div className="p-page">
+    <LoadingBlock className="fade-in-late" />
+  </div>
+);

@@ -1,0 +1,28 @@
+import type { ComponentType } from "react";
+import { lazyModule } from "./lazy-page.tsx";
+
+type PageModule = { default: ComponentType };
+
+/** Every page by the path of its module, as a function that loads it. */
+const PAGE_MODULES = import.meta.glob<PageModule>("/src/app/**/page.tsx");
+
+/** The folders below `src/app` are the address; one in parentheses only groups, one in brackets is a parameter. */
+export function routePathFromFile(file: string): string {
+  const segments = file
+    .replace(/^.*\/src\/app\//, "")
+    .split("/")
+    .slice(0, -1)
+    .filter((segment) => !/^\(.*\)$/.test(segment))
+    .map((segment) => segment.replace(/^\[(.+)\]$/, ":$1"));
+  return `/${segments.join("/")}`;
+}
+
+const routesOf = (group: string) =>
+  Object.entries(PAGE_MODULES)
+    .filter(([file]) => file.includes(`/app/${group}/`))
+    .map(([file, load]) => ({ path: routePathFromFile(file), module: lazyModule(load) }))
+    .sort((a, b) => a.path.localeCompare(b.path));
+
+export const APP_ROUTES = routesOf("(app)");
+/** The host completes a sign-in; its callback page belongs to a page that signs in by itself. */
+export const AUTH_ROUTES = routesOf("(auth)").filter(({ path }) => path !== "/auth/callback");

@@ -1,0 +1,204 @@
+import { type QueryClient, useQuery, useQueryClient } from "@tanstack/react-query";
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef } from "react";
+import { useLocation, useNavigate } from "react-router";
+import type { AuthState, SignInResult } from "#shared/ipc.ts";
+import { apiClient, isApiError } from "../api/client.ts";
+import { desktopBridge } from "../api/desktop-bridge.ts";
+import type { AuthConfig, MeRecord } from "../api/records/account.ts";
+import { safeRedirect } from "../api/safe-redirect.ts";
+import {
+  acceptHostState,
+  chooseWorkspace,
+  getSession,
+  subscribeToSession,
+  useSessionSnapshot,
+} from "./session-store.ts";
+
+export { desktopBridge } from "../api/desktop-bridge.ts";
+
+/** What the developer sign-in uses for a field left empty. */
+export const DEMO_ACCOUNT = { email: "demo@example.com", name: "Demo Seller" };
+
+export interface DesktopSession {
+  /** A marker: the token itself never reaches the page. */
+  accessToken: "held-by-main-process";
+  organizationId: string | null;
+  email: string;
+  name: string | null;
+  expiresAt: number | null;
+  mode: "oidc" | "dev";
+}
+
+export interface AuthContextValue {
+  /** Whether the host has told yet if somebody is signed in. */
+  ready: boolean;
+  session: DesktopSession | null;
+  me: MeRecord | null;
+  meLoading: boolean;
+  meError: Error | null;
+  demoMode: boolean;
+  authConfig: AuthConfig | null;
+  authConfigLoading: boolean;
+  authConfigError: Error | null;
+  refetchAuthConfig: () => void;
+  signIn: (person: { email?: string; name?: string }) => Promise<void>;
+  /** Signs in through the system's browser, then opens `next`. */
+  startOidc: (intent: "login" | "signup", next?: string) => Promise<void>;
+  signOut: () => Promise<void>;
+  setOrganization: (organizationId: string) => void;
+}
+
+export const AuthContext = createContext<AuthContextValue | null>(null);
+
+export const useAuthOrNull = (): AuthContextValue | null => useContext(AuthContext);
+
+export function useAuth(): AuthContextValue {
+  const auth = useAuthOrNull();
+  if (!auth) throw new Error("useAuth must be used within <AuthProvider>");
+  return auth;
+}
+
+export const meQueryKey = (session: DesktopSession | null) =>
+  ["me", session ? session.email : "anon", session?.organizationId ?? "default"] as const;
+
+function sessionOf(host: AuthState | null, organizationId: string | null): DesktopSession | null {
+  if (!host?.signedIn) return null;
+  return {
+    accessToken: "held-by-main-process",
+    organizationId,
+    email: host.email ?? "",
+    name: host.name,
+    expiresAt: host.expiresAt,
+    mode: host.mode === "dev" ? "dev" : "oidc",
+  };
+}
+
+/** Drops every answer of the old session or workspace before anything is drawn for the new one. */
+function useFreshCache(cache: QueryClient): void {
+  useEffect(() => {
+    let { generation } = getSession();
+    return subscribeToSession(() => {
+      if (getSession().generation === generation) return;
+      generation = getSession().generation;
+      cache.removeQueries({ predicate: ({ queryKey }) => queryKey[0] !== "auth" });
+    });
+  }, [cache]);
+}
+
+async function loadMe(signal: AbortSignal): Promise<MeRecord> {
+  const { workspaceId } = getSession();
+  try {
+    return await apiClient.get<MeRecord>("/me", { signal });
+  } catch (error) {
+    // Removed from the workspace, or it was another person's choice: the record loads again without it.
+    const refused = isApiError(error) && (error.status === 403 || error.status === 404);
+    if (refused && workspaceId && workspaceId === getSession().workspaceId) chooseWorkspace(null);
+    throw error;
+  }
+}
+
+function acceptSignIn(result: SignInResult): boolean {
+  if (!result.ok) throw new Error(result.error);
+  return acceptHostState(result.state);
+}
+
+/** Done as soon as nobody is signed in. */
+const sessionEnd = () =>
+  new Promise<void>((resolve) => {
+    const stop = subscribeToSession(() => {
+      if (getSession().host?.signedIn) return;
+      stop();
+      resolve();
+    });
+  });
+
+export function AuthProvider({ children }: { children: ReactNode }) {
+  useFreshCache(useQueryClient());
+  const navigate = useNavigate();
+  const { host, workspaceId } = useSessionSnapshot();
+  const session = useMemo(() => sessionOf(host, workspaceId), [host, workspaceId]);
+
+  const config = useQuery({
+    queryKey: ["auth", "config"],
+    queryFn: ({ signal }) => apiClient.get<AuthConfig>("/auth/config", { signal, anonymous: true }),
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: Number.POSITIVE_INFINITY,
+  });
+  const me = useQuery({
+    queryKey: meQueryKey(session),
+    queryFn: ({ signal }) => loadMe(signal),
+    enabled: session !== null,
+    staleTime: 300_000,
+  });
+
+  const actions = useMemo(
+    () => ({
+      async signIn({ email = "", name = "" }: { email?: string; name?: string }) {
+        acceptSignIn(
+          await desktopBridge().auth.devSignIn(
+            email.trim() || DEMO_ACCOUNT.email,
+            name.trim() || DEMO_ACCOUNT.name,
+          ),
+        );
+      },
+      async startOidc(intent: "login" | "signup", next?: string) {
+        const accepted = acceptSignIn(await desktopBridge().auth.signIn(intent));
+        if (accepted) navigate(safeRedirect(next), { replace: true });
+      },
+      async signOut() {
+        try {
+          // The host goes on telling the service after it has ended the session.
+          await Promise.race([desktopBridge().auth.signOut(), sessionEnd()]);
+        } finally {
+          navigate("/login", { replace: true });
+        }
+      },
+      setOrganization: (organizationId: string) => chooseWorkspace(organizationId),
+    }),
+    [navigate],
+  );
+
+  const value = useMemo<AuthContextValue>(
+    () => ({
+      ready: host !== null,
+      session,
+      me: (session && me.data) ?? null,
+      meLoading: me.isLoading,
+      meError: me.error,
+      demoMode: me.data?.demo_mode ?? config.data?.demo_mode ?? false,
+      authConfig: config.data ?? null,
+      authConfigLoading: config.isLoading,
+      authConfigError: config.error,
+      refetchAuthConfig: config.refetch,
+      ...actions,
+    }),
+    [host, session, me.data, me.isLoading, me.error, config, actions],
+  );
+  return <AuthContext value={value}>{children}</AuthContext>;
+}
+
+/** Whether somebody is signed in. Sends everybody else to the sign-in page. */
+export function useSignedInGuard(): boolean {
+  const { ready, session } = useAuth();
+  const navigate = useNavigate();
+  const { pathname, search } = useLocation();
+  const endReason = useSessionSnapshot().host?.endReason;
+  const wasSignedIn = useRef(false);
+
+  useEffect(() => {
+    if (session) {
+      wasSignedIn.current = true;
+      return;
+    }
+    // A sign-out from this very page goes to the sign-in page by itself.
+    if (!ready || (endReason === "signout" && wasSignedIn.current)) return;
+
+    const query = new URLSearchParams();
+    if (endReason === "expired") query.set("expired", "1");
+    if (endReason === "mfa") query.set("reason", "mfa");
+    if (pathname + search !== "/") query.set("next", pathname + search);
+    navigate(query.size ? `/login?${query}` : "/login", { replace: true });
+  }, [ready, session, endReason, pathname, search, navigate]);
+
+  return session !== null;
+}

@@ -1,0 +1,41 @@
+import { useMemo } from "react";
+import { useLocation, useNavigate, useParams } from "react-router";
+
+export type ReadonlySearchParams = Omit<URLSearchParams, "append" | "delete" | "set" | "sort">;
+
+export interface AppRouter {
+  push(to: string): void;
+  replace(to: string): void;
+  back(): void;
+  forward(): void;
+  /** Does nothing: pages read their data through the query cache. */
+  refresh(): void;
+  /** Does nothing: a page loads when a link to it is pointed at. */
+  prefetch(to: string): void;
+}
+
+export function useAppRouter(): AppRouter {
+  const navigate = useNavigate();
+  return useMemo(
+    () => ({
+      push: (to) => void navigate(to),
+      replace: (to) => void navigate(to, { replace: true }),
+      back: () => void navigate(-1),
+      forward: () => void navigate(1),
+      refresh: () => {},
+      prefetch: () => {},
+    }),
+    [navigate],
+  );
+}
+
+export const usePathname = (): string => useLocation().pathname;
+
+/** The current query; the same list for as long as its text stays the same. */
+export function useSearchParams(): ReadonlySearchParams {
+  const { search } = useLocation();
+  return useMemo(() => new URLSearchParams(search), [search]);
+}
+
+/** The parameters of the matched route, such as `asin` on "/research/:asin". */
+export const useRouteParams = useParams;

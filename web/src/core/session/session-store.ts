@@ -1,0 +1,78 @@
+import { useSyncExternalStore } from "react";
+import type { AuthState } from "#shared/ipc.ts";
+import { setAuthProvider } from "../api/client.ts";
+import { setDataMode } from "../api/data-mode.ts";
+import { desktopBridge } from "../api/desktop-bridge.ts";
+
+const WORKSPACE_KEY = "zq.desktop.org.v1";
+
+interface SessionSnapshot {
+  /** The last accepted state of the host's session; null until one arrived. */
+  host: AuthState | null;
+  workspaceId: string | null;
+  /** Rises whenever the session or the workspace changes. */
+  generation: number;
+}
+
+let current: SessionSnapshot = { host: null, workspaceId: readWorkspaceId(), generation: 0 };
+const subscribers = new Set<() => void>();
+
+export const getSession = (): SessionSnapshot => current;
+
+export function subscribeToSession(notify: () => void): () => void {
+  subscribers.add(notify);
+  return () => subscribers.delete(notify);
+}
+
+export const useSessionSnapshot = (): SessionSnapshot => useSyncExternalStore(subscribeToSession, getSession);
+
+function update(change: Partial<SessionSnapshot>): void {
+  current = { ...current, ...change };
+  for (const notify of subscribers) notify();
+}
+
+/** Takes over a state of the host unless a newer one is known: answers and events may overtake each other. */
+export function acceptHostState(host: AuthState): boolean {
+  const last = current.host;
+  if (last && host.generation < last.generation) return false;
+  const changed = host.generation !== last?.generation;
+  update({ host, generation: current.generation + (changed ? 1 : 0) });
+  return true;
+}
+
+/** The next request already carries the new workspace. */
+export function chooseWorkspace(workspaceId: string | null): void {
+  setDataMode(null);
+  writeWorkspaceId(workspaceId);
+  update({ workspaceId, generation: current.generation + 1 });
+}
+
+function readWorkspaceId(): string | null {
+  try {
+    return localStorage.getItem(WORKSPACE_KEY) || null;
+  } catch {
+    return null;
+  }
+}
+
+function writeWorkspaceId(workspaceId: string | null): void {
+  try {
+    if (workspaceId) localStorage.setItem(WORKSPACE_KEY, workspaceId);
+    else localStorage.removeItem(WORKSPACE_KEY);
+  } catch {
+    // The choice then lasts as long as the window.
+  }
+}
+
+/** Follows the host's session for the rest of the page's life. Called once, before anything is drawn. */
+export function followHostSession(): void {
+  const { auth } = desktopBridge();
+  auth.onChange(acceptHostState);
+  auth.state().then(acceptHostState);
+}
+
+setAuthProvider({
+  getToken: () => null,
+  getOrganizationId: () => current.workspaceId,
+  getGeneration: () => current.generation,
+});
