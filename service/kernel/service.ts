@@ -48,14 +48,15 @@ export const WORKSPACES = {
 } as const;
 
 export function createService(options: ServiceOptions): Service {
+  const clock = createClock(options.clock);
   const service: Service = {
     authMode: options.authMode ?? "dev",
     signupEnabled: true,
     requireMfa: false,
     accessSeconds: 300,
     policy: { minimum_version: null, force_security_update: false, scope: "none" },
-    clock: createClock(options.clock),
-    world: createWorld(options.seed ?? "zanquill"),
+    clock,
+    world: createWorld(options.seed ?? "zanquill", clock),
     users: new Map(),
     workspaces: new Map(),
     faults: createFaults(),

@@ -1,4 +1,53 @@
+import type { Clock } from "../kernel/clock.ts";
+import { dayOf, type Market, marketOn, type Offer, offersOn } from "./market.ts";
+import { createProducts, type Product } from "./products.ts";
+import { AMAZON, createSellers, type Seller } from "./sellers.ts";
+
+export type { Market, Offer, Product, Seller };
+
+/**
+ * The marketplace that all workspaces see: the same products and sellers for the same seed. Their prices, ranks and
+ * offers follow from the day alone, so the past never changes and the clock moves the present.
+ */
 export interface World {
-  seed: string;
+  products: readonly Product[];
+  sellers: readonly Seller[];
+  product(asin: string): Product | undefined;
+  seller(id: string): Seller | undefined;
+  /** Products that hold every word in title, brand, ASIN or barcode; all for no words. */
+  search(text: string): Product[];
+  /** The product's figures today. */
+  market(product: Product): Market;
+  /** Today's offers, the Buy Box first and then by price. */
+  offers(product: Product): Offer[];
+  /** One entry a day, the oldest first, up to and with today; none before the product was listed. */
+  history(asin: string, days: number): Market[];
 }
-export const createWorld = (seed: string): World => ({ seed });
+
+export function createWorld(seed: string, clock: Clock, size = 1200): World {
+  const sellers = createSellers(seed);
+  const products = createProducts(seed, size, sellers);
+  const byAsin = new Map(products.map((product) => [product.asin, product]));
+  const byId = new Map([AMAZON, ...sellers].map((seller) => [seller.id, seller]));
+  const texts = products.map(({ title, asin, upc, ean }) => `${title} ${asin} ${upc} ${ean}`.toLowerCase());
+  const today = () => dayOf(clock.now());
+
+  return {
+    products,
+    sellers,
+    product: (asin) => byAsin.get(asin),
+    seller: (id) => byId.get(id),
+    search(text) {
+      const words = text.toLowerCase().split(/\s+/).filter(Boolean);
+      return products.filter((_, i) => words.every((word) => texts[i]!.includes(word)));
+    },
+    market: (product) => marketOn(product, today()),
+    offers: (product) => offersOn(product, today()),
+    history(asin, days) {
+      const product = byAsin.get(asin);
+      if (!product) return [];
+      const first = Math.max(today() - days + 1, dayOf(product.listedAt));
+      return Array.from({ length: Math.max(0, today() - first + 1) }, (_, i) => marketOn(product, first + i));
+    },
+  };
+}

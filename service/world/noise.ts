@@ -1,0 +1,14 @@
+import { mix } from "../kernel/random.ts";
+
+/** A number from 0 to 1 that belongs to a seed, a channel and a whole number, such as a day. */
+export const dice = (seed: number, channel: number, n: number) =>
+  mix(seed ^ mix(Math.imul(channel, 0x9e3779b1) ^ Math.imul(n, 0x85ebca77))) / 2 ** 32;
+
+/** A smooth curve between -1 and 1 that turns about once every `period` days. */
+export function wave(seed: number, channel: number, day: number, period: number): number {
+  const at = day / period;
+  const from = Math.floor(at);
+  const t = at - from;
+  const ease = t * t * (3 - 2 * t);
+  return 2 * (dice(seed, channel, from) * (1 - ease) + dice(seed, channel, from + 1) * ease) - 1;
+}

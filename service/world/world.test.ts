@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+import { createClock, DAY } from "../kernel/clock.ts";
+import { checkDigit } from "./products.ts";
+import { createWorld } from "./world.ts";
+
+const START = "2026-03-01T12:00:00Z";
+
+test("barcodes end in their check digit", () => {
+  // The examples of the barcode standard.
+  expect([checkDigit("629104150021"), checkDigit("03600029145")]).toEqual(["3", "2"]);
+  const { products } = createWorld("a", createClock(START), 50);
+  for (const { upc, ean } of products) {
+    expect(upc).toMatch(/^\d{12}$/);
+    expect(ean.at(-1)).toBe(checkDigit(ean.slice(0, -1)));
+  }
+});
+
+test("the past stays as it was while the clock moves on", () => {
+  const clock = createClock(START);
+  const world = createWorld("a", clock);
+  const product = world.products.find((it) => it.listedAt < clock.now() - 400 * DAY)!;
+  const before = world.history(product.asin, 365);
+  expect(before).toHaveLength(365);
+  expect(before.at(-1)).toEqual(world.market(product));
+
+  clock.advance(10 * DAY);
+  expect(world.history(product.asin, 365).slice(0, 355)).toEqual(before.slice(10));
+  expect(createWorld("a", clock).history(product.asin, 30)).toEqual(world.history(product.asin, 30));
+});
+
+test("today's figures and today's offers tell the same story", () => {
+  const world = createWorld("a", createClock(START));
+  for (const product of world.products) {
+    const market = world.market(product);
+    const offers = world.offers(product);
+    expect(offers).toHaveLength(market.offerCount);
+    expect(offers.filter(({ buyBox }) => buyBox).map(({ price }) => price)).toEqual(
+      market.price === null ? [] : [market.price],
+    );
+  }
+});
+
+test("search wants every word, and finds by ASIN and barcode", () => {
+  const world = createWorld("a", createClock(START));
+  const [product] = world.products;
+  const { asin, upc, brand, color } = product!;
+  for (const text of [asin.toLowerCase(), upc, ` ${color}  ${brand} `])
+    expect(world.search(text)).toContain(product);
+  expect(world.search(`${asin} nothing`)).toEqual([]);
+});
