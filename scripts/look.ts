@@ -100,7 +100,7 @@ function report(page: Page, title: string) {
     if (reason !== "net::ERR_ABORTED") say(`${request.method()} ${request.url()}: ${reason}`);
   });
   page.on("response", async (response) => {
-    if (response.status() < 400) return;
+    if (response.status() < 400 || response.status() === 504) return;
     const text = await response.text().catch(() => "");
     say(`${response.request().method()} ${response.url()}: ${response.status()} ${text.slice(0, 1000)}`);
   });
@@ -134,8 +134,16 @@ async function picture(browser: Browser, path: string, layout: string, theme: st
   const name = path === "/" ? "home" : path.slice(1).replace(/[^\w.-]+/g, "-");
   report(page, `${name}-${layout}-${theme}`);
   const settled = quiet(page);
-  await page.goto(path === GALLERY ? `${pages}/gallery.html` : pages + path);
-  await settled();
+  // The page server answers 504 while it takes up a package that it hasn't met before.
+  let stale = true;
+  page.on("response", (response) => {
+    stale ||= response.status() === 504;
+  });
+  for (let tries = 0; stale && tries < 4; tries++) {
+    stale = false;
+    await page.goto(path === GALLERY ? `${pages}/gallery.html` : pages + path);
+    await settled();
+  }
   await act(page, options.do);
   if (options.do) await settled();
   const file = options.out ?? `.cache/look/${name}-${layout}-${theme}.png`;

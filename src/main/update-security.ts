@@ -1,0 +1,204 @@
+import { createPublicKey, verify } from "node:crypto";
+import type { UpdateErrorCode } from "#shared/ipc.ts";
+import type { UpdateInfo } from "#shell/contract.ts";
+
+export const UPDATE_ERROR_MESSAGES: Record<UpdateErrorCode, string> = {
+  offline: "You seem to be offline. Zanquill tries again when you reconnect.",
+  server: "The update server isn't responding. Try again later.",
+  metadata_signature: "Zanquill couldn't verify the update information and ignored it.",
+  metadata_invalid: "Zanquill couldn't read the update information and ignored it.",
+  channel_mismatch: "Zanquill ignored an update built for a different edition of the app.",
+  checksum: "The downloaded update was damaged, so Zanquill deleted it. Try again.",
+  code_signature:
+    "The downloaded update doesn't carry the Zanquill signature, so Zanquill didn't install it.",
+  disk_space: "Your disk doesn't have enough free space to download the update.",
+  download_interrupted: "The download stopped partway. Try again to resume it.",
+  install_failed: "Zanquill couldn't install the update and kept your current version. Try again.",
+  unknown: "The update failed. Try again.",
+};
+
+/** Its message stays in the host; the page gets the code's sentence. */
+export class UpdateSecurityError extends Error {
+  override name = "UpdateSecurityError";
+  readonly code: UpdateErrorCode;
+
+  constructor(code: "metadata_signature" | "metadata_invalid" | "channel_mismatch", message: string) {
+    super(message);
+    this.code = code;
+  }
+}
+
+// --- Versions ------------------------------------------------------------------------------------------------
+
+export type Semver = { major: number; minor: number; patch: number; pre: string[] };
+
+const NUMBER = "(0|[1-9]\\d*)";
+const IDENTIFIER = "(?:0|[1-9]\\d*|\\d*[A-Za-z-][\\dA-Za-z-]*)";
+const SEMVER = new RegExp(`^${NUMBER}\\.${NUMBER}\\.${NUMBER}(?:-(${IDENTIFIER}(?:\\.${IDENTIFIER})*))?$`);
+
+/** Build metadata ("+…") is not accepted. */
+export function parseSemver(text: string): Semver | null {
+  const match = SEMVER.exec(text);
+  if (!match) return null;
+  const [, major, minor, patch, pre] = match;
+  return { major: Number(major), minor: Number(minor), patch: Number(patch), pre: pre?.split(".") ?? [] };
+}
+
+const order = <T extends number | string>(a: T, b: T) => (a === b ? 0 : a < b ? -1 : 1);
+
+function compareIdentifiers(a: string, b: string) {
+  const numeric = [a, b].map((identifier) => /^\d+$/.test(identifier));
+  if (numeric[0] && numeric[1]) return order(Number(a), Number(b));
+  return numeric[0] === numeric[1] ? order(a, b) : numeric[0] ? -1 : 1;
+}
+
+export function compareSemver(a: string, b: string): -1 | 0 | 1 {
+  const [left, right] = [parseSemver(a), parseSemver(b)];
+  if (!left || !right) throw new Error("invalid version");
+  const release =
+    order(left.major, right.major) || order(left.minor, right.minor) || order(left.patch, right.patch);
+  if (release) return release;
+  // A release comes after its pre-releases.
+  if (!left.pre.length || !right.pre.length) return order(right.pre.length ? 1 : 0, left.pre.length ? 1 : 0);
+  for (const [i, identifier] of left.pre.entries()) {
+    const other = right.pre[i];
+    const difference = other === undefined ? 1 : compareIdentifiers(identifier, other);
+    if (difference) return difference;
+  }
+  return order(left.pre.length, right.pre.length);
+}
+
+export const isNewer = (candidate: string, current: string) => compareSemver(candidate, current) > 0;
+
+// --- Metadata of the feed ------------------------------------------------------------------------------------
+
+export type ReleaseChannel = "stable" | "staging";
+export type FeedPlatform = "win" | "mac";
+
+/** The signature covers the text exactly as it came, so this comes before anything parses it. */
+export function verifyMetadataSignature(metadata: string, signature: string, publicKey: string): void {
+  let valid = false;
+  try {
+    const bytes = Buffer.from(signature.trim(), "base64");
+    valid =
+      bytes.length >= 8 &&
+      bytes.length <= 80 &&
+      verify("sha256", Buffer.from(metadata, "utf8"), createPublicKey(publicKey), bytes);
+  } catch {}
+  if (!valid) throw new UpdateSecurityError("metadata_signature", "Update metadata signature is not valid");
+}
+
+const MAX_PACKAGE_BYTES = 1024 ** 3;
+const FILE_NAME = /^[A-Za-z0-9][\w.-]{0,200}$/;
+const PREFIX: Record<ReleaseChannel, RegExp> = { stable: /^Zanquill-\d/, staging: /^Zanquill-Staging-\d/ };
+const TYPE: Record<FeedPlatform, RegExp> = { win: /\.exe$/, mac: /\.(zip|dmg)$/ };
+
+export function validateMetadata(
+  metadata: UpdateInfo,
+  { channel, platform }: { channel: ReleaseChannel; platform: FeedPlatform },
+): UpdateInfo {
+  function check(
+    rule: unknown,
+    message: string,
+    code: "metadata_invalid" | "channel_mismatch" = "metadata_invalid",
+  ) {
+    if (!rule) throw new UpdateSecurityError(code, message);
+  }
+  const { files, path } = metadata ?? {};
+  const version = parseSemver(String(metadata?.version));
+  check(version, "Update version is not a semantic version");
+  check(
+    channel !== "stable" || !version?.pre.length,
+    "Pre-release versions are not offered on the stable channel",
+    "channel_mismatch",
+  );
+  check(Array.isArray(files) && files.length >= 1 && files.length <= 8, "Update metadata lists no packages");
+  for (const file of files) {
+    const url = file?.url;
+    check(
+      typeof url === "string" && FILE_NAME.test(url) && !url.includes(".."),
+      "Update packages must be files next to the metadata",
+    );
+    check(
+      PREFIX[channel].test(url),
+      "Update package belongs to a different release channel",
+      "channel_mismatch",
+    );
+    check(TYPE[platform].test(url), "Unexpected update package type");
+    check(url.includes(`-${metadata.version}-`), "Update package name does not match the version");
+    check(
+      typeof file.sha512 === "string" && /^[A-Za-z0-9+/]{86}==$/.test(file.sha512),
+      "Update package has no valid SHA-512",
+    );
+    const { size } = file;
+    check(
+      size === undefined || (Number.isInteger(size) && size >= 1 && size <= MAX_PACKAGE_BYTES),
+      "Update package size is not valid",
+    );
+  }
+  check(
+    path === undefined || files.some(({ url }) => url === path),
+    "Update metadata path does not match its files",
+  );
+  return metadata;
+}
+
+const noteText = (entry: unknown) =>
+  String(entry !== null && typeof entry === "object" ? ((entry as { note?: unknown }).note ?? "") : entry);
+
+/** Release notes as plain text. */
+export function releaseNotesText(notes: unknown): string | null {
+  const text = Array.isArray(notes)
+    ? notes.map(noteText).join("\n\n")
+    : typeof notes === "string"
+      ? notes
+      : "";
+  return (
+    text
+      .replace(/<\s*(?:br|\/\s*(?:p|li|h\d))\s*\/?\s*>/gi, "\n")
+      .replace(/<[^>]*>/g, "")
+      .replaceAll("&nbsp;", " ")
+      .replaceAll("&lt;", "<")
+      .replaceAll("&gt;", ">")
+      .replaceAll("&amp;", "&")
+      .replace(/\n{3,}/g, "\n\n")
+      .trim()
+      .slice(0, 5000) || null
+  );
+}
+
+// --- Failures ------------------------------------------------------------------------------------------------
+
+const PATTERNS: [code: UpdateErrorCode, pattern: RegExp, tested: "message" | "both"][] = [
+  ["disk_space", /ENOSPC|no space left|disk space/i, "message"],
+  ["checksum", /sha512 checksum mismatch|checksum mismatch|ERR_CHECKSUM/i, "message"],
+  [
+    "code_signature",
+    /not signed by the application owner|code signature|did not pass validation|publisherName/i,
+    "message",
+  ],
+  [
+    "offline",
+    /ENOTFOUND|EAI_AGAIN|ENETUNREACH|ECONNREFUSED|ERR_INTERNET_DISCONNECTED|ERR_NAME_NOT_RESOLVED|ERR_NETWORK_CHANGED|ERR_ADDRESS_UNREACHABLE/i,
+    "both",
+  ],
+  [
+    "download_interrupted",
+    /ECONNRESET|ETIMEDOUT|ESOCKETTIMEDOUT|ERR_CONNECTION_RESET|ERR_TIMED_OUT|aborted|socket hang up/i,
+    "both",
+  ],
+  ["server", /(?:HttpError: |status code )(?:5\d\d|40[34])|ERR_UPDATER_CHANNEL_FILE_NOT_FOUND/i, "both"],
+  ["metadata_invalid", /ERR_UPDATER_INVALID_UPDATE_INFO|YAMLException|Cannot parse/i, "both"],
+];
+
+export function classifyUpdateError(failure: unknown): UpdateErrorCode {
+  if (failure instanceof UpdateSecurityError) return failure.code;
+  const { code, message, cause } = Object(failure) as { code?: unknown; message?: unknown; cause?: unknown };
+  const codeText = String(code ?? "");
+  if (/^ENOSPC$/i.test(codeText)) return "disk_space";
+  const messageText = String(message ?? "");
+  const tested = { message: messageText, both: `${codeText} ${messageText}` };
+  const found = PATTERNS.find(([, pattern, text]) => pattern.test(tested[text]))?.[0];
+  // The system's HTTP client only says "fetch failed" and keeps the reason as the cause.
+  return found ?? (cause ? classifyUpdateError(cause) : "unknown");
+}
