@@ -10,6 +10,7 @@ import { MAX_RESPONSE_BYTES, MAX_UPLOAD_BYTES } from "#shared/limits.ts";
 import type { AuthManager } from "./auth.ts";
 import type { HttpCall } from "./client-id.ts";
 import { readPayload } from "./payload.ts";
+import { originOf } from "./security.ts";
 
 const REQUEST_HEADER_ALLOWLIST = [
   "accept",
@@ -123,7 +124,7 @@ function unlessAborted<T>(signal: AbortSignal, work: () => Promise<T>): Promise<
 
 function checkApiUrl(address: string, apiBaseUrl: string): URL {
   const url = new URL(address);
-  if (`${url.protocol}//${url.host}` !== apiBaseUrl) {
+  if (originOf(address) !== apiBaseUrl) {
     throw new ProxyRejected("Request to a host other than the Zanquill API");
   }
   if (url.username || url.password) throw new ProxyRejected("Credentials in URL");

@@ -1,5 +1,6 @@
 import { timingSafeEqual } from "node:crypto";
 import { createServer, type RequestListener, type Server, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
 
 const PAGE_HEADERS = {
   "Content-Type": "text/html; charset=utf-8",
@@ -82,14 +83,15 @@ function stop(servers: Server[]) {
 /** Listens on the first free port, on IPv6 too where the system has it. */
 async function bindAny(ports: readonly number[], handler: RequestListener) {
   let failure: unknown;
-  for (const port of ports) {
+  for (const wanted of ports) {
     const server = createServer(handler);
     try {
-      await listenOn(server, port, "127.0.0.1");
+      await listenOn(server, wanted, "127.0.0.1");
     } catch (error) {
       failure = error;
       continue;
     }
+    const { port } = server.address() as AddressInfo;
     const second = createServer(handler);
     const both = await listenOn(second, port, "::1").then(
       () => true,

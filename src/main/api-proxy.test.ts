@@ -1,0 +1,222 @@
+import { createServer, type RequestListener, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ApiRequest } from "#shared/ipc.ts";
+import { MAX_RESPONSE_BYTES } from "#shared/limits.ts";
+import { type Inflight, type ProxyDependencies, proxyApiRequest, trackRequest } from "./api-proxy.ts";
+
+let server: Server;
+let apiBaseUrl: string;
+let respond: RequestListener;
+beforeEach(async () => {
+  server = createServer((request, response) => respond(request, response)).listen(0, "127.0.0.1");
+  await new Promise((resolve) => server.once("listening", resolve));
+  apiBaseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterEach(() => {
+  server.close();
+  server.closeAllConnections();
+});
+
+/** A session whose token is "t1", and "t2" after a renewal. */
+function session() {
+  const auth = {
+    generation: 1,
+    token: "t1" as string | null,
+    accessToken: vi.fn(async () => auth.token),
+    refresh: vi.fn(async () => {
+      auth.token = "t2";
+      return true;
+    }),
+    handleUnauthorized: vi.fn(async () => {}),
+  };
+  return auth;
+}
+
+const send = (
+  request: Partial<ApiRequest>,
+  auth = session(),
+  dependencies: Partial<ProxyDependencies> = {},
+) =>
+  proxyApiRequest(
+    { method: "GET", url: `${apiBaseUrl}/api/v1/leads`, ...request },
+    { apiBaseUrl, auth, apiFetch: fetch, ...dependencies },
+  );
+
+test("only allowed headers pass, either way", async () => {
+  respond = (request, response) => {
+    response.writeHead(207, { "X-Request-Id": "r1", "Set-Cookie": "a=b", "Content-Type": "text/plain" });
+    response.end(JSON.stringify(request.headers));
+  };
+  const answer = await send({
+    headers: { "X-Organization-Id": "o1", authorization: "Bearer forged", Cookie: "a=b" },
+  });
+  const seen = JSON.parse(new TextDecoder().decode(answer.body));
+  expect(seen).toMatchObject({ "x-organization-id": "o1", authorization: "Bearer t1" });
+  expect(seen).not.toHaveProperty("cookie");
+  expect(answer.status).toBe(207);
+  expect(answer.headers.sort()).toEqual([
+    ["content-type", "text/plain"],
+    ["x-request-id", "r1"],
+  ]);
+});
+
+test.each([
+  ["http://127.0.0.1:1/api/v1/leads", "Request to a host other than the Zanquill API"],
+  ["blob:http://HOST/api/v1/leads", "Request to a host other than the Zanquill API"],
+  ["http://user@HOST/api/v1/leads", "Credentials in URL"],
+  ["http://HOST/health", "Only /api/v1/ paths are allowed"],
+  ["http://HOST/api/v1/../admin", "Only /api/v1/ paths are allowed"],
+  ["http://HOST/api/v1/x/..%2F..%2fadmin", "Path traversal"],
+])("%s is refused", async (address, message) => {
+  const apiFetch = vi.fn();
+  const url = address.replace("HOST", new URL(apiBaseUrl).host);
+  await expect(send({ url }, undefined, { apiFetch })).rejects.toMatchObject({
+    name: "ProxyRejected",
+    message,
+  });
+  expect(apiFetch).not.toHaveBeenCalled();
+});
+
+test("the token never follows a redirect", async () => {
+  const paths: string[] = [];
+  respond = (request, response) => {
+    paths.push(request.url!);
+    response.writeHead(302, { Location: "/api/v1/elsewhere" }).end();
+  };
+  await expect(send({})).rejects.toThrow();
+  expect(paths).toEqual(["/api/v1/leads"]);
+});
+
+test("a refused write is sent once more after a renewal, as the same write", async () => {
+  const seen: unknown[] = [];
+  respond = async (request, response) => {
+    const body = await new Response(request as never).text();
+    seen.push([request.headers.authorization, request.headers["idempotency-key"], body]);
+    response.writeHead(seen.length === 1 ? 401 : 201).end();
+  };
+  const auth = session();
+  const body = { kind: "json", text: '{"a":1}' } as const;
+  const answer = await send({ method: "POST", headers: { "Idempotency-Key": "k1" }, body }, auth);
+  expect(answer.status).toBe(201);
+  expect(seen).toEqual([
+    ["Bearer t1", "k1", '{"a":1}'],
+    ["Bearer t2", "k1", '{"a":1}'],
+  ]);
+  expect(auth.handleUnauthorized).not.toHaveBeenCalled();
+});
+
+test("a refusal that outlives the renewal ends the session it belongs to", async () => {
+  respond = (_, response) => response.writeHead(401).end('{"detail":"MFA required"}');
+  const auth = session();
+  expect((await send({}, auth)).status).toBe(401);
+  expect(auth.refresh).toHaveBeenCalledTimes(1);
+  expect(auth.handleUnauthorized).toHaveBeenCalledExactlyOnceWith("MFA required", 1);
+
+  const replaced = session();
+  respond = (_, response) => {
+    replaced.generation++;
+    response.writeHead(401).end();
+  };
+  expect((await send({}, replaced)).status).toBe(401);
+  expect(replaced.refresh).not.toHaveBeenCalled();
+  expect(replaced.handleUnauthorized).not.toHaveBeenCalled();
+});
+
+test("nothing is sent for a session that ended meanwhile", async () => {
+  const auth = session();
+  const apiFetch = vi.fn();
+  auth.accessToken.mockImplementation(async () => {
+    auth.generation++;
+    return null;
+  });
+  await expect(send({}, auth, { apiFetch })).rejects.toMatchObject({ name: "SessionChanged" });
+  expect(apiFetch).not.toHaveBeenCalled();
+});
+
+test("one time limit holds for the renewal, the answer and its body", async () => {
+  const never = new Promise<never>(() => {});
+  const waiting = session();
+  waiting.accessToken.mockReturnValue(never);
+  const renewing = session();
+  renewing.refresh.mockReturnValue(never);
+  const refuse: RequestListener = (_, response) => response.writeHead(401).end();
+  const stall: RequestListener = (_, response) => response.writeHead(200).write("{");
+  for (const [auth, listener] of [
+    [waiting, refuse],
+    [renewing, refuse],
+    [session(), stall],
+  ] as const) {
+    respond = listener;
+    await expect(send({}, auth, { timeoutMs: 60 })).rejects.toMatchObject({ name: "TimeoutError" });
+  }
+});
+
+test("an answer may have 50 MiB and not a byte more, declared or not", async () => {
+  const piece = new Uint8Array(2 ** 20);
+  const answer = (extra: number, headers = {}) => {
+    const body = new ReadableStream({
+      start(stream) {
+        for (let size = 0; size < MAX_RESPONSE_BYTES; size += piece.length) stream.enqueue(piece);
+        stream.enqueue(new Uint8Array(extra));
+        stream.close();
+      },
+    });
+    return send({}, undefined, { apiFetch: async () => new Response(body, { headers }) });
+  };
+  expect((await answer(0)).body.length).toBe(MAX_RESPONSE_BYTES);
+  await expect(answer(1)).rejects.toMatchObject({ name: "ProxyRejected", message: "Response too large" });
+  await expect(answer(0, { "content-length": `${MAX_RESPONSE_BYTES + 1}` })).rejects.toThrow(
+    "Response too large",
+  );
+});
+
+test("a form arrives with its files, up to 10 MiB together", async () => {
+  let form: FormData | undefined;
+  const apiFetch = async (url: string | URL, init?: RequestInit) => {
+    form = await new Request(url, init).formData();
+    return new Response();
+  };
+  const file = (bytes: number) =>
+    ({ kind: "file", name: "f", filename: "ä.csv", type: "", data: new Uint8Array(bytes) }) as const;
+  const post = (...parts: ReturnType<typeof file>[]) =>
+    send(
+      {
+        method: "POST",
+        headers: { "Content-Type": "multipart/form-data" },
+        body: { kind: "form", parts: [{ kind: "text", name: "note", value: "hello" }, ...parts] },
+      },
+      undefined,
+      { apiFetch },
+    );
+  await post(file(3), file(10 * 2 ** 20 - 3));
+  expect(form?.get("note")).toBe("hello");
+  expect(form?.getAll("f")).toMatchObject([
+    { name: "ä.csv", type: "application/octet-stream", size: 3 },
+    { size: 10 * 2 ** 20 - 3 },
+  ]);
+  await expect(post(file(4), file(10 * 2 ** 20 - 3))).rejects.toThrow("This upload exceeds the 10 MB limit.");
+});
+
+test("a newer request of the same id replaces the older one", async () => {
+  const inflight: Inflight = new Map();
+  const payload = { requestId: "r1_abcdef" };
+  const first = trackRequest(inflight, 1, payload);
+  const second = trackRequest(inflight, 1, payload);
+  const elsewhere = trackRequest(inflight, 2, payload);
+  expect([first.signal?.aborted, second.signal?.aborted, elsewhere.signal?.aborted]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  first.release();
+  expect(inflight.has("1:r1_abcdef")).toBe(true);
+  second.release();
+  elsewhere.release();
+  trackRequest(inflight, 1, { requestId: "short" });
+  expect(inflight.size).toBe(0);
+
+  const { signal } = trackRequest(inflight, 1, payload);
+  respond = () => inflight.get("1:r1_abcdef")?.abort();
+  await expect(send({}, undefined, { signal })).rejects.toMatchObject({ name: "AbortError" });
+});

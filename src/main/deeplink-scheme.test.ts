@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { protocolAction } from "./deeplink-scheme.ts";
+
+const fromSource = {
+  packaged: false,
+  defaultApp: true,
+  execPath: "/bin/shell",
+  appPath: "/src/app",
+  platform: "linux",
+  env: { ZQ_REGISTER_PROTOCOL: "1" },
+};
+
+test.each([
+  ["an installed program", { packaged: true, env: {} }, { action: "register" }],
+  [
+    "a run from source that asks for it",
+    {},
+    { action: "register", command: { executable: "/bin/shell", args: ["/src/app"] } },
+  ],
+  ["a run from source", { env: {} }, { action: "release" }],
+  ["a run from source on macOS", { platform: "darwin" }, { action: "release" }],
+  ["a run without path", { appPath: undefined }, { action: "release" }],
+])("%s", (_, facts, expected) => {
+  expect(protocolAction({ ...fromSource, ...facts })).toEqual(expected);
+});

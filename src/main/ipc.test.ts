@@ -1,0 +1,182 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { Channels } from "#shared/channels.ts";
+import type { InstallResult, NavigateMessage, UpdateState } from "#shared/ipc.ts";
+import type { IpcCall, ShellNotifications } from "#shell/contract.ts";
+import { ActivityTracker } from "./activity.ts";
+import type { Inflight } from "./api-proxy.ts";
+import { WindowAppearance } from "./appearance.ts";
+import { AuthManager } from "./auth.ts";
+import { STAGING_BUILD, validateBuildConfig } from "./build-config.ts";
+import { registerIpc } from "./ipc.ts";
+
+const config = validateBuildConfig(STAGING_BUILD);
+const LEADS = `${config.apiBaseUrl}/api/v1/leads`;
+
+let handlers: Map<string, (call: IpcCall, payload: unknown) => unknown>;
+let apiFetch: ReturnType<typeof vi.fn<(url: string | URL, init?: RequestInit) => Promise<Response>>>;
+let policy: { blocks: boolean; refresh(): Promise<void> };
+let installer: string | null;
+let clickNotification: () => void;
+const activity = new ActivityTracker();
+const inflight: Inflight = new Map();
+const opened: string[] = [];
+const navigated: NavigateMessage[] = [];
+const install = vi.fn((_force: boolean): InstallResult => ({ ok: true }));
+const showWindow = vi.fn();
+
+/** A call of the page, which fails with exactly what the page would see. */
+const call = async (channel: string, payload?: unknown, senderUrl = "app://zanquill/leads") =>
+  handlers.get(channel)!({ senderId: 7, senderUrl }, payload);
+
+beforeEach(() => {
+  handlers = new Map();
+  apiFetch = vi.fn(async () => new Response("{}"));
+  policy = { blocks: false, refresh: async () => {} };
+  installer = null;
+  opened.length = 0;
+  navigated.length = 0;
+  showWindow.mockClear();
+  const openExternal = async (url: string) => void opened.push(url);
+  const notifications: ShellNotifications = {
+    isSupported: () => true,
+    show: ({ onClick }) => {
+      clickNotification = onClick!;
+    },
+  };
+  const updates = { status: "idle" } as UpdateState;
+  registerIpc({
+    shell: {
+      app: { name: "Zanquill", version: "1.2.3" } as never,
+      ipc: { handle: (channel, handler) => void handlers.set(channel, handler) },
+      notifications,
+      openExternal,
+    },
+    config,
+    trustedOrigins: new Set(["app://zanquill"]),
+    auth: new AuthManager({
+      apiBaseUrl: config.apiBaseUrl,
+      channel: config.channel,
+      loopbackPorts: [0],
+      store: { load: async () => null, save: async () => false, clear: async () => {} },
+      apiFetch: async () => new Response("", { status: 500 }),
+      openExternal,
+    }),
+    apiFetch,
+    inflight,
+    activity,
+    policy,
+    updates: {
+      getState: () => updates,
+      check: async () => updates,
+      download: async () => updates,
+      install,
+      setAutoDownload: () => updates,
+      manualDownloadUrl: () => installer,
+    },
+    appearance: new WindowAppearance("/dev/null/appearance.json"),
+    mainWindow: () => null,
+    showWindow,
+    sendNavigate: (message) => void navigated.push(message),
+  });
+});
+
+test("every call has an answer, and only for the app's own page", async () => {
+  const events: string[] = [Channels.authChanged, Channels.navigate, Channels.updatesChanged];
+  const calls = Object.values(Channels).filter((channel) => !events.includes(channel));
+  expect([...handlers.keys()].sort()).toEqual(calls.sort());
+  for (const sender of [
+    "https://zanquill/",
+    "app://zanquill.evil/",
+    "app://zanquill@evil/",
+    "about:blank",
+    "",
+  ]) {
+    for (const channel of calls) {
+      await expect(call(channel, undefined, sender)).rejects.toThrow(new Error("Untrusted IPC sender"));
+    }
+  }
+});
+
+test("a payload that breaks its schema fails with a sentence", async () => {
+  await expect(call(Channels.notify, { title: "", body: "" })).rejects.toMatchObject({
+    name: "InvalidPayload",
+    message: expect.stringMatching(/^title: [^{}[\]]+$/),
+  });
+  const empty = { filename: "a.csv", type: "", data: new Uint8Array() };
+  await expect(call(Channels.uploadsStage, empty)).rejects.toMatchObject({ message: "invalid size" });
+});
+
+test("a write keeps an update waiting until it has ended, a read doesn't", async () => {
+  const during = (method: string) => {
+    apiFetch.mockImplementationOnce(async () => new Response(activity.busy()));
+    return call(Channels.apiRequest, { method, url: LEADS, requestId: "r1_abcdef" }) as Promise<{
+      body: Uint8Array;
+    }>;
+  };
+  expect(Buffer.from((await during("POST")).body).toString()).toBe("A change is being saved.");
+  expect((await during("GET")).body).toHaveLength(0);
+  apiFetch.mockRejectedValueOnce(new TypeError("fetch failed"));
+  await expect(call(Channels.apiRequest, { method: "POST", url: LEADS })).rejects.toThrow("fetch failed");
+  expect(activity.busy()).toBeNull();
+  expect(inflight.size).toBe(0);
+});
+
+test("the page can cancel its request", async () => {
+  apiFetch.mockReturnValue(new Promise(() => {}));
+  const request = call(Channels.apiRequest, { method: "GET", url: LEADS, requestId: "r1_abcdef" });
+  expect(await call(Channels.apiCancel, { requestId: "r1_abcdef" })).toBe(true);
+  await expect(request).rejects.toMatchObject({ name: "AbortError" });
+  expect(await call(Channels.apiCancel, { requestId: "r1_abcdef" })).toBe(false);
+});
+
+test("a required update stops requests and uploads, each in its way", async () => {
+  policy.blocks = true;
+  expect(await call(Channels.apiRequest, { method: "GET", url: LEADS })).toEqual({
+    status: 426,
+    statusText: "Upgrade Required",
+    headers: [["content-type", "application/json"]],
+    body: new TextEncoder().encode('{"detail":"Install the required Zanquill update to continue."}'),
+  });
+  await expect(call(Channels.uploadsStage, {})).rejects.toMatchObject({
+    name: "UpdateRequired",
+    message: "Install the required Zanquill update to continue.",
+  });
+  expect(apiFetch).not.toHaveBeenCalled();
+});
+
+test("a failed sign-in is an answer", async () => {
+  expect(await call(Channels.authSignIn, { intent: "login" })).toEqual({
+    ok: false,
+    error: "Zanquill couldn't load the sign-in settings (HTTP 500). Try again.",
+  });
+  expect(showWindow).not.toHaveBeenCalled();
+});
+
+test("only safe links leave the app", async () => {
+  await call(Channels.openExternal, { url: "https://example.com/a" });
+  await expect(call(Channels.openExternal, { url: "file:///etc/passwd" })).rejects.toThrow(
+    new Error("Only https and mailto links can be opened"),
+  );
+  expect(await call(Channels.updatesOpenDownload)).toBe(false);
+  installer = `${config.updatesUrl}.evil.example/setup.exe`;
+  expect(await call(Channels.updatesOpenDownload)).toBe(false);
+  installer = `${config.updatesUrl}/staging/win/setup.exe`;
+  expect(await call(Channels.updatesOpenDownload)).toBe(true);
+  expect(await call(Channels.updatesOpenDownloadPage)).toBe(true);
+  expect(opened).toEqual(["https://example.com/a", installer, config.downloadPageUrl]);
+});
+
+test("a click on a notification shows the window, and its page where it has one", async () => {
+  await call(Channels.notify, { title: "Sold", body: "", route: "/leads?stage=new" });
+  clickNotification();
+  await call(Channels.notify, { title: "Sold", body: "", route: "/nowhere" });
+  clickNotification();
+  expect(showWindow).toHaveBeenCalledTimes(2);
+  expect(navigated).toEqual([{ path: "/leads", query: { stage: "new" } }]);
+});
+
+test("an update is forced only when the page says so", async () => {
+  await call(Channels.updatesInstall);
+  await call(Channels.updatesInstall, { force: true });
+  expect(install.mock.calls).toEqual([[false], [true]]);
+});

@@ -1,0 +1,238 @@
+import { type Channel, Channels } from "#shared/channels.ts";
+import {
+  ApiCancelSchema,
+  type ApiProxyResponse,
+  AppearanceSchema,
+  type AppInfo,
+  type AuthState,
+  DevSignInSchema,
+  type InstallResult,
+  type NavigateMessage,
+  NotifySchema,
+  OpenExternalSchema,
+  type SignInResult,
+  SignInSchema,
+  UpdateInstallSchema,
+  UpdatePrefsSchema,
+  type UpdateState,
+  UploadStageSchema,
+} from "#shared/ipc.ts";
+import type { IpcCall, Shell, ShellWindow } from "#shell/contract.ts";
+import type { ActivityTracker } from "./activity.ts";
+import { type Inflight, inflightKey, proxyApiRequest, trackRequest } from "./api-proxy.ts";
+import type { WindowAppearance } from "./appearance.ts";
+import type { AuthManager } from "./auth.ts";
+import type { BuildConfig } from "./build-config.ts";
+import type { HttpCall } from "./client-id.ts";
+import { readPayload } from "./payload.ts";
+import { isSafeExternalUrl, originOf, parseAppRoute } from "./security.ts";
+import { stageUpload } from "./uploads.ts";
+
+const UPDATE_REQUIRED = "Install the required Zanquill update to continue.";
+
+class UpdateRequired extends Error {
+  override name = "UpdateRequired";
+}
+
+const updateRequiredResponse = (): ApiProxyResponse => ({
+  status: 426,
+  statusText: "Upgrade Required",
+  headers: [["content-type", "application/json"]],
+  body: new TextEncoder().encode(JSON.stringify({ detail: UPDATE_REQUIRED })),
+});
+
+export type IpcDependencies = {
+  shell: Pick<Shell, "app" | "ipc" | "notifications" | "openExternal">;
+  config: BuildConfig;
+  /** The origins whose pages may call. */
+  trustedOrigins: ReadonlySet<string>;
+  auth: AuthManager;
+  apiFetch: HttpCall;
+  inflight: Inflight;
+  activity: ActivityTracker;
+  policy: { readonly blocks: boolean; refresh(): Promise<unknown> };
+  updates: {
+    getState(): UpdateState;
+    check(): Promise<UpdateState>;
+    download(): Promise<UpdateState>;
+    install(force: boolean): InstallResult | Promise<InstallResult>;
+    setAutoDownload(autoDownload: boolean): UpdateState | Promise<UpdateState>;
+    manualDownloadUrl(): string | null;
+  };
+  appearance: WindowAppearance;
+  mainWindow(): ShellWindow | null;
+  /** Brings the window to the front. */
+  showWindow(): void;
+  sendNavigate(message: NavigateMessage): void;
+};
+
+/** Installs the host's answer to each call of the page. */
+export function registerIpc({
+  shell,
+  config,
+  trustedOrigins,
+  auth,
+  apiFetch,
+  inflight,
+  activity,
+  policy,
+  updates,
+  appearance,
+  mainWindow,
+  showWindow,
+  sendNavigate,
+}: IpcDependencies) {
+  const { apiBaseUrl } = config;
+
+  const handle = (channel: Channel, handler: (payload: unknown, call: IpcCall) => unknown) =>
+    shell.ipc.handle(channel, async (call, payload) => {
+      assertTrustedSender(call, trustedOrigins);
+      return handler(payload, call);
+    });
+
+  /** Runs work that the page can cancel and, when it changes something, that an update must wait for. */
+  async function track<T>(
+    call: IpcCall,
+    payload: unknown,
+    kind: "request" | "upload" | null,
+    work: (signal: AbortSignal | undefined) => Promise<T>,
+  ): Promise<T> {
+    const end = kind && activity.begin(kind);
+    const { signal, release } = trackRequest(inflight, call.senderId, payload);
+    try {
+      return await work(signal);
+    } finally {
+      release();
+      end?.();
+    }
+  }
+
+  handle(Channels.apiRequest, (payload, call) => {
+    if (policy.blocks) return updateRequiredResponse();
+    const request = payload as Parameters<typeof proxyApiRequest>[0];
+    const method = String(request?.method ?? "GET").toUpperCase();
+    return track(call, payload, method === "GET" ? null : "request", async (signal) => {
+      const answer = await proxyApiRequest(request, { apiBaseUrl, auth, apiFetch, signal });
+      activity.observe(method, request.url, answer.status, answer.body);
+      return answer;
+    });
+  });
+
+  handle(Channels.apiCancel, (payload, call) => {
+    const { requestId } = readPayload(ApiCancelSchema, payload);
+    const request = inflight.get(inflightKey(call.senderId, requestId));
+    request?.abort();
+    return request !== undefined;
+  });
+
+  handle(Channels.authState, () => auth.state);
+
+  handle(Channels.authSignIn, async (payload) => {
+    const { intent } = readPayload(SignInSchema, payload);
+    const result = await signInResult(auth.signIn(intent));
+    if (result.ok) showWindow();
+    return result;
+  });
+
+  handle(Channels.authDevSignIn, (payload) => {
+    const { email, name } = readPayload(DevSignInSchema, payload);
+    return signInResult(auth.devSignIn(email, name));
+  });
+
+  handle(Channels.authSignOut, () => auth.signOut());
+
+  handle(
+    Channels.appInfo,
+    (): AppInfo => ({
+      name: shell.app.name,
+      version: shell.app.version,
+      channel: config.channel,
+      platform: process.platform,
+      apiBaseUrl,
+      updatesEnabled: updates.getState().status !== "disabled",
+    }),
+  );
+
+  handle(Channels.appAppearance, async (payload) => {
+    const saved = appearance.set(readPayload(AppearanceSchema, payload).appearance);
+    mainWindow()?.setBackgroundColor(appearance.background);
+    await saved;
+  });
+
+  handle(Channels.openExternal, async (payload) => {
+    const { url } = readPayload(OpenExternalSchema, payload);
+    if (!isSafeExternalUrl(url)) throw new Error("Only https and mailto links can be opened");
+    await shell.openExternal(url);
+  });
+
+  handle(Channels.notify, (payload) => {
+    const { title, body, route } = readPayload(NotifySchema, payload);
+    if (!shell.notifications.isSupported()) return;
+    const target = route === undefined ? null : parseAppRoute(route);
+    shell.notifications.show({
+      title,
+      body,
+      onClick() {
+        showWindow();
+        if (target) sendNavigate(target);
+      },
+    });
+  });
+
+  handle(Channels.uploadsStage, (payload, call) => {
+    if (policy.blocks) throw new UpdateRequired(UPDATE_REQUIRED);
+    const file = readPayload(UploadStageSchema, payload);
+    const { orgId } = payload as { orgId?: unknown };
+    return track(call, payload, "upload", (signal) =>
+      stageUpload(file, {
+        apiBaseUrl,
+        auth,
+        apiFetch,
+        signal,
+        orgId: typeof orgId === "string" ? orgId.slice(0, 64) : null,
+      }),
+    );
+  });
+
+  handle(Channels.updatesState, () => updates.getState());
+
+  handle(Channels.updatesCheck, async () => {
+    await policy.refresh();
+    return updates.check();
+  });
+
+  handle(Channels.updatesDownload, () => updates.download());
+
+  handle(Channels.updatesInstall, (payload) =>
+    updates.install(readPayload(UpdateInstallSchema, payload ?? undefined).force === true),
+  );
+
+  handle(Channels.updatesSetPrefs, (payload) =>
+    updates.setAutoDownload(readPayload(UpdatePrefsSchema, payload).autoDownload),
+  );
+
+  const openIfSafe = async (url: string) => {
+    if (!isSafeExternalUrl(url)) return false;
+    await shell.openExternal(url);
+    return true;
+  };
+
+  handle(Channels.updatesOpenDownload, () => {
+    const url = updates.manualDownloadUrl();
+    const feed = `${config.updatesUrl.replace(/\/$/, "")}/`;
+    return url?.startsWith(feed) ? openIfSafe(url) : false;
+  });
+
+  handle(Channels.updatesOpenDownloadPage, () => openIfSafe(config.downloadPageUrl));
+}
+
+function assertTrustedSender({ senderUrl }: IpcCall, trustedOrigins: ReadonlySet<string>) {
+  const origin = originOf(senderUrl);
+  if (!origin || !trustedOrigins.has(origin)) throw new Error("Untrusted IPC sender");
+}
+
+const signInResult = (signIn: Promise<AuthState>): Promise<SignInResult> =>
+  signIn.then(
+    (state) => ({ ok: true, state }),
+    (error) => ({ ok: false, error: error instanceof Error ? error.message : "Sign-in failed" }),
+  );

@@ -1,0 +1,72 @@
+import { expect, test } from "vitest";
+import type { z } from "zod";
+import { APP_ROUTE_PATTERNS, isNavPath } from "./app-routes.ts";
+import {
+  ApiCancelSchema,
+  ApiRequestSchema,
+  AppearanceSchema,
+  NavigateSchema,
+  UpdateInstallSchema,
+  UploadStageSchema,
+} from "./ipc.ts";
+
+test("only pages of the app may be opened", () => {
+  const accepted = [
+    ...APP_ROUTE_PATTERNS.filter((pattern) => !pattern.includes(":")),
+    "/research/B0EXAMPLE1",
+    "/competitors/abc%20def",
+    "/brands/St.%20Ives",
+    "/finder",
+  ];
+  const refused = [
+    "",
+    "research",
+    "//",
+    "/research/",
+    "/research/a/b",
+    "/research/%2F",
+    "/research/a%5cb",
+    "/research/%zz",
+    "/research/..",
+    "/research/a?b=c",
+    "/research/a#b",
+    "/finder/x",
+    "/login",
+    `/sellers/${"%20".repeat(64)}`,
+    `/sellers/${"a".repeat(97)}`,
+    null,
+  ];
+  expect(accepted.filter(isNavPath)).toEqual(accepted);
+  expect(refused.filter(isNavPath)).toEqual([]);
+});
+
+const request = { method: "GET", url: "http://127.0.0.1:8000/api/v1/me" };
+const parts = (count: number) =>
+  Array.from({ length: count }, () => ({ kind: "text", name: "a", value: "" }) as const);
+const form = (count: number) => ({ ...request, method: "POST", body: { kind: "form", parts: parts(count) } });
+const file = (size: number) => ({ filename: "a.csv", type: "", data: new Uint8Array(size) });
+
+test.each<[string, z.ZodType, unknown, unknown]>([
+  ["fills in what is absent", ApiRequestSchema, { ...request, extra: 1 }, { ...request, headers: {} }],
+  ["takes 50 parts", ApiRequestSchema, form(50), { ...form(50), headers: {} }],
+  ["takes an absent payload", UpdateInstallSchema, undefined, {}],
+  ["takes a query", NavigateSchema, { path: "/leads", query: { stage: "new" } }, expect.anything()],
+])("a schema %s", (_, schema, payload, accepted) => {
+  expect(schema.parse(payload)).toEqual(accepted);
+});
+
+test.each<[string, z.ZodType, unknown, string?]>([
+  ["lower-case method", ApiRequestSchema, { ...request, method: "get" }],
+  ["relative address", ApiRequestSchema, { ...request, url: "/api/v1/me" }],
+  ["51 parts", ApiRequestSchema, form(51)],
+  ["field too many", ApiCancelSchema, { requestId: "r1_abcdef", all: true }],
+  ["unknown appearance", AppearanceSchema, { appearance: "aura-blue" }],
+  ["empty file", UploadStageSchema, file(0), "invalid size"],
+  ["file over 50 MiB", UploadStageSchema, file(52_428_801), "invalid size"],
+  ["foreign path", NavigateSchema, { path: "/login" }, "not a page of the app"],
+  ["upper-case query key", NavigateSchema, { path: "/leads", query: { Stage: "new" } }],
+])("a schema refuses: %s", (_, schema, payload, message) => {
+  const issue = schema.safeParse(payload).error?.issues[0];
+  expect(issue).toBeDefined();
+  if (message) expect(issue?.message).toBe(message);
+});
