@@ -123,6 +123,14 @@ test("a refusal that outlives the renewal ends the session it belongs to", async
   expect(replaced.handleUnauthorized).not.toHaveBeenCalled();
 });
 
+test("a refusal whose renewal gets no answer is a network failure, and ends nothing", async () => {
+  respond = (_, response) => response.writeHead(401).end();
+  const auth = session();
+  auth.refresh.mockRejectedValue(new TypeError("fetch failed"));
+  await expect(send({}, auth)).rejects.toThrow("fetch failed");
+  expect(auth.handleUnauthorized).not.toHaveBeenCalled();
+});
+
 test("nothing is sent for a session that ended meanwhile", async () => {
   const auth = session();
   const apiFetch = vi.fn();

@@ -2,6 +2,7 @@ import { type Channel, Channels } from "#shared/channels.ts";
 import {
   ApiCancelSchema,
   type ApiProxyResponse,
+  type ApiRequest,
   AppearanceSchema,
   type AppInfo,
   type AuthState,
@@ -109,7 +110,7 @@ export function registerIpc({
 
   handle(Channels.apiRequest, (payload, call) => {
     if (policy.blocks) return updateRequiredResponse();
-    const request = payload as Parameters<typeof proxyApiRequest>[0];
+    const request = payload as ApiRequest;
     const method = String(request?.method ?? "GET").toUpperCase();
     return track(call, payload, method === "GET" ? null : "request", async (signal) => {
       const answer = await proxyApiRequest(request, { apiBaseUrl, auth, apiFetch, signal });
