@@ -1,0 +1,151 @@
+import { z } from "zod";
+import type { PolicyScope } from "#shared/ipc.ts";
+import { compareSemver, parseSemver } from "./update-security.ts";
+
+const REFRESH_INTERVAL_MS = 60 * 60_000;
+
+const scope = z.enum(["everyone", "pilot", "none"] satisfies PolicyScope[]);
+const version = z.string().trim().min(1).max(64).nullable();
+
+const ServerPolicySchema = z.object({
+  minimum_version: version,
+  force_security_update: z.boolean(),
+  scope: scope.default("everyone"),
+});
+
+const SavedSchema = z.object({ minimumVersion: version, force: z.boolean(), scope, fetchedAt: z.number() });
+
+export type PolicyRecord = z.infer<typeof SavedSchema>;
+
+/** What the policy means for this copy. */
+export type PolicyDecision = {
+  /** This copy is below the minimum. */
+  required: boolean;
+  /** It may not be used until it is updated. */
+  force: boolean;
+  minimumVersion: string | null;
+  minimumUnreadable: boolean;
+  scope: PolicyScope;
+  source: "none" | "saved" | "server";
+  checkedAt: number | null;
+};
+
+export const NO_POLICY: PolicyDecision = {
+  required: false,
+  force: false,
+  minimumVersion: null,
+  minimumUnreadable: false,
+  scope: "none",
+  source: "none",
+  checkedAt: null,
+};
+
+export function decide(
+  currentVersion: string,
+  policy: PolicyRecord | null,
+  source: PolicyDecision["source"],
+): PolicyDecision {
+  if (!policy) return { ...NO_POLICY, source };
+  const { minimumVersion: minimum, force, scope, fetchedAt } = policy;
+  const readable = minimum === null || parseSemver(minimum) !== null;
+  // What can't be compared never lets this copy pass.
+  const required =
+    minimum !== null &&
+    (!readable || !parseSemver(currentVersion) || compareSemver(currentVersion, minimum) < 0);
+  return {
+    required,
+    force: required && force,
+    minimumVersion: readable ? minimum : null,
+    minimumUnreadable: !readable,
+    scope,
+    source,
+    checkedAt: fetchedAt,
+  };
+}
+
+export type PolicyManagerOptions = {
+  currentVersion: string;
+  /** False in development and in a run from source, which enforce nothing. */
+  enabled: boolean;
+  /** The server's answer; null when there is nothing to apply. */
+  fetchPolicy(): Promise<unknown>;
+  store: { read(): unknown; write(policy: PolicyRecord): void };
+  onChange(decision: PolicyDecision): void;
+};
+
+/** Holds the service's minimum version against this copy, from the first moment of a start. */
+export class PolicyManager {
+  decision = NO_POLICY;
+  #options: PolicyManagerOptions;
+  #refreshing: Promise<PolicyDecision> | null = null;
+  #timer: NodeJS.Timeout | undefined;
+
+  constructor(options: PolicyManagerOptions) {
+    this.#options = options;
+  }
+
+  /** Whether the host refuses the page's requests. */
+  get blocks(): boolean {
+    return this.#options.enabled && this.decision.force;
+  }
+
+  /** The saved policy holds at once; done when the service has been asked. */
+  async start(): Promise<void> {
+    const { enabled, store } = this.#options;
+    if (!enabled) return;
+    try {
+      this.#apply(SavedSchema.parse(store.read()), "saved");
+    } catch {}
+    await this.refresh();
+  }
+
+  stop(): void {
+    clearTimeout(this.#timer);
+  }
+
+  /** Callers that come while one runs share its result. */
+  refresh(): Promise<PolicyDecision> {
+    if (!this.#options.enabled) return Promise.resolve(this.decision);
+    this.#refreshing ??= this.#refresh().finally(() => {
+      this.#refreshing = null;
+    });
+    return this.#refreshing;
+  }
+
+  async #refresh(): Promise<PolicyDecision> {
+    try {
+      const answer = await this.#options.fetchPolicy();
+      if (answer) {
+        const { minimum_version, force_security_update, scope } = ServerPolicySchema.parse(answer);
+        const policy = {
+          minimumVersion: minimum_version,
+          force: force_security_update,
+          scope,
+          fetchedAt: Date.now(),
+        };
+        this.#apply(policy, "server");
+        this.#options.store.write(policy);
+      }
+    } catch {
+      // The last known decision stays.
+    }
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(() => this.refresh(), REFRESH_INTERVAL_MS);
+    return this.decision;
+  }
+
+  #apply(policy: PolicyRecord, source: PolicyDecision["source"]): void {
+    const before = this.decision;
+    this.decision = decide(this.#options.currentVersion, policy, source);
+    const watched = [
+      "required",
+      "force",
+      "minimumVersion",
+      "minimumUnreadable",
+      "source",
+      "checkedAt",
+    ] as const;
+    if (watched.some((field) => this.decision[field] !== before[field]))
+      this.#options.onChange(this.decision);
+  }
+}
