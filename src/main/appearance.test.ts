@@ -7,16 +7,16 @@ import { WindowAppearance } from "./appearance.ts";
 test("the next window opens on the colour of the last page", async () => {
   const folder = await mkdtemp(join(tmpdir(), "zq-appearance-"));
   const file = join(folder, "profile", "appearance.json");
-  const reopened = async () => {
+  const reopened = () => {
     const appearance = new WindowAppearance(file);
-    await appearance.load();
+    appearance.load();
     return appearance.background;
   };
-  expect(await reopened()).toBe("#121113");
-  await new WindowAppearance(file).set("aura-light");
+  expect(reopened()).toBe("#121113");
+  new WindowAppearance(file).set("aura-light");
   expect(await readFile(file, "utf8")).toBe('{"appearance":"aura-light"}');
-  expect(await reopened()).toBe("#f7f5f1");
+  expect(reopened()).toBe("#f7f5f1");
   await writeFile(file, '{"appearance":"constructor"}');
-  expect(await reopened()).toBe("#121113");
+  expect(reopened()).toBe("#121113");
   await rm(folder, { recursive: true });
 });

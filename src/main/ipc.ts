@@ -154,10 +154,9 @@ export function registerIpc({
     }),
   );
 
-  handle(Channels.appAppearance, async (payload) => {
-    const saved = appearance.set(readPayload(AppearanceSchema, payload).appearance);
+  handle(Channels.appAppearance, (payload) => {
+    appearance.set(readPayload(AppearanceSchema, payload).appearance);
     mainWindow()?.setBackgroundColor(appearance.background);
-    await saved;
   });
 
   handle(Channels.openExternal, async (payload) => {
