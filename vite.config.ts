@@ -1,10 +1,22 @@
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
-import { defineConfig } from "vite";
+import { defineConfig, type Plugin } from "vite";
+import { colourSchemes } from "./web/src/ui/palette/vite-plugin.ts";
+
+/** The gallery of the kit has no place in the application, only on the development server. */
+const gallery: Plugin = {
+  name: "gallery",
+  configureServer({ middlewares }) {
+    middlewares.use((request, _response, next) => {
+      if (/^\/design-system(\?|$)/.test(request.url ?? "")) request.url = "/gallery.html";
+      next();
+    });
+  },
+};
 
 export default defineConfig({
   root: "web",
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), colourSchemes(), tailwindcss(), gallery],
   build: {
     outDir: "../dist/page",
     emptyOutDir: true,

@@ -4,8 +4,7 @@ import { Slot } from "radix-ui";
 import type { ComponentProps } from "react";
 import { mergeClasses } from "./merge-classes.ts";
 
-const NEUTRAL =
-  "bg-control text-ink shadow-control hover:bg-control-hover active:bg-control-active aria-expanded:bg-control-active";
+const NEUTRAL = "bg-control text-ink shadow-control hover:bg-control-hover aria-expanded:bg-control-hover";
 const TEXT_ONLY = "text-ink-2 hover:bg-hover hover:text-ink aria-expanded:bg-hover aria-expanded:text-ink";
 
 const buttonClass = cva(
@@ -27,7 +26,7 @@ const buttonClass = cva(
         amazon: `${NEUTRAL} aura:bg-info-soft aura:text-info aura:shadow-none aura:hover:bg-info/20`,
         keepa: `${NEUTRAL} aura:bg-notable-soft aura:text-notable aura:shadow-none aura:hover:bg-notable/20`,
         danger: "text-negative inset-ring inset-ring-negative/40 hover:bg-negative-soft",
-        destructive: "bg-negative text-on-negative shadow-filled hover:bg-negative/85",
+        destructive: "bg-negative text-on-negative shadow-filled hover:bg-negative-hover",
         link: "text-accent-text underline decoration-current/40 underline-offset-3 hover:decoration-current",
       },
       size: {

@@ -21,9 +21,9 @@ const merge = extendTailwindMerge({
         ],
         ...["meta", "label", "copy", "subhead", "section", "page", "stat", "hero"],
       ],
-      shadow: ["float", "dock", "lift", "card", "pop", "focus"],
+      shadow: ["float", "dock", "lift", "card", "pop", "focus", "control", "filled", "thumb"],
       radius: [...["chip", "soft", "field", "menu", "pool", "dialog", "pill", "tag", "ctl", "card", "panel"]],
-      spacing: ["ctl", "ctl-sm", "ctl-lg", "page", "section", "panel", "row"],
+      spacing: ["field", "ctl", "ctl-sm", "ctl-lg", "page", "section", "panel", "row"],
     },
   },
 });

@@ -8,7 +8,7 @@ import {
   type ResolvedTheme,
   styleOfLayout,
 } from "./layouts.ts";
-import { readStorage, storedState } from "./stored-state.ts";
+import { readStorage, storedState, writeStorage } from "./stored-state.ts";
 
 export interface LayoutRecord {
   layout: LayoutName;
@@ -69,9 +69,11 @@ const layoutRecord = storedState<LayoutRecord | null>({
     a === b || (!!a && !!b && a.layout === b.layout && a.changedAt === b.changedAt && a.synced === b.synced),
   followsClear: false,
   onChange: () => {
-    if (root.dataset.ui === getLayoutStyle()) return;
+    const style = getLayoutStyle();
+    if (root.dataset.ui === style) return;
     switching = true;
     mark(markLayout);
+    theme.set(readLayoutThemes()[style] ?? (style === "aura" ? "light" : "dark"));
   },
 });
 
@@ -126,8 +128,15 @@ const theme = storedState<Theme>({
   key: "zq-theme",
   read: (text) => (text === "light" || text === "system" ? text : "dark"),
   write: (value) => value,
-  onChange: () => mark(markTheme),
+  onChange: (value) => {
+    mark(markTheme);
+    writeStorage("zq-layout-theme", JSON.stringify({ ...readLayoutThemes(), [getLayoutStyle()]: value }));
+  },
 });
+
+/** The theme last used in each layout; a switch of the layout brings it back. */
+export const readLayoutThemes = (): Partial<Record<LayoutStyle, Theme>> =>
+  parseObject(readStorage("zq-layout-theme") ?? "{}") ?? {};
 
 const systemIsLight = window.matchMedia("(prefers-color-scheme: light)");
 const getSystemTheme = (): ResolvedTheme => (systemIsLight.matches ? "light" : "dark");

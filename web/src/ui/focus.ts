@@ -1,0 +1,83 @@
+import { type RefObject, useEffect, useRef } from "react";
+
+/** Where the focus was last, apart from dialogs and what floats above the page. */
+let lastOutsideFocus: Element | null = null;
+
+document.addEventListener(
+  "focusin",
+  ({ target }) => {
+    if (!(target instanceof Element)) return;
+    if (!target.closest("[role=dialog], [role=alertdialog], [data-radix-popper-content-wrapper]"))
+      lastOutsideFocus = target;
+  },
+  true,
+);
+
+function isFocusable(element: Element | null): element is HTMLElement {
+  return (
+    element instanceof HTMLElement &&
+    element.isConnected &&
+    element !== document.body &&
+    element !== document.documentElement &&
+    !element.matches(":disabled, [aria-disabled=true]") &&
+    !element.closest("[inert], [hidden]")
+  );
+}
+
+/** The page's main region. */
+export const mainElement = (): HTMLElement | null => document.getElementById("main");
+
+/** Gives back what received the focus. */
+export function focusOrMain(element: Element | null): HTMLElement | null {
+  const target = isFocusable(element) ? element : mainElement();
+  target?.focus({ preventScroll: true });
+  return target;
+}
+
+type FocusHandler = ((event: Event) => void) | undefined;
+
+/** After a modal surface closes, the focus returns to what opened it, or to the main region. */
+export function useDialogFocusReturn(onOpenAutoFocus: FocusHandler, onCloseAutoFocus: FocusHandler) {
+  const opener = useRef<Element | null>(null);
+  return {
+    onOpenAutoFocus: (event: Event) => {
+      const focused = document.activeElement;
+      const isInside = (event.currentTarget as Element).contains(focused);
+      opener.current = isInside ? lastOutsideFocus : focused;
+      onOpenAutoFocus?.(event);
+    },
+    onCloseAutoFocus: (event: Event) => {
+      onCloseAutoFocus?.(event);
+      if (event.defaultPrevented) return;
+      event.preventDefault();
+      const target = opener.current ?? lastOutsideFocus;
+      opener.current = null;
+      // The opener may have been an entry of a menu that has closed since; its button is still there.
+      focusOrMain(target === document.body || isFocusable(target) ? target : lastOutsideFocus);
+    },
+  };
+}
+
+/** Closes a panel on Escape; the focus it had doesn't get lost with it. */
+export function useEscapeClose(panel: RefObject<HTMLElement | null>, onClose: () => void): void {
+  const close = useRef(onClose);
+  useEffect(() => {
+    close.current = onClose;
+  });
+  useEffect(() => {
+    const element = panel.current;
+    if (!element) return;
+    const before = document.activeElement;
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key !== "Escape" || event.defaultPrevented) return;
+      event.preventDefault();
+      close.current();
+    };
+    element.addEventListener("keydown", onKeyDown);
+    return () => {
+      element.removeEventListener("keydown", onKeyDown);
+      const focused = document.activeElement;
+      if (!element.isConnected && (!focused || focused === document.body)) focusOrMain(before);
+    };
+  }, [panel]);
+}

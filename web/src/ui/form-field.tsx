@@ -1,0 +1,66 @@
+import { type ReactNode, useLayoutEffect } from "react";
+import { Label } from "./label.tsx";
+import { mergeClasses } from "./merge-classes.ts";
+
+interface Notes {
+  error?: ReactNode;
+  hint?: ReactNode;
+}
+
+const descriptionId = (id: string | undefined, { error, hint }: Notes): string | undefined => {
+  if (error) return `${id}-error`;
+  return hint ? `${id}-hint` : undefined;
+};
+
+/** What a control needs to point at the notes of its field itself. */
+export const fieldA11yProps = (id: string, error?: ReactNode, hint?: ReactNode) => ({
+  id,
+  "aria-invalid": error ? (true as const) : undefined,
+  "aria-describedby": descriptionId(id, { error, hint }),
+});
+
+interface FormFieldProps extends Notes {
+  label: ReactNode;
+  htmlFor?: string;
+  optional?: boolean;
+  children?: ReactNode;
+  className?: string;
+}
+
+export function FormField({ label, htmlFor, hint, error, optional, children, className }: FormFieldProps) {
+  const described = descriptionId(htmlFor, { error, hint });
+  useDescription(htmlFor, described);
+  return (
+    <div data-slot="form-field" className={mergeClasses("flex min-w-0 flex-col gap-1.5", className)}>
+      <Label htmlFor={htmlFor}>
+        {label}
+        {optional && <span className="font-normal text-ink-3">Optional</span>}
+      </Label>
+      {children}
+      {error ? (
+        <p id={described} role="alert" className="text-label text-negative">
+          {error}
+        </p>
+      ) : (
+        hint && (
+          <p id={described} className="text-ink-3 text-label">
+            {hint}
+          </p>
+        )
+      )}
+    </div>
+  );
+}
+
+/** Points the control at its note, unless it brought a description of its own. */
+function useDescription(htmlFor: string | undefined, described: string | undefined) {
+  useLayoutEffect(() => {
+    const control = htmlFor ? document.getElementById(htmlFor) : null;
+    if (!control) return;
+    const isOurs = control.hasAttribute("data-field-describedby");
+    if (control.hasAttribute("aria-describedby") && !isOurs) return;
+    for (const name of ["aria-describedby", "data-field-describedby"])
+      if (described) control.setAttribute(name, described);
+      else if (isOurs) control.removeAttribute(name);
+  }, [htmlFor, described]);
+}

@@ -1,0 +1,18 @@
+import "../styles/app.css";
+import { QueryClient, QueryClientProvider } from "@tanstack/react-query";
+import { createRoot } from "react-dom/client";
+import { MemoryRouter } from "react-router";
+import { LayoutProvider } from "../layout/layout-provider.tsx";
+import { markDocument } from "../layout/store.ts";
+import { Gallery } from "./gallery.tsx";
+
+markDocument();
+createRoot(document.getElementById("root")!).render(
+  <QueryClientProvider client={new QueryClient()}>
+    <MemoryRouter>
+      <LayoutProvider>
+        <Gallery />
+      </LayoutProvider>
+    </MemoryRouter>
+  </QueryClientProvider>,
+);

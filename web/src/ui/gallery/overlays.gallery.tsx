@@ -1,0 +1,133 @@
+import { Copy, Pencil, Trash2 } from "lucide-react";
+import { useState } from "react";
+import { Button } from "../button.tsx";
+import { ConfirmDialog } from "../confirm-dialog.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+  DialogTrigger,
+} from "../dialog.tsx";
+import { DiscardDialog } from "../discard-dialog.tsx";
+import {
+  DropdownMenu,
+  DropdownMenuCheckboxItem,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuSeparator,
+  DropdownMenuShortcut,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+  DropdownMenuTrigger,
+} from "../dropdown-menu.tsx";
+import { FormField } from "../form-field.tsx";
+import { Input } from "../input.tsx";
+import { Tooltip, TooltipContent, TooltipTrigger } from "../tooltip.tsx";
+import { Specimen } from "./specimen.tsx";
+
+const second = () => new Promise((resolve) => setTimeout(resolve, 1000));
+
+const Menu = () => (
+  <DropdownMenu>
+    <DropdownMenuTrigger asChild>
+      <Button>Actions</Button>
+    </DropdownMenuTrigger>
+    <DropdownMenuContent>
+      <DropdownMenuLabel>SKU 4471-BL</DropdownMenuLabel>
+      <DropdownMenuItem>
+        <Pencil aria-hidden="true" /> Edit <DropdownMenuShortcut>E</DropdownMenuShortcut>
+      </DropdownMenuItem>
+      <DropdownMenuItem>
+        <Copy aria-hidden="true" /> Copy ASIN <DropdownMenuShortcut>⌘C</DropdownMenuShortcut>
+      </DropdownMenuItem>
+      <DropdownMenuItem disabled>Not allowed here</DropdownMenuItem>
+      <DropdownMenuSeparator />
+      <DropdownMenuCheckboxItem checked>Show archived</DropdownMenuCheckboxItem>
+      <DropdownMenuSub>
+        <DropdownMenuSubTrigger>Sort by</DropdownMenuSubTrigger>
+        <DropdownMenuSubContent>
+          <DropdownMenuRadioGroup value="profit">
+            <DropdownMenuRadioItem value="profit">Profit</DropdownMenuRadioItem>
+            <DropdownMenuRadioItem value="rank">Sales rank</DropdownMenuRadioItem>
+          </DropdownMenuRadioGroup>
+        </DropdownMenuSubContent>
+      </DropdownMenuSub>
+      <DropdownMenuSeparator />
+      <DropdownMenuItem variant="destructive">
+        <Trash2 aria-hidden="true" /> Delete
+      </DropdownMenuItem>
+    </DropdownMenuContent>
+  </DropdownMenu>
+);
+
+const FormDialog = () => (
+  <Dialog>
+    <DialogTrigger asChild>
+      <Button>Save view</Button>
+    </DialogTrigger>
+    <DialogContent size="md">
+      <DialogHeader>
+        <DialogTitle>Save this view</DialogTitle>
+        <DialogDescription>Its filters and columns stay together under one name.</DialogDescription>
+      </DialogHeader>
+      <FormField label="Name" htmlFor="view-name">
+        <Input id="view-name" defaultValue="Profitable, in stock" />
+      </FormField>
+      <DialogFooter showCloseButton>
+        <Button variant="primary">Save view</Button>
+      </DialogFooter>
+    </DialogContent>
+  </Dialog>
+);
+
+function Discard() {
+  const [isOpen, setOpen] = useState(false);
+  const close = () => setOpen(false);
+  return (
+    <>
+      <Button onClick={() => setOpen(true)}>Close editor</Button>
+      <DiscardDialog
+        open={isOpen}
+        title="Discard this rule?"
+        description="Your changes to this rule aren't saved."
+        confirmLabel="Discard"
+        onConfirm={close}
+        onCancel={close}
+      />
+    </>
+  );
+}
+
+const Demo = () => (
+  <>
+    <Specimen name="Menu and tooltip">
+      <Menu />
+      <Tooltip>
+        <TooltipTrigger asChild>
+          <Button variant="ghost">Point at me</Button>
+        </TooltipTrigger>
+        <TooltipContent>Last checked 4 minutes ago</TooltipContent>
+      </Tooltip>
+    </Specimen>
+    <Specimen name="Dialogs">
+      <FormDialog />
+      <ConfirmDialog
+        trigger={<Button variant="danger">Delete list</Button>}
+        title="Delete “Spring restock”?"
+        description="The list and its 48 products go away for everybody in the workspace."
+        confirmText="DELETE"
+        onConfirm={second}
+      />
+      <Discard />
+    </Specimen>
+  </>
+);
+
+export default { title: "Menus and dialogs", order: 30, Demo };

@@ -1,0 +1,25 @@
+import type { LayoutName } from "./layouts.ts";
+import type { LayoutRecord } from "./store.ts";
+
+export interface ServerLayout {
+  layout: LayoutName | null;
+  changedAt: number | null;
+}
+
+export type LayoutDecision =
+  | { action: "push"; record: LayoutRecord }
+  | { action: "adopt"; record: LayoutRecord }
+  | { action: "none" }
+  | { action: "choose" };
+
+/** Whose choice counts: this device's only when it is strictly newer. */
+export function decideLayoutSync(local: LayoutRecord | null, server: ServerLayout): LayoutDecision {
+  const pending = local && !local.synced && local.changedAt > 0 ? local : null;
+  const changedAt = server.changedAt ?? 0;
+  if (pending && (!server.layout || pending.changedAt > changedAt))
+    return { action: "push", record: pending };
+  if (!server.layout) return { action: local && local.changedAt > 0 ? "none" : "choose" };
+  if (local?.synced && local.layout === server.layout && local.changedAt === server.changedAt)
+    return { action: "none" };
+  return { action: "adopt", record: { layout: server.layout, changedAt, synced: true } };
+}

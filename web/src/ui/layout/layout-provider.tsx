@@ -1,0 +1,28 @@
+import { type DefaultOptions, useQueryClient } from "@tanstack/react-query";
+import { Fragment, type ReactNode, useEffect, useRef } from "react";
+import { endLayoutSwitch, isLayoutSwitching, useLayoutStyle } from "./store.ts";
+
+/** Draws the screens anew when the layout changes; they show the data they have, without loading it again. */
+export function LayoutProvider({ children }: { children: ReactNode }) {
+  const [style] = useLayoutStyle();
+  const cache = useQueryClient();
+  const usual = useRef<DefaultOptions | null>(null);
+
+  // Set while rendering, because the new screens start their queries before any effect runs here.
+  if (isLayoutSwitching() && !usual.current) {
+    const options = cache.getDefaultOptions();
+    usual.current = options;
+    cache.setDefaultOptions({
+      ...options,
+      queries: { ...options.queries, refetchOnMount: false, retryOnMount: false },
+    });
+  }
+
+  useEffect(() => {
+    endLayoutSwitch();
+    if (usual.current) cache.setDefaultOptions(usual.current);
+    usual.current = null;
+  });
+
+  return <Fragment key={style}>{children}</Fragment>;
+}

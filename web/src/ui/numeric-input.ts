@@ -1,0 +1,22 @@
+export const NUMBER_OR_BLANK_MESSAGE = "Enter a number, or leave it blank for no limit.";
+
+type FieldText = string | null | undefined;
+
+/** A blank text counts as valid. */
+export function isInvalidNumber(text: FieldText): boolean {
+  const trimmed = text?.trim();
+  if (!trimmed) return false;
+  const digits = trimmed.replace(/[,%]/g, "");
+  return !/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(digits) || !Number.isFinite(Number(digits));
+}
+
+/** For a list of whole numbers, separated by spaces or commas. */
+export function hasInvalidInteger(text: FieldText): boolean {
+  const pieces = (text ?? "").split(/[\s,]+/).filter(Boolean);
+  return pieces.some((piece) => !/^-?\d+$/.test(piece));
+}
+
+export const invalidNumberFields = <K extends string>(
+  values: Partial<Record<K, FieldText>>,
+  keys: readonly K[],
+): K[] => keys.filter((key) => isInvalidNumber(values[key]));
