@@ -38,6 +38,7 @@ export function admit(service: Service, email: string, name: string | null): Use
   const workspaces = seeded.length
     ? seeded
     : [openWorkspace(service, uuidOf(`workspace of ${user.id}`), `${user.name ?? "My"} workspace`, "setup")];
+  user.isNew = !seeded.length;
   for (const workspace of workspaces) workspace.members.set(user.id, "owner");
   return user;
 }

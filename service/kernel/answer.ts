@@ -96,7 +96,7 @@ function context(
   request: Request,
   form: FormData,
   text: string,
-): Context {
+): Context & { params: Match["params"] } {
   const { pathname, searchParams: search } = new URL(request.url);
   return {
     service,
@@ -110,7 +110,7 @@ function context(
     plane: pathname.startsWith(`${API}/keepa/`) ? "keepa" : "amazon",
     now: service.clock.now(),
     query: (schema) => parse(schema, queryRecord(search), "query"),
-    body: (schema) => parse(schema, text && readJson(text), "body"),
+    body: (schema) => parse(schema, text ? readJson(text) : undefined, "body"),
     upload: (name = "file") => uploaded(form, name, workspace),
     later: (ms, work) => defer(workspace, ms, work),
   };

@@ -13,7 +13,7 @@ type Params<Path extends string> = Path extends `${string}:${infer Name}/${infer
     : unknown;
 
 /** What a handler knows about its request. */
-export interface Context<Path extends string = ""> {
+export interface Context {
   service: Service;
   world: World;
   workspace: Workspace;
@@ -21,7 +21,6 @@ export interface Context<Path extends string = ""> {
   role: Role;
   /** "keepa" for the paths under /keepa. */
   plane: "amazon" | "keepa";
-  params: Params<Path>;
   search: URLSearchParams;
   now: number;
   /** The query values, checked; a repeated key is a list. */
@@ -37,7 +36,7 @@ export interface Context<Path extends string = ""> {
 }
 
 /** Gives the JSON value to answer, a `Response`, or nothing for 204. */
-export type Handler<Path extends string> = (context: Context<Path>) => unknown;
+export type Handler<Path extends string> = (context: Context & { params: Params<Path> }) => unknown;
 
 export interface Route {
   method: Method;

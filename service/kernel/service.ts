@@ -72,7 +72,8 @@ export function createService(options: ServiceOptions): Service {
 }
 
 export function openWorkspace(service: Service, id: string, name: string, mode: DataMode): Workspace {
-  const workspace: Workspace = { id, name, mode, members: new Map(), clock: service.clock, due: [] };
+  const { clock, world } = service;
+  const workspace: Workspace = { id, name, mode, members: new Map(), clock, world, due: [] };
   service.workspaces.set(id, workspace);
   return workspace;
 }
@@ -84,7 +85,7 @@ export const userByEmail = (service: Service, email: string) => service.users.ge
 /** The user with this address; a new one without any workspace when there is none yet. */
 export function addUser(service: Service, email: string, name: string | null): User {
   const id = userId(email);
-  const user = service.users.get(id) ?? { id, email: email.trim(), name: name?.trim() || null };
+  const user = service.users.get(id) ?? { id, email: email.trim(), name: name?.trim() || null, isNew: false };
   service.users.set(id, user);
   return user;
 }

@@ -1,3 +1,4 @@
+import type { World } from "../world/world.ts";
 import type { Clock } from "./clock.ts";
 
 export const ROLES = ["viewer", "analyst", "admin", "owner"] as const;
@@ -9,6 +10,8 @@ export interface User {
   id: string;
   email: string;
   name: string | null;
+  /** Has just signed up. */
+  isNew: boolean;
 }
 
 export interface Workspace {
@@ -18,6 +21,7 @@ export interface Workspace {
   /** Role by user id. */
   members: Map<string, Role>;
   clock: Clock;
+  world: World;
   /** What is still to happen here, in no order. */
   due: Due[];
 }
@@ -43,6 +47,14 @@ export function stateOf<Owner extends object, State>(seed: (owner: Owner) => Sta
     }
     return kept.state;
   };
+}
+
+/** State of one member in one workspace; ask with the request's context. */
+export function memberStateOf<State>(
+  seed: (workspace: Workspace, user: User) => State,
+): (member: { workspace: Workspace; user: User }) => State {
+  const members = stateOf((workspace: Workspace) => stateOf((user: User) => seed(workspace, user)));
+  return ({ workspace, user }) => members(workspace)(user);
 }
 
 /** Lets something happen in a workspace when its clock has moved on by `ms`. */

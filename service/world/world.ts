@@ -16,8 +16,8 @@ export interface World {
   seller(id: string): Seller | undefined;
   /** Products that hold every word in title, brand, ASIN or barcode; all for no words. */
   search(text: string): Product[];
-  /** The product's figures today. */
-  market(product: Product): Market;
+  /** The product's figures today, or on the day of another moment. */
+  market(product: Product, at?: number): Market;
   /** Today's offers, the Buy Box first and then by price. */
   offers(product: Product): Offer[];
   /** One entry a day, the oldest first, up to and with today; none before the product was listed. */
@@ -41,7 +41,7 @@ export function createWorld(seed: string, clock: Clock, size = 1200): World {
       const words = text.toLowerCase().split(/\s+/).filter(Boolean);
       return products.filter((_, i) => words.every((word) => texts[i]!.includes(word)));
     },
-    market: (product) => marketOn(product, today()),
+    market: (product, at = clock.now()) => marketOn(product, dayOf(at)),
     offers: (product) => offersOn(product, today()),
     history(asin, days) {
       const product = byAsin.get(asin);
