@@ -51,3 +51,37 @@ export interface MeRecord {
   /** Present while a deletion of this workspace stopped partway. */
   workspace_deletion?: { completed: string[] };
 }
+
+export interface InterfacePreference {
+  layout: "sleek" | "aura";
+  changed_at: string;
+}
+
+export interface DeletionPreview {
+  /** Workspaces that go with the account. */
+  sole_owned: { name: string; is_demo: boolean; other_members: number }[];
+  other_workspaces: number;
+}
+
+export interface OrganizationDeletionResult {
+  /** A new private workspace was made to move on to. */
+  provisioned: boolean;
+  next_organization_id: string;
+  next_organization_name: string;
+}
+
+export interface WorkspaceMember {
+  user_id: string;
+  email: string;
+  display_name: string | null;
+  role: WorkspaceRole;
+}
+
+export interface WorkspaceInvitation {
+  id: string;
+  email: string;
+  role: WorkspaceRole;
+  status?: "pending" | "accepted" | "expired";
+  accepted_at: string | null;
+  expires_at: string;
+}

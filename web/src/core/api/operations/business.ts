@@ -1,0 +1,62 @@
+import { apiClient } from "../client.ts";
+import type {
+  AmazonOrder,
+  BusinessAnalytics,
+  BusinessAnalyticsQuery,
+  BusinessOverview,
+  BusinessProduct,
+  CostLot,
+  CostLotInput,
+  DateRange,
+  PeriodQuery,
+  ProfitAndLoss,
+  Report,
+  SettlementImportResult,
+} from "../records/business.ts";
+import type { InventoryImportResult } from "../records/inventory.ts";
+import { formOf, path } from "./path.ts";
+
+export const businessOverview = (query: PeriodQuery) =>
+  apiClient.get<BusinessOverview>("/business/overview", { query });
+
+export const businessAnalytics = (query: BusinessAnalyticsQuery) =>
+  apiClient.get<BusinessAnalytics>("/business/analytics", { query });
+
+export const businessProducts = (query: PeriodQuery) =>
+  apiClient.get<BusinessProduct[]>("/business/products", { query });
+
+export const businessInventory = (query: object = {}) => apiClient.get("/business/inventory", { query });
+
+export const businessSync = () => apiClient.post("/business/sync");
+
+export const buildReport = (type: string, definition: object) =>
+  apiClient.post<Report>(path`/reports/${type}`, { body: definition });
+
+export const exportReport = (type: string, definition: object, format: "csv" | "xlsx") =>
+  apiClient.blobPost(path`/reports/${type}/export`, { query: { format }, body: definition });
+
+export const syncOrders = (days: number) => apiClient.post("/orders/sync", { body: { days } });
+
+export const orders = (limit = 100) => apiClient.get<AmazonOrder[]>("/orders", { query: { limit } });
+
+export const syncTransactions = (days: number) =>
+  apiClient.post("/finance/transactions/sync", { body: { days } });
+
+export const syncSettlementReports = () => apiClient.post("/finance/settlements/sync-reports");
+
+export const costLots = (sellerSku?: string) =>
+  apiClient.get<CostLot[]>("/finance/cost-lots", { query: { seller_sku: sellerSku } });
+
+export const importCostLots = (file: File) =>
+  apiClient.post<InventoryImportResult>("/finance/cost-lots/import", { form: formOf({ file }) });
+
+export const createCostLot = (lot: CostLotInput) => apiClient.post("/finance/cost-lots", { body: lot });
+
+export const deleteCostLot = (id: string) => apiClient.delete(path`/finance/cost-lots/${id}`);
+
+export const importSettlement = (file: File) =>
+  apiClient.post<SettlementImportResult>("/finance/settlements/import", { form: formOf({ file }) });
+
+export const pnl = (query: DateRange) => apiClient.get<ProfitAndLoss>("/finance/pnl", { query });
+
+export const daily = (query: DateRange) => apiClient.get("/finance/daily", { query });

@@ -1,0 +1,71 @@
+import { API_CONFIG, apiClient } from "../client.ts";
+import type { ListPage } from "../records/common.ts";
+import type {
+  AuditLogEntry,
+  AuditLogFilter,
+  AuditLogQuery,
+  AuthorizeLink,
+  DataSourceRow,
+  Integration,
+  IntegrationCompletion,
+  SellerMarketplace,
+  SheetsSyncResult,
+  SheetsTarget,
+  SheetsTargetInput,
+  SpapiCheck,
+} from "../records/integrations.ts";
+import { path } from "./path.ts";
+
+export const integrations = () => apiClient.get<Integration[]>("/integrations");
+
+/** Takes the address the service gave, with or without origin and API root. */
+export function connectIntegration(connectUrl: string) {
+  const below = connectUrl.replace(/^https?:\/\/[^/]*/i, "").replace(/^\/api\/v1(?=\/)/, "");
+  return apiClient.get<AuthorizeLink>(below.startsWith("/") ? below : `/${below}`, {
+    query: { client: API_CONFIG.clientKind },
+  });
+}
+
+export const authorizeSpapi = () => apiClient.get<AuthorizeLink>("/integrations/amazon_spapi/authorize");
+
+export const revokeIntegration = (provider: string) => apiClient.post(path`/integrations/${provider}/revoke`);
+
+export const completeIntegration = (provider: string, linkCode: string) =>
+  apiClient.post<IntegrationCompletion>(path`/integrations/${provider}/complete`, {
+    body: { link_code: linkCode },
+  });
+
+export const syncLeadsToSheets = (options: object = {}) =>
+  apiClient.post("/integrations/google_sheets/sync-leads", { body: options });
+
+export const sheetsTargets = () => apiClient.get<SheetsTarget[]>("/sheets/targets");
+
+export const createSheetsTarget = (target: SheetsTargetInput) =>
+  apiClient.post<SheetsTarget>("/sheets/targets", { body: target });
+
+export const updateSheetsTarget = (id: string, changes: Partial<Pick<SheetsTarget, "name" | "scope">>) =>
+  apiClient.patch(path`/sheets/targets/${id}`, { body: changes });
+
+export const deleteSheetsTarget = (id: string) => apiClient.delete(path`/sheets/targets/${id}`);
+
+/** Without ids every lead is sent. */
+export const syncSheetsTarget = (id: string, leadIds?: string[]) =>
+  apiClient.post<SheetsSyncResult>(path`/sheets/targets/${id}/sync-leads`, { body: { lead_ids: leadIds } });
+
+export const putDiscord = (webhookUrl: string) =>
+  apiClient.put("/integrations/discord", { body: { webhook_url: webhookUrl } });
+
+export const spapiCheck = () => apiClient.get<SpapiCheck>("/integrations/amazon_spapi/check");
+
+export const runSpapiCheck = () => apiClient.post<SpapiCheck>("/integrations/amazon_spapi/check");
+
+export const sellerMarketplaces = () => apiClient.get<SellerMarketplace[]>("/seller/marketplaces");
+
+export const dataSources = () => apiClient.get<DataSourceRow[]>("/data-sources");
+
+export const auditLogs = (query: AuditLogQuery) =>
+  apiClient.get<ListPage<AuditLogEntry>>("/audit-logs", { query });
+
+export const auditActions = () => apiClient.get<string[]>("/audit-logs/actions");
+
+export const exportAuditLogs = (query: AuditLogFilter) => apiClient.blob("/audit-logs/export.csv", { query });

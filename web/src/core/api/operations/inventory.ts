@@ -1,0 +1,44 @@
+import { apiClient } from "../client.ts";
+import type {
+  AgingReport,
+  BundleInput,
+  InventoryImportResult,
+  InventoryOverview,
+  RestockPlanSettings,
+  SkuSettings,
+} from "../records/inventory.ts";
+import { formOf, path } from "./path.ts";
+
+export const inventory = (query: object = {}) => apiClient.get("/inventory", { query });
+
+export const syncInventory = () => apiClient.post<{ listings: string }>("/inventory/sync");
+
+export const inventoryOverview = () => apiClient.get<InventoryOverview>("/inventory/overview");
+
+export const checkInventoryListings = () => apiClient.post<{ status: string }>("/inventory/listings/check");
+
+export const putInventoryPreferences = (preferences: RestockPlanSettings) =>
+  apiClient.put("/inventory/preferences", { body: preferences });
+
+export const putSkuSettings = (settings: SkuSettings) =>
+  apiClient.put("/inventory/sku-settings", { body: settings });
+
+export const hideSkus = (skus: string[], hidden: boolean) =>
+  apiClient.post<{ hidden: boolean; updated: number }>("/inventory/hide", { body: { skus, hidden } });
+
+export const createBundle = (bundle: BundleInput) => apiClient.post("/inventory/bundles", { body: bundle });
+
+export const updateBundle = (id: string, bundle: BundleInput) =>
+  apiClient.put(path`/inventory/bundles/${id}`, { body: bundle });
+
+export const deleteBundle = (id: string) => apiClient.delete(path`/inventory/bundles/${id}`);
+
+export const importRestock = (file: File) =>
+  apiClient.post<InventoryImportResult>("/inventory/restock/import", { form: formOf({ file }) });
+
+export const exportInventory = (view: "stock" | "restock", includeHidden = false) =>
+  apiClient.blob("/inventory/export.csv", { query: { view, include_hidden: includeHidden } });
+
+export const inventoryAging = () => apiClient.get<AgingReport>("/inventory/aging");
+
+export const refreshInventoryAging = () => apiClient.post<AgingReport>("/inventory/aging/refresh");

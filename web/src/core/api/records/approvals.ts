@@ -1,0 +1,53 @@
+export type ApprovalState =
+  "not_started" | "gathering_documents" | "submitted" | "approved" | "denied" | "expired";
+
+export type DocumentKind = "invoice" | "loa" | "other";
+
+export interface ApprovalDocument {
+  id: string;
+  original_filename: string;
+  kind: DocumentKind;
+  size_bytes: number;
+  supplier_name: string | null;
+  document_date: string | null;
+  expires_on: string | null;
+  sha256: string;
+}
+
+export interface ApprovalDocumentInput {
+  file: File;
+  kind: DocumentKind;
+  supplier_name?: string;
+  document_date?: string;
+  expires_on?: string;
+}
+
+export interface ChecklistStep {
+  label: string;
+  done: boolean;
+}
+
+export interface ApprovalRecord {
+  id: string;
+  scope: "asin" | "brand" | "category";
+  scope_value: string;
+  state?: ApprovalState;
+  approval_link: string | null;
+  expires_on: string | null;
+  remind_on: string | null;
+  notes: string | null;
+  checklist: ChecklistStep[] | null;
+  documents?: ApprovalDocument[];
+  updated_at: string;
+}
+
+export type ApprovalChanges = Partial<
+  Pick<ApprovalRecord, "state" | "approval_link" | "expires_on" | "remind_on" | "notes" | "checklist">
+>;
+
+export type ApprovalInput = Pick<ApprovalRecord, "scope" | "scope_value"> & ApprovalChanges;
+
+export interface Supplier {
+  id: string;
+  name: string;
+}

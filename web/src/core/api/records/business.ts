@@ -1,0 +1,194 @@
+import type { Decimal } from "./common.ts";
+
+/** Where posted money comes from. */
+export type Ledger = "settlement" | "transactions" | "mixed" | "none";
+
+export interface PeriodQuery {
+  period?: string;
+  start?: string | null;
+  end?: string | null;
+}
+
+export interface BusinessAnalyticsQuery extends PeriodQuery {
+  group: string;
+}
+
+export interface DateRange {
+  start?: string;
+  end?: string;
+}
+
+export interface BusinessMetric {
+  key: string;
+  value: Decimal | null;
+  previous: Decimal | null;
+  change_pct: Decimal | null;
+  status?: "complete" | "partial" | "unknown";
+  note?: string | null;
+  available?: boolean;
+  currency?: string;
+}
+
+export interface RankedProduct {
+  seller_sku: string;
+  asin: string | null;
+  title: string | null;
+  image: string | null;
+  net_profit: Decimal | null;
+  units: number;
+  margin_pct: Decimal | null;
+}
+
+export interface BusinessOverview {
+  has_data: boolean;
+  ledger?: Ledger;
+  start: string;
+  previous_start: string;
+  end: string;
+  currency: string;
+  metrics: BusinessMetric[];
+  top_products: RankedProduct[];
+  worst_products: RankedProduct[];
+  low_stock: {
+    seller_sku: string;
+    asin: string | null;
+    available: number;
+    inbound: number | null;
+    days_of_supply: Decimal | null;
+  }[];
+  fee_breakdown: Record<string, Decimal>;
+}
+
+export interface BusinessSeriesPoint {
+  bucket: string;
+  revenue: Decimal | null;
+  refunds: Decimal | null;
+  fees: Decimal | null;
+  advertising: Decimal | null;
+  cogs: Decimal | null;
+  profit: Decimal | null;
+  profit_partial: boolean;
+  units: number;
+}
+
+export interface BusinessAnalytics {
+  series: BusinessSeriesPoint[];
+}
+
+export interface BusinessProduct {
+  seller_sku: string;
+  asin: string | null;
+  title: string | null;
+  brand: string | null;
+  image: string | null;
+  units: number | null;
+  revenue: Decimal | null;
+  net_profit: Decimal | null;
+  margin_pct: Decimal | null;
+  roi_pct: Decimal | null;
+  return_rate_pct: Decimal | null;
+  price: Decimal | null;
+  available: number | null;
+  currency: string;
+}
+
+export type ReportCell = number | string | boolean | null;
+
+export interface ReportSection {
+  title: string;
+  source?: string;
+  kind: "notes" | "metrics" | "table";
+  columns?: string[];
+  rows?: ReportCell[][];
+  notes?: string[];
+  truncated?: boolean;
+  total?: number;
+  returned?: number;
+  ordering?: string;
+  empty_message?: string;
+  column_types?: string[];
+  /** By row, for columns of the type "value". */
+  row_types?: string[];
+  blank?: string;
+  blanks?: string[];
+  currency?: string;
+}
+
+export interface Report {
+  title: string;
+  subtitle?: string;
+  generated_at: string;
+  data_sources: string[];
+  is_sample: boolean;
+  sections: ReportSection[];
+  disclaimer: string;
+}
+
+export interface AmazonOrder {
+  amazon_order_id: string;
+  purchase_date: string | null;
+  status: string;
+  fulfillment_channel: string | null;
+  items: { order_item_id: string; quantity: number; asin: string | null; seller_sku: string | null }[];
+  order_total: number | null;
+  currency: string | null;
+}
+
+/** What one batch of a SKU was bought for. */
+export interface CostLot {
+  id: string;
+  units: number;
+  unit_cost: Decimal;
+  extra_unit_cost: Decimal;
+  landed_unit_cost: Decimal;
+  acquired_on: string;
+  supplier: string | null;
+}
+
+export interface CostLotInput {
+  seller_sku: string;
+  asin: string | null;
+  units: number;
+  unit_cost: string;
+  acquired_on: string;
+  supplier: string | null;
+  extra_costs: Record<"prep" | "labeling" | "freight" | "other", string | null>;
+}
+
+export interface SettlementImportResult {
+  lines_read: number;
+  inserted: number;
+  duplicates_skipped: number;
+  settlement_ids: string[];
+  /** One for each refused row. */
+  errors: string[];
+}
+
+export interface ProfitAndLoss {
+  has_data: boolean;
+  period_start: string;
+  period_end: string;
+  currency: string;
+  ledger: Ledger;
+  timezone?: string;
+  units_sold: number;
+  units_refunded: number;
+  cogs_missing_units: number;
+  revenue: Decimal | null;
+  refunds: Decimal | null;
+  amazon_fees: Decimal | null;
+  advertising: Decimal | null;
+  promotions: Decimal | null;
+  reimbursements: Decimal | null;
+  other: Decimal | null;
+  cogs: Decimal | null;
+  accrual_profit: Decimal | null;
+  margin_pct: Decimal | null;
+  posted_net_movement?: Decimal | null;
+  net_settlement_cash: Decimal | null;
+  payouts?: Decimal | null;
+  inventory_purchases: Decimal | null;
+  cash_flow: Decimal | null;
+  tax_collected_excluded: Decimal | null;
+  notes: string[];
+}

@@ -1,0 +1,208 @@
+import type { AlertChannel } from "./alerts.ts";
+import type { Decimal } from "./common.ts";
+
+/** One look at the offers of the watched products. */
+export interface OfferWatchRun {
+  id: string;
+  started_at: string;
+  trigger: string;
+  status: "succeeded" | "partial" | "failed" | "skipped" | "running";
+  notes: string[];
+  asins_checked: number;
+  complete: number;
+  partial: number;
+  errors: number;
+  api_calls: Record<string, number>;
+  events: Partial<Record<OfferChangeKind, number>>;
+}
+
+export interface OfferWatchStatus {
+  amazon_connected: boolean;
+  /** Why checks can't run now. */
+  reason: string | null;
+  last_check: OfferWatchRun | null;
+  interval_hours: number;
+  monitored_asins: number;
+  max_asins: number;
+  daily_budget: number;
+  checks_last_24h: number;
+  data_source: string;
+  missing_capability: string | null;
+}
+
+/** A seller followed through the workspace's own marketplace account. */
+export interface OfferWatchSeller {
+  id: string;
+  seller_id: string;
+  display_name: string | null;
+  keepa_name?: string | null;
+  marketplace: string | null;
+  marketplace_id: string | null;
+  status: "active" | "paused";
+  /** Part of the seller activity alert. */
+  known_asin_enabled: boolean;
+  observed: number;
+  confirming: number;
+  new_7d: number;
+  removed_7d: number;
+  validation: string | null;
+  feedback_pct: number | null;
+  feedback_count: number | null;
+  last_success_at: string | null;
+  last_error: string | null;
+  freshness: string | null;
+}
+
+export interface ParsedSellerInput {
+  input_kind: string;
+  seller_id: string;
+  marketplace?: string;
+  marketplace_id: string;
+}
+
+export interface TrackSellerRequest {
+  input: string;
+  display_name: string | null;
+}
+
+export interface OfferWatchProduct {
+  competitor_id: string;
+  competitor_name: string;
+  asin: string;
+  title: string | null;
+  brand: string | null;
+  category: string | null;
+  state: "observed" | "missing" | "not_observed";
+  in_baseline: boolean;
+  source: string;
+  price: Decimal | null;
+  listing_price: Decimal | null;
+  shipping: Decimal | null;
+  fulfillment: string | null;
+  is_prime: boolean | null;
+  is_buy_box: boolean | null;
+  buy_box_price: Decimal | null;
+  total_offers: number | null;
+  fba_offers: number | null;
+  fbm_offers: number | null;
+  amazon_on_listing: boolean | null;
+  first_observed_at: string;
+  last_observed_at: string;
+  removed_at: string | null;
+  last_checked_at: string | null;
+  last_check_status: string | null;
+  /** The product in the workspace's own research. */
+  research: {
+    lead_status: string | null;
+    in_watchlist: boolean | null;
+    eligibility: string | null;
+    eligibility_checked_at: string | null;
+  };
+}
+
+export interface OfferWatchProductQuery {
+  competitor_id?: string | null;
+  state?: string | null;
+  newly_observed_days?: number | null;
+  q?: string | null;
+  sort?: string;
+  limit?: number;
+}
+
+export type OfferChangeKind =
+  "new" | "returned" | "first_observed" | "removed" | "price" | "fulfillment" | "offer_count" | "buy_box";
+
+export interface OfferWatchChange {
+  id: string;
+  kind: OfferChangeKind;
+  /** What it holds depends on the kind. */
+  details?: {
+    price?: Decimal | null;
+    last_price?: Decimal | null;
+    buy_box_price?: Decimal | null;
+    fulfillment?: string;
+    confirmations?: number;
+    old?: Decimal | null;
+    new?: Decimal | null;
+    won?: boolean;
+  };
+  asin: string;
+  title: string | null;
+  /** Null for a change of the listing as a whole. */
+  competitor_name: string | null;
+  notified: boolean;
+  occurred_at: string;
+}
+
+export interface OfferWatchChangeQuery {
+  kind?: OfferChangeKind[];
+  competitor_id?: string | null;
+  days?: number;
+}
+
+export interface OfferWatchObservation {
+  observed_at: string;
+  price: Decimal | null;
+  fulfillment: string | null;
+  is_buy_box: boolean;
+  total_offers: number | null;
+}
+
+export interface OfferWatchCheckResult {
+  status: string;
+  notes: string[];
+  asins_checked: number;
+}
+
+export interface MonitoredProduct {
+  asin: string;
+  title: string | null;
+  origins: ("manual" | "watchlist" | "lead" | "inventory" | "sighting" | "notification")[];
+  /** False until somebody confirmed that Amazon may be asked for it. */
+  amazon_authorized: boolean;
+  last_checked_at: string | null;
+  last_status: string | null;
+}
+
+export interface MonitoredAsinsResult {
+  added: string[];
+  skipped_over_limit: string[];
+  invalid: string[];
+}
+
+export interface OfferWatchSettings {
+  enabled: boolean;
+  channels: AlertChannel[];
+  alert_new: boolean;
+  alert_removed: boolean;
+  alert_price: boolean;
+  alert_fulfillment: boolean;
+  alert_offer_count: boolean;
+  alert_first_observed: boolean;
+  alert_buy_box: boolean;
+  include_watchlists: boolean;
+  include_leads: boolean;
+  include_inventory: boolean;
+  include_sightings: boolean;
+  price_change_pct: Decimal;
+  price_change_min_usd: Decimal;
+  offer_count_min_delta: number;
+  offer_count_pct: number;
+  removal_confirmations: number;
+  removal_min_hours: number;
+  max_notifications_per_day: number;
+  interval_hours: number;
+  daily_asin_budget: number;
+  /** Set by the service, never sent. */
+  max_daily_asin_budget: number;
+}
+
+export interface OfferWatchBulkRequest {
+  seller_ids: string[];
+  enabled: boolean;
+  names: Record<string, string>;
+}
+
+export interface OfferWatchBulkResult {
+  skipped: { seller_id: string; reason: string }[];
+}

@@ -1,0 +1,113 @@
+export interface Integration {
+  key: string;
+  name: string;
+  status: string;
+  reason: string | null;
+  reason_kind: string | null;
+  /** Where an authorization starts; nothing when there is nothing to connect. */
+  connect_url: string | null;
+  capabilities: string[];
+  category: string;
+}
+
+export interface AuthorizeLink {
+  authorize_url: string;
+}
+
+export interface IntegrationCompletion {
+  activation: string;
+}
+
+export interface SpapiCheckReport {
+  checked_at?: string | null;
+  /** The check ran against Amazon's test environment. */
+  sandbox: boolean;
+  status: string;
+  ready: boolean;
+  detail: string | null;
+  checks: ({
+    key: string;
+    label: string;
+    required: boolean;
+    ok: boolean;
+    operation: string;
+    role: string;
+    detail: string;
+  } | null)[];
+  missing_roles: string[];
+}
+
+export interface SpapiCheck {
+  report?: SpapiCheckReport | null;
+}
+
+export interface SheetsTarget {
+  id: string;
+  name: string;
+  sheet_name: string;
+  scope: "workspace" | "personal";
+  url: string;
+  last_synced_at: string | null;
+  mine: boolean;
+}
+
+export interface SheetsTargetInput {
+  name: string;
+  mode: "create" | "existing";
+  spreadsheet: string | null;
+  sheet_name: string;
+  scope: SheetsTarget["scope"];
+}
+
+export interface SheetsSyncResult {
+  updated: number;
+  appended: number;
+  /** Further leads of a product already sent. */
+  collapsed: number;
+  not_found: number;
+  url: string;
+}
+
+export interface SellerMarketplace {
+  marketplace_id: string;
+  name: string | null;
+  country: string | null;
+  currency: string | null;
+  participating: boolean;
+  has_suspended_listings: boolean;
+}
+
+export interface DataSourceRow {
+  feature: string;
+  metric: string;
+  klass: string;
+  source: string;
+  operation: string;
+  authorization: string;
+  freshness: string;
+  coverage: string;
+  retention: string;
+  redistribution: string;
+  cost: string;
+}
+
+export interface AuditLogEntry {
+  id: string;
+  created_at: string;
+  actor: string;
+  /** A dotted name; the part before the first point is its category. */
+  action: string;
+  target: string | null;
+  details: Record<string, unknown> | null;
+}
+
+export interface AuditLogFilter {
+  action?: string | null;
+  since?: string | null;
+  until?: string | null;
+}
+
+export interface AuditLogQuery extends AuditLogFilter {
+  limit: number;
+  offset: number;
+}
