@@ -118,7 +118,7 @@ async function picture(browser: Browser, path: string, layout: string, theme: st
     "zq-ui-layout": JSON.stringify({ layout, changedAt: Date.now(), synced: false }),
     "zq-layout-theme": JSON.stringify({ tide: theme, aura: theme }),
     "zq-color-scheme": options.scheme,
-    theme,
+    "zq-theme": theme,
   };
   await page.addInitScript((entries) => {
     for (const [key, value] of Object.entries(entries))
