@@ -60,7 +60,6 @@ function notice({ world }: Workspace, dice: Random, at: number): Notice {
   const product = dice.pick(world.products);
   const today = world.market(product, at);
   const before = world.market(product, at - 7 * DAY);
-  const seller = dice.pick(product.sellers).seller;
   const link = `/products/${product.asin}`;
   const money = (value: number) => `$${value.toFixed(2)}`;
   const common = { id: dice.uuid(), plane: dice.pick(["amazon", "keepa"] as const), created_at: iso(at) };
@@ -85,12 +84,8 @@ function notice({ world }: Workspace, dice: Random, at: number): Notice {
   }
   if (today.offerCount > before.offerCount) {
     const count = today.offerCount - before.offerCount;
-    return about(
-      "competitors",
-      "info",
-      `${count} more ${count === 1 ? "seller" : "sellers"} on a listing`,
-      `${seller.name} is among the sellers of ${product.title}.`,
-    );
+    const title = `${count} more ${count === 1 ? "seller" : "sellers"} on a listing`;
+    return about("competitors", "info", title, `${product.title} now has ${today.offerCount}.`);
   }
   const rank = today.rank?.toLocaleString("en-US") ?? "unknown";
   return about(

@@ -1,6 +1,6 @@
 import { createHash, randomBytes, randomUUID } from "node:crypto";
 import { uuidOf } from "../kernel/random.ts";
-import { addUser, openWorkspace, type Service, userByEmail } from "../kernel/service.ts";
+import { addUser, openWorkspace, type Service, userByEmail, WORKSPACES } from "../kernel/service.ts";
 import { stateOf, type User } from "../kernel/workspace.ts";
 import { type Claims, sign, verify } from "./tokens.ts";
 
@@ -33,7 +33,8 @@ const sessions = stateOf((_: Service) => new Map<string, Session>());
 export function admit(service: Service, email: string, name: string | null): User {
   const known = userByEmail(service, email);
   if (known) return known;
-  const seeded = service.authMode === "dev" ? [...service.workspaces.values()] : [];
+  const seeded =
+    service.authMode === "dev" ? Object.values(WORKSPACES).map(({ id }) => service.workspaces.get(id)!) : [];
   const user = addUser(service, email, name);
   const workspaces = seeded.length
     ? seeded

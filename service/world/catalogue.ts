@@ -415,6 +415,12 @@ export const CATEGORIES: readonly Category[] = [
   },
 ];
 
+/** Kinds that come in colours; the rest is only packed in one. */
+export const isColored = ({ name }: Kind) =>
+  !/Puzzle|Game|Gummies|Capsules|Detergent|Cleaner|Moisturizer|Serum|Shampoo|Treats|Coffee|Almonds|Honey/.test(
+    name,
+  );
+
 export const COLORS = {
   Black: "#3d4349",
   White: "#dfe3e4",
@@ -428,7 +434,7 @@ export const COLORS = {
   Rose: "#cf8794",
 } as const;
 
-const starts = "Tarn|Fenn|Marl|Wick|Bram|Holl|Ost|Pell|Corr|Dunn|Lark|Thorn|Elder|Ash|Birch|Stone".split("|");
+const starts = "Tarn|Fenn|Marl|Wick|Bram|Holl|Ost|Pell|Copp|Dunn|Lark|Thorn|Elder|Ash|Birch|Stone".split("|");
 const ends = "ridge|ora|stead|mere|well|ette|row|field|ling|haven".split("|");
 
 /** Some names hold a dot, an ampersand, a slash or an accent, as real ones do. */

@@ -42,14 +42,15 @@ const shopPrice = (amount: number) => cents(Math.max(1, Math.round(amount * 10) 
 export const dayOf = (ms: number) => Math.floor(ms / DAY);
 
 /** In some fortnights a product is gone for a few days. */
-const isGone = ({ chance }: Product, day: number) => {
-  const fortnight = Math.floor(day / 14);
-  return dice(chance, GAP!, fortnight) < 0.025 && day % 14 < 3 + dice(chance, GAP!, -fortnight) * 9;
-};
+function isGone({ chance }: Product, day: number): boolean {
+  const own = day + (chance % 14);
+  const fortnight = Math.floor(own / 14);
+  return dice(chance, GAP!, fortnight) < 0.03 && own % 14 < 3 + dice(chance, GAP!, -fortnight) * 9;
+}
 
 function buyBoxPrice({ chance, basePrice }: Product, day: number): number {
   const drift = 1 + 0.1 * wave(chance, PRICE!, day, 45) + 0.05 * wave(chance, SEASON!, day, 160);
-  const sale = dice(chance, SALE!, Math.floor(day / 9)) < 0.08 ? 0.78 : 1;
+  const sale = dice(chance, SALE!, Math.floor((day + (chance % 9)) / 9)) < 0.08 ? 0.78 : 1;
   const spike = dice(chance, SPIKE!, Math.floor(day / 2)) < 0.008 ? 1.45 : 1;
   // Prices stand for a few days at a time.
   const step = 1 + 0.03 * (dice(chance, PRICE!, -Math.floor(day / 3)) - 0.5);

@@ -1,6 +1,6 @@
 import { DAY } from "../kernel/clock.ts";
 import { hash, type Random, random } from "../kernel/random.ts";
-import { BRANDS, CATEGORIES, type Category, COLORS, type Kind } from "./catalogue.ts";
+import { BRANDS, CATEGORIES, type Category, COLORS, isColored, type Kind } from "./catalogue.ts";
 import { picture } from "./picture.ts";
 import { AMAZON, type Seller } from "./sellers.ts";
 
@@ -16,7 +16,7 @@ export interface Product {
   ean: string;
   /** A drawing, as a `data:` address. */
   image: string;
-  color: string;
+  color: string | null;
   size: string;
   /** Packed, in pounds. */
   weight: number;
@@ -74,6 +74,7 @@ function createProduct(
   const variant = dice.pick(kind.variants);
   const size = dice.pick(kind.sizes);
   const color = dice.pick(Object.keys(COLORS)) as keyof typeof COLORS;
+  const name = variant.startsWith("with") ? `${kind.name} ${variant}` : `${variant} ${kind.name}`;
   // The larger size is dearer and heavier.
   const grade = (kind.sizes.indexOf(size) + dice.next()) / kind.sizes.length;
   const [low, high] = kind.price;
@@ -87,14 +88,14 @@ function createProduct(
   const offered = dice.sample(sellers, 2 + Math.floor(dice.next() ** 2 * 15));
   return {
     asin,
-    title: `${brand} ${variant.startsWith("with") ? `${kind.name} ${variant}` : `${variant} ${kind.name}`}, ${size}, ${color}`,
+    title: [`${brand} ${name}`, size, ...(isColored(kind) ? [color] : [])].join(", "),
     brand,
     category,
     subcategory,
     upc,
     ean: `0${upc}`,
     image: picture(kind.shape, color),
-    color,
+    color: isColored(kind) ? color : null,
     size,
     weight,
     dimensions: [inches(1.5), inches(1), inches(0.62)],
