@@ -16,7 +16,7 @@ export interface ApiAuthProvider {
 }
 
 type QueryValue = string | number | boolean | null | undefined;
-export type Query = Record<string, QueryValue | readonly QueryValue[]>;
+type Query = Record<string, QueryValue | readonly QueryValue[]>;
 
 export interface RequestOptions {
   /** Absent, null and empty values are left out; a list repeats its key. */

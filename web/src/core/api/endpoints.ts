@@ -1,7 +1,4 @@
-/**
- * Every request the page sends, by name. Each lives in a module of its area, so that a page loads only the
- * areas it uses.
- */
+/** Every request the page sends, by name; one module for each area of the service. */
 export * as endpoints from "./operations/index.ts";
 export { type DataPlane, planeOf, planePrefix, savedSearchPlane } from "./plane.ts";
 export { qk } from "./query-keys.ts";

@@ -1,10 +1,10 @@
-/** Everything outside printable ASCII and the characters above it: U+0000 to U+001F and U+007F. */
+/** Whatever is neither printable ASCII nor above it. */
 const CONTROL_CHARACTERS = /[^ -~\u0080-\uffff]/g;
 
 /** One `; name=value` of a header, the value quoted (group 2) or plain (group 3). */
 const PARAMETER = /;([^;=]*)(?:=\s*(?:"((?:\\.|[^"\\])*)"?[^;]*|([^;]*)))?/g;
 
-export function parseHeaderParams(header: string): Map<string, string> {
+function parseHeaderParams(header: string): Map<string, string> {
   const params = new Map<string, string>();
   for (const [, rawName = "", quoted, plain] of header.matchAll(PARAMETER)) {
     const name = rawName.trim().toLowerCase();

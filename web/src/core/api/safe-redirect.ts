@@ -1,6 +1,6 @@
 const SIGN_IN_PATH = /^\/(login|register|sign-in|auth\/callback)([/?#]|$)/;
 
-/** Control characters (everything below a space, and U+007F) and the backslash. */
+/** Control characters (neither printable ASCII nor above it) and the backslash. */
 const UNSAFE = /[^ -~\u0080-\uffff]|\\/;
 
 /** Keeps a return path only when it leads to a page inside the application and not back to signing in. */
