@@ -1,6 +1,7 @@
 import { Fragment, Suspense } from "react";
 import { createBrowserRouter, Outlet, type RouteObject } from "react-router";
-import { useAuth, useSignedInGuard } from "../session/desktop-auth-context.tsx";
+import { SignedInShell } from "#frame/signed-in-shell.tsx";
+import { useAuth } from "../session/desktop-auth-context.tsx";
 import { AppProviders } from "./app-providers.tsx";
 import { LazyPage, PageLoading } from "./lazy-page.tsx";
 import { LEGACY_REDIRECTS, LegacyRedirect } from "./legacy-redirects.tsx";
@@ -22,17 +23,15 @@ const SignInRoutes = () => (
 
 /** The page stands under the workspace's key: nothing half done in one can be saved in another. */
 function SignedInRoutes() {
-  const signedIn = useSignedInGuard();
   const { session } = useAuth();
-  if (!signedIn) return <p className="sr-only">Checking your session…</p>;
   return (
-    <main>
+    <SignedInShell>
       <Fragment key={session?.organizationId}>
         <Suspense fallback={<PageLoading />}>
           <Outlet />
         </Suspense>
       </Fragment>
-    </main>
+    </SignedInShell>
   );
 }
 

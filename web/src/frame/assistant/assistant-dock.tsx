@@ -1,0 +1,2 @@
+/** The assistant's place beside the page. */
+export const AssistantDock = () => null;

@@ -1,0 +1,44 @@
+import { useEffect, useState } from "react";
+import { usePathname } from "#core/session/router-hooks.ts";
+import { readStorage, writeStorage } from "#ui/layout/stored-state.ts";
+import { currentCatalogPage } from "./catalog.ts";
+
+const RECENT_KEY = "zq-recent-pages";
+const PINNED_KEY = "zq-pinned-pages";
+const MAX_RECENT = 6;
+
+export function readStoredHrefs(key: string, fallback: string[] = []): string[] {
+  try {
+    const stored: unknown = JSON.parse(readStorage(key) ?? "null");
+    return Array.isArray(stored) ? stored.filter((href) => typeof href === "string") : fallback;
+  } catch {
+    return fallback;
+  }
+}
+
+export const writeStoredHrefs = (key: string, hrefs: string[]): void =>
+  writeStorage(key, JSON.stringify(hrefs));
+
+/** The pages visited last, newest first. */
+export const readRecentPages = (): string[] => readStoredHrefs(RECENT_KEY);
+export const readPinnedPages = (): string[] => readStoredHrefs(PINNED_KEY);
+
+export function useRecordRecentPages(): void {
+  const href = currentCatalogPage(usePathname())?.href;
+  useEffect(() => {
+    if (!href) return;
+    const others = readRecentPages().filter((recent) => recent !== href);
+    writeStoredHrefs(RECENT_KEY, [href, ...others].slice(0, MAX_RECENT));
+  }, [href]);
+}
+
+/** The pages kept at hand, in the order in which they were pinned. */
+export function usePinnedPages(): [hrefs: string[], toggle: (href: string) => void] {
+  const [hrefs, setHrefs] = useState(readPinnedPages);
+  const toggle = (href: string) => {
+    const next = hrefs.includes(href) ? hrefs.filter((pinned) => pinned !== href) : [...hrefs, href];
+    setHrefs(next);
+    writeStoredHrefs(PINNED_KEY, next);
+  };
+  return [hrefs, toggle];
+}

@@ -1,0 +1,64 @@
+import type { ReactNode } from "react";
+import { useSignedInGuard } from "#core/session/desktop-auth-context.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { LoadingDots } from "#ui/loading.tsx";
+import { Logo } from "#ui/logo.tsx";
+import { useAnchorLinks } from "./anchor-links.ts";
+import { AssistantProvider } from "./assistant/assistant-state.tsx";
+import { AuraFrame } from "./aura/aura-frame.tsx";
+import { CommandPaletteProvider } from "./command-palette/command-palette.tsx";
+import { PageMapProvider } from "./page-map.tsx";
+import { SleekFrame } from "./sleek/sleek-frame.tsx";
+
+interface ShellProps {
+  children: ReactNode;
+}
+
+const Frame = byLayout(
+  ({ children }: ShellProps) => (
+    <PageMapProvider>
+      <CommandPaletteProvider>
+        <SleekFrame>{children}</SleekFrame>
+      </CommandPaletteProvider>
+    </PageMapProvider>
+  ),
+  ({ children }: ShellProps) => (
+    <CommandPaletteProvider>
+      <AuraFrame>{children}</AuraFrame>
+    </CommandPaletteProvider>
+  ),
+);
+
+const Splash = () => (
+  <div aria-busy="true" className="grid min-h-dvh place-content-center justify-items-center gap-5">
+    <Logo
+      title={null}
+      className="sleek:size-10 sleek:animate-pulse aura:size-11 aura:transition-[opacity,scale] aura:duration-300 aura:ease-out aura:starting:scale-90 aura:starting:opacity-0"
+    />
+    <span className="sr-only">Checking your session…</span>
+    <LoadingDots />
+  </div>
+);
+
+/** Keeps every page closed until somebody is signed in. */
+export const SessionGate = ({ children }: ShellProps) =>
+  useSignedInGuard() ? (
+    <AssistantProvider>
+      <Frame>{children}</Frame>
+    </AssistantProvider>
+  ) : (
+    <Splash />
+  );
+
+function AnchorLinks() {
+  useAnchorLinks();
+  return null;
+}
+
+/** Everything around a page of the signed-in application. */
+export const SignedInShell = ({ children }: ShellProps) => (
+  <SessionGate>
+    {children}
+    <AnchorLinks />
+  </SessionGate>
+);
