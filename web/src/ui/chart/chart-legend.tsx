@@ -1,0 +1,53 @@
+import type { ReactNode } from "react";
+import { mergeClasses } from "../merge-classes.ts";
+
+export type SwatchShape = "line" | "dashed" | "bar";
+
+interface ChartSwatchProps {
+  color?: string;
+  shape?: SwatchShape;
+}
+
+const SHAPES: Record<SwatchShape, string> = {
+  line: "h-0.5 w-2.5 rounded-pill bg-current",
+  dashed: "w-2.5 border-current border-t-[1.5px] border-dashed",
+  bar: "size-2 rounded-[2px] bg-current",
+};
+
+export const ChartSwatch = ({ color, shape = "line" }: ChartSwatchProps) => (
+  <span
+    aria-hidden="true"
+    data-shape={shape}
+    className={`inline-block shrink-0 ${SHAPES[shape]}`}
+    style={{ color }}
+  />
+);
+
+export interface LegendItem extends ChartSwatchProps {
+  label: string;
+  value?: ReactNode;
+}
+
+interface ChartLegendProps {
+  items: readonly LegendItem[];
+  className?: string;
+}
+
+export const ChartLegend = ({ items, className }: ChartLegendProps) => (
+  <ul
+    aria-label="Chart legend"
+    className={mergeClasses("flex flex-wrap items-center gap-x-4 gap-y-1 text-label text-ink-2", className)}
+  >
+    {items.map(({ label, value, color, shape }) => (
+      <li key={label} className="flex items-center gap-1.5">
+        <ChartSwatch color={color} shape={shape} />
+        {label}
+        {value != null && (
+          <span data-slot="legend-value" className="font-medium text-ink tabular-nums">
+            {value}
+          </span>
+        )}
+      </li>
+    ))}
+  </ul>
+);

@@ -1,0 +1,102 @@
+/** A time is milliseconds since the epoch or a date text; a value that is no finite number starts a hole. */
+export type SeriesPoint = readonly [time: number | string, value: unknown];
+
+/** A stretch of time: per series its value, and under `<key>~lo` and `<key>~hi` the extremes seen in it. */
+export interface BucketRow {
+  /** Where the bucket starts, in milliseconds. */
+  t: number;
+  [field: string]: number | null;
+}
+
+const HOUR_MS = 3_600_000;
+export const DAY_MS = 24 * HOUR_MS;
+
+const BUCKET_WIDTHS = [
+  ...[0.25, 0.5, 1, 2, 3, 6, 12].map((hours) => hours * HOUR_MS),
+  ...[1, 2, 3, 7, 14, 30, 61, 91].map((days) => days * DAY_MS),
+];
+const WIDEST = BUCKET_WIDTHS.at(-1)!;
+
+export const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
+
+export const toEpochMs = (time: number | string): number =>
+  typeof time === "number" ? time : Date.parse(time);
+
+/** The width that cuts a span into at most about `target` buckets. */
+export function pickBucketMs(span: number, target = 200): number {
+  if (!(span > 0)) return DAY_MS;
+  const ideal = span / Math.max(1, target);
+  return BUCKET_WIDTHS.find((width) => width >= ideal) ?? Math.ceil(ideal / WIDEST) * WIDEST;
+}
+
+interface BucketOptions {
+  start: number;
+  end: number;
+  bucketMs?: number;
+  /** A bucket with a larger share of hole than this is a gap. */
+  gapShare?: number;
+}
+
+/** Cuts series whose values hold until their next point into buckets, and closes the last one at `end`. */
+export function bucketStepSeries(
+  series: Readonly<Record<string, readonly SeriesPoint[]>>,
+  { start, end, bucketMs = pickBucketMs(end - start), gapShare = 0.5 }: BucketOptions,
+): BucketRow[] {
+  if (!(end > start)) return [];
+  const count = Math.max(1, Math.ceil((end - start) / bucketMs));
+  const rows = Array.from({ length: count }, (_, n): BucketRow => ({ t: start + n * bucketMs }));
+  for (const [key, points] of Object.entries(series))
+    fillBuckets(rows, key, changesOf(points), end, gapShare);
+  return [...rows, { ...rows.at(-1)!, t: end }];
+}
+
+interface Change {
+  time: number;
+  value: number | null;
+}
+
+const changesOf = (points: readonly SeriesPoint[]): Change[] =>
+  points
+    .map(([time, value]) => ({
+      time: toEpochMs(time),
+      value: isFiniteNumber(value) ? value : null,
+    }))
+    .filter(({ time }) => Number.isFinite(time))
+    .sort((a, b) => a.time - b.time);
+
+function fillBuckets(rows: BucketRow[], key: string, changes: Change[], end: number, gapShare: number) {
+  let next = 0;
+  let held: number | null = null;
+  for (; next < changes.length && changes[next]!.time <= rows[0]!.t; next++) held = changes[next]!.value;
+
+  rows.forEach((row, n) => {
+    const until = rows[n + 1]?.t ?? end;
+    let since = row.t;
+    let missing = 0;
+    const seen = held === null ? [] : [held];
+    for (; next < changes.length && changes[next]!.time < until; next++) {
+      const { time, value } = changes[next]!;
+      if (held === null) missing += time - since;
+      if (value !== null) seen.push(value);
+      since = time;
+      held = value;
+    }
+    if (held === null) missing += until - since;
+
+    const isGap = seen.length === 0 || missing / Math.max(1, until - row.t) > gapShare;
+    row[key] = isGap ? null : seen.at(-1)!;
+    row[`${key}~lo`] = isGap ? null : seen.reduce((a, b) => Math.min(a, b));
+    row[`${key}~hi`] = isGap ? null : seen.reduce((a, b) => Math.max(a, b));
+  });
+}
+
+/**
+ * Where a series breaks off, a step line ends at its last row's start and loses the time that value still held. A row
+ * right before each gap, equal to the one before it, gives the time back.
+ */
+export const holdUntilGaps = (rows: readonly BucketRow[], keys: readonly string[]): BucketRow[] =>
+  rows.flatMap((row, n) => {
+    const before = rows[n - 1];
+    const breaksOff = before && keys.some((key) => before[key] !== null && row[key] === null);
+    return breaksOff ? [{ ...before, t: row.t - 1 }, row] : [row];
+  });

@@ -1,0 +1,164 @@
+import "./chart.css";
+import { type CSSProperties, type ReactNode, useId } from "react";
+import { isFiniteNumber } from "./chart-series.ts";
+
+export const CHART_COLORS = {
+  ink: "var(--chart-ink)",
+  ink2: "var(--chart-ink-2)",
+  /** Comparisons. */
+  ink3: "var(--chart-ink-3)",
+  /** Zero lines and faint marks. */
+  ink4: "var(--chart-ink-4)",
+  /** Bars of the Amazon plane, and of the Keepa plane. */
+  bar: "var(--chart-bar)",
+  bar2: "var(--chart-bar-2)",
+  grid: "var(--chart-grid)",
+  axis: "var(--chart-axis)",
+  cursor: "var(--chart-cursor)",
+  cursorFill: "var(--chart-cursor-fill)",
+  positive: "var(--chart-positive)",
+  negative: "var(--chart-negative)",
+  caution: "var(--chart-caution)",
+  ring: "var(--chart-ring)",
+} as const;
+
+export const CHART_INKS = [CHART_COLORS.ink, CHART_COLORS.ink2, CHART_COLORS.ink3, CHART_COLORS.ink4];
+
+export interface SeriesStyle {
+  color: string;
+  width: number;
+  dash?: string;
+  opacity: number;
+}
+
+const SERIES_STYLES: SeriesStyle[] = [undefined, undefined, "5 3", "1.5 2.5", "7 3 1.5 3"].map(
+  (dash, index) => ({
+    color: `var(--chart-series-${index + 1})`,
+    width: index === 0 ? 2 : 1.25,
+    dash,
+    opacity: 1,
+  }),
+);
+
+/** Series differ in width and dashes, not in hue alone; only the first one is strong. */
+export const chartSeriesStyle = (index: number): SeriesStyle =>
+  SERIES_STYLES[index === 0 ? 0 : 1 + ((index - 1) % 4)]!;
+
+export const CHART_STROKE_WIDTH = 1.5;
+export const AREA_GRADIENT_TOP_OPACITY = 0.2;
+
+export const CHART_TICK_STYLE = { fontSize: 11, fill: CHART_COLORS.axis, fontFamily: "var(--face-body)" };
+export const CHART_AXIS_PROPS = { tick: CHART_TICK_STYLE, tickLine: false, axisLine: false } as const;
+export const CHART_GRID_PROPS = { vertical: false, stroke: CHART_COLORS.grid, strokeDasharray: "" } as const;
+export const CHART_VERTICAL_GRID_PROPS = {
+  horizontal: false,
+  stroke: CHART_COLORS.grid,
+  strokeDasharray: "",
+} as const;
+
+export const CHART_CURSOR_PROPS = {
+  stroke: CHART_COLORS.cursor,
+  strokeWidth: 1,
+  shapeRendering: "crispEdges",
+} as const;
+export const CHART_BAR_CURSOR_PROPS = { fill: CHART_COLORS.cursorFill } as const;
+
+export const BAR_RADIUS_TOP: [number, number, number, number] = [3, 3, 0, 0];
+export const BAR_RADIUS_END: [number, number, number, number] = [0, 3, 3, 0];
+
+export const CHART_TOOLTIP_STYLE: CSSProperties = {
+  minWidth: "9rem",
+  padding: "8px 10px",
+  border: "1px solid var(--float-edge)",
+  borderRadius: 10,
+  background: "color-mix(in srgb, var(--raised) 90%, transparent)",
+  backdropFilter: "blur(14px) saturate(140%)",
+  boxShadow: "var(--cast-pop)",
+  color: "var(--ink)",
+  fontSize: 12,
+  fontVariantNumeric: "tabular-nums",
+};
+
+/** For the tooltip that the chart library draws by itself. */
+export const CHART_TOOLTIP_PROPS = {
+  contentStyle: CHART_TOOLTIP_STYLE,
+  labelStyle: { color: "var(--ink-2)", fontSize: 11, fontWeight: 400, marginBottom: 4 },
+  itemStyle: { display: "flex", justifyContent: "space-between", gap: 14, padding: 0, color: "var(--ink)" },
+  separator: "",
+  isAnimationActive: false,
+} as const;
+
+export const chartActiveDot = (color: string = CHART_COLORS.ink) => ({
+  r: 3.5,
+  fill: color,
+  stroke: CHART_COLORS.ring,
+  strokeWidth: 2,
+});
+export const DEFAULT_ACTIVE_DOT = chartActiveDot();
+
+export const chartLineProps = (color: string = CHART_COLORS.ink) => ({
+  stroke: color,
+  strokeWidth: CHART_STROKE_WIDTH,
+  dot: false,
+  activeDot: chartActiveDot(color),
+  isAnimationActive: false,
+});
+
+/** The fill is an `AreaGradient` of that id. */
+export const chartAreaProps = (gradientId: string, color: string = CHART_COLORS.ink) => ({
+  ...chartLineProps(color),
+  fill: `url(#${gradientId})`,
+  fillOpacity: 1,
+});
+
+/** An id for definitions of an SVG, which stays the same while the component lives. */
+export const useChartId = (prefix = "chart") => `${prefix}-${useId().replace(/[^\w-]/g, "")}`;
+
+interface AreaGradientProps {
+  id: string;
+  color?: string;
+  topOpacity?: number;
+}
+
+export const AreaGradient = ({
+  id,
+  color = CHART_COLORS.ink,
+  topOpacity = AREA_GRADIENT_TOP_OPACITY,
+}: AreaGradientProps) => (
+  <defs>
+    <linearGradient id={id} x1="0" y1="0" x2="0" y2="1">
+      <stop offset="0%" stopColor={color} stopOpacity={topOpacity} />
+      <stop offset="100%" stopColor={color} stopOpacity={0} />
+    </linearGradient>
+  </defs>
+);
+
+/**
+ * The stroke of a line that may cross zero. The gradient spans the drawn line's own box, so the colour changes at zero
+ * whatever the axis shows; `defs` belong inside the chart.
+ */
+export function zeroSplitStroke(
+  id: string,
+  values: readonly unknown[],
+  positive: string = CHART_COLORS.positive,
+  negative: string = CHART_COLORS.negative,
+): { stroke: string; defs: ReactNode } {
+  const known = values.filter(isFiniteNumber);
+  const high = known.length ? known.reduce((a, b) => Math.max(a, b)) : 0;
+  const low = known.length ? known.reduce((a, b) => Math.min(a, b)) : 0;
+  if (low >= 0 || high <= 0) return { stroke: low < 0 ? negative : positive, defs: null };
+  const zero = `${((high / (high - low)) * 100).toFixed(2)}%`;
+  return {
+    stroke: `url(#${id})`,
+    defs: (
+      <defs>
+        <linearGradient id={id} x1="0" y1="0" x2="0" y2="1">
+          <stop offset="0%" stopColor={positive} />
+          <stop offset={zero} stopColor={positive} />
+          <stop offset={zero} stopColor={negative} />
+          <stop offset="100%" stopColor={negative} />
+        </linearGradient>
+      </defs>
+    ),
+  };
+}

@@ -1,0 +1,67 @@
+import type { ReactNode } from "react";
+import { ChartSwatch } from "./chart-legend.tsx";
+import { CHART_TOOLTIP_STYLE } from "./chart-style.tsx";
+
+interface TipRow {
+  key: string;
+  swatch: ReactNode;
+  name: ReactNode;
+  value: ReactNode;
+  isMissing?: boolean;
+}
+
+/** What a pointed place of a chart says: its heading, and a line for each series. */
+export const TipBody = ({ label, rows }: { label: ReactNode; rows: readonly TipRow[] }) => (
+  <div data-slot="chart-tip" style={CHART_TOOLTIP_STYLE}>
+    <p className="mb-1 text-caption text-ink-2">{label}</p>
+    {rows.map(({ key, swatch, name, value, isMissing }) => (
+      <p key={key} className="flex items-baseline justify-between gap-3.5 leading-5">
+        <span className="flex items-center gap-1.5">
+          {swatch}
+          {name}
+        </span>
+        <span className={isMissing ? "text-ink-2" : "font-medium"}>{value}</span>
+      </p>
+    ))}
+  </div>
+);
+
+interface PayloadEntry {
+  name?: string | number;
+  dataKey?: unknown;
+  value?: unknown;
+  color?: string;
+  payload?: unknown;
+}
+
+interface ChartTipProps<Row> {
+  active?: boolean;
+  payload?: readonly PayloadEntry[];
+  label?: unknown;
+  format?: (value: number, name: string) => ReactNode;
+  /** Decorates the heading, given its text and the pointed row of data. */
+  chip?: (label: string, row: Row) => ReactNode;
+}
+
+/** The `content` of a chart's tooltip, which needs `filterNull={false}` to name what is missing. */
+export function ChartTip<Row>({ active, payload = [], label, format = String, chip }: ChartTipProps<Row>) {
+  if (!active || payload.length === 0) return null;
+  const heading = String(label ?? "");
+  return (
+    <TipBody
+      label={chip ? chip(heading, payload[0]!.payload as Row) : heading}
+      rows={payload.map(({ name, dataKey, value, color }, index) => {
+        const text = String(name ?? dataKey ?? "");
+        const number = value === null || value === undefined ? Number.NaN : Number(value);
+        const isMissing = !Number.isFinite(number);
+        return {
+          key: `${text}-${index}`,
+          swatch: <ChartSwatch color={color} />,
+          name: text,
+          value: isMissing ? "Unknown" : format(number, text),
+          isMissing,
+        };
+      })}
+    />
+  );
+}

@@ -1,0 +1,29 @@
+/** Groups what would be drawn within `gap` pixels of the group's first item. */
+export function groupByPixelDistance<T>(
+  items: readonly T[],
+  positionOf: (item: T) => number,
+  toPixel: (position: number) => number,
+  gap = 16,
+): T[][] {
+  const groups: T[][] = [];
+  for (const item of items.toSorted((a, b) => positionOf(a) - positionOf(b))) {
+    const group = groups.at(-1);
+    const isNear = group && toPixel(positionOf(item)) - toPixel(positionOf(group[0]!)) < gap;
+    if (isNear) group.push(item);
+    else groups.push([item]);
+  }
+  return groups;
+}
+
+export type Interval = readonly [start: number, end: number];
+
+/** Joins intervals that overlap or touch. */
+export function mergeIntervals(intervals: readonly Interval[]): Interval[] {
+  const merged: [number, number][] = [];
+  for (const [start, end] of intervals.filter(([a, b]) => b > a).sort((a, b) => a[0] - b[0])) {
+    const last = merged.at(-1);
+    if (last && start <= last[1]) last[1] = Math.max(last[1], end);
+    else merged.push([start, end]);
+  }
+  return merged;
+}

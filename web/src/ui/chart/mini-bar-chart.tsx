@@ -1,0 +1,107 @@
+import type { ReactElement, ReactNode } from "react";
+import {
+  Area,
+  AreaChart,
+  Bar,
+  BarChart,
+  CartesianGrid,
+  ResponsiveContainer,
+  Tooltip,
+  XAxis,
+  YAxis,
+} from "recharts";
+import type { DataPlane } from "../record-planes.ts";
+import {
+  AreaGradient,
+  BAR_RADIUS_TOP,
+  CHART_AXIS_PROPS,
+  CHART_BAR_CURSOR_PROPS,
+  CHART_COLORS,
+  CHART_CURSOR_PROPS,
+  CHART_GRID_PROPS,
+  CHART_TOOLTIP_PROPS,
+  chartAreaProps,
+  useChartId,
+} from "./chart-style.tsx";
+
+const MARGIN = { top: 8, right: 8, bottom: 0, left: -16 };
+
+interface FigureChartProps {
+  label: string;
+  height: number;
+  children: ReactElement;
+}
+
+const FigureChart = ({ label, height, children }: FigureChartProps) => (
+  <figure aria-label={label} className="min-w-0">
+    <ResponsiveContainer width="100%" height={height}>
+      {children}
+    </ResponsiveContainer>
+  </figure>
+);
+
+const NoData = ({ children }: { children: ReactNode }) => <p className="text-copy text-ink-3">{children}</p>;
+
+interface MiniBarChartProps<Row> {
+  data: readonly Row[];
+  xKey: keyof Row & string;
+  yKey: keyof Row & string;
+  /** Names the chart and its series. */
+  label: string;
+  height?: number;
+  plane?: DataPlane;
+}
+
+export function MiniBarChart<Row extends object>({
+  data,
+  xKey,
+  yKey,
+  label,
+  height = 180,
+  plane = "amazon",
+}: MiniBarChartProps<Row>) {
+  if (!data.length) return <NoData>No data yet.</NoData>;
+  return (
+    <FigureChart label={label} height={height}>
+      <BarChart data={data} margin={MARGIN} barCategoryGap="28%">
+        <CartesianGrid {...CHART_GRID_PROPS} />
+        <XAxis dataKey={(row: Row) => row[xKey]} {...CHART_AXIS_PROPS} />
+        <YAxis allowDecimals={false} {...CHART_AXIS_PROPS} />
+        <Tooltip {...CHART_TOOLTIP_PROPS} cursor={CHART_BAR_CURSOR_PROPS} />
+        <Bar
+          dataKey={(row: Row) => row[yKey]}
+          name={label}
+          fill={plane === "keepa" ? CHART_COLORS.bar2 : CHART_COLORS.bar}
+          radius={BAR_RADIUS_TOP}
+          maxBarSize={22}
+          isAnimationActive={false}
+        />
+      </BarChart>
+    </FigureChart>
+  );
+}
+
+interface WeeklyTrendChartProps {
+  data: readonly { week: string; value: number | null }[];
+  label: string;
+  height?: number;
+  plane?: DataPlane;
+}
+
+export function WeeklyTrendChart({ data, label, height = 180, plane = "amazon" }: WeeklyTrendChartProps) {
+  const gradient = useChartId("trend");
+  if (!data.length) return <NoData>Not enough observations yet.</NoData>;
+  const color = plane === "keepa" ? CHART_COLORS.ink2 : CHART_COLORS.ink;
+  return (
+    <FigureChart label={label} height={height}>
+      <AreaChart data={data} margin={MARGIN}>
+        <AreaGradient id={gradient} color={color} />
+        <CartesianGrid {...CHART_GRID_PROPS} />
+        <XAxis dataKey="week" {...CHART_AXIS_PROPS} />
+        <YAxis {...CHART_AXIS_PROPS} />
+        <Tooltip {...CHART_TOOLTIP_PROPS} cursor={CHART_CURSOR_PROPS} />
+        <Area type="monotone" dataKey="value" name={label} {...chartAreaProps(gradient, color)} />
+      </AreaChart>
+    </FigureChart>
+  );
+}

@@ -1,0 +1,90 @@
+import { type BucketRow, isFiniteNumber } from "./chart-series.ts";
+
+export interface ValueDomain {
+  min: number;
+  max: number;
+  ticks: number[];
+  /** Whether values above or below were left out. */
+  clippedHigh: boolean;
+  clippedLow: boolean;
+}
+
+const STEPS = [1, 2, 2.5, 5, 10];
+/** Absorbs the error of division where a bound is a tick already. */
+const TOLERANCE = 1e-9;
+
+/** Round numbers about `count` of which span the two values. */
+export function niceTicks(a: number, b: number, count = 5): number[] {
+  if (!Number.isFinite(a) || !Number.isFinite(b)) return [];
+  let [low, high] = a < b ? [a, b] : [b, a];
+  if (low === high) {
+    const room = Math.abs(low) * 0.05 || 1;
+    low -= room;
+    high += room;
+  }
+  const rawStep = (high - low) / Math.max(1, count - 1);
+  const magnitude = 10 ** Math.floor(Math.log10(rawStep));
+  const step = magnitude * (STEPS.find((factor) => factor * magnitude >= rawStep) ?? 10);
+  const first = Math.floor(low / step + TOLERANCE);
+  const last = Math.ceil(high / step - TOLERANCE);
+  return Array.from({ length: last - first + 1 }, (_, n) => Number(((first + n) * step).toFixed(10)));
+}
+
+function quantile(sorted: readonly number[], share: number): number {
+  const position = Math.min(1, Math.max(0, share)) * (sorted.length - 1);
+  const below = sorted[Math.floor(position)]!;
+  return below + (sorted[Math.ceil(position)]! - below) * (position % 1);
+}
+
+interface DomainOptions {
+  /** The share of values at each end that may be outliers. */
+  trim?: number;
+  /** How far beyond the rest, as a share of its range, a value must lie to be left out. */
+  fence?: number;
+  includeZero?: boolean;
+  nonNegative?: boolean;
+  tickCount?: number;
+}
+
+/** The range of a value axis. Outliers don't stretch it; what they lose is marked by `clipMarkers`. */
+export function robustDomain(
+  values: readonly unknown[],
+  { trim = 0.01, fence = 0.35, includeZero = false, nonNegative = true, tickCount = 5 }: DomainOptions = {},
+): ValueDomain | null {
+  const sorted = values.filter(isFiniteNumber).sort((a, b) => a - b);
+  if (!sorted.length) return null;
+  const lowest = sorted[0]!;
+  const highest = sorted.at(-1)!;
+  const usualLow = quantile(sorted, trim);
+  const usualHigh = quantile(sorted, 1 - trim);
+  const margin = fence * (usualHigh - usualLow || Math.abs(usualHigh) / 10 || 1);
+  const clippedHigh = highest > usualHigh + margin;
+  const clippedLow = !includeZero && lowest < usualLow - margin;
+
+  let bottom = clippedLow ? usualLow : lowest;
+  let top = clippedHigh ? usualHigh : highest;
+  const padding = 0.06 * (top - bottom || Math.abs(top) / 10 || 1);
+  bottom -= padding;
+  top += padding;
+  if (includeZero) bottom = Math.min(0, bottom);
+  if (nonNegative) bottom = Math.max(0, bottom);
+
+  const ticks = niceTicks(bottom, top, tickCount);
+  return { min: ticks[0]!, max: ticks.at(-1)!, ticks, clippedHigh, clippedLow };
+}
+
+/** Adds, under `<key>^` and `<key>_`, the domain's edge wherever the key's value lies beyond it. */
+export const clipMarkers = (
+  rows: readonly BucketRow[],
+  keys: readonly string[],
+  { min, max }: Pick<ValueDomain, "min" | "max">,
+): BucketRow[] =>
+  rows.map((row) => {
+    const marked = { ...row };
+    for (const key of keys) {
+      const value = row[key] ?? null;
+      marked[`${key}^`] = value !== null && value > max ? max : null;
+      marked[`${key}_`] = value !== null && value < min ? min : null;
+    }
+    return marked;
+  });
