@@ -30,14 +30,14 @@ export interface ShellApp {
   readonly argv: readonly string[];
   path(name: "userData" | "temp" | "resources"): string;
   /** True when this is the only instance. Otherwise the running one has been given this command line. */
-  requestSingleInstanceLock(): boolean;
+  requestSingleInstanceLock(): Promise<boolean>;
   setAppUserModelId(id: string): void;
   setAboutPanel(about: { name: string; version: string; copyright: string; website: string }): void;
   isDefaultProtocolClient(scheme: string): boolean;
   setAsDefaultProtocolClient(scheme: string, command?: ProtocolCommand): boolean;
   removeAsDefaultProtocolClient(scheme: string): boolean;
   whenReady(): Promise<void>;
-  /** Closes the windows, each of which may hold back, then ends the program. */
+  /** Closes the windows, then ends the program. A page with unsaved work can hold that back. */
   quit(): void;
   on<E extends keyof AppEvents>(event: E, listener: AppEvents[E]): void;
 }
@@ -53,6 +53,8 @@ export interface AppEvents {
   "web-contents-created": (contents: WebContents) => void;
   "window-all-closed": () => void;
   activate: () => void;
+  /** No window is left and the program is about to end. It waits for the work handed to `waitUntil`. */
+  "will-quit": (event: { waitUntil(work: Promise<unknown>): void }) => void;
 }
 
 export interface Preventable {
@@ -62,6 +64,7 @@ export interface Preventable {
 // ---- window and page --------------------------------------------------------
 
 export interface WindowOptions {
+  /** The window keeps it, whatever the page calls itself. */
   title: string;
   width: number;
   height: number;
@@ -69,20 +72,32 @@ export interface WindowOptions {
   minHeight: number;
   /** Painted before the page is. */
   backgroundColor: string;
-  /** The bridge script, run in a scripting world of its own before the page's scripts. */
-  preload: string;
+  bridge: PageBridge;
   devTools: boolean;
-  spellcheck: boolean;
   autoHideMenuBar: boolean;
+}
+
+/** The one object of the host that the page sees. */
+export interface PageBridge {
+  /** The object's name among the page's globals. */
+  name: string;
+  /** Makes the object, before the page's own scripts run. It runs in the page: it can use nothing but its arguments. */
+  create(ipc: PageIpc, data: never): object;
+  /** Plain data for `create`. */
+  data: unknown;
+}
+
+export interface PageIpc {
+  invoke(channel: string, payload?: unknown): Promise<unknown>;
+  /** Gives the function that ends the subscription. */
+  on(channel: string, listener: (payload: unknown) => void): () => void;
 }
 
 export interface ShellWindow {
   readonly contents: WebContents;
   isDestroyed(): boolean;
-  isMinimized(): boolean;
+  /** Brings the window to the front, out of the task bar too. */
   show(): void;
-  restore(): void;
-  focus(): void;
   close(): void;
   setBackgroundColor(color: string): void;
   on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): void;
@@ -90,15 +105,12 @@ export interface ShellWindow {
 
 export interface WindowEvents {
   "ready-to-show": () => void;
-  "page-title-updated": (event: Preventable) => void;
-  /** The window is about to close. The shell waits for the promises handed to `waitUntil`. */
-  close: (event: { waitUntil(work: Promise<unknown>): void }) => void;
   closed: () => void;
 }
 
 export interface WebContents {
   readonly id: number;
-  loadURL(url: string): Promise<void>;
+  loadURL(url: string): void;
   reload(): void;
   send(channel: string, payload: unknown): void;
   /** Decides over each window the page asks for. */
@@ -108,11 +120,10 @@ export interface WebContents {
 
 export interface ContentsEvents {
   "did-finish-load": () => void;
+  /** The page wants to go elsewhere. What the host loads by itself doesn't ask. */
   "will-navigate": (event: Preventable, url: string) => void;
   "will-redirect": (event: Preventable, url: string) => void;
   "will-attach-webview": (event: Preventable) => void;
-  /** The page holds back its unload; `preventDefault` lets it go all the same. */
-  "will-prevent-unload": (event: Preventable) => void;
   "render-process-gone": (details: GoneDetails) => void;
 }
 
@@ -126,7 +137,7 @@ export interface GoneDetails {
 export interface ShellIpc {
   /**
    * Answers the page's calls on a channel. Payload and answer are plain data; byte arrays in them stay
-   * byte arrays. A handler that fails makes the page's call fail with exactly the error's message.
+   * byte arrays. A handler that fails makes the page's call fail with an error of the same name and message.
    */
   handle(channel: string, handler: (call: IpcCall, payload: unknown) => unknown): void;
 }
@@ -145,10 +156,10 @@ export interface ShellSession {
   registerPrivilegedScheme(scheme: string): void;
   /** Answers every request for the scheme. */
   handleScheme(scheme: string, handler: (url: string) => Promise<Response>): void;
-  /** Sets headers on every answer of one origin, in place of the server's. */
+  /** Lets pages load from this origin, with these headers in place of the server's. */
   overrideHeaders(origin: string, headers: Record<string, string>): void;
-  /** Everything that is neither the scheme's, nor this list's, nor inline is refused. */
-  allowOrigins(origins: readonly string[]): void;
+  /** The only hosts whose pictures pages may show. Whatever else isn't the application's own is refused. */
+  allowImageHosts(hosts: readonly string[]): void;
   setPermissionHandler(granted: (permission: string) => boolean): void;
   setDownloadHandler(handler: (download: { filename: string }) => SaveDialogOptions): void;
 }

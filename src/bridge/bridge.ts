@@ -1,0 +1,47 @@
+import { Channels } from "#shared/channels.ts";
+import type { ZanquillBridge } from "#shared/ipc.ts";
+import type { PageBridge, PageIpc } from "#shell/contract.ts";
+
+/** Each operation is one channel; the host checks and decides. Runs in the page, see `PageBridge`. */
+export function createBridge(ipc: PageIpc, channels: typeof Channels): ZanquillBridge {
+  const call = (channel: string, payload?: unknown) => ipc.invoke(channel, payload) as Promise<never>;
+  const event = (channel: string) => (listener: (payload: never) => void) =>
+    ipc.on(channel, listener as (payload: unknown) => void);
+
+  return {
+    api: {
+      request: (request) => call(channels.apiRequest, request),
+      cancel: (requestId) => call(channels.apiCancel, { requestId }),
+    },
+    auth: {
+      state: () => call(channels.authState),
+      signIn: (intent) => call(channels.authSignIn, { intent }),
+      devSignIn: (email, name) => call(channels.authDevSignIn, { email, name }),
+      signOut: () => call(channels.authSignOut),
+      onChange: event(channels.authChanged),
+    },
+    app: {
+      info: () => call(channels.appInfo),
+      reportAppearance: (appearance) => call(channels.appAppearance, { appearance }),
+      onNavigate: event(channels.navigate),
+    },
+    updates: {
+      state: () => call(channels.updatesState),
+      check: () => call(channels.updatesCheck),
+      download: () => call(channels.updatesDownload),
+      install: (force = false) => call(channels.updatesInstall, { force }),
+      setAutoDownload: (autoDownload) => call(channels.updatesSetPrefs, { autoDownload }),
+      openDownload: () => call(channels.updatesOpenDownload),
+      openDownloadPage: () => call(channels.updatesOpenDownloadPage),
+      onChange: event(channels.updatesChanged),
+    },
+    shell: { openExternal: (url) => call(channels.openExternal, { url }) },
+    notify: (title, body, route) => call(channels.notify, { title, body, route }),
+    uploads: {
+      stage: (filename, type, data, orgId, requestId) =>
+        call(channels.uploadsStage, { filename, type, data, orgId, requestId }),
+    },
+  };
+}
+
+export const zanquillBridge: PageBridge = { name: "zanquill", create: createBridge, data: Channels };

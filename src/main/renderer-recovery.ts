@@ -1,0 +1,83 @@
+import type { GoneDetails, MessageBox } from "#shell/contract.ts";
+import { SUPPORT_EMAIL } from "./maker.ts";
+
+const LOOP_WINDOW_MS = 10 * 60_000;
+const LOOP_THRESHOLD = 3;
+
+const REASON_TEXT: Record<string, string> = {
+  crashed: "The window's process crashed.",
+  oom: "The window ran out of memory.",
+  killed: "Your system or another program ended the window's process.",
+  "abnormal-exit": "The window's process quit with an error.",
+  "launch-failed": "The window's process couldn't start.",
+  "integrity-failure": "The window's code failed an integrity check.",
+  "memory-eviction": "Your system closed the window to free memory.",
+};
+
+const UNSAVED =
+  "You lost anything you typed but hadn't saved. Your saved work is safe on the Zanquill servers, and reloading doesn't repeat any of your actions.";
+
+export type RecoveryAction = "reload" | "quit";
+/** `actions` says what each button does. */
+export type RecoveryPrompt = MessageBox & { actions: RecoveryAction[] };
+
+export function goneDiagnostic({ reason, exitCode }: GoneDetails): string {
+  const known = /^[a-z-]{1,32}$/.test(reason) ? reason : "unknown";
+  return `renderer process gone: reason=${known} exitCode=${Number.isInteger(exitCode) ? exitCode : "n/a"}`;
+}
+
+/** Decides what to ask when the page's process has ended: reload, or quit when that keeps happening. */
+export class RendererRecovery {
+  #gone: number[] = [];
+  #prompting = false;
+  #now: () => number;
+
+  constructor(now: () => number = Date.now) {
+    this.#now = now;
+  }
+
+  get recentCount(): number {
+    return this.#gone.length;
+  }
+
+  onGone({ reason }: GoneDetails): RecoveryPrompt | null {
+    if (reason === "clean-exit") return null;
+    const now = this.#now();
+    this.#gone = [...this.#gone, now].filter((time) => now - time <= LOOP_WINDOW_MS);
+    if (this.#prompting) return null;
+    this.#prompting = true;
+
+    const happened = Object.hasOwn(REASON_TEXT, reason)
+      ? REASON_TEXT[reason]
+      : "The window's process stopped.";
+    const detail = `${happened} ${UNSAVED}`;
+    if (this.recentCount < LOOP_THRESHOLD)
+      return {
+        type: "warning",
+        title: "Zanquill stopped working",
+        message: "Reload the window to keep working.",
+        detail,
+        buttons: ["Reload window", "Quit Zanquill"],
+        defaultId: 0,
+        cancelId: 1,
+        noLink: true,
+        actions: ["reload", "quit"],
+      };
+    return {
+      type: "error",
+      title: "Zanquill keeps closing",
+      message: `The Zanquill window stopped ${this.recentCount} times in the last 10 minutes.`,
+      detail: `${detail} Quit and open Zanquill again. If the window keeps closing, restart your computer or email ${SUPPORT_EMAIL}.`,
+      buttons: ["Quit Zanquill", "Reload anyway"],
+      defaultId: 0,
+      cancelId: 0,
+      noLink: true,
+      actions: ["quit", "reload"],
+    };
+  }
+
+  /** The question is gone, answered or not; the next end may ask again. */
+  settled() {
+    this.#prompting = false;
+  }
+}

@@ -1,0 +1,101 @@
+import { type Channel, Channels } from "#shared/channels.ts";
+import { type NavigateMessage, NavigateSchema } from "#shared/ipc.ts";
+import type { GoneDetails, PageBridge, Shell, ShellWindow } from "#shell/contract.ts";
+import type { Inflight } from "./api-proxy.ts";
+import type { WindowAppearance } from "./appearance.ts";
+import { goneDiagnostic, RendererRecovery } from "./renderer-recovery.ts";
+
+export type MainWindowSetup = {
+  shell: Pick<Shell, "app" | "dialog" | "createWindow">;
+  title: string;
+  url: string;
+  bridge: PageBridge;
+  isDev: boolean;
+  appearance: WindowAppearance;
+  inflight: Inflight;
+};
+
+/** The one window, and what waits for the page in it. */
+export class MainWindow {
+  /** The window, while there is one. */
+  current: ShellWindow | null = null;
+  #setup: MainWindowSetup;
+  #recovery = new RendererRecovery();
+  #pageReady = false;
+  #waiting: NavigateMessage[] = [];
+
+  constructor(setup: MainWindowSetup) {
+    this.#setup = setup;
+  }
+
+  open() {
+    const { shell, title, url, bridge, isDev, appearance } = this.#setup;
+    this.#pageReady = false;
+    const window = shell.createWindow({
+      title,
+      width: 1440,
+      height: 900,
+      minWidth: 1024,
+      minHeight: 680,
+      backgroundColor: appearance.background,
+      bridge,
+      devTools: isDev,
+      autoHideMenuBar: process.platform !== "darwin",
+    });
+    this.current = window;
+    window.on("ready-to-show", () => window.show());
+    window.on("closed", () => {
+      this.current = null;
+      this.#pageReady = false;
+    });
+    window.contents.on("did-finish-load", () => {
+      this.#pageReady = true;
+      for (const message of this.#waiting.splice(0)) this.navigate(message);
+    });
+    window.contents.on("render-process-gone", (details) => this.#recover(window, details));
+    window.contents.loadURL(url);
+  }
+
+  show() {
+    this.current?.show();
+  }
+
+  reload() {
+    if (!this.current) return;
+    this.#pageReady = false;
+    this.current.contents.reload();
+  }
+
+  send(channel: Channel, payload: unknown) {
+    this.current?.contents.send(channel, payload);
+  }
+
+  /** Asks the page to open one of its pages, as soon as it can. */
+  navigate(message: NavigateMessage) {
+    const { data } = NavigateSchema.safeParse(message);
+    if (!data) return;
+    if (!this.current || !this.#pageReady) {
+      this.#waiting.push(data);
+      return;
+    }
+    this.show();
+    this.send(Channels.navigate, data);
+  }
+
+  async #recover(window: ShellWindow, details: GoneDetails) {
+    const { shell, inflight } = this.#setup;
+    console.warn(goneDiagnostic(details));
+    this.#pageReady = false;
+    for (const request of inflight.values()) request.abort();
+    inflight.clear();
+    const prompt = this.#recovery.onGone(details);
+    if (!prompt) return;
+    try {
+      const chosen = await shell.dialog.showMessageBox(window, prompt);
+      if (prompt.actions[chosen] === "quit") shell.app.quit();
+      else if (!window.isDestroyed()) this.reload();
+    } finally {
+      this.#recovery.settled();
+    }
+  }
+}

@@ -1,0 +1,108 @@
+import { homedir, tmpdir } from "node:os";
+import { join } from "node:path";
+import type { AppEvents, ProtocolCommand, ShellApp } from "../contract.ts";
+import { Emitter } from "./emitter.ts";
+import { lockInstance } from "./instance-lock.ts";
+import { schemeRegistry } from "./system-links.ts";
+import type { BrowserWindow } from "./window.ts";
+
+export interface AppOptions {
+  name: string;
+  version: string;
+  packaged: boolean;
+  /** The program that was started, and the rest of its command line. */
+  execPath: string;
+  argv: readonly string[];
+  resources: string;
+  /** In place of the system's folder for the user's data. */
+  userData?: string;
+}
+
+/** How long the program waits for its last work before it ends all the same. */
+const LAST_WORK_MS = 5000;
+
+function userDataFolder(name: string): string {
+  const { APPDATA, XDG_CONFIG_HOME } = process.env;
+  if (process.platform === "win32" && APPDATA) return join(APPDATA, name);
+  if (process.platform === "darwin") return join(homedir(), "Library", "Application Support", name);
+  return join(XDG_CONFIG_HOME || join(homedir(), ".config"), name);
+}
+
+export class App extends Emitter<AppEvents> implements ShellApp {
+  readonly name: string;
+  readonly version: string;
+  readonly packaged: boolean;
+  readonly defaultApp: boolean;
+  readonly execPath: string;
+  readonly argv: readonly string[];
+  readonly windows = new Set<BrowserWindow>();
+  /** Runs when everything else has ended, for example an installer. */
+  lastAct: (() => void) | null = null;
+  about = { name: "", version: "", copyright: "", website: "" };
+  #paths: { userData: string; temp: string; resources: string };
+  #quitting = false;
+
+  constructor(options: AppOptions) {
+    super();
+    this.name = options.name;
+    this.version = options.version;
+    this.packaged = options.packaged;
+    this.defaultApp = !options.packaged;
+    this.execPath = options.execPath;
+    this.argv = options.argv;
+    this.#paths = {
+      userData: options.userData ?? userDataFolder(options.name),
+      temp: tmpdir(),
+      resources: options.resources,
+    };
+  }
+
+  path = (name: "userData" | "temp" | "resources") => this.#paths[name];
+
+  requestSingleInstanceLock = () =>
+    lockInstance(this.path("userData"), this.argv, (argv) => this.emit("second-instance", argv));
+
+  // The browser's windows have an id of their own.
+  setAppUserModelId() {}
+
+  setAboutPanel(about: typeof this.about) {
+    this.about = about;
+  }
+
+  isDefaultProtocolClient = (scheme: string) => schemeRegistry.isOurs(scheme);
+
+  setAsDefaultProtocolClient = (scheme: string, command?: ProtocolCommand) =>
+    schemeRegistry.register(scheme, this.name, command ?? { executable: this.execPath, args: [] });
+
+  removeAsDefaultProtocolClient = (scheme: string) => schemeRegistry.remove(scheme);
+
+  whenReady = async () => {};
+
+  quit() {
+    this.#quitting = true;
+    for (const window of this.windows) window.close();
+    if (this.windows.size === 0) this.#end();
+  }
+
+  /** The user chose to stay with unsaved work. */
+  stay() {
+    this.#quitting = false;
+    this.lastAct = null;
+  }
+
+  windowClosed(window: BrowserWindow) {
+    this.windows.delete(window);
+    if (this.windows.size > 0) return;
+    if (this.#quitting) this.#end();
+    else this.emit("window-all-closed");
+  }
+
+  async #end() {
+    const work: Promise<unknown>[] = [];
+    this.emit("will-quit", { waitUntil: (promise) => work.push(promise) });
+    const enough = new Promise((resolve) => setTimeout(resolve, LAST_WORK_MS));
+    await Promise.race([Promise.allSettled(work), enough]);
+    this.lastAct?.();
+    process.exit();
+  }
+}

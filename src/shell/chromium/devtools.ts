@@ -1,0 +1,84 @@
+import type { Readable, Writable } from "node:stream";
+import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping";
+
+export type Commands = ProtocolMapping.Commands;
+export type Events = ProtocolMapping.Events;
+
+type Params<C extends keyof Commands> = Commands[C]["paramsType"];
+type Listener<E extends keyof Events> = (params: Events[E][0], sessionId: string | undefined) => void;
+
+/** The browser's side of a call that failed, or went away before it answered. */
+export class DevToolsError extends Error {
+  override name = "DevToolsError";
+}
+
+/** Speaks the browser's DevTools protocol: JSON texts, each ended by a NUL. */
+export class DevTools {
+  #out: Writable;
+  #lastId = 0;
+  #calls = new Map<number, { resolve: (result: never) => void; reject: (error: Error) => void }>();
+  #listeners = new Map<string, ((params: never, sessionId: string | undefined) => void)[]>();
+  #pieces: Buffer[] = [];
+
+  constructor(input: Readable, output: Writable) {
+    this.#out = output;
+    output.on("error", () => {});
+    input.on("error", () => {});
+    input.on("data", (data: Buffer) => this.#read(data));
+    input.on("close", () => {
+      for (const { reject } of this.#calls.values()) reject(new DevToolsError("The browser has gone"));
+      this.#calls.clear();
+    });
+  }
+
+  send<C extends keyof Commands>(
+    method: C,
+    params?: Params<C>[0],
+    sessionId?: string,
+  ): Promise<Commands[C]["returnType"]> {
+    const id = ++this.#lastId;
+    return new Promise((resolve, reject) => {
+      this.#calls.set(id, { resolve, reject });
+      this.#out.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+    });
+  }
+
+  /** Sends without interest in the outcome: the target may be gone by now. */
+  tell<C extends keyof Commands>(method: C, params?: Params<C>[0], sessionId?: string) {
+    this.send(method, params, sessionId).catch(() => {});
+  }
+
+  on<E extends keyof Events>(event: E, listener: Listener<E>) {
+    this.#listeners.set(event, [...(this.#listeners.get(event) ?? []), listener]);
+  }
+
+  #read(data: Buffer) {
+    let rest = data;
+    for (let end = rest.indexOf(0); end >= 0; end = rest.indexOf(0)) {
+      const text = Buffer.concat([...this.#pieces, rest.subarray(0, end)]).toString();
+      this.#pieces = [];
+      rest = rest.subarray(end + 1);
+      this.#handle(JSON.parse(text));
+    }
+    if (rest.length > 0) this.#pieces.push(rest);
+  }
+
+  #handle(message: {
+    id?: number;
+    result: never;
+    error?: { message: string };
+    method: string;
+    params: never;
+    sessionId?: string;
+  }) {
+    const { id, result, error, method, params, sessionId } = message;
+    if (id === undefined) {
+      for (const listener of this.#listeners.get(method) ?? []) listener(params, sessionId);
+      return;
+    }
+    const call = this.#calls.get(id);
+    this.#calls.delete(id);
+    if (error) call?.reject(new DevToolsError(error.message));
+    else call?.resolve(result);
+  }
+}

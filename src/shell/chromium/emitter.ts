@@ -1,0 +1,27 @@
+type Listener = (...args: never[]) => void;
+
+/** Listeners by event, called in the order they came. */
+export class Emitter<Events extends { [E in keyof Events]: Listener }> {
+  #listeners = new Map<keyof Events, Listener[]>();
+
+  on<E extends keyof Events>(event: E, listener: Events[E]) {
+    this.#listeners.set(event, [...(this.#listeners.get(event) ?? []), listener]);
+  }
+
+  emit<E extends keyof Events>(event: E, ...args: Parameters<Events[E]>) {
+    for (const listener of this.#listeners.get(event) ?? []) listener(...(args as never[]));
+  }
+
+  /** Emits an event that a listener can prevent, and says whether one did. */
+  prevented<E extends keyof Events>(
+    event: E,
+    ...rest: Parameters<Events[E]> extends [unknown, ...infer Rest] ? Rest : never
+  ): boolean {
+    let prevented = false;
+    const preventDefault = () => {
+      prevented = true;
+    };
+    this.emit(event, ...([{ preventDefault }, ...(rest as unknown[])] as Parameters<Events[E]>));
+    return prevented;
+  }
+}

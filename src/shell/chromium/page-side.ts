@@ -1,0 +1,265 @@
+// These functions run in the page. Their source text is sent there, so they can use nothing but their arguments.
+import type { PageBridge, PageIpc } from "../contract.ts";
+
+/** What the page sends over the binding: a piece of bytes as "<array>:<base64>", or one of these as JSON. */
+export type FromPage =
+  | { call: number; channel: string; payload?: unknown }
+  | { navigate: string }
+  | { open: string }
+  | { shortcut: string }
+  | { tooSmall: true };
+
+/** What the host answers. */
+export type ToPage =
+  | { answer: number; value?: unknown }
+  | { answer: number; failure: { name: string; message: string } }
+  | { event: string; payload?: unknown };
+
+/** A byte array in a text: its number, its text in base64, or the addresses of its pieces. */
+export type BytesMark = { $bytes: number | string | { length: number; pieces: string[] } };
+
+export interface IsolatedSetup {
+  /** The binding's name, and of the function that takes the host's answers. */
+  binding: string;
+  receiver: string;
+  /** The event by which the page's own world hands over its end of the road. */
+  handshake: string;
+  /** How large the pieces are in which byte arrays travel to the host, and to the page. */
+  upPiece: number;
+  downPiece: number;
+  title: string;
+  minWidth: number;
+  minHeight: number;
+  /** Key combinations of the menu, and those of the browser that the window doesn't have. */
+  shortcuts: string[];
+  swallowed: string[];
+}
+
+/** The shell's side of a page, in a scripting world that the page's scripts can't reach. */
+export function isolatedWorld(setup: IsolatedSetup) {
+  type Codec = { toBase64(): string };
+  type Navigation = EventTarget;
+  type NavigateEvent = Event & { destination: { url: string }; downloadRequest: string | null };
+
+  const world = globalThis as unknown as Record<string, unknown>;
+  const send = world[setup.binding] as (text: string) => void;
+  const tell = (message: FromPage) => send(JSON.stringify(message));
+  const fromBase64 = (Uint8Array as unknown as { fromBase64(text: string): Uint8Array<ArrayBuffer> })
+    .fromBase64;
+  let port: MessagePort | undefined;
+  let lastArray = 0;
+
+  async function call(id: number, channel: string, payload: unknown) {
+    const arrays: [number, Uint8Array][] = [];
+    const text = JSON.stringify({ call: id, channel, payload }, (_key, value) => {
+      if (!(value instanceof Uint8Array)) return value;
+      arrays.push([++lastArray, value]);
+      return { $bytes: lastArray };
+    });
+    for (const [array, bytes] of arrays) {
+      for (let at = 0; at < bytes.length; at += setup.upPiece) {
+        // The page goes on working between the pieces.
+        if (at > 0) await new Promise((done) => setTimeout(done));
+        const piece = bytes.subarray(at, at + setup.upPiece) as unknown as Codec;
+        send(`${array}:${piece.toBase64()}`);
+      }
+    }
+    send(text);
+  }
+
+  async function receive(text: string) {
+    const buffers: ArrayBuffer[] = [];
+    const loading: Promise<unknown>[] = [];
+    async function load(target: Uint8Array, pieces: string[], at: number) {
+      for (let i = at; i < pieces.length; i += 3) {
+        const answer = await fetch(pieces[i]!);
+        target.set(new Uint8Array(await answer.arrayBuffer()), i * setup.downPiece);
+      }
+    }
+    const message: ToPage = JSON.parse(text, (_key, value) => {
+      const bytes = (value as BytesMark | null)?.$bytes;
+      if (typeof bytes !== "string" && typeof bytes !== "object") return value;
+      const array = typeof bytes === "string" ? fromBase64(bytes) : new Uint8Array(bytes.length);
+      if (typeof bytes === "object") for (const at of [0, 1, 2]) loading.push(load(array, bytes.pieces, at));
+      buffers.push(array.buffer);
+      return array;
+    });
+    await Promise.all(loading);
+    port?.postMessage(message, buffers);
+  }
+  world[setup.receiver] = receive;
+
+  addEventListener(
+    setup.handshake,
+    (event) => {
+      event.stopImmediatePropagation();
+      port = (event as MessageEvent).ports[0]!;
+      port.onmessage = ({ data }) => {
+        if ("call" in data) call(data.call, data.channel, data.payload);
+        else tell(data);
+      };
+    },
+    { once: true },
+  );
+
+  if (window !== top) return;
+
+  // Whatever leads out of the app is for the host to decide, before the page is asked to unload.
+  (world.navigation as Navigation).addEventListener("navigate", (event) => {
+    const { destination, downloadRequest, cancelable } = event as NavigateEvent;
+    if (downloadRequest !== null || !cancelable || new URL(destination.url).origin === location.origin)
+      return;
+    event.preventDefault();
+    tell({ navigate: destination.url });
+  });
+
+  function openElsewhere(event: MouseEvent) {
+    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
+    if (!link?.href || event.defaultPrevented || link.hasAttribute("download")) return;
+    const modified = event.ctrlKey || event.metaKey || event.shiftKey || event.button === 1;
+    const named = !["", "_self", "_top", "_parent"].includes(link.target);
+    if (event.button > 1 || !(modified || named) || link.protocol === "blob:") return;
+    event.preventDefault();
+    tell({ open: link.href });
+  }
+  addEventListener("click", openElsewhere);
+  addEventListener("auxclick", openElsewhere);
+
+  // A dropped file must not take the app's place.
+  for (const type of ["dragover", "drop"]) addEventListener(type, (event) => event.preventDefault());
+
+  addEventListener("keydown", (event) => {
+    if (event.defaultPrevented) return;
+    const digit = /^Digit(\d)$/.exec(event.code)?.[1];
+    const combination = [
+      (event.ctrlKey || event.metaKey) && "CmdOrCtrl",
+      event.altKey && "Alt",
+      event.shiftKey && "Shift",
+      digit ?? (event.key.length === 1 ? event.key.toUpperCase() : event.key),
+    ];
+    const shortcut = combination.filter(Boolean).join("+");
+    const ours = setup.shortcuts.includes(shortcut);
+    if (ours || setup.swallowed.includes(shortcut)) event.preventDefault();
+    if (ours) tell({ shortcut });
+  });
+
+  addEventListener("resize", () => {
+    if (outerWidth < setup.minWidth || outerHeight < setup.minHeight) tell({ tooSmall: true });
+  });
+
+  addEventListener("DOMContentLoaded", () => {
+    const keepTitle = () => {
+      if (document.title !== setup.title) document.title = setup.title;
+    };
+    keepTitle();
+    new MutationObserver(keepTitle).observe(document.head, {
+      childList: true,
+      characterData: true,
+      subtree: true,
+    });
+  });
+}
+
+/** Puts the bridge among the page's globals, at the near end of the road. */
+export function pageWorld(
+  handshake: string,
+  name: string,
+  create: (ipc: PageIpc, data: never) => object,
+  data: PageBridge["data"],
+) {
+  type Call = { resolve(value: unknown): void; reject(error: Error): void };
+  const { port1: port, port2 } = new MessageChannel();
+  const calls = new Map<number, Call>();
+  const listeners = new Map<string, Set<{ hear(payload: unknown): void }>>();
+  let lastCall = 0;
+
+  port.onmessage = ({ data: message }: MessageEvent<ToPage>) => {
+    if ("event" in message) {
+      for (const listener of [...(listeners.get(message.event) ?? [])]) listener.hear(message.payload);
+      return;
+    }
+    const call = calls.get(message.answer);
+    calls.delete(message.answer);
+    if ("failure" in message) {
+      const { name, message: text } = message.failure;
+      call?.reject(Object.assign(new Error(text), { name }));
+    } else call?.resolve(message.value);
+  };
+  dispatchEvent(new MessageEvent(handshake, { ports: [port2] }));
+
+  const ipc: PageIpc = {
+    invoke: (channel, payload) =>
+      new Promise((resolve, reject) => {
+        port.postMessage({ call: ++lastCall, channel, payload });
+        calls.set(lastCall, { resolve, reject });
+      }),
+    on(channel, hear) {
+      const listener = { hear };
+      const all = listeners.get(channel) ?? new Set();
+      listeners.set(channel, all.add(listener));
+      return () => all.delete(listener);
+    },
+  };
+  const freeze = (value: object): object => {
+    for (const member of Object.values(value)) if (typeof member === "object") freeze(member);
+    return Object.freeze(value);
+  };
+  Object.defineProperty(globalThis, name, { value: freeze(create(ipc, data as never)), enumerable: true });
+
+  // A window that would be refused, or belongs to the system's browser, doesn't even flash up.
+  const open = window.open.bind(window);
+  window.open = (url = "", ...rest) => {
+    const target = new URL(url || "about:blank", document.baseURI);
+    if (["about:", "blob:"].includes(target.protocol)) return open(url, ...rest);
+    port.postMessage({ open: target.href });
+    return null;
+  };
+}
+
+/** Draws a question over the document and gives the index of the chosen button. */
+export function askInPage(box: {
+  message: string;
+  detail?: string;
+  buttons: string[];
+  defaultId: number;
+  cancelId: number;
+  background: string;
+}): Promise<number> {
+  const dark = Number.parseInt(box.background.slice(1, 3), 16) < 128;
+  const [ink, panel, edge] = dark ? ["#f4f4f5", "#1c1b1e", "#3a393d"] : ["#18181b", "#ffffff", "#d4d4d8"];
+  const element = <K extends keyof HTMLElementTagNameMap>(tag: K, style: string, text = "") => {
+    const made = document.createElement(tag);
+    made.style.cssText = style;
+    made.textContent = text;
+    return made;
+  };
+  const dialog = element(
+    "dialog",
+    `margin:auto;max-width:30rem;padding:24px;border:1px solid ${edge};border-radius:12px;` +
+      `background:${panel};color:${ink};font:14px/1.5 system-ui,sans-serif`,
+  );
+  const heading = element("h1", "margin:0 0 8px;font-size:16px", box.message);
+  const row = element("form", "display:flex;gap:8px;justify-content:flex-end;margin-top:20px");
+  row.method = "dialog";
+  dialog.append(heading, element("p", "margin:0", box.detail), row);
+  box.buttons.forEach((label, i) => {
+    const first = i === box.defaultId;
+    const look = first ? `background:${ink};color:${panel}` : `background:none;color:${ink}`;
+    const button = element(
+      "button",
+      `padding:6px 14px;border:1px solid ${edge};border-radius:8px;font:inherit;${look}`,
+      label,
+    );
+    button.value = String(i);
+    button.autofocus = first;
+    row.append(button);
+  });
+  document.documentElement.append(dialog);
+  return new Promise((resolve) => {
+    dialog.addEventListener("close", () => {
+      dialog.remove();
+      resolve(dialog.returnValue === "" ? box.cancelId : Number(dialog.returnValue));
+    });
+    dialog.showModal();
+  });
+}

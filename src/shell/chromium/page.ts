@@ -1,0 +1,226 @@
+import { randomUUID } from "node:crypto";
+import type { ContentsEvents, GoneDetails, MessageBox, WebContents, WindowOptions } from "../contract.ts";
+import type { Commands, DevTools } from "./devtools.ts";
+import { Emitter } from "./emitter.ts";
+import { askInPage, type FromPage, type IsolatedSetup, isolatedWorld, pageWorld } from "./page-side.ts";
+import type { Requests } from "./requests.ts";
+import { Arrivals, DOWN_PIECE, type Road, UP_PIECE } from "./road.ts";
+
+/** What a page needs of the shell around it. */
+export interface Surroundings {
+  requests: Requests;
+  road: Road;
+  options: WindowOptions;
+  shortcuts: ReadonlyMap<string, () => void>;
+  /** Opens the window; its page then goes to this address. */
+  launch(url: string): void;
+}
+
+const WORLD = "shell";
+/** Shown in place of a page whose process has ended, under the question what to do. */
+const EMPTY_PAGE = "data:text/html,";
+
+/** Shortcuts of the browser that a window of an application doesn't have. */
+const BROWSER_SHORTCUTS = [
+  ...["N", "T", "O", "U", "S", "J", "H", "D", "L", "Shift+N", "Shift+T", "Shift+O", "Shift+B", "Shift+D"],
+  ...["Shift+A", "Shift+M"],
+].map((key) => `CmdOrCtrl+${key}`);
+const DEVELOPER_SHORTCUTS = [
+  ...["F5", "Shift+F5", "F12"],
+  ...["R", "Shift+R", "F5", "Shift+I", "Shift+J", "Shift+C"].map((key) => `CmdOrCtrl+${key}`),
+];
+
+/** Where the page is in the browser. */
+interface Place {
+  devtools: DevTools;
+  /** The browser's name for the page and for its outermost frame. */
+  target: string;
+  session: string;
+}
+
+let lastId = 0;
+
+/** One page of the browser, with the road between it and the host. */
+export class Page extends Emitter<ContentsEvents> implements WebContents {
+  readonly id = ++lastId;
+  /** The address, as the host knows it. */
+  url = "about:blank";
+  mayOpen: (target: { url: string; openerUrl: string }) => "allow" | "deny" = () => "deny";
+  place: Place | null = null;
+  #around: Surroundings;
+  #hasBridge: boolean;
+  #crashed = false;
+  #receiver = `receive${randomUUID()}`;
+  #frames = new Map<string, string>();
+  #contexts = new Map<number, { frame: string; arrivals: Arrivals }>();
+
+  constructor(around: Surroundings, hasBridge: boolean) {
+    super();
+    this.#around = around;
+    this.#hasBridge = hasBridge;
+  }
+
+  /** Prepares the page before anything runs in it. */
+  start(place: Place) {
+    this.place = place;
+    const { options, shortcuts } = this.#around;
+    const { bridge } = options;
+    const binding = `send${randomUUID()}`;
+    const handshake = randomUUID();
+    const ours = [...shortcuts.keys()];
+    const swallowed = [...BROWSER_SHORTCUTS, ...(options.devTools ? [] : DEVELOPER_SHORTCUTS)];
+    const setup: IsolatedSetup = {
+      binding,
+      receiver: this.#receiver,
+      handshake,
+      upPiece: UP_PIECE,
+      downPiece: DOWN_PIECE,
+      title: options.title,
+      minWidth: options.minWidth,
+      minHeight: options.minHeight,
+      shortcuts: ours,
+      swallowed: swallowed.filter((shortcut) => !ours.includes(shortcut)),
+    };
+    this.#tell("Page.enable");
+    this.#tell("Runtime.enable");
+    this.#tell("Runtime.addBinding", { name: binding, executionContextName: WORLD });
+    this.#tell("Page.addScriptToEvaluateOnNewDocument", {
+      source: `(${isolatedWorld})(${JSON.stringify(setup)})`,
+      worldName: WORLD,
+    });
+    if (this.#hasBridge) {
+      const given = [handshake, bridge.name].map((text) => JSON.stringify(text));
+      this.#tell("Page.addScriptToEvaluateOnNewDocument", {
+        source: `(${pageWorld})(${given}, ${bridge.create}, ${JSON.stringify(bridge.data)})`,
+      });
+    }
+    this.setBackground(options.backgroundColor);
+    this.#tell("Runtime.runIfWaitingForDebugger");
+  }
+
+  setBackground(color: string) {
+    const [r, g, b] = [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16));
+    this.#tell("Emulation.setDefaultBackgroundColorOverride", { color: { r: r!, g: g!, b: b! } });
+  }
+
+  loadURL(url: string) {
+    this.url = url;
+    if (this.place) this.#tell("Page.navigate", { url: this.#around.requests.toStandIn(url) });
+    else this.#around.launch(url);
+  }
+
+  reload() {
+    if (this.#crashed) this.loadURL(this.url);
+    else this.#tell("Page.reload");
+  }
+
+  send(event: string, payload: unknown) {
+    const text = this.#around.road.encode({ event, payload });
+    for (const [context, { frame }] of this.#contexts)
+      if (frame === this.place?.target) this.#deliver(context, text);
+  }
+
+  setWindowOpenHandler(handler: typeof this.mayOpen) {
+    this.mayOpen = handler;
+  }
+
+  close() {
+    this.#tell("Page.close");
+  }
+
+  /** Whether the page may go there; asks the host. */
+  mayNavigate(url: string, redirected: boolean): boolean {
+    return url === EMPTY_PAGE || !this.prevented(redirected ? "will-redirect" : "will-navigate", url);
+  }
+
+  gone(details: GoneDetails) {
+    this.#crashed = true;
+    this.#contexts.clear();
+    this.emit("render-process-gone", details);
+  }
+
+  async ask(box: MessageBox): Promise<number> {
+    if (!this.place) return box.cancelId;
+    const { devtools, target, session } = this.place;
+    if (this.#crashed) await devtools.send("Page.navigate", { url: EMPTY_PAGE }, session);
+    const world = { frameId: target, worldName: "question" };
+    const { executionContextId } = await devtools.send("Page.createIsolatedWorld", world, session);
+    const background = this.#around.options.backgroundColor;
+    const { result } = await devtools.send(
+      "Runtime.evaluate",
+      {
+        expression: `(${askInPage})(${JSON.stringify({ ...box, background })})`,
+        contextId: executionContextId,
+        awaitPromise: true,
+        returnByValue: true,
+      },
+      session,
+    );
+    return typeof result.value === "number" ? result.value : box.cancelId;
+  }
+
+  // ---- what the browser says about this page ----
+
+  loaded() {
+    if (!this.#crashed) this.emit("did-finish-load");
+  }
+
+  navigated(frame: string, url: string) {
+    const known = this.#around.requests.fromStandIn(url);
+    this.#frames.set(frame, known);
+    if (frame !== this.place?.target || url === EMPTY_PAGE) return;
+    this.url = known;
+    this.#crashed = false;
+  }
+
+  contextCreated(id: number, name: string, frame: string) {
+    if (name === WORLD) this.#contexts.set(id, { frame, arrivals: new Arrivals() });
+  }
+
+  contextDestroyed(id: number) {
+    this.#contexts.delete(id);
+  }
+
+  async heard(context: number, text: string) {
+    const from = this.#contexts.get(context);
+    const message = from?.arrivals.take<FromPage>(text);
+    if (!from || !message) return;
+    const senderUrl = this.#frames.get(from.frame) ?? "about:blank";
+    if ("call" in message) {
+      if (!this.#hasBridge) return;
+      const { call, channel, payload } = message;
+      const sender = { senderId: this.id, senderUrl };
+      this.#deliver(context, await this.#around.road.call(call, channel, payload, sender));
+    } else if ("navigate" in message) {
+      const url = this.#around.requests.fromStandIn(message.navigate);
+      if (this.mayNavigate(url, false)) this.loadURL(url);
+    } else if ("open" in message) {
+      // Only windows that the page fills itself are ever allowed, and those it opens itself.
+      this.mayOpen({ url: this.#around.requests.fromStandIn(message.open), openerUrl: senderUrl });
+    } else if ("shortcut" in message) {
+      this.#around.shortcuts.get(message.shortcut)?.();
+    } else {
+      this.#keepSize();
+    }
+  }
+
+  async #keepSize() {
+    if (!this.place) return;
+    const { devtools, target: targetId } = this.place;
+    const { options } = this.#around;
+    const { windowId, bounds } = await devtools.send("Browser.getWindowForTarget", { targetId });
+    if (bounds.windowState !== "normal") return;
+    const width = Math.max(bounds.width ?? 0, options.minWidth);
+    const height = Math.max(bounds.height ?? 0, options.minHeight);
+    devtools.tell("Browser.setWindowBounds", { windowId, bounds: { width, height } });
+  }
+
+  #deliver(contextId: number, text: string) {
+    const expression = `globalThis["${this.#receiver}"](${JSON.stringify(text)})`;
+    this.#tell("Runtime.evaluate", { expression, contextId, silent: true });
+  }
+
+  #tell<C extends keyof Commands>(method: C, params?: Commands[C]["paramsType"][0]) {
+    this.place?.devtools.tell(method, params, this.place.session);
+  }
+}

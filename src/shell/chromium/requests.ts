@@ -1,0 +1,116 @@
+import { randomUUID } from "node:crypto";
+import type { Protocol } from "devtools-protocol";
+import type { DevTools } from "./devtools.ts";
+
+type Paused = Protocol.Fetch.RequestPausedEvent;
+
+const PIECES = "/~bytes/";
+
+/**
+ * The browser knows no private scheme. `app://zanquill` therefore lives at `https://zanquill.localhost`, a
+ * secure address that never reaches the network: it is answered here, and translated both ways.
+ */
+export class Requests {
+  scheme = "";
+  schemeHandler: (url: string) => Promise<Response> = async () => new Response(null, { status: 404 });
+  imageHosts: readonly string[] = [];
+  /** Origins that pages may load from, with the headers of their answers. */
+  readonly origins = new Map<string, Record<string, string>>();
+  #pieces = new Map<string, Uint8Array>();
+
+  toStandIn(url: string): string {
+    const { protocol, host, pathname, search, hash } = new URL(url);
+    return protocol === `${this.scheme}:` ? `https://${host}.localhost${pathname}${search}${hash}` : url;
+  }
+
+  fromStandIn(url: string): string {
+    const own = /^(blob:)?https:\/\/([^/:@]+)\.localhost(?=\/|$)/;
+    return url.replace(own, (_all, blob = "", host) => `${blob}${this.scheme}://${host}`);
+  }
+
+  isOwn(url: string): boolean {
+    return url.startsWith(`${this.scheme}:`) || this.origins.has(new URL(url).origin);
+  }
+
+  /** An address, good for one request, under which a page of the app finds these bytes. */
+  offer(bytes: Uint8Array): string {
+    const address = PIECES + randomUUID();
+    this.#pieces.set(address, bytes);
+    return address;
+  }
+
+  /** Answers every request of the browser; `mayNavigate` decides about those that would replace a page. */
+  attach(devtools: DevTools, mayNavigate: (frame: string, url: string, redirected: boolean) => boolean) {
+    devtools.on("Fetch.requestPaused", (paused) => {
+      this.#answer(devtools, paused, mayNavigate).catch(() => {});
+    });
+    devtools.tell("Fetch.enable", { patterns: [{ urlPattern: "*" }] });
+  }
+
+  async #answer(
+    devtools: DevTools,
+    { requestId, request, resourceType, frameId, redirectedRequestId, ...answer }: Paused,
+    mayNavigate: (frame: string, url: string, redirected: boolean) => boolean,
+  ) {
+    const { origin, protocol, host, pathname } = new URL(request.url);
+    const headers = this.origins.get(origin);
+    if (answer.responseStatusCode !== undefined) {
+      const kept = (answer.responseHeaders ?? []).filter(({ name }) => !hasHeader(headers, name));
+      await devtools.send("Fetch.continueResponse", {
+        requestId,
+        responseCode: answer.responseStatusCode,
+        responseHeaders: [...kept, ...headerList(Object.entries(headers ?? {}))],
+      });
+      return;
+    }
+
+    const piece = this.#pieces.get(pathname);
+    if (piece) {
+      this.#pieces.delete(pathname);
+      return fulfil(devtools, requestId, 200, [], piece);
+    }
+
+    const url = this.fromStandIn(request.url);
+    if (resourceType === "Document" && !mayNavigate(frameId, url, redirectedRequestId !== undefined)) {
+      // The page stays where it is.
+      return devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+    }
+    if (url !== request.url) {
+      const { status, headers, body } = await this.schemeHandler(url).then(
+        async (response) => ({
+          status: response.status,
+          headers: headerList(response.headers),
+          body: await response.bytes(),
+        }),
+        () => ({ status: 500, headers: [], body: new Uint8Array() }),
+      );
+      return fulfil(devtools, requestId, status, headers, body);
+    }
+    if (headers) return devtools.send("Fetch.continueRequest", { requestId, interceptResponse: true });
+    const picture = resourceType === "Image" && protocol === "https:" && this.imageHosts.includes(host);
+    if (picture || ["blob:", "data:", "devtools:", "chrome:"].includes(protocol)) {
+      return devtools.send("Fetch.continueRequest", { requestId });
+    }
+    return devtools.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
+  }
+}
+
+const hasHeader = (headers: Record<string, string> | undefined, name: string) =>
+  Object.keys(headers ?? {}).some((own) => own.toLowerCase() === name.toLowerCase());
+
+const headerList = (headers: Iterable<[string, string]>) =>
+  [...headers].map(([name, value]) => ({ name, value }));
+
+const fulfil = (
+  devtools: DevTools,
+  requestId: string,
+  responseCode: number,
+  responseHeaders: Protocol.Fetch.HeaderEntry[],
+  body: Uint8Array,
+) =>
+  devtools.send("Fetch.fulfillRequest", {
+    requestId,
+    responseCode,
+    responseHeaders,
+    body: Buffer.from(body.buffer, body.byteOffset, body.length).toString("base64"),
+  });

@@ -1,0 +1,104 @@
+import { join } from "node:path";
+import type { Protocol } from "devtools-protocol";
+import type { MenuItem, Shell, ShellSession, WindowOptions } from "../contract.ts";
+import { App, type AppOptions } from "./app.ts";
+import { runInstaller } from "./installer.ts";
+import { menuShortcuts } from "./menu.ts";
+import { protectedStorage } from "./protected-storage.ts";
+import { Requests } from "./requests.ts";
+import { Road } from "./road.ts";
+import { openExternal } from "./system-links.ts";
+import { Updater } from "./updater.ts";
+import { BrowserWindow } from "./window.ts";
+
+export interface ChromiumShellOptions extends AppOptions {
+  /** The installed browser that draws the window. */
+  browser: string;
+  headless: boolean;
+  /** Opens a port for tests to look on. */
+  debuggable: boolean;
+}
+
+/** What a page can ask leave for, by the names that web pages use. */
+const PERMISSIONS: Record<string, Protocol.Browser.PermissionType> = {
+  "clipboard-sanitized-write": "clipboardSanitizedWrite",
+  "clipboard-read": "clipboardReadWrite",
+  notifications: "notifications",
+  geolocation: "geolocation",
+  microphone: "audioCapture",
+  camera: "videoCapture",
+  midi: "midi",
+  "local-fonts": "localFonts",
+  "idle-detection": "idleDetection",
+  "display-capture": "displayCapture",
+};
+
+/** The desktop shell that draws its window with an installed Chromium, Chrome or Edge. */
+export function createChromiumShell(options: ChromiumShellOptions): Shell {
+  const { browser: executable, headless, debuggable } = options;
+  const app = new App(options);
+  const requests = new Requests();
+  const road = new Road(requests);
+  const shortcuts = new Map<string, () => void>();
+  let permissions: Protocol.Browser.PermissionType[] = [];
+
+  const session: ShellSession = {
+    registerPrivilegedScheme(scheme) {
+      requests.scheme = scheme;
+    },
+    handleScheme(_scheme, handler) {
+      requests.schemeHandler = handler;
+    },
+    overrideHeaders: (origin, headers) => requests.origins.set(origin, headers),
+    allowImageHosts(hosts) {
+      requests.imageHosts = hosts;
+    },
+    setPermissionHandler(granted) {
+      const names = Object.entries(PERMISSIONS).filter(([name]) => granted(name));
+      permissions = names.map(([, type]) => type);
+    },
+    // The browser has a save dialog of its own, with the download's name; it can't be given a title.
+    setDownloadHandler() {},
+  };
+
+  function createWindow(windowOptions: WindowOptions) {
+    const window: BrowserWindow = new BrowserWindow(
+      {
+        browser: { executable, profile: join(app.path("userData"), "browser"), headless, debuggable },
+        requests,
+        road,
+        shortcuts,
+        permissions,
+        created: (contents) => app.emit("web-contents-created", contents),
+        stayed: () => app.stay(),
+      },
+      windowOptions,
+    );
+    app.windows.add(window);
+    window.on("closed", () => app.windowClosed(window));
+    return window;
+  }
+
+  return {
+    app,
+    ipc: road,
+    session,
+    dialog: { showMessageBox: (window, box) => (window as BrowserWindow).ask(box) },
+    notifications: {
+      isSupported: () => false,
+      show() {},
+    },
+    protectedStorage: protectedStorage(app.name),
+    updater: new Updater({
+      app,
+      platform: process.platform,
+      fetch,
+      runInstaller: (file, restart) => runInstaller(file, app.execPath, restart),
+    }),
+    createWindow,
+    setApplicationMenu(menu: MenuItem[]) {
+      for (const [keys, act] of menuShortcuts(menu, app)) shortcuts.set(keys, act);
+    },
+    openExternal,
+  };
+}

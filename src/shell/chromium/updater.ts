@@ -1,0 +1,136 @@
+import { createHash } from "node:crypto";
+import { createReadStream, createWriteStream, existsSync, mkdirSync, renameSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import { parse } from "yaml";
+import type { DownloadProgress, SelfUpdater, UpdateFeed, UpdateInfo, UpdatePackage } from "../contract.ts";
+
+/** What the program under update must offer. */
+export interface UpdatableApp {
+  path(name: "userData"): string;
+  quit(): void;
+  /** Runs when everything else of the program has ended. */
+  lastAct: (() => void) | null;
+}
+
+export interface UpdaterDependencies {
+  app: UpdatableApp;
+  platform: string;
+  fetch: typeof fetch;
+  /** Starts the installer by itself, and the program again after it if wanted. */
+  runInstaller(file: string, restart: boolean): void;
+}
+
+/** Told about once for so many bytes. */
+const PROGRESS_STEP = 1024 * 1024;
+
+/** The package that the program installs by itself, per system. */
+const EXTENSIONS: Record<string, string> = { win32: ".exe", darwin: ".zip" };
+
+const failure = (code: string, message: string) => Object.assign(new Error(message), { code });
+
+/** Downloads the packages of a feed and installs them when the program has ended. */
+export class Updater implements SelfUpdater {
+  autoDownload = false;
+  autoInstallOnAppQuit = false;
+  allowDowngrade = false;
+  allowPrerelease = false;
+  #deps: UpdaterDependencies;
+  #feed: UpdateFeed | null = null;
+  #offered: UpdateInfo | null = null;
+  #ready: string | null = null;
+  #listeners: ((progress: DownloadProgress) => void)[] = [];
+
+  constructor(dependencies: UpdaterDependencies) {
+    this.#deps = dependencies;
+  }
+
+  setFeed(feed: UpdateFeed) {
+    this.#feed = feed;
+  }
+
+  onProgress(listener: (progress: DownloadProgress) => void) {
+    this.#listeners.push(listener);
+  }
+
+  async checkForUpdates(): Promise<UpdateInfo | null> {
+    if (!this.#feed) return null;
+    this.#offered = await this.#feed.latest({
+      channelFile: this.#deps.platform === "darwin" ? "latest-mac.yml" : "latest.yml",
+      fetchText: async (url) => (await this.#get(url)).text(),
+      parse: (metadata) => parse(metadata, { maxAliasCount: 0 }),
+    });
+    if (this.autoDownload) await this.downloadUpdate();
+    return this.#offered;
+  }
+
+  async downloadUpdate(): Promise<void> {
+    const extension = EXTENSIONS[this.#deps.platform];
+    const wanted = this.#offered?.files.find(({ url }) => extension && url.endsWith(extension));
+    if (!this.#feed || !wanted) throw failure("ERR_NO_PACKAGE", "No package for this system is offered");
+    const folder = join(this.#deps.app.path("userData"), "updates");
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    const file = join(folder, wanted.url);
+    if (!existsSync(file) || (await sha512(file)) !== wanted.sha512) await this.#download(wanted, file);
+    this.#ready = file;
+    if (this.autoInstallOnAppQuit) this.#installAtEnd(false);
+  }
+
+  quitAndInstall({ restart }: { silent: boolean; restart: boolean }) {
+    if (!this.#ready) throw failure("ERR_NOT_READY", "No update is ready to install");
+    this.#installAtEnd(restart);
+    this.#deps.app.quit();
+  }
+
+  #installAtEnd(restart: boolean) {
+    const file = this.#ready!;
+    this.#deps.app.lastAct = () => this.#deps.runInstaller(file, restart);
+  }
+
+  async #get(url: string): Promise<Response> {
+    const answer = await this.#deps.fetch(url, { redirect: "error" });
+    if (!answer.ok) throw failure("ERR_HTTP", `HttpError: ${answer.status} for ${url}`);
+    return answer;
+  }
+
+  async #download({ url, sha512: expected, size }: UpdatePackage, file: string) {
+    const answer = await this.#get(`${this.#feed!.url}/${url}`);
+    const total = size ?? Number(answer.headers.get("content-length") ?? 0);
+    const started = Date.now();
+    const part = `${file}.part`;
+    let transferred = 0;
+    let told = 0;
+    const tell = () => {
+      told = transferred;
+      const bytesPerSecond = transferred / Math.max(0.001, (Date.now() - started) / 1000);
+      const percent = total > 0 ? (transferred / total) * 100 : 0;
+      for (const listener of this.#listeners) listener({ percent, transferred, total, bytesPerSecond });
+    };
+    try {
+      await pipeline(
+        Readable.fromWeb(answer.body! as Parameters<typeof Readable.fromWeb>[0]),
+        async function* (pieces: AsyncIterable<Uint8Array>) {
+          for await (const piece of pieces) {
+            transferred += piece.length;
+            if (size && transferred > size) break;
+            if (transferred - told >= PROGRESS_STEP) tell();
+            yield piece;
+          }
+        },
+        createWriteStream(part, { mode: 0o600 }),
+      );
+      if ((await sha512(part)) !== expected) throw failure("ERR_CHECKSUM", "sha512 checksum mismatch");
+      renameSync(part, file);
+      tell();
+    } finally {
+      rmSync(part, { force: true });
+    }
+  }
+}
+
+async function sha512(file: string): Promise<string> {
+  const hash = createHash("sha512");
+  await pipeline(createReadStream(file), hash);
+  return hash.digest("base64");
+}

@@ -1,0 +1,178 @@
+import type { ChildProcess } from "node:child_process";
+import type { Protocol } from "devtools-protocol";
+import type { MessageBox, ShellWindow, WebContents, WindowEvents, WindowOptions } from "../contract.ts";
+import { type BrowserOptions, startBrowser } from "./browser.ts";
+import type { DevTools } from "./devtools.ts";
+import { Emitter } from "./emitter.ts";
+import { Page, type Surroundings } from "./page.ts";
+import type { Requests } from "./requests.ts";
+import type { Road } from "./road.ts";
+
+export interface WindowSetup {
+  browser: Pick<BrowserOptions, "executable" | "profile" | "headless" | "debuggable">;
+  requests: Requests;
+  road: Road;
+  shortcuts: ReadonlyMap<string, () => void>;
+  permissions: readonly Protocol.Browser.PermissionType[];
+  created(contents: WebContents): void;
+  /** A page was to go, and the user chose to stay with the unsaved work in it. */
+  stayed(): void;
+}
+
+/** Why a page's process ended, where the browser uses other words. */
+const REASONS: Record<string, string> = {
+  normal: "clean-exit",
+  abnormal: "abnormal-exit",
+  "failed to launch": "launch-failed",
+  "integrity failure": "integrity-failure",
+};
+
+/** The window: a browser of its own, from its first address until it is closed. */
+export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow {
+  readonly contents: Page;
+  #setup: WindowSetup;
+  #around: Surroundings;
+  #browser: { process: ChildProcess; devtools: DevTools } | null = null;
+  /** The window's page and those it opened, by session. */
+  #pages = new Map<string | undefined, Page>();
+  #closed = false;
+
+  constructor(setup: WindowSetup, options: WindowOptions) {
+    super();
+    const { requests, road, shortcuts } = setup;
+    this.#setup = setup;
+    this.#around = { requests, road, shortcuts, options, launch: (url) => this.#launch(url) };
+    this.contents = new Page(this.#around, true);
+    let shown = false;
+    this.contents.on("did-finish-load", () => {
+      if (!shown) this.emit("ready-to-show");
+      shown = true;
+    });
+    setup.created(this.contents);
+  }
+
+  isDestroyed = () => this.#closed;
+
+  async show() {
+    if (!this.contents.place) return;
+    const { devtools, target: targetId, session } = this.contents.place;
+    const { windowId, bounds } = await devtools.send("Browser.getWindowForTarget", { targetId });
+    if (bounds.windowState === "minimized") {
+      await devtools.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } });
+    }
+    devtools.tell("Page.bringToFront", undefined, session);
+  }
+
+  close() {
+    if (this.contents.place) this.contents.close();
+    else this.#browser?.process.kill();
+  }
+
+  setBackgroundColor(color: string) {
+    this.#around.options.backgroundColor = color;
+    this.contents.setBackground(color);
+  }
+
+  ask(box: MessageBox) {
+    return this.contents.ask(box);
+  }
+
+  #launch(url: string) {
+    const { browser, requests, permissions } = this.#setup;
+    const { width, height } = this.#around.options;
+    const hosts = [
+      ...requests.imageHosts,
+      ...[...requests.origins.keys()].map((own) => new URL(own).hostname),
+    ];
+    this.#browser = startBrowser({ ...browser, url: requests.toStandIn(url), width, height, hosts });
+    const { process, devtools } = this.#browser;
+    process.on("error", () => this.#end());
+    process.on("exit", () => this.#end());
+
+    requests.attach(devtools, (frame, address, redirected) => {
+      const page = [...this.#pages.values()].find(({ place }) => place?.target === frame);
+      return page ? page.mayNavigate(address, redirected) : requests.isOwn(address);
+    });
+    devtools.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+      this.#attached(devtools, sessionId, targetInfo);
+    });
+    devtools.on("Target.detachedFromTarget", ({ sessionId }) => {
+      const page = this.#pages.get(sessionId);
+      this.#pages.delete(sessionId);
+      if (page === this.contents) devtools.tell("Browser.close");
+    });
+    devtools.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
+      const page = [...this.#pages.values()].find(({ place }) => place?.target === targetId);
+      page?.gone({ reason: REASONS[status] ?? status, exitCode: errorCode });
+    });
+    this.#listen(devtools);
+
+    devtools.tell("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] });
+    devtools.tell("Target.setAutoAttach", {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: "page" }, { exclude: true }],
+    });
+    devtools.tell("Browser.grantPermissions", { permissions: [...permissions] });
+  }
+
+  #attached(devtools: DevTools, session: string, { targetId, url, openerId }: Protocol.Target.TargetInfo) {
+    const place = { devtools, target: targetId, session };
+    if (!this.contents.place) {
+      this.#pages.set(session, this.contents);
+      this.contents.start(place);
+      this.contents.loadURL(this.contents.url);
+      return;
+    }
+    if (url.startsWith("devtools:") && this.#around.options.devTools) {
+      devtools.tell("Runtime.runIfWaitingForDebugger", undefined, session);
+      return;
+    }
+    const opener = [...this.#pages.values()].find(({ place }) => place?.target === openerId);
+    const target = {
+      url: this.#setup.requests.fromStandIn(url || "about:blank"),
+      openerUrl: opener?.url ?? "",
+    };
+    if (opener?.mayOpen(target) !== "allow") {
+      devtools.tell("Target.closeTarget", { targetId });
+      return;
+    }
+    const page = new Page(this.#around, false);
+    this.#pages.set(session, page);
+    this.#setup.created(page);
+    page.start(place);
+  }
+
+  #listen(devtools: DevTools) {
+    const page = (session: string | undefined) => this.#pages.get(session);
+    devtools.on("Page.loadEventFired", (_event, session) => page(session)?.loaded());
+    devtools.on("Page.frameNavigated", ({ frame }, session) => page(session)?.navigated(frame.id, frame.url));
+    devtools.on("Page.navigatedWithinDocument", ({ frameId, url }, session) =>
+      page(session)?.navigated(frameId, url),
+    );
+    devtools.on("Runtime.executionContextCreated", ({ context }, session) =>
+      page(session)?.contextCreated(context.id, context.name, context.auxData?.frameId),
+    );
+    devtools.on("Runtime.executionContextDestroyed", ({ executionContextId }, session) =>
+      page(session)?.contextDestroyed(executionContextId),
+    );
+    devtools.on("Runtime.bindingCalled", ({ executionContextId, payload }, session) =>
+      page(session)?.heard(executionContextId, payload),
+    );
+    devtools.on("Page.javascriptDialogOpening", ({ type, hasBrowserHandler }, session) => {
+      // Without a display nobody can be asked; unsaved work stays.
+      if (type === "beforeunload" && !hasBrowserHandler && !this.#setup.browser.debuggable)
+        devtools.tell("Page.handleJavaScriptDialog", { accept: false }, session);
+    });
+    devtools.on("Page.javascriptDialogClosed", ({ result }) => {
+      if (!result) this.#setup.stayed();
+    });
+  }
+
+  #end() {
+    if (this.#closed) return;
+    this.#closed = true;
+    this.emit("closed");
+  }
+}

@@ -1,0 +1,87 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { fileURLToPath } from "node:url";
+import { type Browser, chromium, type Page } from "playwright-core";
+
+const root = fileURLToPath(new URL("../..", import.meta.url));
+
+export interface LaunchOptions {
+  /** The address of the service that the application talks to. */
+  service: string;
+  /** A data folder to go on with; a new one goes away with the window. */
+  userData?: string;
+  /** The folder of the page's files, in place of the built page. */
+  pages?: string;
+  /** In a real window on the display that the environment names. */
+  headed?: boolean;
+  /** More of the command line, for example a deep link. */
+  args?: string[];
+  env?: NodeJS.ProcessEnv;
+}
+
+export interface Launched {
+  page: Page;
+  browser: Browser;
+  host: ChildProcess;
+  userData: string;
+  /** What the host has written so far. */
+  output(): string;
+  close(): Promise<void>;
+}
+
+const isReady = () => "zanquill" in globalThis && document.readyState === "complete";
+
+export function startHost({ service, userData, pages, headed, args = [], env }: LaunchOptions) {
+  const host = spawn(process.execPath, [join(root, "scripts/run-host.ts"), ...args], {
+    stdio: ["ignore", "pipe", "pipe"],
+    env: {
+      ...process.env,
+      ZQ_API_ORIGIN: service,
+      ZQ_USER_DATA: userData,
+      ZQ_DEBUGGABLE: "1",
+      ...(!headed && { ZQ_HEADLESS: "1" }),
+      ...(pages && { ZQ_PAGES: pages }),
+      ...env,
+    },
+  });
+  let output = "";
+  for (const stream of [host.stdout, host.stderr]) stream.on("data", (data) => (output += data));
+  return { host, output: () => output };
+}
+
+/** Starts the application as users do and gives its page, once that has loaded. */
+export async function launch(options: LaunchOptions): Promise<Launched> {
+  const userData = options.userData ?? mkdtempSync(join(tmpdir(), "zq-"));
+  const portFile = join(userData, "browser/DevToolsActivePort");
+  rmSync(portFile, { force: true });
+  const { host, output } = startHost({ ...options, userData });
+  const exited = once(host, "exit");
+
+  async function close() {
+    host.kill();
+    await exited;
+    if (!options.userData) rmSync(userData, { recursive: true, force: true, maxRetries: 5 });
+  }
+
+  try {
+    const deadline = Date.now() + 30_000;
+    const port = () => (existsSync(portFile) ? readFileSync(portFile, "utf8").split("\n") : []);
+    while (port().length < 2) {
+      if (host.exitCode !== null || Date.now() > deadline) throw new Error("No window came up");
+      await sleep(20);
+    }
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port()[0]}`);
+    const context = browser.contexts()[0]!;
+    const page = context.pages()[0] ?? (await context.waitForEvent("page"));
+    // The content policy forbids what `waitForFunction` does.
+    while (!(await page.evaluate(isReady).catch(() => false))) await sleep(10);
+    return { page, browser, host, userData, output, close };
+  } catch (error) {
+    await close();
+    throw new Error(`${error}\n${output()}`);
+  }
+}
