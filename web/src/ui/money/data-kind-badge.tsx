@@ -1,0 +1,25 @@
+import type { ReactNode } from "react";
+import { StatusText, type Tone } from "../tone.tsx";
+
+export type DataKind = "actual" | "public" | "estimate" | "history" | "licensed" | "unavailable";
+
+const KINDS: Record<DataKind, { text: string; tone: Tone }> = {
+  actual: { text: "Your account", tone: "pass" },
+  public: { text: "Public marketplace data", tone: "neutral" },
+  estimate: { text: "Calculated estimate", tone: "warn" },
+  history: { text: "Zanquill observations", tone: "neutral" },
+  licensed: { text: "Licensed data", tone: "neutral" },
+  unavailable: { text: "Unavailable", tone: "unknown" },
+};
+
+interface DataKindBadgeProps {
+  kind: DataKind;
+  children?: ReactNode;
+}
+
+/** Says where a figure comes from. */
+export const DataKindBadge = ({ kind, children }: DataKindBadgeProps) => (
+  <StatusText tone={KINDS[kind].tone} data-kind={kind} className="whitespace-nowrap text-label">
+    {children ?? KINDS[kind].text}
+  </StatusText>
+);

@@ -1,0 +1,16 @@
+import type { ReactNode } from "react";
+import { tintedBox } from "../callout.tsx";
+
+interface KpiCalloutProps {
+  title?: ReactNode;
+  tone?: "info" | "caution";
+  children?: ReactNode;
+}
+
+/** A note beside figures; unlike a `Callout` it interrupts nobody. */
+export const KpiCallout = ({ title, tone = "info", children }: KpiCalloutProps) => (
+  <div role="note" data-tone={tone} className={`${tintedBox(tone)} text-copy text-ink-2`}>
+    {title && <p className="font-semibold text-ink">{title}</p>}
+    {children}
+  </div>
+);

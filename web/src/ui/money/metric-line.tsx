@@ -1,0 +1,104 @@
+import type { ReactNode } from "react";
+import { PlainUnknownValue } from "../explain.tsx";
+import { Link } from "../link.tsx";
+import { mergeClasses } from "../merge-classes.ts";
+import { FIGURE_STYLE, LABEL_STYLE } from "../text-styles.ts";
+import { DeltaChip } from "./change.tsx";
+import { isBlankValue, type MetricTone, TONE_CLASS } from "./metric.tsx";
+
+export interface MetricItem {
+  id?: string;
+  label: string;
+  /** Missing or empty means unknown. */
+  value?: ReactNode;
+  unknownReason?: string;
+  tone?: MetricTone;
+  /** The change in percent against the period before. */
+  delta?: number | null;
+  /** A fall is good. */
+  invertDelta?: boolean;
+  caption?: ReactNode;
+  href?: string;
+  onSelect?: () => void;
+  /** Whether the item is the selected one. */
+  active?: boolean;
+  /** Says that the value amounts to nothing, whatever it reads. */
+  empty?: boolean;
+}
+
+/** "$0.00", "0%", "0 units" */
+const ZERO = /^[-+$€£]*0+(\.0+)?%?[a-z]*$/i;
+
+export const isMetricEmpty = ({ value, empty }: Pick<MetricItem, "value" | "empty">): boolean =>
+  empty ||
+  isBlankValue(value) ||
+  value === 0 ||
+  (typeof value === "string" && ZERO.test(value.replace(/[,\s]/g, "")));
+
+export const allMetricsEmpty = (items: readonly Pick<MetricItem, "value" | "empty">[]): boolean =>
+  items.length > 0 && items.every(isMetricEmpty);
+
+interface MetricLineProps {
+  label: string;
+  items: readonly MetricItem[];
+  /** Stands in place of the line when no item has anything to tell. */
+  emptySentence?: ReactNode;
+  provenance?: ReactNode;
+}
+
+export const MetricLine = ({ label, items, emptySentence, provenance }: MetricLineProps) =>
+  emptySentence && allMetricsEmpty(items) ? (
+    <p data-slot="metric-line" data-empty="true" className="text-copy text-ink-2">
+      {emptySentence} {provenance}
+    </p>
+  ) : (
+    <div data-slot="metric-line" className="@container min-w-0">
+      <dl
+        aria-label={label}
+        className="grid @3xl:flex @xl:grid-cols-3 grid-cols-2 @3xl:flex-wrap gap-x-6 gap-y-4 @3xl:sleek:gap-x-0"
+      >
+        {items.map((item) => (
+          <Item key={item.id ?? item.label} {...item} />
+        ))}
+      </dl>
+      {provenance}
+    </div>
+  );
+
+const Item = ({ label, delta, invertDelta, caption, ...figure }: MetricItem) => (
+  <div className="min-w-0 border-rule @3xl:sleek:px-6 @3xl:sleek:first:pl-0 @3xl:sleek:not-first:border-l">
+    <dt className={`truncate ${LABEL_STYLE}`}>{label}</dt>
+    <dd className="mt-0.5 flex flex-wrap items-baseline gap-x-2">
+      <ItemFigure label={label} {...figure} />
+      <DeltaChip delta={delta} invert={invertDelta} />
+    </dd>
+    {caption && <dd className="truncate text-ink-3 text-label">{caption}</dd>}
+  </div>
+);
+
+const CHOICE =
+  "-mx-1 rounded-tag px-1 text-left hover:bg-hover focus-visible:outline-2 outline-focus aria-pressed:bg-row-on";
+
+function ItemFigure({ label, value, unknownReason, tone = "neutral", href, onSelect, active }: MetricItem) {
+  const figure = isBlankValue(value) ? (
+    <PlainUnknownValue why={unknownReason} />
+  ) : (
+    <span className={mergeClasses(FIGURE_STYLE, "text-section", TONE_CLASS[tone])}>{value}</span>
+  );
+  if (!href && !onSelect) return figure;
+  const named = (
+    <>
+      <span className="sr-only">{label}: </span>
+      {figure}
+    </>
+  );
+  return href ? (
+    <Link href={href} className={CHOICE}>
+      {named}
+    </Link>
+  ) : (
+    <button type="button" aria-pressed={Boolean(active)} onClick={onSelect} className={CHOICE}>
+      {named}
+    </button>
+  );
+}

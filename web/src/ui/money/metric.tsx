@@ -1,0 +1,41 @@
+import type { ReactNode } from "react";
+import { UnknownValue } from "../explain.tsx";
+import { toNumberOrNull } from "../format.ts";
+import { RAISED_BLOCK } from "../surface.tsx";
+
+export type MetricTone = "positive" | "negative" | "neutral";
+
+export const TONE_CLASS: Record<MetricTone, string> = {
+  positive: "text-positive",
+  negative: "text-negative",
+  neutral: "",
+};
+
+/** The box of a panel of figures; overlays can anchor to it. */
+export const METRIC_PANEL_CLASS = `relative ${RAISED_BLOCK}`;
+
+export const isBlankValue = (value: ReactNode) => value === undefined || value === null || value === "";
+
+export function signTone(value: unknown): MetricTone {
+  const number = toNumberOrNull(value);
+  if (!number) return "neutral";
+  return number > 0 ? "positive" : "negative";
+}
+
+interface MetricValueProps {
+  value?: ReactNode;
+  unknownReason?: ReactNode;
+  tone?: MetricTone;
+}
+
+export const MetricValue = ({ value, unknownReason, tone = "neutral" }: MetricValueProps) =>
+  isBlankValue(value) ? (
+    <span data-unknown="true">
+      <UnknownValue />
+      {unknownReason && <span className="block text-ink-3 text-label">{unknownReason}</span>}
+    </span>
+  ) : (
+    <span data-tone={tone} className={`tabular-nums ${TONE_CLASS[tone]}`}>
+      {value}
+    </span>
+  );

@@ -1,0 +1,61 @@
+import { createContext, type ReactNode, useCallback, useContext } from "react";
+import { formatCurrency, toNumberOrNull } from "../format.ts";
+
+const DEFAULT_CURRENCY = "USD";
+/** Written as "¤": the amount is known, what it is in is not. */
+const NO_CURRENCY = "XXX";
+
+/** `Intl` refuses codes that are not three letters. */
+const currencyCode = (given: string) => (/^[a-z]{3}$/i.test(given) ? given : NO_CURRENCY);
+
+const CurrencyContext = createContext(DEFAULT_CURRENCY);
+
+interface CurrencyProviderProps {
+  currency?: string | null;
+  children: ReactNode;
+}
+
+export const CurrencyProvider = ({ currency, children }: CurrencyProviderProps) => (
+  <CurrencyContext value={currency || DEFAULT_CURRENCY}>{children}</CurrencyContext>
+);
+
+/** Formats amounts in the currency of the screen around. */
+export function useMoneyFormatter() {
+  const currency = useContext(CurrencyContext);
+  return useCallback((amount: unknown) => formatCurrency(amount, currencyCode(currency)), [currency]);
+}
+
+interface MoneyAmountProps {
+  v: unknown;
+  fallback?: ReactNode;
+}
+
+export const MoneyAmount = ({ v, fallback = null }: MoneyAmountProps) => useMoneyFormatter()(v) ?? fallback;
+
+/** Money for dense places such as an axis: "$999", "$1.2k", "−$12k". */
+export function formatCompactMoney(value: unknown, currency = DEFAULT_CURRENCY): string {
+  const amount = toNumberOrNull(value);
+  if (amount === null) return "";
+  const size = Math.abs(amount);
+  return new Intl.NumberFormat("en-US", {
+    style: "currency",
+    currency: currencyCode(currency || DEFAULT_CURRENCY),
+    signDisplay: "negative",
+    notation: size < 1000 ? "standard" : "compact",
+    minimumFractionDigits: 0,
+    maximumFractionDigits: size >= 1000 && size < 10_000 ? 1 : 0,
+  })
+    .formatToParts(amount)
+    .map(({ type, value: text }) => {
+      if (type === "minusSign") return "−";
+      return type === "compact" && text === "K" ? "k" : text;
+    })
+    .join("");
+}
+
+/** A dollar label with a plain hyphen: "-$1.5k". */
+export function formatMoneyTick(value: number): string {
+  const size = Math.abs(value);
+  const text = size < 1000 ? String(Math.round(size)) : `${(size / 1000).toFixed(size < 10_000 ? 1 : 0)}k`;
+  return `${value < 0 ? "-" : ""}$${text}`;
+}

@@ -1,0 +1,33 @@
+import type { ReactNode } from "react";
+import { Button } from "../button.tsx";
+import { Link } from "../link.tsx";
+import { EmptyState } from "../states.tsx";
+import { NOTHING_POSTED_IN_PERIOD } from "./money.ts";
+import { moneyEmptyAction, moneyEmptyText, useMoneyContext } from "./use-money-context.ts";
+
+interface MoneyNoDataProps {
+  title?: ReactNode;
+  children?: ReactNode;
+  className?: string;
+}
+
+/** Explains a period without posted money, and offers the one action that can change it. */
+export function MoneyNoData({ title = NOTHING_POSTED_IN_PERIOD, children, className }: MoneyNoDataProps) {
+  const context = useMoneyContext();
+  const action = moneyEmptyAction(context);
+  return (
+    <EmptyState
+      title={title}
+      className={className}
+      actions={
+        action && (
+          <Button asChild size="sm">
+            <Link href={action.href}>{action.label}</Link>
+          </Button>
+        )
+      }
+    >
+      {children ?? moneyEmptyText(context)}
+    </EmptyState>
+  );
+}

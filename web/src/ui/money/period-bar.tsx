@@ -1,0 +1,207 @@
+import { useId } from "react";
+import { byLayout } from "../by-layout.tsx";
+import { Input } from "../input.tsx";
+import { mergeClasses } from "../merge-classes.ts";
+import { NativeSelect } from "../native-select.tsx";
+import { Tabs, TabsList, TabsTrigger } from "../tabs.tsx";
+import {
+  allowedChartSteps,
+  CHART_STEPS,
+  type ChartStep,
+  COMPARISON_OPTIONS,
+  type Comparison,
+  type PeriodPreset,
+  PROFIT_PERIOD_PRESETS,
+  type ProfitPeriod,
+} from "./profit-period.ts";
+
+const DEFAULT_DAYS = 30;
+
+const writeDay = (date: Date) =>
+  [date.getFullYear(), date.getMonth() + 1, date.getDate()]
+    .map((part) => String(part).padStart(2, "0"))
+    .join("-");
+
+/** The last days up to and with one, counted on the local calendar from noon, which no clock change moves. */
+function daysUpTo(end: string): Pick<ProfitPeriod, "start" | "end"> {
+  const first = new Date(`${end}T12:00`);
+  first.setDate(first.getDate() - (DEFAULT_DAYS - 1));
+  return { start: writeDay(first), end };
+}
+
+const today = () => writeDay(new Date());
+
+interface LayoutBehaviour {
+  /** The dates that a custom period begins with. */
+  customDates: (range: ProfitPeriod) => Pick<ProfitPeriod, "start" | "end">;
+  /** Whether a date still missing is an error already. */
+  demandsDates: boolean;
+  /** Whether a choice is shown before the page has a value for it. */
+  showsUnset: boolean;
+  stepLabel: string;
+}
+
+const BEHAVIOUR = byLayout<LayoutBehaviour>(
+  {
+    customDates: ({ start, end }) => (start && end ? { start, end } : daysUpTo(today())),
+    demandsDates: true,
+    showsUnset: false,
+    stepLabel: "Chart step",
+  },
+  {
+    customDates: ({ start, end = today() }) => (start ? { start, end } : daysUpTo(end)),
+    demandsDates: false,
+    showsUnset: true,
+    stepLabel: "Granularity",
+  },
+);
+
+interface PeriodBarProps {
+  range: ProfitPeriod;
+  onRange: (range: ProfitPeriod) => void;
+  compare?: Comparison;
+  onCompare?: (compare: Comparison) => void;
+  granularity?: ChartStep;
+  onGranularity?: (step: ChartStep) => void;
+  className?: string;
+}
+
+/** Chooses the period of a money screen, and what it offers of comparison and chart step. */
+export function PeriodBar({
+  range,
+  onRange,
+  compare,
+  onCompare,
+  granularity,
+  onGranularity,
+  className,
+}: PeriodBarProps) {
+  const { customDates, showsUnset, stepLabel } = BEHAVIOUR;
+  const allowed = allowedChartSteps(range);
+  const choosePreset = (preset: PeriodPreset) =>
+    onRange(preset === "custom" ? { preset, ...customDates(range) } : { preset });
+
+  return (
+    <div
+      data-slot="period-bar"
+      className={mergeClasses("flex min-w-0 flex-wrap items-center gap-x-3 gap-y-2", className)}
+    >
+      <Segments
+        label="Period"
+        value={range.preset}
+        onChange={choosePreset}
+        options={PROFIT_PERIOD_PRESETS.map(({ value, label, short }) => ({
+          value,
+          text: short,
+          title: label,
+        }))}
+      />
+      {range.preset === "custom" && <CustomDates range={range} onRange={onRange} />}
+      <div className="flex flex-wrap items-center gap-3 aura:ml-auto">
+        {onCompare && (compare || showsUnset) && (
+          <NativeSelect
+            aria-label="Compare with"
+            value={compare ?? "previous"}
+            onChange={(event) => onCompare(event.target.value as Comparison)}
+            className="w-56"
+          >
+            {COMPARISON_OPTIONS.map(({ value, label }) => (
+              <option key={value} value={value}>
+                {value === "none" ? label : `vs ${label.toLowerCase()}`}
+              </option>
+            ))}
+          </NativeSelect>
+        )}
+        {onGranularity && (granularity || showsUnset) && (
+          <Segments
+            label={stepLabel}
+            value={granularity}
+            onChange={onGranularity}
+            options={CHART_STEPS.map(({ value, label }) => {
+              const disabled = !allowed.includes(value);
+              return {
+                value,
+                text: label,
+                title: disabled ? `${label} isn't available for this range` : label,
+                disabled,
+              };
+            })}
+          />
+        )}
+      </div>
+    </div>
+  );
+}
+
+interface SegmentsProps<Value extends string> {
+  label: string;
+  value: string | undefined;
+  onChange: (value: Value) => void;
+  options: { value: Value; text: string; title: string; disabled?: boolean }[];
+}
+
+const Segments = <Value extends string>({ label, value, onChange, options }: SegmentsProps<Value>) => (
+  <Tabs
+    mode="filter"
+    value={value ?? ""}
+    onValueChange={(next) => onChange(next as Value)}
+    className="max-w-full"
+  >
+    <TabsList
+      variant="segment"
+      aria-label={label}
+      className="max-w-full overflow-x-auto [scrollbar-width:none]"
+    >
+      {options.map(({ text, ...option }) => (
+        <TabsTrigger key={option.value} {...option} className="shrink-0 disabled:pointer-events-auto">
+          {text}
+        </TabsTrigger>
+      ))}
+    </TabsList>
+  </Tabs>
+);
+
+function CustomDates({ range, onRange }: Pick<PeriodBarProps, "range" | "onRange">) {
+  const id = useId();
+  const { start, end } = range;
+  const isReversed = Boolean(start && end && start > end);
+  const isMissing = !start || !end;
+  const isError = isReversed || (isMissing && BEHAVIOUR.demandsDates);
+  const field = {
+    type: "date",
+    "aria-invalid": isError || undefined,
+    "aria-describedby": isError || isMissing ? `${id}-note` : undefined,
+    className: "w-36",
+  };
+  return (
+    <div className="flex flex-wrap items-center gap-2 text-copy text-ink-2 sleek:order-last sleek:basis-full">
+      <label htmlFor={`${id}-start`}>From</label>
+      <Input
+        {...field}
+        id={`${id}-start`}
+        value={start ?? ""}
+        max={end}
+        onChange={(event) => onRange({ ...range, start: event.target.value || undefined })}
+      />
+      <label htmlFor={`${id}-end`}>to</label>
+      <Input
+        {...field}
+        id={`${id}-end`}
+        value={end ?? ""}
+        min={start}
+        onChange={(event) => onRange({ ...range, end: event.target.value || undefined })}
+      />
+      {(isError || isMissing) && (
+        <p
+          id={`${id}-note`}
+          role={isError ? "alert" : "status"}
+          className={isError ? "text-negative" : undefined}
+        >
+          {isReversed
+            ? "The start date must be on or before the end date."
+            : "Choose both a start and an end date."}
+        </p>
+      )}
+    </div>
+  );
+}

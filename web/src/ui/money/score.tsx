@@ -1,0 +1,121 @@
+import { UnknownValue } from "../explain.tsx";
+import { mergeClasses } from "../merge-classes.ts";
+import { FIGURE_STYLE } from "../text-styles.ts";
+
+export interface ScoreFactor {
+  key: string;
+  label: string;
+  /** From 0 to 10; null while there is no data for it. */
+  score: number | null;
+  explanation: string;
+  /** What the factor was judged by. */
+  value?: string | null;
+  /** A share of 1. */
+  weight: number;
+}
+
+export interface FactorScoreRecord {
+  /** From 0 to 10. */
+  score: number | null;
+  /** The share of the factors that had data. */
+  coverage: number;
+  factors: readonly ScoreFactor[];
+  note?: string | null;
+}
+
+const MAX = 10;
+
+function judge(score: number): string {
+  if (score >= 6.5) return "bg-positive";
+  return score >= 3.5 ? "bg-warning" : "bg-negative";
+}
+
+interface ScoreMeterProps {
+  score?: number | null;
+  label?: string;
+  /** A high score is bad: the bar keeps its length, its colour turns. */
+  invert?: boolean;
+}
+
+export const ScoreMeter = ({ score, label, invert = false }: ScoreMeterProps) =>
+  score == null ? (
+    <UnknownValue why="Not enough data to score." className="font-normal" />
+  ) : (
+    <div className="max-w-64">
+      <div
+        role="meter"
+        aria-label={label || "Score"}
+        aria-valuemin={0}
+        aria-valuemax={MAX}
+        aria-valuenow={score}
+        className="h-1.5 overflow-hidden rounded-pill bg-well-2"
+      >
+        <div
+          className={`h-full rounded-pill ${judge(invert ? MAX - score : score)}`}
+          style={{ width: `${Math.min(100, Math.max(0, (score / MAX) * 100))}%` }}
+        />
+      </div>
+      <div aria-hidden="true" className="mt-1 flex justify-between text-ink-3 text-meta tabular-nums">
+        <span>0</span>
+        <span>{MAX}</span>
+      </div>
+    </div>
+  );
+
+const percent = (share: number) => `${Math.round(share * 100)}%`;
+
+interface FactorScoreProps {
+  score: FactorScoreRecord;
+  invert?: boolean;
+  /** Leaves out the large figure, where the page shows it elsewhere. */
+  hideScore?: boolean;
+}
+
+export const FactorScore = ({
+  score: { score, coverage, factors, note },
+  invert,
+  hideScore = false,
+}: FactorScoreProps) => (
+  <div data-slot="factor-score" className="grid min-w-0 gap-3">
+    <div>
+      <p className="mb-2 flex flex-wrap items-baseline gap-x-2 text-copy text-ink-3">
+        {!hideScore && (
+          <span className={mergeClasses(FIGURE_STYLE, "text-hero", score === null && "text-ink-3")}>
+            {score ?? "Unknown"}
+          </span>
+        )}
+        <span>
+          {score !== null && !hideScore && "of 10 · "}
+          {percent(coverage)} of factors had data
+        </span>
+      </p>
+      <ScoreMeter score={score} invert={invert} />
+    </div>
+    <ul>
+      {factors.map((factor) => (
+        <li
+          key={factor.key}
+          className="flex flex-wrap justify-between gap-x-6 gap-y-1 border-rule not-first:border-t py-2.5 text-copy"
+        >
+          <div className="min-w-[min(24ch,100%)] flex-1">
+            <p className="font-medium text-ink">{factor.label}</p>
+            <p className="text-ink-3 text-label">
+              {factor.score === null
+                ? "No data yet, so it doesn't count toward the score."
+                : factor.explanation}
+            </p>
+          </div>
+          <div className="text-right tabular-nums">
+            <p className={factor.score === null ? "text-ink-3" : "font-medium text-ink"}>
+              {factor.score?.toFixed(1) ?? "Unknown"}
+            </p>
+            <p className="text-ink-3 text-label">
+              {factor.value || "missing"} · weight {percent(factor.weight)}
+            </p>
+          </div>
+        </li>
+      ))}
+    </ul>
+    {note && <p className="text-ink-3 text-label">{note}</p>}
+  </div>
+);

@@ -1,0 +1,101 @@
+import { type ReactNode, useId } from "react";
+import { ExplainText, PlainUnknownValue } from "../explain.tsx";
+import { mergeClasses } from "../merge-classes.ts";
+import { RAISED_BLOCK } from "../surface.tsx";
+import { FIGURE_STYLE, LABEL_STYLE } from "../text-styles.ts";
+import { DeltaChip } from "./change.tsx";
+import { isBlankValue, type MetricTone, TONE_CLASS } from "./metric.tsx";
+
+export const STAT_SIZES = {
+  lg: `${FIGURE_STYLE} text-hero`,
+  md: `${FIGURE_STYLE} text-stat`,
+  sm: `${FIGURE_STYLE} text-section`,
+};
+
+interface StatCardProps {
+  label: ReactNode;
+  value?: ReactNode;
+  unknownReason?: string;
+  /** The change in percent against the period before; with `invertDelta` a fall is good. */
+  delta?: number | null;
+  invertDelta?: boolean;
+  /** A small text under the value. */
+  sub?: ReactNode;
+  /** Explains the label. */
+  hint?: ReactNode;
+  tone?: MetricTone;
+  size?: keyof typeof STAT_SIZES;
+  /** Draws the statistic on a card of its own. */
+  frame?: boolean;
+  align?: "start" | "end";
+  /** The id of the label. */
+  id?: string;
+}
+
+export function StatCard({
+  label,
+  value,
+  unknownReason,
+  delta,
+  invertDelta,
+  sub,
+  hint,
+  tone = "neutral",
+  size = "md",
+  frame = false,
+  align = "start",
+  id,
+}: StatCardProps) {
+  const ownId = useId();
+  const labelId = id ?? ownId;
+  return (
+    <div
+      data-slot="stat"
+      data-size={size}
+      className={mergeClasses("min-w-0", frame && `${RAISED_BLOCK} p-4`, align === "end" && "text-right")}
+    >
+      <div id={labelId} className={`truncate ${LABEL_STYLE}`}>
+        <ExplainText why={hint}>{label}</ExplainText>
+      </div>
+      <div
+        role="group"
+        aria-labelledby={labelId}
+        className={mergeClasses("mt-1", STAT_SIZES[size], TONE_CLASS[tone])}
+      >
+        {isBlankValue(value) ? <PlainUnknownValue why={unknownReason} /> : value}
+      </div>
+      {(sub || delta != null) && (
+        <div
+          className={mergeClasses(
+            "mt-0.5 flex min-w-0 items-baseline gap-1.5 text-ink-3 text-label",
+            align === "end" && "justify-end",
+          )}
+        >
+          <DeltaChip delta={delta} invert={invertDelta} />
+          <span className="truncate">{sub}</span>
+        </div>
+      )}
+    </div>
+  );
+}
+
+interface StatRowProps {
+  /** Names the row as a group. */
+  label?: string;
+  children: ReactNode;
+}
+
+export const StatRow = ({ label, children }: StatRowProps) => (
+  <div className="@container min-w-0">
+    <div
+      data-slot="stat-row"
+      {...(label && { role: "group", "aria-label": label })}
+      className={mergeClasses(
+        "grid @3xl:flex @xl:grid-cols-3 grid-cols-2 @3xl:flex-wrap gap-x-6 @3xl:gap-x-0 gap-y-4",
+        "@3xl:*:min-w-36 @3xl:*:flex-1 @3xl:*:px-6 @3xl:*:first:pl-0 @3xl:*:last:pr-0",
+      )}
+    >
+      {children}
+    </div>
+  </div>
+);

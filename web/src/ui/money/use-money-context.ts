@@ -1,0 +1,60 @@
+import { useQuery } from "@tanstack/react-query";
+import { resolveDataMode, useDataMode } from "#core/api/data-mode.ts";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
+
+/** What the user and the workspace can do about money that is missing. */
+export interface MoneyContext {
+  demo: boolean;
+  /** Whether the Amazon account is connected; null while that isn't known. */
+  connected: boolean | null;
+  canSync: boolean;
+}
+
+export const AMAZON_DATA_HREF = "/integrations#amazon-data";
+export const COSTS_HREF = "/inventory?tab=costs";
+
+export function useMoneyContext(): MoneyContext {
+  const me = useOptionalAuth()?.me;
+  const demo = resolveDataMode(useDataMode(), me?.data_mode) === "demo";
+  const { data: integrations } = useQuery({
+    queryKey: qk.integrations,
+    queryFn: endpoints.integrations,
+    enabled: !demo,
+  });
+  const isConnected = integrations?.some(
+    ({ key, status }) => key === "amazon_spapi" && status === "connected",
+  );
+  return {
+    demo,
+    connected: demo ? false : (isConnected ?? null),
+    canSync: !demo && me != null && me.role !== "viewer",
+  };
+}
+
+export function moneyEmptyAction({ demo, connected, canSync }: MoneyContext) {
+  if (demo) return null;
+  if (connected === false) {
+    return {
+      label: "Connect your Amazon account",
+      href: "/integrations",
+      body: "Connect your Amazon seller account, or upload a settlement report, and profit appears here.",
+    };
+  }
+  if (!canSync) return null;
+  return {
+    label: "Sync or upload Amazon data",
+    href: AMAZON_DATA_HREF,
+    body: "Amazon hasn't posted money for these days yet, or it isn't synced. Sync your account or upload a settlement report.",
+  };
+}
+
+export function moneyEmptyText(context: MoneyContext): string {
+  if (context.demo) {
+    return "The Demo Workspace has no sample payouts for these days. Choose another period, or connect your own account in your workspace to see real profit.";
+  }
+  return (
+    moneyEmptyAction(context)?.body ??
+    "Amazon hasn't posted money for these days yet. Someone who can sync this workspace can update it."
+  );
+}
