@@ -34,20 +34,8 @@ test.each([
   ["a code with more after it", answer(409, { code: "disabled_now", reason: "x" }), "refused", false, "x"],
   ["a missing source", answer(424, { capability: "keepa", reason: "No key" }), "connect", false, "No key"],
   ["a server fault", answer(503, "Down"), "outage", true, "Down"],
-  [
-    "a server fault that stays",
-    answer(503, { retryable: false, reason: "Gone" }),
-    "refused",
-    false,
-    "Gone",
-  ],
-  [
-    "an unknown answer that stays",
-    answer(418, { retryable: false, reason: "Tea" }),
-    "outage",
-    false,
-    "Tea",
-  ],
+  ["a server fault that stays", answer(503, { retryable: false, reason: "Gone" }), "refused", false, "Gone"],
+  ["an unknown answer that stays", answer(418, { retryable: false, reason: "Tea" }), "outage", false, "Tea"],
   ["too many requests", answer(429), "rate_limited", true, "Rate limit exceeded"],
   ["an ended session", answer(401), "signed_out", false, "Your session has expired"],
 ])("%s", (_name, error, kind, retryable, message) => {

@@ -5,7 +5,8 @@ const ANCHORS = ["[data-scroll-anchor]", '[data-slot="panel"], .ui-panel', "sect
 export function scrollListToTop(control: Element | null | undefined): void {
   const container = ANCHORS.map((anchor) => control?.closest(anchor)).find(Boolean);
   if (!container) return;
-  const target = container.querySelector<HTMLElement>('[data-slot="table-frame"]') ?? (container as HTMLElement);
+  const target =
+    container.querySelector<HTMLElement>('[data-slot="table-frame"]') ?? (container as HTMLElement);
 
   requestAnimationFrame(() => {
     const root = getComputedStyle(document.documentElement);

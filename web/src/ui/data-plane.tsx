@@ -1,0 +1,184 @@
+import { useQuery } from "@tanstack/react-query";
+import { createContext, type KeyboardEvent, type ReactNode, useContext } from "react";
+import { apiClient } from "#core/api/client.ts";
+import { type DataMode, resolveDataMode, useDataMode } from "#core/api/data-mode.ts";
+import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
+import { mergeClasses } from "./merge-classes.ts";
+import type { DataPlane } from "./record-planes.ts";
+import { SEGMENT, SEGMENT_GROUP } from "./text-styles.ts";
+
+/** Where something comes from: a plane, or both of them. */
+export type PlaneSource = DataPlane | "both";
+
+export const PLANE_LABELS: Record<PlaneSource, string> = {
+  amazon: "Amazon",
+  keepa: "Keepa",
+  both: "Amazon and Keepa",
+};
+
+/** The plane of the page around; the frame provides it. */
+export const PagePlaneContext = createContext<DataPlane | undefined>(undefined);
+export const usePagePlane = () => useContext(PagePlaneContext);
+
+interface PlaneProps {
+  plane: PlaneSource;
+  /** Most places know their source by context: only where it matters is the mark drawn. */
+  essential?: boolean;
+  className?: string;
+}
+
+/** A disc for Amazon, a ring for Keepa, half of each for both. */
+export const PlaneDot = ({ plane, essential, className }: PlaneProps) =>
+  essential ? (
+    <svg
+      viewBox="0 0 10 10"
+      aria-hidden="true"
+      fill="none"
+      className={mergeClasses("size-2 shrink-0 [stroke-width:1.6] aura:[stroke-width:2]", className)}
+    >
+      {plane === "amazon" && <circle cx="5" cy="5" r="4.5" className="fill-info" />}
+      {plane === "keepa" && <circle cx="5" cy="5" r="3.7" className="stroke-notable" />}
+      {plane === "both" && (
+        <>
+          <path d="M5 .5a4.5 4.5 0 0 0 0 9z" className="fill-info" />
+          <path d="M5 1.3a3.7 3.7 0 0 1 0 7.4" className="stroke-notable" />
+        </>
+      )}
+    </svg>
+  ) : null;
+
+interface PlaneMarkProps extends PlaneProps {
+  /** True for the plane's name. */
+  label?: boolean | string;
+  /** Hides the mark from assistive technology, where the text beside it already says it. */
+  decorative?: boolean;
+}
+
+export const PlaneMark = ({
+  plane,
+  label = false,
+  decorative = false,
+  essential,
+  className,
+}: PlaneMarkProps) =>
+  essential ? (
+    <span
+      data-slot="plane-mark"
+      aria-hidden={decorative || undefined}
+      className={mergeClasses(
+        "inline-flex items-center gap-1.5 whitespace-nowrap text-ink-2 text-label",
+        className,
+      )}
+    >
+      <PlaneDot plane={plane} essential />
+      {label === true ? PLANE_LABELS[plane] : label}
+      {!label && !decorative && <span className="sr-only">{PLANE_LABELS[plane]} data</span>}
+    </span>
+  ) : null;
+
+/** The line that names a block's source. */
+export const PlaneNote = ({
+  plane,
+  essential,
+  className,
+  children,
+}: PlaneProps & { children?: ReactNode }) =>
+  essential ? (
+    <p
+      data-slot="plane-note"
+      className={mergeClasses(
+        "flex items-center gap-1.5 text-ink-3 text-label [[data-slot=panel]>&]:px-panel [[data-slot=panel]>&]:py-2",
+        className,
+      )}
+    >
+      <PlaneDot plane={plane} essential />
+      {children ?? `${PLANE_LABELS[plane]} data`}
+    </p>
+  ) : null;
+
+const AMAZON_TEXTS: Record<DataMode, string> = {
+  live: "Amazon: connected",
+  demo: "Sample data (Demo Workspace)",
+  setup: "Amazon: not connected",
+  connecting: "Amazon: connecting",
+};
+
+const KEEPA_TEXTS = {
+  on: "Keepa: on",
+  off: "Keepa: off",
+  checking: "Keepa: checking",
+  unknown: "Keepa: couldn't check",
+};
+
+/** Is the marketplace account connected, is Keepa on? */
+export function usePlaneStatus() {
+  const mode = useDataMode();
+  const amazon = resolveDataMode(mode, useOptionalAuth()?.me?.data_mode) ?? "setup";
+  const { data, isError } = useQuery({
+    queryKey: ["keepa", "status"],
+    queryFn: ({ signal }) =>
+      apiClient.get<{ available: boolean }>("/keepa/status", { query: { live: false }, signal }),
+    staleTime: 300_000,
+    retry: false,
+  });
+  const answered = data?.available ? "on" : "off";
+  const keepa = isError ? "unknown" : data ? answered : "checking";
+  return { amazon, amazonText: AMAZON_TEXTS[amazon], keepa, keepaText: KEEPA_TEXTS[keepa] } as const;
+}
+
+interface PlaneSwitchProps {
+  value: DataPlane;
+  onChange: (plane: DataPlane) => void;
+  /** The accessible name of the choice. */
+  label: string;
+  labels?: Partial<Record<DataPlane, ReactNode>>;
+  order?: readonly DataPlane[];
+  className?: string;
+}
+
+const RESEARCH_LABELS: Record<DataPlane, string> = { amazon: "Amazon research", keepa: "Keepa research" };
+const STEPS: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
+
+export function PlaneSwitch({
+  value,
+  onChange,
+  label,
+  labels = {},
+  order = ["amazon", "keepa"],
+  className,
+}: PlaneSwitchProps) {
+  const step = (event: KeyboardEvent<HTMLButtonElement>) => {
+    const by = STEPS[event.key];
+    if (!by) return;
+    event.preventDefault();
+    const at = order.indexOf(event.currentTarget.dataset.plane as DataPlane);
+    const next = (at + by + order.length) % order.length;
+    onChange(order[next]!);
+    (event.currentTarget.parentElement!.children[next] as HTMLElement).focus();
+  };
+  return (
+    <div role="radiogroup" aria-label={label} className={mergeClasses(SEGMENT_GROUP, className)}>
+      {order.map((plane) => (
+        <button
+          key={plane}
+          type="button"
+          role="radio"
+          aria-checked={plane === value}
+          data-plane={plane}
+          data-state={plane === value ? "active" : "inactive"}
+          tabIndex={plane === value ? 0 : -1}
+          onClick={() => onChange(plane)}
+          onKeyDown={step}
+          className={mergeClasses(
+            SEGMENT,
+            plane === "amazon"
+              ? "aura:data-[state=active]:text-info"
+              : "aura:data-[state=active]:text-notable",
+          )}
+        >
+          {labels[plane] ?? RESEARCH_LABELS[plane]}
+        </button>
+      ))}
+    </div>
+  );
+}

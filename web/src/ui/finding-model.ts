@@ -1,0 +1,47 @@
+export type FindingSeverity = "critical" | "warning" | "info" | "unknown";
+
+export interface FindingMetric {
+  key: string;
+  label: string;
+  value: string;
+  /** Sets the value in the severity's colour. */
+  emphasis?: boolean;
+}
+
+export interface FindingChip {
+  key: string;
+  label: string;
+  detail?: string;
+  severity: FindingSeverity;
+}
+
+/** A problem, a thing to check or a note, with its reasons. */
+export interface Finding {
+  id: string;
+  severity: FindingSeverity;
+  eyebrow?: string;
+  label?: string;
+  title: string;
+  metrics: FindingMetric[];
+  chips: FindingChip[];
+  source?: string;
+  links: { href: string; label: string }[];
+  why: string[];
+  evidence: string[];
+  limitations: string[];
+}
+
+const counted = (one: string, many: string) => (count: number) => `${count} ${count === 1 ? one : many}`;
+
+export const SEVERITY_LABELS: Record<FindingSeverity, { label: string; group: (count: number) => string }> = {
+  critical: { label: "Problem", group: counted("problem", "problems") },
+  warning: { label: "To check", group: counted("to check", "to check") },
+  info: { label: "Note", group: counted("note", "notes") },
+  unknown: { label: "Unknown", group: counted("unknown", "unknown") },
+};
+
+/** The gravest first; severities without findings are left out. */
+export const groupBySeverity = (findings: readonly Finding[]) =>
+  (Object.keys(SEVERITY_LABELS) as FindingSeverity[])
+    .map((severity) => ({ severity, items: findings.filter((finding) => finding.severity === severity) }))
+    .filter(({ items }) => items.length > 0);

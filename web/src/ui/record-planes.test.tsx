@@ -1,0 +1,37 @@
+import { renderHook } from "@testing-library/react";
+import { MemoryRouter } from "react-router";
+import { expect, test } from "vitest";
+import { groupListsByName, mergePlaneLists, type PlaneCount, useRecordPlane } from "./record-planes.ts";
+
+test.each<[PlaneCount, PlaneCount, string, object]>([
+  [0, 3, "", { plane: "keepa", showSwitch: true, settled: true }],
+  [0, 3, "?plane=amazon", { plane: "amazon", showSwitch: true }],
+  [0, 0, "", { plane: "amazon", showSwitch: false, settled: true }],
+  [null, 0, "", { plane: "amazon", showSwitch: true, failed: true }],
+  [0, undefined, "", { plane: "amazon", showSwitch: false, settled: false }],
+  [2, 0, "?plane=keepa", { plane: "keepa" }],
+])("counts %s and %s with %j", (amazon, keepa, search, expected) => {
+  const { result } = renderHook(() => useRecordPlane({ amazon, keepa }), {
+    wrapper: ({ children }) => <MemoryRouter initialEntries={[`/leads${search}`]}>{children}</MemoryRouter>,
+  });
+  expect(result.current).toMatchObject(expected);
+});
+
+test("both planes' rows in one order, those without a key last", () => {
+  const lists = { amazon: [{ at: 5 }, { at: null }], keepa: [{ at: 5 }, { at: 9 }] };
+  const order = (ascending?: boolean) =>
+    mergePlaneLists(lists, (row) => row.at, ascending).map(({ at, plane }) => `${at} ${plane}`);
+  expect(order()).toEqual(["9 keepa", "5 amazon", "5 keepa", "null amazon"]);
+  expect(order(true)).toEqual(["5 amazon", "5 keepa", "9 keepa", "null amazon"]);
+});
+
+test("lists of one name stand together under the first one's spelling", () => {
+  const groups = groupListsByName({
+    amazon: [{ name: " Toys" }],
+    keepa: [{ name: "toys" }, { name: "Art" }],
+  });
+  expect(groups.map(({ name, lists }) => [name, lists.map(({ plane }) => plane)])).toEqual([
+    [" Toys", ["amazon", "keepa"]],
+    ["Art", ["keepa"]],
+  ]);
+});

@@ -1,0 +1,296 @@
+import { RotateCw } from "lucide-react";
+import { type ReactNode, useEffect, useState } from "react";
+import { isApiError } from "#core/api/api-error.ts";
+import { Button } from "./button.tsx";
+import { classifyApiError, describeError, errorMessage } from "./classify-error.ts";
+import { humanizeLabel } from "./format.ts";
+import { Link } from "./link.tsx";
+import { mergeClasses } from "./merge-classes.ts";
+import { StateBlock } from "./state-block.tsx";
+
+interface BlockProps {
+  className?: string;
+}
+
+interface EmptyStateProps extends BlockProps {
+  title: ReactNode;
+  children?: ReactNode;
+  actions?: ReactNode;
+}
+
+export const EmptyState = (props: EmptyStateProps) => <StateBlock {...props} />;
+
+interface NoMatchesProps extends BlockProps {
+  children?: ReactNode;
+  onClear?: () => void;
+  clearLabel?: string;
+}
+
+export const NoMatches = ({
+  children = "Nothing matches these filters.",
+  onClear,
+  clearLabel = "Clear filters",
+  className,
+}: NoMatchesProps) => (
+  <div
+    role="status"
+    data-slot="no-matches"
+    className={mergeClasses(
+      "grid justify-items-center gap-2 px-4 py-10 text-center text-copy text-ink-2",
+      className,
+    )}
+  >
+    <div>{children}</div>
+    {onClear && (
+      <Button type="button" variant="ghost" size="sm" onClick={onClear}>
+        {clearLabel}
+      </Button>
+    )}
+  </div>
+);
+
+interface NotEnoughDataProps extends BlockProps {
+  title?: ReactNode;
+  /** Names of the inputs that are missing, as the service spells them. */
+  missing?: readonly string[];
+  children?: ReactNode;
+}
+
+export const NotEnoughData = ({
+  title = "Not enough data yet",
+  missing = [],
+  children,
+  className,
+}: NotEnoughDataProps) => (
+  <StateBlock title={title} tone="warning" className={className}>
+    {children}
+    {missing.length > 0 && <p>Missing: {missing.map(humanizeLabel).join(", ")}</p>}
+  </StateBlock>
+);
+
+interface ConnectionNeededProps extends BlockProps {
+  capability?: string;
+  reason?: ReactNode;
+  /** A sentence on what can be done without the connection. */
+  stillWorks?: ReactNode;
+}
+
+export const ConnectionNeeded = ({ capability, reason, stillWorks, className }: ConnectionNeededProps) => (
+  <StateBlock
+    title={capability ? `Connection needed: ${humanizeLabel(capability)}` : "Connection needed"}
+    tone="beacon"
+    role="status"
+    actions={<LinkButton href="/integrations">Go to Integrations</LinkButton>}
+    className={className}
+  >
+    {reason || "This needs a data source that isn't connected yet. Connecting one takes a couple of minutes."}
+    {stillWorks && <> {stillWorks}</>}
+  </StateBlock>
+);
+
+interface NotSetUpProps extends BlockProps {
+  title?: ReactNode;
+  children?: ReactNode;
+  /** Where it is set up; empty for no link. */
+  href?: string;
+  action?: ReactNode;
+}
+
+export const NotSetUp = ({
+  title = "Not set up yet",
+  children,
+  href = "/settings",
+  action = "Open Settings",
+  className,
+}: NotSetUpProps) => (
+  <StateBlock
+    title={title}
+    role="status"
+    actions={href && <LinkButton href={href}>{action}</LinkButton>}
+    className={className}
+  >
+    {children || "This isn't configured for your workspace yet."}
+  </StateBlock>
+);
+
+interface TooManyRequestsProps extends BlockProps {
+  /** Seconds until another try makes sense. */
+  retryAfter?: number;
+  onRetry?: () => void;
+}
+
+export function TooManyRequests({ retryAfter = 0, onRetry, className }: TooManyRequestsProps) {
+  const [left, setLeft] = useState(Math.ceil(retryAfter));
+  useEffect(() => {
+    if (left <= 0) return;
+    const timer = setTimeout(() => setLeft(left - 1), 1000);
+    return () => clearTimeout(timer);
+  }, [left]);
+
+  return (
+    <StateBlock
+      title="Too many requests"
+      tone="warning"
+      role="status"
+      actions={
+        onRetry && (
+          <RetryButton onRetry={onRetry} disabled={left > 0}>
+            {left > 0 ? `Retry in ${left}s` : "Retry"}
+          </RetryButton>
+        )
+      }
+      className={className}
+    >
+      Too many requests in a short time. Wait a moment, then try again.
+    </StateBlock>
+  );
+}
+
+interface SessionEndedProps extends BlockProps {
+  /** The organization asks for a second factor that this session lacks. */
+  mfa?: boolean;
+}
+
+export const SessionEnded = ({ mfa = false, className }: SessionEndedProps) => (
+  <StateBlock
+    title={mfa ? "Multi-factor authentication required" : "Your session has ended"}
+    tone="warning"
+    role="alert"
+    actions={
+      <LinkButton href={mfa ? "/login?reason=mfa" : "/login"} variant="primary">
+        Sign in again
+      </LinkButton>
+    }
+    className={className}
+  >
+    {mfa
+      ? "Your organization requires an authenticator app (TOTP). Sign in again and complete the verification step."
+      : "Sign in again to continue. You keep everything you saved."}
+  </StateBlock>
+);
+
+interface NoAccessProps extends BlockProps {
+  message?: ReactNode;
+}
+
+export const NoAccess = ({ message, className }: NoAccessProps) => (
+  <StateBlock title="You don't have access to this" tone="danger" role="alert" className={className}>
+    {message || "Your role in this organization doesn't allow this action. Ask an owner or admin for access."}
+  </StateBlock>
+);
+
+interface ErrorStateProps extends BlockProps {
+  error: unknown;
+  onRetry?: () => void;
+  /** What was being loaded, such as "your restock plan". */
+  thing?: string;
+  /** What a page about one record shows, such as "upload". */
+  object?: string;
+  notFoundTitle?: string;
+  /** The way back from a record that doesn't exist. */
+  back?: { href: string; label: string };
+}
+
+/** The screen of a failed load. The error decides which one; pages only add the words for their subject. */
+export function ErrorState({
+  error,
+  onRetry,
+  thing,
+  object,
+  notFoundTitle,
+  back,
+  className,
+}: ErrorStateProps) {
+  const { kind, retryable, capability, message } = classifyApiError(error);
+  const described = describeError(error, { thing, object });
+
+  switch (kind) {
+    case "connect":
+      return <ConnectionNeeded capability={capability} reason={message} className={className} />;
+    case "setup":
+      return <NotSetUp className={className}>{message}</NotSetUp>;
+    case "rate_limited":
+      return (
+        <TooManyRequests
+          retryAfter={isApiError(error) ? error.retryAfter : undefined}
+          onRetry={onRetry}
+          className={className}
+        />
+      );
+    case "signed_out":
+      return <SessionEnded mfa={isMfaRequiredMessage(message)} className={className} />;
+    case "not_found":
+      return (
+        <EmptyState
+          title={notFoundTitle ?? (object ? described.title : "Not found")}
+          actions={
+            back && (
+              <LinkButton href={back.href} variant="secondary">
+                {back.label}
+              </LinkButton>
+            )
+          }
+          className={className}
+        >
+          {object ? described.message : message}
+        </EmptyState>
+      );
+  }
+
+  if (isApiError(error) && error.kind === "forbidden") {
+    return <NoAccess message={error.message} className={className} />;
+  }
+  const offline = isApiError(error) && error.kind === "network";
+  const failed = kind === "refused" ? "This couldn't be done" : describeError(error, { thing }).title;
+  return (
+    <StateBlock
+      title={offline ? "Can't reach Zanquill" : failed}
+      tone="danger"
+      role="alert"
+      actions={onRetry && retryable && <RetryButton onRetry={onRetry}>Try again</RetryButton>}
+      className={className}
+    >
+      {errorMessage(error)}
+      {!offline && <ErrorDetails status={described.status} requestId={described.requestId} />}
+    </StateBlock>
+  );
+}
+
+const isMfaRequiredMessage = (message: string) => /multi-factor authentication required/i.test(message);
+
+function ErrorDetails({ status, requestId }: { status?: number; requestId?: string }) {
+  if (!requestId) return null;
+  return (
+    <details className="mt-1.5 text-label text-ink-3">
+      <summary className="w-fit rounded-tag hover:text-ink-2">Details</summary>
+      <code className="mt-1 block break-all select-all">
+        {status ? `HTTP ${status} · ` : ""}request {requestId}
+      </code>
+    </details>
+  );
+}
+
+interface RetryButtonProps {
+  onRetry: () => void;
+  disabled?: boolean;
+  children: ReactNode;
+}
+
+const RetryButton = ({ onRetry, disabled, children }: RetryButtonProps) => (
+  <Button type="button" size="sm" disabled={disabled} onClick={() => onRetry()} className="tabular-nums">
+    <RotateCw aria-hidden="true" />
+    {children}
+  </Button>
+);
+
+interface LinkButtonProps {
+  href: string;
+  variant?: "quiet" | "primary" | "secondary";
+  children: ReactNode;
+}
+
+const LinkButton = ({ href, variant = "quiet", children }: LinkButtonProps) => (
+  <Button asChild size="sm" variant={variant}>
+    <Link href={href}>{children}</Link>
+  </Button>
+);

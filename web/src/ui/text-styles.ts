@@ -1,0 +1,14 @@
+/** The small upper-case line over figures, columns and sections. */
+export const LABEL_STYLE = "text-meta font-semibold uppercase tracking-[0.05em] text-ink-3";
+
+/** A figure that stands on its own. */
+export const FIGURE_STYLE = "font-title font-semibold tabular-nums lining-nums tracking-tight text-ink";
+
+/** The opening movement of what floats above the page. */
+export const POP_IN =
+  "transition-[opacity,scale] duration-150 ease-out starting:scale-[0.98] starting:opacity-0";
+
+/** A boxed row of choices of which one is on, and one of them; `data-state` tells which. */
+export const SEGMENT_GROUP = "inline-flex w-fit items-center gap-0.5 rounded-ctl bg-well p-0.5";
+export const SEGMENT =
+  "inline-flex h-7 items-center justify-center gap-1.5 whitespace-nowrap rounded-[calc(var(--round-ctl)-2px)] px-2.5 font-medium text-control text-ink-2 transition-colors hover:text-ink data-[state=active]:bg-tab-on data-[state=active]:text-ink data-[state=active]:shadow-control aura:px-3";
