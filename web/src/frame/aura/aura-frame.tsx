@@ -1,7 +1,53 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { Sheet, SheetContent, SheetTitle } from "#ui/sheet.tsx";
+import { AssistantDock } from "../assistant/assistant-dock.tsx";
+import { CompareTray } from "../compare/compare-tray.tsx";
+import { MainRegion, SkipLink, useFrameServices } from "../frame-parts.tsx";
+import { useRecordRecentPages } from "../recent-pages.ts";
+import { AuraHeader } from "./aura-header.tsx";
+import { AuraSidebar } from "./aura-sidebar.tsx";
+import { useAuraSidebarCollapsed } from "./sidebar-state.ts";
 
-export const AuraFrame = ({ children }: { children: ReactNode }) => (
-  <main id="main" tabIndex={-1}>
-    {children}
-  </main>
-);
+export function AuraFrame({ children }: { children: ReactNode }) {
+  const [isCollapsed, setCollapsed] = useAuraSidebarCollapsed();
+  const [isDrawerOpen, setDrawerOpen] = useState(false);
+  const { openShortcuts, shortcutsDialog } = useFrameServices(() => setCollapsed(!isCollapsed));
+  useRecordRecentPages();
+  return (
+    <>
+      <SkipLink />
+      <div className="flex min-h-dvh">
+        <aside
+          aria-label="Sidebar"
+          className={mergeClasses(
+            "sticky top-0 h-dvh shrink-0 overflow-hidden border-rule border-r bg-rail transition-[width] duration-200 ease-out max-lg:hidden",
+            isCollapsed ? "w-18" : "w-62",
+          )}
+        >
+          <AuraSidebar collapsed={isCollapsed} openShortcuts={openShortcuts} />
+        </aside>
+        <Sheet open={isDrawerOpen} onOpenChange={setDrawerOpen}>
+          <SheetContent
+            side="left"
+            showCloseButton={false}
+            aria-describedby={undefined}
+            className="w-72 overflow-hidden bg-rail"
+          >
+            <SheetTitle className="sr-only">Navigation</SheetTitle>
+            <AuraSidebar onNavigate={() => setDrawerOpen(false)} openShortcuts={openShortcuts} />
+          </SheetContent>
+        </Sheet>
+        <div className="flex min-w-0 flex-1 flex-col">
+          <AuraHeader openNavigation={() => setDrawerOpen(true)} />
+          <div className="flex flex-1">
+            <MainRegion className="pt-6 pb-10">{children}</MainRegion>
+            <AssistantDock />
+          </div>
+        </div>
+      </div>
+      <CompareTray />
+      {shortcutsDialog}
+    </>
+  );
+}

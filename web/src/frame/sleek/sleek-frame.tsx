@@ -1,7 +1,42 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useRef } from "react";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { AssistantDock } from "../assistant/assistant-dock.tsx";
+import { CompareTray } from "../compare/compare-tray.tsx";
+import { DataNotice } from "../data-notice.tsx";
+import { MainRegion, SkipLink, useFrameServices } from "../frame-parts.tsx";
+import { useHeaderHeight } from "../header-height.ts";
+import { usePageMap } from "../page-map.tsx";
+import { SleekSidebar } from "./sleek-sidebar.tsx";
+import { TopBar } from "./top-bar.tsx";
 
-export const SleekFrame = ({ children }: { children: ReactNode }) => (
-  <main id="main" tabIndex={-1}>
-    {children}
-  </main>
-);
+export function SleekFrame({ children }: { children: ReactNode }) {
+  const { demoMode } = useAuth();
+  const [isMapOpen, setMapOpen] = usePageMap();
+  const { openShortcuts, shortcutsDialog } = useFrameServices(() => setMapOpen(!isMapOpen));
+  const header = useRef<HTMLElement>(null);
+  useHeaderHeight(header);
+  return (
+    <>
+      <SkipLink />
+      <div className="flex min-h-dvh" style={{ "--foot-occupied": "0px" }}>
+        <SleekSidebar openShortcuts={openShortcuts} />
+        <div className="flex min-w-0 flex-1 flex-col">
+          <header
+            ref={header}
+            data-app-header=""
+            className="pointer-events-none sticky top-0 z-30 grid gap-2 bg-page pt-2 pr-2 *:pointer-events-auto max-sm:pl-2"
+          >
+            <TopBar openShortcuts={openShortcuts} />
+            <DataNotice fallbackDemo={demoMode} />
+          </header>
+          <div className="flex flex-1">
+            <MainRegion className="pt-5 pb-[calc(var(--foot-occupied)+2rem)]">{children}</MainRegion>
+            <AssistantDock />
+          </div>
+        </div>
+      </div>
+      <CompareTray />
+      {shortcutsDialog}
+    </>
+  );
+}

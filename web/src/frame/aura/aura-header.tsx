@@ -1,0 +1,74 @@
+import { Menu, Search, Sparkles } from "lucide-react";
+import { useRef } from "react";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { usePathname } from "#core/session/router-hooks.ts";
+import { Button } from "#ui/button.tsx";
+import { AccountMenu } from "../account-menu.tsx";
+import { useAssistant } from "../assistant/assistant-state.tsx";
+import { useCommandPalette } from "../command-palette/command-palette.tsx";
+import { DataNotice } from "../data-notice.tsx";
+import { useHeaderHeight } from "../header-height.ts";
+import { formatKeyCombo } from "../keys.ts";
+import { NotificationBell } from "../notification-bell.tsx";
+import { SearchButton } from "../search-button.tsx";
+import { ThemeSwitch } from "../theme-switch.tsx";
+import { Breadcrumb } from "./breadcrumb.tsx";
+
+export function AuraHeader({ openNavigation }: { openNavigation: () => void }) {
+  const header = useRef<HTMLElement>(null);
+  useHeaderHeight(header);
+  const { demoMode } = useAuth();
+  const { sheetOpen, setSheetOpen } = useAssistant();
+  const palette = useCommandPalette();
+  return (
+    <header
+      ref={header}
+      data-app-header=""
+      className="sticky top-0 z-30 border-rule border-b bg-page/85 backdrop-blur-lg"
+    >
+      <div className="flex h-14 items-center gap-2 px-4 lg:px-6">
+        <Button
+          variant="plain"
+          size="icon"
+          aria-label="Open navigation"
+          onClick={openNavigation}
+          className="-ml-2 lg:hidden"
+        >
+          <Menu aria-hidden="true" />
+        </Button>
+        <Breadcrumb />
+        <div className="ml-auto flex shrink-0 items-center gap-2">
+          <SearchButton className="w-48 max-md:hidden xl:w-64 2xl:w-80" />
+          <Button
+            variant="plain"
+            size="icon"
+            aria-label="Search pages and products"
+            onClick={palette.open}
+            className="md:hidden"
+          >
+            <Search aria-hidden="true" />
+          </Button>
+          {usePathname() !== "/assistant" && (
+            <Button
+              variant={sheetOpen ? "primary" : "plain"}
+              title={`Assistant (${formatKeyCombo("mod+J")})`}
+              aria-expanded={sheetOpen}
+              aria-controls="assistant-dock"
+              onClick={() => setSheetOpen(!sheetOpen)}
+              className="max-xl:size-8 max-xl:px-0"
+            >
+              <Sparkles aria-hidden="true" />
+              <span className="max-xl:hidden">Ask</span>
+              <span className="sr-only xl:hidden">Open assistant</span>
+            </Button>
+          )}
+          <NotificationBell />
+          <ThemeSwitch />
+          <span className="h-5 w-px bg-line max-sm:hidden" />
+          <AccountMenu />
+        </div>
+      </div>
+      <DataNotice fallbackDemo={demoMode} />
+    </header>
+  );
+}

@@ -1,0 +1,44 @@
+import { useState } from "react";
+import { readStorage, writeStorage } from "#ui/layout/stored-state.ts";
+import { createStoredValue, useStoredValue } from "../stored-value.ts";
+import { useMediaQuery } from "../use-media-query.ts";
+
+const collapsed = createStoredValue<boolean | null>(
+  "zq-aura-sidebar-collapsed",
+  (text) => {
+    const value: unknown = JSON.parse(text);
+    return typeof value === "boolean" ? value : null;
+  },
+  null,
+);
+
+const setCollapsed = (value: boolean) => collapsed.write(value, JSON.stringify(value));
+
+/** Whether the docked sidebar shows icons only; until somebody chose, the window's width decides. */
+export function useAuraSidebarCollapsed() {
+  const isNarrow = useMediaQuery("(max-width: 1279.98px)");
+  return [useStoredValue(collapsed) ?? isNarrow, setCollapsed] as const;
+}
+
+const OPEN_KEY = "zq-aura-nav-open";
+
+function readOpenGroups(): Record<string, boolean> {
+  try {
+    const stored: unknown = JSON.parse(readStorage(OPEN_KEY) ?? "{}");
+    const entries = Object.entries(stored ?? {}).filter(([, open]) => typeof open === "boolean");
+    return Object.fromEntries(entries);
+  } catch {
+    return {};
+  }
+}
+
+/** The groups that were opened or closed by hand. */
+export function useOpenGroups() {
+  const [groups, setGroups] = useState(readOpenGroups);
+  const setOpen = (label: string, open: boolean) => {
+    const next = { ...groups, [label]: open };
+    setGroups(next);
+    writeStorage(OPEN_KEY, JSON.stringify(next));
+  };
+  return [groups, setOpen] as const;
+}

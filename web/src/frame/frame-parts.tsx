@@ -1,0 +1,64 @@
+import { type ReactNode, useEffect, useState } from "react";
+import { useNavigationType } from "react-router";
+import { usePathname } from "#core/session/router-hooks.ts";
+import { PagePlaneContext } from "#ui/data-plane.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import type { DataPlane } from "#ui/record-planes.ts";
+import { useResolvedDensity } from "#ui/table/density.ts";
+import { planeOfPath } from "./catalog.ts";
+import { useFrameKeys } from "./frame-keys.ts";
+import { KeyboardShortcutsDialog } from "./keyboard-shortcuts.tsx";
+import { useDocumentTitle } from "./page-titles.ts";
+
+export const SkipLink = () => (
+  <a
+    href="#main"
+    className="fixed top-2 left-2 z-70 rounded-ctl bg-accent px-3 py-2 font-medium text-control text-on-accent shadow-pop not-focus:sr-only"
+  >
+    Skip to content
+  </a>
+);
+
+interface MainRegionProps {
+  className?: string;
+  children: ReactNode;
+}
+
+export function MainRegion({ className, children }: MainRegionProps) {
+  const path = usePathname();
+  useTopOfNewPages(path);
+  return (
+    <main
+      id="main"
+      tabIndex={-1}
+      data-density={useResolvedDensity()}
+      className={mergeClasses(
+        "@container/main mx-auto w-full min-w-0 max-w-[1680px] px-4 outline-none sm:px-5 lg:px-6 min-[1440px]:px-8",
+        className,
+      )}
+    >
+      <PagePlaneContext value={planeOfPath(path) as DataPlane}>{children}</PagePlaneContext>
+    </main>
+  );
+}
+
+/** A page opens at its top; going back in the history, the browser finds the old place again. */
+function useTopOfNewPages(path: string): void {
+  const isReturn = useNavigationType() === "POP";
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new path is what it waits for
+  useEffect(() => {
+    if (!isReturn) window.scrollTo(0, 0);
+  }, [path]);
+}
+
+/** What both frames do besides drawing: the window's title, the global keys and their list. */
+export function useFrameServices(toggleNavigation: () => void) {
+  const [isShortcutsOpen, setShortcutsOpen] = useState(false);
+  const openShortcuts = () => setShortcutsOpen(true);
+  useDocumentTitle();
+  useFrameKeys(openShortcuts, toggleNavigation);
+  return {
+    openShortcuts,
+    shortcutsDialog: <KeyboardShortcutsDialog open={isShortcutsOpen} onOpenChange={setShortcutsOpen} />,
+  };
+}

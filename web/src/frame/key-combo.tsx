@@ -1,0 +1,19 @@
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { formatKeyCombo } from "./keys.ts";
+
+interface KeyComboProps {
+  combo: string;
+  className?: string;
+}
+
+/** A key cap. */
+export const KeyCombo = ({ combo, className }: KeyComboProps) => (
+  <kbd
+    className={mergeClasses(
+      "whitespace-nowrap rounded-tag px-1.5 py-0.5 font-medium font-sans text-caption text-ink-3 leading-none inset-ring inset-ring-line",
+      className,
+    )}
+  >
+    {formatKeyCombo(combo)}
+  </kbd>
+);

@@ -1,0 +1,32 @@
+/** Apple writes its modifiers as symbols. */
+export function isApplePlatform(): boolean {
+  if (typeof navigator === "undefined") return false;
+  const { userAgentData } = navigator as Navigator & { userAgentData?: { platform?: string } };
+  return /mac|iphone|ipad|ipod/i.test(userAgentData?.platform || navigator.platform || navigator.userAgent);
+}
+
+export const modKeyLabel = (apple = isApplePlatform()): string => (apple ? "⌘" : "Ctrl");
+
+/** Writes a combination such as "mod+K" the way the platform does. */
+export function formatKeyCombo(combo: string, apple = isApplePlatform()): string {
+  const parts = combo.split("+").map((part) => part.trim());
+  if (parts.length === 1) return combo;
+  const modifiers: Record<string, string> = {
+    mod: modKeyLabel(apple),
+    shift: apple ? "⇧" : "Shift",
+    alt: apple ? "⌥" : "Alt",
+  };
+  return parts
+    .map((part) => modifiers[part.toLowerCase()] ?? (part.length === 1 ? part.toUpperCase() : part))
+    .join(apple ? "" : "+");
+}
+
+const KEYLESS_INPUTS = ["checkbox", "radio", "button", "submit", "reset", "range", "color", "file"];
+
+/** Whether keys pressed there are text, so that single-key shortcuts keep away. */
+export function isTypingTarget(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  if (target.isContentEditable || target.matches("textarea, select")) return true;
+  if (target instanceof HTMLInputElement) return !KEYLESS_INPUTS.includes(target.type);
+  return target.closest("[role=combobox], [role=textbox]") !== null;
+}

@@ -1,0 +1,104 @@
+import { useIsMutating } from "@tanstack/react-query";
+import { type ReactNode, useState } from "react";
+import { Button } from "#ui/button.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "#ui/dialog.tsx";
+import { LAYOUTS, type LayoutName } from "#ui/layout/layouts.ts";
+import { chooseLayout, useLayout } from "#ui/layout/store.ts";
+import { listUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+
+interface PendingSwitch {
+  layout: LayoutName;
+  unsaved: string[];
+}
+
+interface LayoutSwitchGuard {
+  layout: LayoutName;
+  /** Switches at once when nothing gets lost by it; otherwise asks first. */
+  request(layout: LayoutName): void;
+  /** The question; whoever asks for a switch draws it. */
+  dialog: ReactNode;
+}
+
+/** The one way to another layout: a switch draws the page anew, and with it every form. */
+export function useLayoutSwitchGuard(): LayoutSwitchGuard {
+  const { layout } = useLayout();
+  const isSending = useIsMutating() > 0;
+  const [pending, setPending] = useState<PendingSwitch | null>(null);
+
+  function request(next: LayoutName) {
+    if (next === layout) return;
+    const unsaved = listUnsavedChanges();
+    if (unsaved.length === 0 && !isSending) chooseLayout(next);
+    else setPending({ layout: next, unsaved });
+  }
+
+  const close = () => setPending(null);
+  return {
+    layout,
+    request,
+    dialog: (
+      <Dialog open={pending !== null} onOpenChange={(open) => open || close()}>
+        {pending && (
+          <SwitchQuestion
+            {...pending}
+            isSending={isSending}
+            onCancel={close}
+            onConfirm={() => {
+              close();
+              chooseLayout(pending.layout);
+            }}
+          />
+        )}
+      </Dialog>
+    ),
+  };
+}
+
+interface SwitchQuestionProps extends PendingSwitch {
+  isSending: boolean;
+  onCancel(): void;
+  onConfirm(): void;
+}
+
+function SwitchQuestion({ layout, unsaved, isSending, onCancel, onConfirm }: SwitchQuestionProps) {
+  const { label } = LAYOUTS.find((option) => option.layout === layout)!;
+  const hasUnsaved = unsaved.length > 0;
+  return (
+    <DialogContent size="sm" data-testid="layout-switch-guard">
+      <DialogHeader>
+        <DialogTitle>Switch to {label}?</DialogTitle>
+        <DialogDescription asChild>
+          <div className="grid gap-2">
+            <p>
+              Switching keeps this page, your data and anything running on the server, but it redraws the
+              screen.
+            </p>
+            {hasUnsaved && (
+              <p>
+                Switching discards your unsaved changes in{" "}
+                <strong className="font-medium text-ink">{unsaved.join(", ")}</strong>. Save them first, or
+                switch anyway.
+              </p>
+            )}
+            {isSending && <p>Zanquill is still sending an action. You can switch once it finishes.</p>}
+          </div>
+        </DialogDescription>
+      </DialogHeader>
+      <DialogFooter>
+        <Button variant="quiet" onClick={onCancel}>
+          Keep working
+        </Button>
+        <Button variant="primary" disabled={isSending} onClick={onConfirm}>
+          {hasUnsaved ? "Discard and switch" : `Switch to ${label}`}
+        </Button>
+      </DialogFooter>
+    </DialogContent>
+  );
+}

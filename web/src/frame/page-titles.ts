@@ -1,0 +1,99 @@
+import { useEffect } from "react";
+import { usePathname } from "#core/session/router-hooks.ts";
+
+const PRODUCT = "Zanquill";
+
+/** A sub-page names the page it belongs to behind a middle dot. */
+export const ROUTE_TITLES: Record<string, string> = {
+  "/": "Overview",
+  "/alerts": "Alert rules",
+  "/assistant": "Assistant",
+  "/brands": "Brands",
+  "/business": "Profit Analytics",
+  "/calculator": "Profit Calculator",
+  "/competitors": "Seller Tracking",
+  "/integrations": "Integrations",
+  "/inventory": "Inventory",
+  "/inventory/aging": "Inventory aging · Inventory",
+  "/inventory/bundles": "Bundles · Inventory",
+  "/inventory/restock": "Restock · Inventory",
+  "/keepa": "Product Finder",
+  "/leads": "Leads",
+  "/listings": "Listings",
+  "/listings/bulk": "Bulk upload · Listings",
+  "/listings/new": "New offer · Listings",
+  "/market": "Market Analysis",
+  "/notifications": "Notifications",
+  "/profit-analytics": "Profit Analytics",
+  "/reports": "Reports",
+  "/repricer": "Repricer",
+  "/repricer/analytics": "Analytics · Repricer",
+  "/repricer/strategies": "Strategies · Repricer",
+  "/repricer/workflows": "Workflows · Repricer",
+  "/research": "Product Research",
+  "/research/compare": "Compare products · Product Research",
+  "/reviews": "Review requests",
+  "/saved": "Saved Research",
+  "/sellers": "Sellers",
+  "/sellers/compare": "Compare sellers · Sellers",
+  "/settings": "Targets & costs · Settings",
+  "/settings/about": "About · Settings",
+  "/settings/account": "Account · Settings",
+  "/settings/sheets": "Google Sheets export · Settings",
+  "/settings/workspace": "Workspace · Settings",
+  "/settings/audit-log": "Audit log · Settings",
+  "/settings/data-sources": "Data sources · Settings",
+  "/settings/keepa-tokens": "Keepa tokens · Settings",
+  "/settings/notifications": "Notifications · Settings",
+  "/settings/repricer": "Repricer · Settings",
+  "/settings/sku-formats": "SKU formats · Settings",
+  "/shipments": "Shipments",
+  "/subcategories": "Subcategories",
+  "/ungating": "Ungating",
+  "/ungating/batches": "Bulk eligibility checks · Ungating",
+  "/watchlists": "Watchlists",
+};
+
+function decode(segment: string): string {
+  try {
+    return decodeURIComponent(segment);
+  } catch {
+    return segment;
+  }
+}
+
+const TITLE_PATTERNS: [RegExp, (segment: string) => string][] = [
+  [/^\/research\/([^/]+)$/, (asin) => `${decode(asin).toUpperCase()} · Product Research`],
+  [/^\/brands\/([^/]+)$/, (brand) => `${decode(brand)} · Brands`],
+  [/^\/sellers\/([^/]+)$/, (seller) => `${decode(seller)} · Sellers`],
+  [/^\/competitors\/([^/]+)$/, () => "Tracked seller · Seller Tracking"],
+  [/^\/shipments\/([^/]+)(?:\/[^/]+)?$/, () => "Shipment · Shipments"],
+  [/^\/repricer\/listings\/([^/]+)$/, () => "Listing · Repricer"],
+];
+
+/** The title of a page without an entry, from its address and the page above it. */
+function titleBelow(path: string): string | undefined {
+  const cut = path.lastIndexOf("/");
+  const parent = cut > 0 ? ROUTE_TITLES[path.slice(0, cut)] : undefined;
+  if (!parent) return undefined;
+  const name = decode(path.slice(cut + 1)).replaceAll("-", " ");
+  return `${name.charAt(0).toUpperCase()}${name.slice(1)} · ${parent.split(" · ").at(-1)}`;
+}
+
+export function pageTitleOf(address: string): string | undefined {
+  const path = address.replace(/\/+$/, "") || "/";
+  if (ROUTE_TITLES[path]) return ROUTE_TITLES[path];
+  for (const [pattern, titleOf] of TITLE_PATTERNS) {
+    const match = pattern.exec(path);
+    if (match) return titleOf(match[1]!);
+  }
+  return titleBelow(path);
+}
+
+/** Keeps the window's title in step with the page. */
+export function useDocumentTitle(): void {
+  const title = pageTitleOf(usePathname());
+  useEffect(() => {
+    document.title = title ? `${title} · ${PRODUCT}` : PRODUCT;
+  }, [title]);
+}

@@ -1,0 +1,117 @@
+import { Keyboard, PanelLeftOpen, Search } from "lucide-react";
+import type { ComponentProps, ReactElement } from "react";
+import { usePathname } from "#core/session/router-hooks.ts";
+import { Button } from "#ui/button.tsx";
+import { Link } from "#ui/link.tsx";
+import { Logo } from "#ui/logo.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { Tooltip, TooltipContent, TooltipTrigger } from "#ui/tooltip.tsx";
+import { AccountMenu } from "../account-menu.tsx";
+import { currentCatalogPage } from "../catalog.ts";
+import { useCommandPalette } from "../command-palette/command-palette.tsx";
+import { FrameFooter } from "../frame-footer.tsx";
+import { formatKeyCombo } from "../keys.ts";
+import { useUnreadNotificationCount } from "../notification-bell.tsx";
+import { useRovingFocus } from "../roving-focus.ts";
+import { SLEEK_NAV_GROUPS } from "./nav-groups.ts";
+
+const Tip = ({ text, children }: { text: string; children: ReactElement }) => (
+  <Tooltip>
+    <TooltipTrigger asChild>{children}</TooltipTrigger>
+    <TooltipContent side="right" sideOffset={10}>
+      {text}
+    </TooltipContent>
+  </Tooltip>
+);
+
+interface RailButtonProps extends ComponentProps<"button"> {
+  label: string;
+  tip?: string;
+}
+
+const RailButton = ({ label, tip = label, ...attributes }: RailButtonProps) => (
+  <Tip text={tip}>
+    <Button variant="plain" size="icon" aria-label={label} {...attributes} />
+  </Tip>
+);
+
+interface SidebarRailProps {
+  /** Called with the button that asks, which gets the focus back later. */
+  onExpand: (opener: HTMLElement) => void;
+  isFloating: boolean;
+  openShortcuts: () => void;
+}
+
+/** The sidebar as a column of icons. */
+export function SidebarRail({ onExpand, isFloating, openShortcuts }: SidebarRailProps) {
+  const currentHref = currentCatalogPage(usePathname())?.href;
+  const pages = useRovingFocus<HTMLElement>();
+  const palette = useCommandPalette();
+  const unread = useUnreadNotificationCount();
+  return (
+    <div className="flex h-full flex-col items-center">
+      <Link
+        href="/"
+        aria-label="Zanquill home"
+        title="Zanquill"
+        className="flex h-14 shrink-0 items-center rounded-ctl"
+      >
+        <Logo title={null} className="size-7" />
+      </Link>
+      <RailButton
+        label="Expand the sidebar"
+        aria-expanded={isFloating}
+        aria-controls="sleek-sidebar"
+        data-sidebar-toggle=""
+        onClick={(event) => onExpand(event.currentTarget)}
+      >
+        <PanelLeftOpen aria-hidden="true" />
+      </RailButton>
+      <RailButton
+        label="Search pages and products"
+        tip={`Search (${formatKeyCombo("mod+K")})`}
+        onClick={palette.open}
+      >
+        <Search aria-hidden="true" />
+      </RailButton>
+      <nav
+        ref={pages}
+        aria-label="Pages"
+        className="mt-1 flex min-h-0 w-full flex-1 flex-col items-center gap-px overflow-y-auto py-1 [scrollbar-width:none]"
+      >
+        {SLEEK_NAV_GROUPS.map((group) => (
+          <div key={group.label} className="contents">
+            <hr aria-label={group.label} className="my-1.5 w-5 shrink-0 border-line" />
+            {group.items.map(({ href, label, icon: Icon, child }) => {
+              const name = href === "/notifications" && unread ? `${label}, ${unread} unread` : label;
+              return (
+                <Tip key={href} text={name}>
+                  <Link
+                    href={href}
+                    aria-label={name}
+                    data-roving-item=""
+                    aria-current={href === currentHref ? "page" : undefined}
+                    className="grid size-8 shrink-0 place-items-center rounded-ctl text-ink-3 transition-colors hover:bg-hover hover:text-ink aria-[current=page]:bg-row-on aria-[current=page]:text-ink"
+                  >
+                    <Icon
+                      aria-hidden="true"
+                      strokeWidth={1.75}
+                      className={mergeClasses("size-4", child && "size-3.5")}
+                    />
+                  </Link>
+                </Tip>
+              );
+            })}
+          </div>
+        ))}
+      </nav>
+      <footer className="grid shrink-0 justify-items-center gap-2 py-2.5">
+        <RailButton label="Keyboard shortcuts" tip="Keyboard shortcuts (?)" onClick={openShortcuts}>
+          <Keyboard aria-hidden="true" />
+        </RailButton>
+        <FrameFooter layout="tide" compact />
+        <AccountMenu variant="rail" />
+      </footer>
+    </div>
+  );
+}

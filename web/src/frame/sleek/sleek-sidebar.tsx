@@ -1,0 +1,125 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { usePathname } from "#core/session/router-hooks.ts";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { useMediaQuery } from "../use-media-query.ts";
+import { SidebarPanel } from "./sidebar-panel.tsx";
+import { SidebarRail } from "./sidebar-rail.tsx";
+import { useSleekPanelCollapsed } from "./sidebar-state.ts";
+
+const PANEL_WIDTH = "16.25rem";
+const RAIL_WIDTH = "3.75rem";
+const SURFACE = "rounded-panel bg-rail inset-ring inset-ring-edge";
+
+interface SleekSidebarProps {
+  openShortcuts: () => void;
+}
+
+export function SleekSidebar({ openShortcuts }: SleekSidebarProps) {
+  const path = usePathname();
+  const isNarrow = useMediaQuery("(max-width: 1023.98px)");
+  const [isCollapsed, setCollapsed] = useSleekPanelCollapsed();
+  const [floatedAt, setFloatedAt] = useState<string | null>(null);
+  const opener = useRef<HTMLElement>(null);
+  const isExpanded = !isNarrow && !isCollapsed;
+  const isFloating = !isExpanded && floatedAt === path;
+  const width = isExpanded ? PANEL_WIDTH : RAIL_WIDTH;
+
+  useLayoutEffect(() => {
+    document.documentElement.style.setProperty("--sk-side", `calc(${width} + 1rem)`);
+  }, [width]);
+  useLayoutEffect(() => () => void document.documentElement.style.removeProperty("--sk-side"), []);
+
+  function expand(button: HTMLElement) {
+    opener.current = button;
+    if (isNarrow) setFloatedAt(isFloating ? null : path);
+    else setCollapsed(false);
+  }
+
+  function close(returnFocus: boolean) {
+    setFloatedAt(null);
+    if (returnFocus) requestAnimationFrame(() => opener.current?.focus({ preventScroll: true }));
+  }
+
+  return (
+    <>
+      <div
+        className="sticky top-0 z-20 h-dvh shrink-0 p-2 max-sm:hidden"
+        style={{ width: `calc(${width} + 1rem)` }}
+      >
+        <aside
+          id={isExpanded ? "sleek-sidebar" : undefined}
+          aria-label="Sidebar"
+          className={mergeClasses("h-full overflow-hidden", SURFACE)}
+        >
+          {isExpanded ? (
+            <SidebarPanel mode="inline" openShortcuts={openShortcuts} onCollapse={() => setCollapsed(true)} />
+          ) : (
+            <SidebarRail onExpand={expand} isFloating={isFloating} openShortcuts={openShortcuts} />
+          )}
+        </aside>
+      </div>
+      {isFloating && <FloatingPanel opener={opener} onClose={close} openShortcuts={openShortcuts} />}
+    </>
+  );
+}
+
+/** Layers that open above the panel and belong to it. */
+const LAYERS = "[data-radix-popper-content-wrapper], [role=dialog], [data-slot=dialog-overlay]";
+
+interface FloatingPanelProps {
+  opener: { current: HTMLElement | null };
+  onClose: (returnFocus: boolean) => void;
+  openShortcuts: () => void;
+}
+
+function FloatingPanel({ opener, onClose, openShortcuts }: FloatingPanelProps) {
+  const panel = useRef<HTMLElement>(null);
+
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== "Escape" || event.defaultPrevented) return;
+    event.preventDefault();
+    onClose(true);
+  });
+  const onPointerDown = useEffectEvent(({ target }: PointerEvent) => {
+    // While a menu is open, nothing else takes the pointer and the press lands on the root.
+    if (!(target instanceof Element) || target === document.documentElement) return;
+    if (panel.current?.contains(target) || opener.current?.contains(target) || target.closest(LAYERS)) return;
+    onClose(false);
+  });
+
+  useEffect(() => {
+    const pressed = (event: KeyboardEvent) => onKeyDown(event);
+    const pointed = (event: PointerEvent) => onPointerDown(event);
+    const frame = requestAnimationFrame(() => {
+      const items = [...panel.current!.querySelectorAll<HTMLElement>("[data-roving-item]")];
+      (items.find((item) => item.tabIndex === 0) ?? items[0])?.focus({ preventScroll: true });
+    });
+    window.addEventListener("keydown", pressed);
+    document.addEventListener("pointerdown", pointed, true);
+    return () => {
+      cancelAnimationFrame(frame);
+      window.removeEventListener("keydown", pressed);
+      document.removeEventListener("pointerdown", pointed, true);
+    };
+  }, []);
+
+  return (
+    <aside
+      ref={panel}
+      id="sleek-sidebar"
+      aria-label="Navigation"
+      className={mergeClasses(
+        "fixed inset-y-2 left-2 z-40 overflow-hidden shadow-pop transition-[opacity,translate] duration-150 ease-out starting:-translate-x-2 starting:opacity-0",
+        SURFACE,
+      )}
+      style={{ width: PANEL_WIDTH }}
+    >
+      <SidebarPanel
+        mode="float"
+        openShortcuts={openShortcuts}
+        onClose={() => onClose(true)}
+        onNavigate={() => onClose(false)}
+      />
+    </aside>
+  );
+}

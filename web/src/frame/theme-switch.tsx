@@ -1,0 +1,76 @@
+import { type LucideIcon, Monitor, Moon, Sun } from "lucide-react";
+import type { KeyboardEvent } from "react";
+import { byLayout } from "#ui/by-layout.tsx";
+import { type Theme, useThemeSetting } from "#ui/layout/store.ts";
+import { mergeClasses } from "#ui/merge-classes.ts";
+
+interface ThemeOption<T extends Theme> {
+  value: T;
+  label: string;
+  icon: LucideIcon;
+}
+
+export const THEME_OPTIONS: ThemeOption<Theme>[] = [
+  { value: "light", label: "Dawn (light)", icon: Sun },
+  { value: "dark", label: "Night (dark)", icon: Moon },
+  { value: "system", label: "Follow the system", icon: Monitor },
+];
+
+const PLAIN_OPTIONS: ThemeOption<Theme>[] = [
+  { value: "light", label: "Light theme", icon: Sun },
+  { value: "dark", label: "Dark theme", icon: Moon },
+];
+
+const STEPS: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
+
+interface ThemeRadiosProps {
+  options: ThemeOption<Theme>[];
+  current: Theme;
+}
+
+function ThemeRadios({ options, current }: ThemeRadiosProps) {
+  const { setTheme } = useThemeSetting();
+
+  function step(event: KeyboardEvent<HTMLDivElement>) {
+    const by = STEPS[event.key];
+    if (!by) return;
+    event.preventDefault();
+    const at = options.findIndex(({ value }) => value === current);
+    const next = (at + by + options.length) % options.length;
+    setTheme(options[next]!.value);
+    (event.currentTarget.children[next] as HTMLElement).focus();
+  }
+
+  return (
+    <div
+      role="radiogroup"
+      aria-label="Theme"
+      onKeyDown={step}
+      className="flex shrink-0 gap-0.5 rounded-ctl bg-well p-0.5"
+    >
+      {options.map(({ value, label, icon: Icon }) => (
+        <button
+          key={value}
+          type="button"
+          role="radio"
+          aria-checked={value === current}
+          aria-label={label}
+          title={label}
+          tabIndex={value === current ? 0 : -1}
+          onClick={() => setTheme(value)}
+          className={mergeClasses(
+            "grid size-6 place-items-center rounded-[calc(var(--round-ctl)-2px)] text-ink-3 transition-colors hover:text-ink aura:size-7",
+            value === current && "bg-tab-on text-ink shadow-control",
+          )}
+        >
+          <Icon aria-hidden="true" className="size-3.5 aura:size-4" />
+        </button>
+      ))}
+    </div>
+  );
+}
+
+export const ThemeSwitch = byLayout(
+  () => <ThemeRadios options={THEME_OPTIONS} current={useThemeSetting().theme} />,
+  () => <ThemeRadios options={PLAIN_OPTIONS} current={useThemeSetting().resolvedTheme} />,
+);

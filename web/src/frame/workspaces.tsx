@@ -1,0 +1,75 @@
+import { useMutation } from "@tanstack/react-query";
+import { Building2, FlaskConical } from "lucide-react";
+import { toast } from "sonner";
+import { isApiError } from "#core/api/api-error.ts";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { OrganizationRef } from "#core/api/records/account.ts";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import {
+  DropdownMenuItem,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuSeparator,
+} from "#ui/dropdown-menu.tsx";
+
+/** Marks sample data wherever the frame speaks of it. */
+export const SampleIcon = FlaskConical;
+
+interface Workspaces {
+  all: OrganizationRef[];
+  /** What the current one is called; "Workspace" until that is known. */
+  name: string;
+  isDemo: boolean;
+}
+
+export function useWorkspaces(): Workspaces {
+  const { me } = useAuth();
+  const all = me?.organizations ?? [];
+  const current = all.find(({ id }) => id === me?.organization_id);
+  return {
+    all,
+    name: me?.organization_name || "Workspace",
+    isDemo: current?.is_demo || me?.is_demo_workspace || false,
+  };
+}
+
+/** The person's workspaces, to switch between. */
+export function WorkspaceRadios({ demoLabel }: { demoLabel: string }) {
+  const { me, setOrganization } = useAuth();
+  const { all } = useWorkspaces();
+  return (
+    <DropdownMenuRadioGroup value={me?.organization_id} onValueChange={setOrganization}>
+      {all.map(({ id, name, is_demo }) => (
+        <DropdownMenuRadioItem key={id} value={id}>
+          {is_demo ? <SampleIcon aria-hidden="true" /> : <Building2 aria-hidden="true" />}
+          <span className="truncate">{name}</span>
+          {is_demo && <span className="ml-auto shrink-0 text-label text-warning">{demoLabel}</span>}
+        </DropdownMenuRadioItem>
+      ))}
+    </DropdownMenuRadioGroup>
+  );
+}
+
+/** The menu entry for people without a demo workspace. It belongs to whoever holds the menu, which closes. */
+export function useDemoWorkspaceItem() {
+  const { me, setOrganization } = useAuth();
+  const { all } = useWorkspaces();
+  const opening = useMutation({
+    mutationFn: endpoints.openDemoWorkspace,
+    onError: (error) => toast.error(isApiError(error) ? error.message : "Couldn't open the Demo Workspace"),
+  });
+  if (!me?.demo_workspaces_available || all.some(({ is_demo }) => is_demo)) return null;
+
+  // Given with the call, so that an answer after the sign-out moves nobody.
+  const open = () =>
+    opening.mutate(undefined, { onSuccess: ({ organization_id }) => setOrganization(organization_id) });
+  return (
+    <>
+      <DropdownMenuSeparator />
+      <DropdownMenuItem disabled={opening.isPending} onSelect={open}>
+        <SampleIcon aria-hidden="true" />
+        Open Demo Workspace
+      </DropdownMenuItem>
+    </>
+  );
+}
