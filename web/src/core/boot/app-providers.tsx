@@ -1,13 +1,26 @@
 import { QueryClientProvider } from "@tanstack/react-query";
 import { type ReactNode, useState } from "react";
+import { LayoutProvider } from "#ui/layout/layout-provider.tsx";
+import { LayoutSync } from "#ui/layout/layout-sync.tsx";
+import { TooltipProvider } from "#ui/tooltip.tsx";
 import { AuthProvider } from "../session/desktop-auth-context.tsx";
 import { createQueryClient } from "../session/query-client.ts";
+import { LazyPage, lazyModule } from "./lazy-page.tsx";
+
+/** Loads after the first picture. */
+const desktopScreens = lazyModule(() => import("./desktop-screens.tsx"));
 
 export function AppProviders({ children }: { children: ReactNode }) {
   const [cache] = useState(createQueryClient);
   return (
     <QueryClientProvider client={cache}>
-      <AuthProvider>{children}</AuthProvider>
+      <AuthProvider>
+        <LayoutProvider>
+          <TooltipProvider>{children}</TooltipProvider>
+        </LayoutProvider>
+        <LayoutSync />
+        <LazyPage module={desktopScreens} fallback={null} />
+      </AuthProvider>
     </QueryClientProvider>
   );
 }

@@ -1,10 +1,8 @@
 import { StrictMode } from "react";
+import type { DataRouter } from "react-router";
 import { RouterProvider } from "react-router/dom";
-import { createAppRouter } from "./router.tsx";
 
-const router = createAppRouter();
-
-export const AppRoot = () => (
+export const AppRoot = ({ router }: { router: DataRouter }) => (
   <StrictMode>
     <RouterProvider router={router} />
   </StrictMode>

@@ -1,4 +1,4 @@
-import { type ComponentType, useEffect, useReducer, useState } from "react";
+import { type ComponentType, type ReactNode, useEffect, useReducer, useState } from "react";
 import { LoadingBlock } from "#ui/loading.tsx";
 
 export interface LazyModule {
@@ -26,23 +26,28 @@ export function lazyModule(load: () => Promise<{ default: ComponentType }>): Laz
   return module;
 }
 
+interface LazyPageProps {
+  module: LazyModule;
+  fallback?: ReactNode;
+}
+
 /**
  * Draws a page as soon as its module is there. React's own `lazy` would keep the placeholder up for 300 ms
  * at least, however fast the module loads.
  */
-export function LazyPage({ module }: { module: LazyModule }) {
+export function LazyPage({ module, fallback = <PageLoading /> }: LazyPageProps) {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const [failure, setFailure] = useState<unknown>();
   useEffect(() => {
     if (!module.Page) module.preload().then(redraw, setFailure);
   }, [module]);
   if (failure) throw failure;
-  return module.Page ? <module.Page /> : <PageLoading />;
+  return module.Page ? <module.Page /> : fallback;
 }
 
 /** Fades in late, so that a page which loads at once doesn't flicker. */
 export const PageLoading = () => (
   <div className="p-page">
-    <LoadingBlock className="fade-in-late" />
+    <LoadingBlock className="transition-opacity delay-150 duration-200 starting:opacity-0" />
   </div>
 );

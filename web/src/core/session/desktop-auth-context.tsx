@@ -2,17 +2,12 @@ import { type QueryClient, useQuery, useQueryClient } from "@tanstack/react-quer
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef } from "react";
 import { useLocation, useNavigate } from "react-router";
 import type { AuthState, SignInResult } from "#shared/ipc.ts";
-import { apiClient, isApiError } from "../api/client.ts";
+import { isApiError } from "../api/api-error.ts";
 import { desktopBridge } from "../api/desktop-bridge.ts";
+import { endpoints, qk } from "../api/endpoints.ts";
 import type { AuthConfig, MeRecord } from "../api/records/account.ts";
 import { safeRedirect } from "../api/safe-redirect.ts";
-import {
-  acceptHostState,
-  chooseWorkspace,
-  getSession,
-  subscribeToSession,
-  useSessionSnapshot,
-} from "./session-store.ts";
+import { acceptHostState, chooseWorkspace, sessionStore } from "./session-store.ts";
 
 export { desktopBridge } from "../api/desktop-bridge.ts";
 
@@ -59,7 +54,7 @@ export function useAuth(): AuthContextValue {
 }
 
 export const meQueryKey = (session: DesktopSession | null) =>
-  ["me", session ? session.email : "anon", session?.organizationId ?? "default"] as const;
+  [...qk.me, session ? session.email : "anon", session?.organizationId ?? "default"] as const;
 
 function sessionOf(host: AuthState | null, organizationId: string | null): DesktopSession | null {
   if (!host?.signedIn) return null;
@@ -76,23 +71,23 @@ function sessionOf(host: AuthState | null, organizationId: string | null): Deskt
 /** Drops every answer of the old session or workspace before anything is drawn for the new one. */
 function useFreshCache(cache: QueryClient): void {
   useEffect(() => {
-    let { generation } = getSession();
-    return subscribeToSession(() => {
-      if (getSession().generation === generation) return;
-      generation = getSession().generation;
+    let { generation } = sessionStore.get();
+    return sessionStore.subscribe(() => {
+      if (sessionStore.get().generation === generation) return;
+      generation = sessionStore.get().generation;
       cache.removeQueries({ predicate: ({ queryKey }) => queryKey[0] !== "auth" });
     });
   }, [cache]);
 }
 
-async function loadMe(signal: AbortSignal): Promise<MeRecord> {
-  const { workspaceId } = getSession();
+async function loadMe(): Promise<MeRecord> {
+  const { workspaceId } = sessionStore.get();
   try {
-    return await apiClient.get<MeRecord>("/me", { signal });
+    return await endpoints.me();
   } catch (error) {
     // Removed from the workspace, or it was another person's choice: the record loads again without it.
     const refused = isApiError(error) && (error.status === 403 || error.status === 404);
-    if (refused && workspaceId && workspaceId === getSession().workspaceId) chooseWorkspace(null);
+    if (refused && workspaceId && workspaceId === sessionStore.get().workspaceId) chooseWorkspace(null);
     throw error;
   }
 }
@@ -105,8 +100,8 @@ function acceptSignIn(result: SignInResult): boolean {
 /** Done as soon as nobody is signed in. */
 const sessionEnd = () =>
   new Promise<void>((resolve) => {
-    const stop = subscribeToSession(() => {
-      if (getSession().host?.signedIn) return;
+    const stop = sessionStore.subscribe(() => {
+      if (sessionStore.get().host?.signedIn) return;
       stop();
       resolve();
     });
@@ -115,18 +110,18 @@ const sessionEnd = () =>
 export function AuthProvider({ children }: { children: ReactNode }) {
   useFreshCache(useQueryClient());
   const navigate = useNavigate();
-  const { host, workspaceId } = useSessionSnapshot();
+  const { host, workspaceId } = sessionStore.use();
   const session = useMemo(() => sessionOf(host, workspaceId), [host, workspaceId]);
 
   const config = useQuery({
-    queryKey: ["auth", "config"],
-    queryFn: ({ signal }) => apiClient.get<AuthConfig>("/auth/config", { signal, anonymous: true }),
+    queryKey: qk.authConfig,
+    queryFn: endpoints.authConfig,
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: Number.POSITIVE_INFINITY,
   });
   const me = useQuery({
     queryKey: meQueryKey(session),
-    queryFn: ({ signal }) => loadMe(signal),
+    queryFn: loadMe,
     enabled: session !== null,
     staleTime: 300_000,
   });
@@ -182,7 +177,7 @@ export function useSignedInGuard(): boolean {
   const { ready, session } = useAuth();
   const navigate = useNavigate();
   const { pathname, search } = useLocation();
-  const endReason = useSessionSnapshot().host?.endReason;
+  const endReason = sessionStore.use().host?.endReason;
   const wasSignedIn = useRef(false);
 
   useEffect(() => {

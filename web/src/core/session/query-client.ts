@@ -1,7 +1,7 @@
 import { MutationCache, QueryClient } from "@tanstack/react-query";
 import { toast } from "sonner";
 import { isApiError, isRecord } from "../api/api-error.ts";
-import { getSession } from "./session-store.ts";
+import { sessionStore } from "./session-store.ts";
 
 /** A failed read is tried once more when another attempt may end differently. */
 export function shouldRetryQuery(failures: number, error: unknown): boolean {
@@ -25,11 +25,11 @@ export function createQueryClient(): QueryClient {
     },
     mutationCache: new MutationCache({
       onMutate: (_variables, mutation) => {
-        startedIn.set(mutation, getSession().generation);
+        startedIn.set(mutation, sessionStore.get().generation);
       },
       onError: (error, _variables, _context, mutation) => {
         // What fails late in a workspace or session already left is no news here.
-        if (mutation.options.onError || startedIn.get(mutation) !== getSession().generation) return;
+        if (mutation.options.onError || startedIn.get(mutation) !== sessionStore.get().generation) return;
         const message = isApiError(error) ? error.message : "Something went wrong";
         toast.error(message, { id: `mutation-error:${message}` });
       },

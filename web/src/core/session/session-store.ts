@@ -1,8 +1,8 @@
-import { useSyncExternalStore } from "react";
 import type { AuthState } from "#shared/ipc.ts";
 import { setAuthProvider } from "../api/client.ts";
 import { setDataMode } from "../api/data-mode.ts";
 import { desktopBridge } from "../api/desktop-bridge.ts";
+import { createStore } from "./store.ts";
 
 const WORKSPACE_KEY = "zq.desktop.org.v1";
 
@@ -14,37 +14,40 @@ interface SessionSnapshot {
   generation: number;
 }
 
-let current: SessionSnapshot = { host: null, workspaceId: readWorkspaceId(), generation: 0 };
-const subscribers = new Set<() => void>();
+export const sessionStore = createStore<SessionSnapshot>({
+  host: null,
+  workspaceId: readWorkspaceId(),
+  generation: 0,
+});
 
-export const getSession = (): SessionSnapshot => current;
+setAuthProvider({
+  getToken: () => null,
+  getOrganizationId: () => sessionStore.get().workspaceId,
+  getGeneration: () => sessionStore.get().generation,
+});
 
-export function subscribeToSession(notify: () => void): () => void {
-  subscribers.add(notify);
-  return () => subscribers.delete(notify);
-}
-
-export const useSessionSnapshot = (): SessionSnapshot => useSyncExternalStore(subscribeToSession, getSession);
-
-function update(change: Partial<SessionSnapshot>): void {
-  current = { ...current, ...change };
-  for (const notify of subscribers) notify();
+/** Follows the host's session for the rest of the page's life. Called once, before anything is drawn. */
+export function followHostSession(): void {
+  const { auth } = desktopBridge();
+  auth.onChange(acceptHostState);
+  auth.state().then(acceptHostState);
 }
 
 /** Takes over a state of the host unless a newer one is known: answers and events may overtake each other. */
 export function acceptHostState(host: AuthState): boolean {
-  const last = current.host;
+  const { host: last, workspaceId, generation } = sessionStore.get();
   if (last && host.generation < last.generation) return false;
   const changed = host.generation !== last?.generation;
-  update({ host, generation: current.generation + (changed ? 1 : 0) });
+  sessionStore.set({ host, workspaceId, generation: generation + (changed ? 1 : 0) });
   return true;
 }
 
-/** The next request already carries the new workspace. */
+/** The very next request carries the new workspace. */
 export function chooseWorkspace(workspaceId: string | null): void {
+  const { host, generation } = sessionStore.get();
   setDataMode(null);
   writeWorkspaceId(workspaceId);
-  update({ workspaceId, generation: current.generation + 1 });
+  sessionStore.set({ host, workspaceId, generation: generation + 1 });
 }
 
 function readWorkspaceId(): string | null {
@@ -63,16 +66,3 @@ function writeWorkspaceId(workspaceId: string | null): void {
     // The choice then lasts as long as the window.
   }
 }
-
-/** Follows the host's session for the rest of the page's life. Called once, before anything is drawn. */
-export function followHostSession(): void {
-  const { auth } = desktopBridge();
-  auth.onChange(acceptHostState);
-  auth.state().then(acceptHostState);
-}
-
-setAuthProvider({
-  getToken: () => null,
-  getOrganizationId: () => current.workspaceId,
-  getGeneration: () => current.generation,
-});

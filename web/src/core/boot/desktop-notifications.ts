@@ -1,0 +1,51 @@
+import type { Notification } from "../api/records/alerts.ts";
+
+export interface DesktopNotification {
+  title: string;
+  body: string;
+  route: string;
+}
+
+/** More new ones than this are told as a count. */
+const MOST_AT_ONCE = 3;
+const PAGE_SIZE = 20;
+
+const CATEGORY_WORDS: Record<string, string> = {
+  inventory: "inventory ",
+  price: "price ",
+  sourcing: "sourcing ",
+  profitability: "profitability ",
+  watchlist: "watchlist ",
+  competitors: "competitor ",
+  restrictions: "product restriction ",
+  account: "account ",
+  announcements: "service ",
+  product_updates: "product news ",
+};
+
+const shortForm = (category: string) =>
+  category === "security" ? "New security notice" : `New ${CATEGORY_WORDS[category] ?? ""}notification`;
+
+/**
+ * What pops up on the desktop for the notifications of an inbox, newest first. Adds each unread one to
+ * `handled`, so that it is looked at only once.
+ */
+export function composeDesktopNotifications(
+  collected: Notification[],
+  handled: Set<string>,
+  showDetails: boolean,
+): DesktopNotification[] {
+  const unseen = collected.filter(({ id, read_at }) => !read_at && !handled.has(id));
+  for (const { id } of unseen) handled.add(id);
+  const fresh = unseen.filter(({ desktop }) => desktop);
+
+  if (fresh.length > MOST_AT_ONCE) {
+    const more = collected.length >= PAGE_SIZE && fresh.length === collected.length ? "+" : "";
+    return [{ title: "Zanquill", body: `${fresh.length}${more} new notifications`, route: "/notifications" }];
+  }
+  return fresh.map(({ title, body, category, link }) => ({
+    title: showDetails ? title.slice(0, 120) : "Zanquill",
+    body: showDetails ? (body ?? "").slice(0, 500) : shortForm(category),
+    route: link?.startsWith("/") ? link : "/notifications",
+  }));
+}

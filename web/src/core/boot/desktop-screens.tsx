@@ -1,0 +1,21 @@
+import { SignupNameSync } from "../session/signup-name-sync.tsx";
+import { persistErrorToasts } from "../session/toasts.ts";
+import { AppearanceReport } from "./appearance-report.tsx";
+import { Toaster } from "./toaster.tsx";
+import { UpdateRequiredDialog } from "./update-required-dialog.tsx";
+import { useDesktopNotifier } from "./use-desktop-notifier.ts";
+
+persistErrorToasts();
+
+/** What stands around every page without being part of the first picture. */
+export default function DesktopScreens() {
+  useDesktopNotifier();
+  return (
+    <>
+      <Toaster />
+      <SignupNameSync />
+      <AppearanceReport />
+      <UpdateRequiredDialog />
+    </>
+  );
+}

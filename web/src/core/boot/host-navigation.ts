@@ -1,0 +1,57 @@
+import { toast } from "sonner";
+import type { NavigateMessage } from "#shared/ipc.ts";
+import { desktopBridge } from "../api/desktop-bridge.ts";
+
+/** Anything that wants an answer before the page changes under it. */
+const OPEN_DIALOG = [
+  '[role="alertdialog"]',
+  '[role="dialog"][data-state="open"]',
+  '[role="dialog"][aria-modal="true"]',
+].join(",");
+
+const isDialogOpen = () => document.querySelector(OPEN_DIALOG) !== null;
+
+const addressOf = ({ path, query = {} }: NavigateMessage) => {
+  const search = new URLSearchParams(query).toString();
+  return search ? `${path}?${search}` : path;
+};
+
+/**
+ * Opens the pages that the menu, deep links and notifications ask for. One that comes while a dialog is open
+ * waits until it is closed; of several, the last.
+ */
+export function followHostNavigation(open: (address: string) => void): () => void {
+  let held: string | undefined;
+  const dialogs = new MutationObserver(() => {
+    if (held === undefined || isDialogOpen()) return;
+    const address = held;
+    stopHolding();
+    open(address);
+  });
+  const stopHolding = () => {
+    held = undefined;
+    dialogs.disconnect();
+  };
+
+  const unsubscribe = desktopBridge().app.onNavigate((message) => {
+    if (!isDialogOpen()) {
+      stopHolding();
+      open(addressOf(message));
+      return;
+    }
+    held = addressOf(message);
+    dialogs.observe(document, {
+      subtree: true,
+      childList: true,
+      attributeFilter: ["role", "data-state", "aria-modal"],
+    });
+    toast("Finish or close the open dialog first", {
+      id: "desktop-held-navigation",
+      description: "Zanquill opens the page you asked for as soon as you close it.",
+    });
+  });
+  return () => {
+    unsubscribe();
+    stopHolding();
+  };
+}

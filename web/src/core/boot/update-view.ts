@@ -1,0 +1,93 @@
+import type { UpdateProgress, UpdateState } from "#shared/ipc.ts";
+
+const WEBSITE = "www.zanquill.example";
+export const DOWNLOAD_PAGE = `${WEBSITE}/download`;
+
+export type UpdateView =
+  | { kind: "checking" | "ready" | "unpublished" | "download" | "manual" }
+  | ({ kind: "downloading" } & Pick<UpdateProgress, "percent" | "transferred" | "total">)
+  | { kind: "error" | "unavailable"; message: string };
+
+/** What a required update looks like to the person in this state of the updater. */
+export function updateViewOf(state: UpdateState): UpdateView {
+  const { status, progress } = state;
+  if (status === "downloading") {
+    const { percent = 0, transferred = 0, total = 0 } = progress ?? {};
+    return { kind: "downloading", percent, transferred, total };
+  }
+  if (status === "downloaded" && state.canInstall) return { kind: "ready" };
+  if (status === "checking" || status === "idle") return { kind: "checking" };
+  if (state.policy.updateMeetsMinimum === false) return { kind: "unpublished" };
+  if (status === "error")
+    return {
+      kind: "error",
+      message: state.error?.message ?? "Zanquill couldn't check for the update.",
+    };
+  if (status === "available" && state.canDownload) return { kind: "download" };
+  if ((status === "available" || status === "downloaded") && state.manualDownloadAvailable)
+    return { kind: "manual" };
+  return {
+    kind: "unavailable",
+    message:
+      state.disabledReason ??
+      `This copy of Zanquill can't update itself. Download the latest version from ${WEBSITE}.`,
+  };
+}
+
+/** How to install by hand, one sentence after the other. */
+export const manualSteps = ({ installDisabledReason, latestVersion }: UpdateState) => [
+  installDisabledReason ??
+    "This version can't install updates on its own. Download the verified installer and run it yourself.",
+  `Download the installer for ${latestVersion ?? "the latest version"} from the Zanquill update server.`,
+  "Quit Zanquill, open the downloaded file and install it over this version. You keep your sign-in and settings.",
+];
+
+export interface UpdateStep {
+  id: "page" | "find" | "installer" | "download" | "restart" | "install";
+  label: string;
+  hint?: string;
+  state: "done" | "current" | "problem" | "next";
+}
+
+export function updateSteps(state: UpdateState, { kind }: UpdateView): UpdateStep[] {
+  const { minimumVersion, minimumUnreadable, updateMeetsMinimum } = state.policy;
+  const minimum = minimumUnreadable ? null : minimumVersion;
+  const target = (updateMeetsMinimum === false ? null : state.latestVersion) ?? minimum ?? "the update";
+
+  if (kind === "unavailable")
+    return [
+      { id: "page", label: "Get the latest version from the download page", state: "current" },
+      {
+        id: "install",
+        label: "Install it over this version",
+        hint: "You keep your sign-in and settings.",
+        state: "next",
+      },
+    ];
+
+  const find: UpdateStep = {
+    id: "find",
+    label: minimum ? `Find version ${minimum} or later` : "Find the required version",
+    state: kind === "checking" ? "current" : kind === "error" || kind === "unpublished" ? "problem" : "done",
+  };
+  if (kind === "manual")
+    return [
+      find,
+      { id: "installer", label: `Download the installer for ${target}`, state: "current" },
+      {
+        id: "install",
+        label: "Install it over this version",
+        hint: manualSteps(state)[2],
+        state: "next",
+      },
+    ];
+  return [
+    find,
+    {
+      id: "download",
+      label: `Download ${target}`,
+      state: kind === "ready" ? "done" : kind === "download" || kind === "downloading" ? "current" : "next",
+    },
+    { id: "restart", label: "Restart to install", state: kind === "ready" ? "current" : "next" },
+  ];
+}

@@ -1,0 +1,68 @@
+import { useQuery } from "@tanstack/react-query";
+import { useEffect, useRef } from "react";
+import { desktopBridge } from "../api/desktop-bridge.ts";
+import { endpoints, qk } from "../api/endpoints.ts";
+import { useAuth } from "../session/desktop-auth-context.tsx";
+import { sessionStore } from "../session/session-store.ts";
+import { composeDesktopNotifications } from "./desktop-notifications.ts";
+
+const POLL_MS = 120_000;
+const PLANES = ["amazon", "keepa"] as const;
+
+/** The inboxes of both planes; one that can't be read is left out. */
+async function readInboxes() {
+  const answers = await Promise.allSettled(PLANES.map((plane) => endpoints.notifications(20, {}, plane)));
+  return PLANES.flatMap((plane, i) => {
+    const answer = answers[i]!;
+    return answer.status === "fulfilled" ? [{ plane, items: answer.value.items }] : [];
+  });
+}
+
+const freshMemory = (context: string | null) => ({
+  context,
+  handled: new Set<string>(),
+  /** Planes read before: what their first answer held is no news. */
+  known: new Set<string>(),
+});
+
+/** Shows new notifications on the desktop, also while the window is in the background. */
+export function useDesktopNotifier(): void {
+  const { session } = useAuth();
+  const { generation } = sessionStore.use();
+  const context = session && `${generation}|${session.email}|${session.organizationId ?? ""}`;
+  const memory = useRef(freshMemory(null));
+
+  const inboxes = useQuery({
+    queryKey: ["desktop", "notifications", context],
+    queryFn: async () => ({ context, planes: await readInboxes() }),
+    enabled: context !== null,
+    refetchInterval: POLL_MS,
+    refetchIntervalInBackground: true,
+  }).data;
+  const settings = useQuery({
+    queryKey: qk.notificationPrefs,
+    queryFn: endpoints.notificationPrefs,
+    enabled: context !== null,
+    staleTime: 300_000,
+  }).data;
+  const showDetails = settings?.preferences.desktop_show_details ?? false;
+
+  useEffect(() => {
+    if (!inboxes || inboxes.context !== context) return;
+    if (memory.current.context !== context) memory.current = freshMemory(context);
+    const { handled, known } = memory.current;
+
+    const collected = inboxes.planes.flatMap(({ plane, items }) => {
+      if (known.has(plane)) return items;
+      known.add(plane);
+      for (const { id } of items) handled.add(id);
+      return [];
+    });
+    collected.sort((a, b) => (a.created_at < b.created_at ? 1 : a.created_at > b.created_at ? -1 : 0));
+    for (const { title, body, route } of composeDesktopNotifications(collected, handled, showDetails)) {
+      desktopBridge()
+        .notify(title, body, route)
+        .catch(() => {});
+    }
+  }, [inboxes, context, showDetails]);
+}

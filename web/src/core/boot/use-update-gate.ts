@@ -1,0 +1,78 @@
+import { useState } from "react";
+import { desktopBridge } from "../api/desktop-bridge.ts";
+import { acceptUpdateState, useUpdateState } from "../session/update-state.ts";
+import { DOWNLOAD_PAGE, updateViewOf } from "./update-view.ts";
+
+/** The required update as the dialog shows it, and what can be done about it. */
+export function useUpdateGate() {
+  const state = useUpdateState();
+  const [dismissedMinimum, setDismissedMinimum] = useState<string | null>();
+  const [pending, setPending] = useState(false);
+  const [busyDetail, setBusyDetail] = useState("");
+  const [note, setNote] = useState("");
+
+  /** Runs an action; when the call itself fails, the note says so. */
+  async function run(action: () => Promise<void>, failed: string) {
+    setNote("");
+    setPending(true);
+    await action().catch(() => setNote(failed));
+    setPending(false);
+  }
+
+  const { required = false, force = false, minimumVersion = null } = state?.policy ?? {};
+  return {
+    state,
+    view: state && updateViewOf(state),
+    visible: required && (force || dismissedMinimum !== minimumVersion),
+    force,
+    pending,
+    busyDetail,
+    note,
+    dismiss() {
+      if (!force) setDismissedMinimum(minimumVersion);
+    },
+    check: () =>
+      run(
+        async () => acceptUpdateState(await desktopBridge().updates.check()),
+        "Couldn't reach the updater. Try again.",
+      ),
+    download: () =>
+      run(
+        async () => acceptUpdateState(await desktopBridge().updates.download()),
+        "Couldn't reach the updater. Try again.",
+      ),
+    restart: (anyway: boolean) =>
+      run(async () => {
+        const result = await desktopBridge().updates.install(anyway);
+        if (result.ok) return;
+        if (result.reason === "busy") setBusyDetail(result.detail ?? "A task is still running.");
+        else if (result.reason === "install_disabled")
+          setNote(result.detail ?? "This build can't install updates on its own.");
+        else setNote("The update isn't ready yet.");
+      }, "Zanquill couldn't confirm the restart. If it doesn't restart in a moment, choose Restart to update again."),
+    async openDownload() {
+      setNote("");
+      const opened = await desktopBridge()
+        .updates.openDownload()
+        .catch(() => false);
+      setNote(
+        opened
+          ? "Your browser opened the download. When it finishes, quit Zanquill and open the file to install."
+          : "Zanquill couldn't open the installer link. Check for the update again.",
+      );
+    },
+    async openDownloadPage() {
+      setNote("");
+      const opened = await desktopBridge()
+        .updates.openDownloadPage()
+        .catch(() => false);
+      setNote(
+        opened
+          ? "Your browser opened the download page. Install the latest version, then open Zanquill again."
+          : `Zanquill couldn't open your browser. Go to ${DOWNLOAD_PAGE}.`,
+      );
+    },
+  };
+}
+
+export type UpdateGate = ReturnType<typeof useUpdateGate>;

@@ -1,0 +1,25 @@
+import { useEffect, useState } from "react";
+import type { AppInfo } from "#shared/ipc.ts";
+import { desktopBridge } from "../api/desktop-bridge.ts";
+
+let asked: Promise<AppInfo> | undefined;
+
+/** Asks the host once. A failed question is forgotten, so that the next one asks again. */
+function askAppInfo(): Promise<AppInfo> {
+  asked ??= desktopBridge()
+    .app.info()
+    .catch((failure) => {
+      asked = undefined;
+      throw failure;
+    });
+  return asked;
+}
+
+/** Name, version and build of the application; null until the host has answered. */
+export function useAppInfo(): AppInfo | null {
+  const [info, setInfo] = useState<AppInfo | null>(null);
+  useEffect(() => {
+    askAppInfo().then(setInfo, () => {});
+  }, []);
+  return info;
+}

@@ -1,0 +1,96 @@
+import type { MeRecord } from "../api/records/account.ts";
+
+/** The signed-in person as far as the rules below look at them. */
+export interface Person {
+  me?: Partial<Pick<MeRecord, "display_name" | "email">> | null;
+  session?: { email: string; name: string | null } | null;
+}
+
+const MAX_LENGTH = 80;
+const UUID = /^[\da-f]{8}-?([\da-f]{4}-?){3}[\da-f]{12}$/i;
+const PREFIXED_ID = /^[a-z][a-z\d]*_\d[\da-z.]{5,}$/i;
+const TOKEN = /^(?=.*\d)(?=.*[a-z])[\w.:=+/-]{16,}$/i;
+const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+/** Control characters, and the ones that turn the direction of text around. */
+const FORBIDDEN = /[\p{Cc}\u202a-\u202e\u2066-\u2069]/u;
+
+const ROLE_MAILBOXES = new Set(
+  "accounts admin billing contact hello info mail noreply no-reply office orders sales service support team".split(
+    " ",
+  ),
+);
+
+export const isEmail = (text: string): boolean => EMAIL.test(text.trim());
+
+const looksLikeIdentifier = (text: string) =>
+  text.includes("|") || [UUID, PREFIXED_ID, TOKEN, EMAIL].some((shape) => shape.test(text));
+
+const words = (text: string) => text.split(/\s+/).filter(Boolean);
+
+/** The value as a name that may be shown, or null. */
+export function cleanDisplayName(value: unknown): string | null {
+  if (typeof value !== "string") return null;
+  const name = words(value).join(" ");
+  return name && !FORBIDDEN.test(name) && !looksLikeIdentifier(name) ? name : null;
+}
+
+/** What a name field says about the typed text; null when it is fine. */
+export function displayNameError(text: string): string | null {
+  const name = words(text).join(" ");
+  if (FORBIDDEN.test(text)) return "Use letters, spaces and punctuation only.";
+  if (!name) return "Enter your name.";
+  if (name.length > MAX_LENGTH) return `Use ${MAX_LENGTH} characters or fewer.`;
+  if (looksLikeIdentifier(name)) return "Enter the name people know you by, not an email address or an ID.";
+  return null;
+}
+
+const capitalized = (word: string) => {
+  const [first = "", ...rest] = word;
+  return first.toLocaleUpperCase() + rest.join("").toLocaleLowerCase();
+};
+
+const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;
+
+/** Guesses a name of up to three words from the part before the at sign. */
+export function nameFromEmail(email: string): string | null {
+  const [address = "", domain] = email.split("@");
+  const local = address.split("+")[0]!.trim();
+  const isId = UUID.test(local) || PREFIXED_ID.test(local) || (TOKEN.test(local) && !/[._-]/.test(local));
+  if (domain === undefined || isId || ROLE_MAILBOXES.has(local.toLowerCase())) return null;
+
+  const names = local
+    .split(/[._-]+/)
+    .filter((piece) => count(piece, /\d/g) <= count(piece, /\p{L}/gu))
+    .map((piece) => piece.replace(/\d/g, ""))
+    .filter((piece) => /^[\p{L}'\u2019]{2,}$/u.test(piece));
+  return names.slice(0, 3).map(capitalized).join(" ") || null;
+}
+
+/** The service's name wins over the session's, even when it is empty. */
+export const displayNameOf = ({ me, session }: Person): string | null =>
+  cleanDisplayName(me && "display_name" in me ? me.display_name : session?.name);
+
+/** Whether the service keeps a name for the person that can't be shown, or none. */
+export const hasRejectedDisplayName = ({ me }: Person): boolean =>
+  !!me && "display_name" in me && cleanDisplayName(me.display_name) === null;
+
+export const emailOf = ({ me, session }: Person): string | null =>
+  [me?.email, session?.email].find(
+    (email): email is string => !!email && EMAIL.test(email) && !/\.invalid$/i.test(email),
+  ) ?? null;
+
+const shownName = (person: Person) => displayNameOf(person) ?? nameFromEmail(emailOf(person) ?? "");
+
+export const firstNameOf = (person: Person): string | null => shownName(person)?.split(" ")[0] ?? null;
+
+export const accountLabelOf = (person: Person): string =>
+  displayNameOf(person) ?? emailOf(person) ?? "Your account";
+
+const firstLetter = (text: string) => /\p{L}/u.exec(text)?.[0] ?? "";
+
+/** One or two letters that stand for the person. */
+export function initialsOf(person: Person): string {
+  const letters = (shownName(person) ?? "").split(" ").map(firstLetter).filter(Boolean);
+  const initials = letters.length > 1 ? letters[0]! + letters.at(-1)! : letters.join("");
+  return (initials || firstLetter(emailOf(person) ?? "")).toLocaleUpperCase() || "?";
+}

@@ -1,0 +1,35 @@
+import { isRecord } from "../api/api-error.ts";
+import { cleanDisplayName } from "./display-name.ts";
+import { readSessionItem, readSessionJson, writeSessionItem } from "./session-storage.ts";
+
+const KEY = "zq.signup.profile.v1";
+const VALID_MS = 2 * 3_600_000;
+const CLOCK_DRIFT_MS = 60_000;
+
+/** The name typed at sign-up, kept while the person is away in the browser. */
+export interface PendingProfile {
+  name: string;
+  email: string | null;
+  at: number;
+}
+
+export function savePendingProfile(name: string, email: string, now = Date.now()): void {
+  const cleaned = cleanDisplayName(name);
+  if (!cleaned) return;
+  const profile: PendingProfile = { name: cleaned, email: email.trim().toLowerCase() || null, at: now };
+  writeSessionItem(KEY, JSON.stringify(profile));
+}
+
+export function readPendingProfile(now = Date.now()): PendingProfile | null {
+  if (readSessionItem(KEY) === null) return null;
+  const stored = readSessionJson(KEY);
+  const { name, email, at } = isRecord(stored) ? stored : {};
+  const cleaned = cleanDisplayName(name);
+  if (!cleaned || typeof at !== "number" || now - at > VALID_MS || at - now > CLOCK_DRIFT_MS) {
+    clearPendingProfile();
+    return null;
+  }
+  return { name: cleaned, email: typeof email === "string" ? email : null, at };
+}
+
+export const clearPendingProfile = (): void => writeSessionItem(KEY, null);

@@ -1,0 +1,25 @@
+import { useEffect } from "react";
+import { useAuth } from "./desktop-auth-context.tsx";
+import { hasRejectedDisplayName } from "./display-name.ts";
+import { clearPendingProfile, readPendingProfile } from "./pending-profile.ts";
+import { useUpdateDisplayName } from "./use-display-name.ts";
+
+/** People whose typed name was dealt with since the page started. */
+const handled = new Set<string>();
+
+/** Gives a new account the name that was typed when it was created. Draws nothing. */
+export function SignupNameSync() {
+  const { me } = useAuth();
+  const { mutate: saveName } = useUpdateDisplayName();
+
+  useEffect(() => {
+    if (!me?.user_id || handled.has(me.user_id)) return;
+    const profile = readPendingProfile();
+    if (!profile) return;
+    handled.add(me.user_id);
+    clearPendingProfile();
+    const isOther = profile.email && profile.email !== me.email.trim().toLowerCase();
+    if (!isOther && hasRejectedDisplayName({ me })) saveName(profile.name);
+  }, [me, saveName]);
+  return null;
+}

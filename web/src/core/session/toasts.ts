@@ -1,0 +1,11 @@
+import { toast } from "sonner";
+
+let persistent = false;
+
+/** Error toasts stay until they are closed, unless the caller gives a time. */
+export function persistErrorToasts(): void {
+  if (persistent) return;
+  persistent = true;
+  const show = toast.error;
+  toast.error = (message, options) => show(message, { duration: Number.POSITIVE_INFINITY, ...options });
+}

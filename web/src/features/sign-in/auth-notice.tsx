@@ -1,0 +1,22 @@
+import type { ReactNode } from "react";
+import { type CalloutTone, tintedBox } from "#ui/callout.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+
+type Tone = "info" | "warning" | "danger";
+
+const BOX: Record<Tone, CalloutTone> = { info: "info", warning: "caution", danger: "down" };
+const TITLE: Record<Tone, string> = { info: "text-ink", warning: "text-warning", danger: "text-negative" };
+
+interface AuthNoticeProps {
+  tone: Tone;
+  title?: string;
+  children?: ReactNode;
+  role?: "status" | "alert";
+}
+
+export const AuthNotice = ({ tone, title, children, role = "status" }: AuthNoticeProps) => (
+  <div role={role} className={mergeClasses("grid gap-1 text-copy", tintedBox(BOX[tone]))}>
+    {title && <p className={mergeClasses("font-semibold", TITLE[tone])}>{title}</p>}
+    {children && <div className="text-ink-2">{children}</div>}
+  </div>
+);

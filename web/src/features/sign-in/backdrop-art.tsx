@@ -1,0 +1,67 @@
+import { useId } from "react";
+import { byLayout } from "#ui/by-layout.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+
+interface ArtProps {
+  className?: string;
+}
+
+const FRAME = {
+  viewBox: "0 0 1600 900",
+  preserveAspectRatio: "xMaxYMax slice",
+} as const;
+
+const frameClass = (className?: string) =>
+  mergeClasses("pointer-events-none absolute inset-0 size-full", className);
+
+/** A soft wave of the accent colour with a bright edge. */
+function Wave({ className }: ArtProps) {
+  const id = useId();
+  const crest = "M-80 640C220 420 420 760 760 610S1250 250 1690 330";
+  return (
+    <svg aria-hidden="true" {...FRAME} className={frameClass(className)}>
+      <defs>
+        <linearGradient id={`${id}-body`} x2="0" y2="1">
+          <stop stopColor="var(--accent)" stopOpacity="0.34" />
+          <stop offset="0.75" stopColor="var(--accent)" stopOpacity="0" />
+        </linearGradient>
+        <linearGradient id={`${id}-edge`}>
+          <stop stopColor="var(--accent)" stopOpacity="0" />
+          <stop offset="0.55" stopColor="var(--accent)" stopOpacity="0.75" />
+          <stop offset="1" stopColor="var(--accent)" stopOpacity="0.1" />
+        </linearGradient>
+        <filter id={`${id}-soft`} x="-10%" y="-20%" width="120%" height="140%">
+          <feGaussianBlur stdDeviation="38" />
+        </filter>
+      </defs>
+      <path d={`${crest}V980H-80Z`} fill={`url(#${id}-body)`} filter={`url(#${id}-soft)`} />
+      <path d={crest} fill="none" stroke={`url(#${id}-edge)`} strokeWidth="1.5" />
+    </svg>
+  );
+}
+
+/** Thin rings around one point, with three dots that travel on them. */
+const Rings = ({ className }: ArtProps) => (
+  <svg aria-hidden="true" {...FRAME} fill="none" stroke="var(--line-2)" className={frameClass(className)}>
+    <g strokeWidth="1.5">
+      {[110, 210, 440].map((radius) => (
+        <circle key={radius} cx="1400" cy="700" r={radius} />
+      ))}
+      <circle cx="1400" cy="700" r="310" stroke="var(--accent)" />
+      <circle cx="1400" cy="700" r="372" strokeDasharray="3 11" strokeLinecap="round" />
+    </g>
+    <g stroke="none">
+      <circle cx="1132" cy="545" r="8" fill="var(--accent)" />
+      <circle cx="1585" cy="601" r="6" fill="var(--positive)" />
+      <circle cx="1252" cy="849" r="6" fill="var(--warning)" />
+    </g>
+    <g strokeOpacity="0.5">
+      {[120, 210, 300].map((radius) => (
+        <circle key={radius} cx="60" cy="880" r={radius} />
+      ))}
+    </g>
+  </svg>
+);
+
+/** The decoration behind pages that stand outside of the frame. */
+export const NotFoundArt = byLayout(Wave, Rings);

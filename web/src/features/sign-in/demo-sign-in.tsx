@@ -1,0 +1,57 @@
+import { ChevronRight } from "lucide-react";
+import type { FormEvent } from "react";
+import { DEMO_ACCOUNT, useAuth } from "#core/session/desktop-auth-context.tsx";
+import { useAppRouter } from "#core/session/router-hooks.ts";
+import { FormField } from "#ui/form-field.tsx";
+import { AuthNotice } from "./auth-notice.tsx";
+import { FailureNotice, LargeInput, MainButton, SmallPrint } from "./parts.tsx";
+import { useAttempt } from "./use-attempt.ts";
+
+export const DemoNotice = () => (
+  <AuthNotice tone="warning" title="Demo mode">
+    You get your own workspace with no Amazon data. To look around, open the{" "}
+    <strong className="font-medium text-ink">Demo Workspace</strong> from the first screen. Its sample data is
+    labelled and never real.
+  </AuthNotice>
+);
+
+/** For services in development: signs in as anybody, without a password. */
+export function DemoSignIn({ next }: { next: string }) {
+  const { signIn } = useAuth();
+  const router = useAppRouter();
+  const { busy, error, attempt } = useAttempt("Sign-in failed");
+
+  function submit(event: FormEvent<HTMLFormElement>) {
+    event.preventDefault();
+    const fields = new FormData(event.currentTarget);
+    attempt(async () => {
+      await signIn({ name: String(fields.get("name")), email: String(fields.get("email")) });
+      router.replace(next);
+    });
+  }
+
+  return (
+    <form noValidate onSubmit={submit} className="grid gap-5">
+      <DemoNotice />
+      <details className="group">
+        <summary className="flex w-fit items-center gap-1 rounded-tag text-copy text-ink-2 hover:text-ink">
+          <ChevronRight aria-hidden="true" className="size-4 transition-transform group-open:rotate-90" />
+          Use a different demo name or email
+        </summary>
+        <div className="mt-4 grid gap-4">
+          <FormField label="Name" htmlFor="demo-name">
+            <LargeInput id="demo-name" name="name" defaultValue={DEMO_ACCOUNT.name} />
+          </FormField>
+          <FormField label="Email" htmlFor="demo-email">
+            <LargeInput id="demo-email" name="email" type="email" defaultValue={DEMO_ACCOUNT.email} />
+          </FormField>
+          <SmallPrint>Each email gets its own workspace.</SmallPrint>
+        </div>
+      </details>
+      <FailureNotice error={error} />
+      <MainButton type="submit" busy={busy}>
+        Continue in demo mode
+      </MainButton>
+    </form>
+  );
+}

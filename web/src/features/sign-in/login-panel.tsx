@@ -1,0 +1,89 @@
+import { useEffect, useState } from "react";
+import { safeRedirect } from "#core/api/safe-redirect.ts";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
+import { clearSignOutReason, wasRecentlySignedOut } from "#core/session/web-session.ts";
+import { Skeleton } from "#ui/skeleton.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { AuthNotice } from "./auth-notice.tsx";
+import { BrowserSignIn, InvitationOnly } from "./browser-sign-in.tsx";
+import { DemoSignIn } from "./demo-sign-in.tsx";
+import { SignUpForm } from "./sign-up-form.tsx";
+
+type Intent = "signin" | "signup";
+
+/** Says why the person is here and offers the one way of signing in that the service has. */
+export function LoginPanel({ intent = "signin" }: { intent?: Intent }) {
+  const { session } = useAuth();
+  const router = useAppRouter();
+  const query = useSearchParams();
+  const next = safeRedirect(query.get("next"));
+
+  useEffect(() => {
+    if (session) router.replace(next);
+  }, [session, next, router]);
+
+  return (
+    <div className="grid gap-5">
+      <Reasons expired={query.get("expired") === "1"} mfa={query.get("reason") === "mfa"} />
+      <Body intent={intent} next={next} />
+    </div>
+  );
+}
+
+function Reasons({ expired, mfa }: { expired: boolean; mfa: boolean }) {
+  const [signedOut] = useState(() => wasRecentlySignedOut());
+  useEffect(clearSignOutReason, []);
+  return (
+    <>
+      {expired && (
+        <AuthNotice tone="warning" title="Your session expired">
+          Sign in again to pick up where you left off.
+        </AuthNotice>
+      )}
+      {mfa && (
+        <AuthNotice tone="warning" role="alert" title="Multi-factor authentication required">
+          Your organization requires an authenticator app (TOTP) for Zanquill. Sign in again and enter the
+          code from your app, or set one up when the sign-in page asks.
+        </AuthNotice>
+      )}
+      {signedOut && !expired && !mfa && (
+        <AuthNotice tone="info" title="You're signed out">
+          Sign in again whenever you're ready.
+        </AuthNotice>
+      )}
+    </>
+  );
+}
+
+function Body({ intent, next }: { intent: Intent; next: string }) {
+  const { ready, session, authConfig, authConfigLoading, authConfigError, refetchAuthConfig } = useAuth();
+  // Somebody already signed in is on the way to another page.
+  if (!ready || session || authConfigLoading) return <LoadingOptions />;
+  if (!authConfig) {
+    const error = authConfigError ?? new Error("Sign-in settings are unavailable.");
+    return <ErrorState error={error} onRetry={refetchAuthConfig} />;
+  }
+
+  const { auth_mode: mode, signup_enabled: signupEnabled, require_mfa: requireMfa } = authConfig;
+  if (intent === "signup")
+    return mode === "oidc" && !signupEnabled ? (
+      <InvitationOnly next={next} requireMfa={requireMfa} />
+    ) : (
+      <SignUpForm next={next} requireMfa={requireMfa} mode={mode} />
+    );
+  return mode === "oidc" ? (
+    <BrowserSignIn next={next} requireMfa={requireMfa} signupEnabled={signupEnabled} />
+  ) : (
+    <DemoSignIn next={next} />
+  );
+}
+
+const LoadingOptions = () => (
+  <div aria-busy="true" className="grid gap-4">
+    <span className="sr-only">Loading sign-in options…</span>
+    <Skeleton className="h-10 aura:h-11" />
+    <Skeleton className="h-4 w-3/5" />
+    <Skeleton className="h-10 aura:h-11" />
+  </div>
+);

@@ -1,0 +1,57 @@
+import { ArrowRight } from "lucide-react";
+import type { ComponentProps, ReactNode } from "react";
+import { Button, type ButtonProps } from "#ui/button.tsx";
+import { Input } from "#ui/input.tsx";
+import { Link } from "#ui/link.tsx";
+import { AuthNotice } from "./auth-notice.tsx";
+
+/** The one large button of a sign-in page. */
+export const MainButton = ({ busy, children, ...attributes }: ButtonProps & { busy: boolean }) => (
+  <Button
+    variant="primary"
+    size="lg"
+    loading={busy}
+    disabled={busy}
+    className="h-10 w-full aura:h-11"
+    {...attributes}
+  >
+    {children}
+    <ArrowRight aria-hidden="true" />
+  </Button>
+);
+
+export const LargeInput = (props: ComponentProps<"input">) => (
+  <Input className="h-10 text-body aura:h-11" {...props} />
+);
+
+export const FailureNotice = ({ error }: { error: string }) =>
+  error && (
+    <AuthNotice tone="danger" role="alert">
+      {error}
+    </AuthNotice>
+  );
+
+export const SmallPrint = ({ children }: { children: ReactNode }) => (
+  <p className="text-ink-3 text-label">{children}</p>
+);
+
+export const MfaNote = ({ when }: { when: string }) => (
+  <p className="text-ink-3 text-label">
+    <strong className="font-medium text-ink-2">Multi-factor authentication is on.</strong> You'll set up an
+    authenticator app (TOTP) {when}.
+  </p>
+);
+
+export const FootLine = ({ children }: { children: ReactNode }) => (
+  <p className="mt-2 border-rule border-t pt-5 text-copy text-ink-2">{children}</p>
+);
+
+/** Leads to the other sign-in page, which then returns to the same place. */
+export const AuthLink = ({ to, next, children }: { to: string; next: string; children: ReactNode }) => (
+  <Link
+    href={next === "/" ? to : `${to}?next=${encodeURIComponent(next)}`}
+    className="font-medium text-accent-text underline decoration-current/40 underline-offset-3 hover:decoration-current"
+  >
+    {children}
+  </Link>
+);
