@@ -1,8 +1,6 @@
 import { QueryClientProvider } from "@tanstack/react-query";
 import { type ReactNode, useState } from "react";
 import { LayoutProvider } from "#ui/layout/layout-provider.tsx";
-import { LayoutSync } from "#ui/layout/layout-sync.tsx";
-import { TooltipProvider } from "#ui/tooltip.tsx";
 import { AuthProvider } from "../session/desktop-auth-context.tsx";
 import { createQueryClient } from "../session/query-client.ts";
 import { LazyPage, lazyModule } from "./lazy-page.tsx";
@@ -15,10 +13,7 @@ export function AppProviders({ children }: { children: ReactNode }) {
   return (
     <QueryClientProvider client={cache}>
       <AuthProvider>
-        <LayoutProvider>
-          <TooltipProvider>{children}</TooltipProvider>
-        </LayoutProvider>
-        <LayoutSync />
+        <LayoutProvider>{children}</LayoutProvider>
         <LazyPage module={desktopScreens} fallback={null} />
       </AuthProvider>
     </QueryClientProvider>

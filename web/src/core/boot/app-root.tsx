@@ -1,6 +1,5 @@
 import { StrictMode } from "react";
-import type { DataRouter } from "react-router";
-import { RouterProvider } from "react-router/dom";
+import { type DataRouter, RouterProvider } from "react-router";
 
 export const AppRoot = ({ router }: { router: DataRouter }) => (
   <StrictMode>

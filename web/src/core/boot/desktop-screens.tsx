@@ -1,11 +1,14 @@
+import { LayoutSync } from "#ui/layout/layout-sync.tsx";
 import { SignupNameSync } from "../session/signup-name-sync.tsx";
 import { persistErrorToasts } from "../session/toasts.ts";
 import { AppearanceReport } from "./appearance-report.tsx";
+import { preloadPages } from "./preload-pages.ts";
 import { Toaster } from "./toaster.tsx";
 import { UpdateRequiredDialog } from "./update-required-dialog.tsx";
 import { useDesktopNotifier } from "./use-desktop-notifier.ts";
 
 persistErrorToasts();
+preloadPages();
 
 /** What stands around every page without being part of the first picture. */
 export default function DesktopScreens() {
@@ -13,6 +16,7 @@ export default function DesktopScreens() {
   return (
     <>
       <Toaster />
+      <LayoutSync />
       <SignupNameSync />
       <AppearanceReport />
       <UpdateRequiredDialog />

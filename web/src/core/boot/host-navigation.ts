@@ -1,4 +1,3 @@
-import { toast } from "sonner";
 import type { NavigateMessage } from "#shared/ipc.ts";
 import { desktopBridge } from "../api/desktop-bridge.ts";
 
@@ -33,7 +32,7 @@ export function followHostNavigation(open: (address: string) => void): () => voi
     dialogs.disconnect();
   };
 
-  const unsubscribe = desktopBridge().app.onNavigate((message) => {
+  const unsubscribe = desktopBridge().app.onNavigate(async (message) => {
     if (!isDialogOpen()) {
       stopHolding();
       open(addressOf(message));
@@ -45,6 +44,7 @@ export function followHostNavigation(open: (address: string) => void): () => voi
       childList: true,
       attributeFilter: ["role", "data-state", "aria-modal"],
     });
+    const { toast } = await import("sonner");
     toast("Finish or close the open dialog first", {
       id: "desktop-held-navigation",
       description: "Zanquill opens the page you asked for as soon as you close it.",

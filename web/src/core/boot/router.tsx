@@ -1,11 +1,10 @@
-import { Fragment, Suspense } from "react";
+import { Suspense } from "react";
 import { createBrowserRouter, Outlet, type RouteObject } from "react-router";
-import { SignedInShell } from "#frame/signed-in-shell.tsx";
-import { useAuth } from "../session/desktop-auth-context.tsx";
+import { Splash } from "#ui/splash.tsx";
+import { useSignedInGuard } from "../session/desktop-auth-context.tsx";
 import { AppProviders } from "./app-providers.tsx";
-import { LazyPage, PageLoading } from "./lazy-page.tsx";
+import { LazyPage, lazyModule, PageLoading } from "./lazy-page.tsx";
 import { LEGACY_REDIRECTS, LegacyRedirect } from "./legacy-redirects.tsx";
-import { NotFoundPage } from "./not-found-page.tsx";
 import { APP_ROUTES, AUTH_ROUTES } from "./page-modules.ts";
 import { RouteErrorPage } from "./route-error-page.tsx";
 
@@ -21,22 +20,20 @@ const SignInRoutes = () => (
   </Suspense>
 );
 
-/** The page stands under the workspace's key: nothing half done in one can be saved in another. */
-function SignedInRoutes() {
-  const { session } = useAuth();
-  return (
-    <SignedInShell>
-      <Fragment key={session?.organizationId}>
-        <Suspense fallback={<PageLoading />}>
-          <Outlet />
-        </Suspense>
-      </Fragment>
-    </SignedInShell>
-  );
-}
+const notFoundPage = lazyModule(() => import("./not-found-page.tsx"));
+
+/** Loads once somebody is signed in. */
+const signedInFrame = lazyModule(() => import("./signed-in-frame.tsx"));
+
+const SignedInRoutes = () =>
+  useSignedInGuard() ? <LazyPage module={signedInFrame} fallback={<Splash />} /> : <Splash />;
 
 const routesOf = (pages: typeof APP_ROUTES): RouteObject[] =>
-  pages.map(({ path, module }) => ({ path, element: <LazyPage key={path} module={module} /> }));
+  pages.map(({ path, module }) => ({
+    path,
+    element: <LazyPage key={path} module={module} />,
+    handle: module,
+  }));
 
 export const ROUTES: RouteObject[] = [
   {
@@ -46,7 +43,7 @@ export const ROUTES: RouteObject[] = [
       { element: <SignInRoutes />, children: routesOf(AUTH_ROUTES) },
       { element: <SignedInRoutes />, errorElement: <RouteErrorPage />, children: routesOf(APP_ROUTES) },
       ...LEGACY_REDIRECTS.map(([path, to]) => ({ path, element: <LegacyRedirect to={to} /> })),
-      { path: "*", element: <NotFoundPage /> },
+      { path: "*", element: <LazyPage module={notFoundPage} /> },
     ],
   },
 ];

@@ -1,5 +1,4 @@
 import { MutationCache, QueryClient } from "@tanstack/react-query";
-import { toast } from "sonner";
 import { isApiError, isRecord } from "../api/api-error.ts";
 import { sessionStore } from "./session-store.ts";
 
@@ -31,7 +30,7 @@ export function createQueryClient(): QueryClient {
         // What fails late in a workspace or session already left is no news here.
         if (mutation.options.onError || startedIn.get(mutation) !== sessionStore.get().generation) return;
         const message = isApiError(error) ? error.message : "Something went wrong";
-        toast.error(message, { id: `mutation-error:${message}` });
+        import("sonner").then(({ toast }) => toast.error(message, { id: `mutation-error:${message}` }));
       },
     }),
   });
