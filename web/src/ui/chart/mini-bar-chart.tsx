@@ -10,7 +10,7 @@ import {
   XAxis,
   YAxis,
 } from "recharts";
-import type { DataPlane } from "../record-planes.ts";
+import type { DataPlane } from "#core/api/plane.ts";
 import {
   AreaGradient,
   BAR_RADIUS_TOP,

@@ -1,0 +1,40 @@
+import { formatCurrency, formatDecimal, formatInteger } from "../format.ts";
+
+export type SeriesUnit = "dollars" | "rank" | "count" | "percent" | "rating" | "number";
+
+const compactFormat = new Intl.NumberFormat("en-US", { notation: "compact", maximumFractionDigits: 1 });
+
+/** A value of a series in full, for tooltips. */
+export function formatSeriesValue(value: number, unit: SeriesUnit = "number"): string {
+  switch (unit) {
+    case "dollars":
+      return formatCurrency(value) ?? "";
+    case "rank":
+      return `#${formatInteger(value)}`;
+    case "count":
+      return formatInteger(value) ?? "";
+    case "percent":
+      return `${formatDecimal(value)}%`;
+    case "rating":
+      return formatDecimal(value) ?? "";
+    case "number":
+      return formatDecimal(value, 2) ?? "";
+  }
+}
+
+/** A value as short as an axis needs it. No rank is 0 or less, so such a tick stays blank. */
+export function formatAxisTick(value: number, unit: SeriesUnit = "number"): string {
+  const size = Math.abs(value);
+  switch (unit) {
+    case "dollars":
+      if (size >= 1000) return `$${compactFormat.format(value)}`;
+      return `$${Number.isInteger(value) ? value : value.toFixed(2)}`;
+    case "rank":
+      if (value <= 0) return "";
+      return `#${size >= 10_000 ? compactFormat.format(value) : formatInteger(value)}`;
+    case "percent":
+      return `${value}%`;
+    default:
+      return size >= 10_000 ? compactFormat.format(value) : (formatDecimal(value, 2) ?? "");
+  }
+}

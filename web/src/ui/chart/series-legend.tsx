@@ -1,0 +1,62 @@
+import type { SeriesStyle } from "./chart-style.tsx";
+
+interface SeriesSwatchProps {
+  style: SeriesStyle;
+  muted?: boolean;
+}
+
+/** A stretch of a series' line as the chart draws it. */
+export const SeriesSwatch = ({ style, muted }: SeriesSwatchProps) => (
+  <svg width="18" height="8" aria-hidden="true" opacity={muted ? 0.35 : undefined} className="shrink-0">
+    <line
+      x1="1"
+      x2="17"
+      y1="4"
+      y2="4"
+      stroke={style.color}
+      strokeWidth={Math.max(1.5, style.width)}
+      strokeDasharray={style.dash}
+      strokeLinecap="round"
+    />
+  </svg>
+);
+
+interface SeriesToggleLegendProps {
+  items: readonly { key: string; label: string; style: SeriesStyle; on: boolean }[];
+  onToggle?: (key: string) => void;
+}
+
+export function SeriesToggleLegend({ items, onToggle }: SeriesToggleLegendProps) {
+  const isLast = items.filter(({ on }) => on).length === 1;
+  return (
+    <ul aria-label="Chart legend" className="flex flex-wrap gap-x-1 text-label text-ink-2">
+      {items.map(({ key, label, style, on }) => {
+        const entry = (
+          <>
+            <SeriesSwatch style={style} muted={!on} />
+            <span className={on ? undefined : "text-ink-3"}>{label}</span>
+          </>
+        );
+        const look = "flex h-6 items-center gap-1.5 rounded-tag px-1.5";
+        return (
+          <li key={key} className={onToggle ? undefined : look}>
+            {onToggle ? (
+              <button
+                type="button"
+                aria-pressed={on}
+                title={`${on ? "Hide" : "Show"} ${label}`}
+                disabled={on && isLast}
+                onClick={() => onToggle(key)}
+                className={`${look} outline-focus focus-visible:outline-2 enabled:hover:bg-hover`}
+              >
+                {entry}
+              </button>
+            ) : (
+              entry
+            )}
+          </li>
+        );
+      })}
+    </ul>
+  );
+}

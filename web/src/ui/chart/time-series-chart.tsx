@@ -1,0 +1,293 @@
+import { useMemo, useState } from "react";
+import {
+  CartesianGrid,
+  ComposedChart,
+  Line,
+  ReferenceArea,
+  ReferenceLine,
+  ResponsiveContainer,
+  Tooltip,
+  useXAxisScale,
+  useYAxisScale,
+  XAxis,
+  YAxis,
+} from "recharts";
+import { type BucketRow, toEpochMs } from "./chart-series.ts";
+import {
+  CHART_AXIS_PROPS,
+  CHART_COLORS,
+  CHART_CURSOR_PROPS,
+  CHART_GRID_PROPS,
+  chartSeriesStyle,
+} from "./chart-style.tsx";
+import { TipBody } from "./chart-tip.tsx";
+import { formatAxisTick, formatSeriesValue } from "./series-format.ts";
+import { SeriesSwatch, SeriesToggleLegend } from "./series-legend.tsx";
+import { bucketLabel, timeAxisTicks } from "./time-axis.ts";
+import { type ChartSeries, type Extreme, extremesOf, timeWindow, valueAxes } from "./time-series-model.ts";
+
+export type { ChartSeries };
+
+type Time = number | string;
+
+/** A moment, and the stretch of time around it if it has one. */
+export interface ChartMark {
+  id: string;
+  at: Time;
+  start?: Time;
+  end?: Time;
+  active?: boolean;
+}
+
+interface TimeSeriesChartProps {
+  series: readonly ChartSeries[];
+  /** By default the first and last time of the points. */
+  start?: Time;
+  end?: Time;
+  /** The key of the series drawn strongest; by default the first one's. */
+  primary?: string;
+  marks?: readonly ChartMark[];
+  /** Turns an axis upside down, as ranks need it. */
+  reverseLeft?: boolean;
+  reverseRight?: boolean;
+  /** By default there is one for more than one series. */
+  legend?: boolean;
+  /** Charts of the same id are pointed at together. */
+  syncId?: string;
+  /** Whether the time axis is labelled. */
+  xAxis?: boolean;
+  yAxisWidth?: number;
+  height?: number;
+  ariaLabel: string;
+}
+
+const AXIS_WIDTHS = { left: 52, right: 48 };
+const RANK_AXIS_WIDTH = 58;
+
+/** Dated values as step lines: each holds until the next, a gap stays open, an outlier is marked at the edge. */
+export function TimeSeriesChart({
+  series,
+  start,
+  end,
+  primary,
+  marks = [],
+  reverseLeft = false,
+  reverseRight = false,
+  legend,
+  syncId,
+  xAxis = true,
+  yAxisWidth,
+  height = 256,
+  ariaLabel,
+}: TimeSeriesChartProps) {
+  const [toggled, setToggled] = useState<Record<string, boolean>>({});
+  const kept = useMemo(() => series.filter(({ points }) => points.length > 0), [series]);
+  const time = useMemo(() => timeWindow(kept, start, end), [kept, start, end]);
+  if (!time) return null;
+
+  const leader = kept.find(({ key }) => key === primary) ?? kept[0]!;
+  const ordered = [leader, ...kept.filter((one) => one !== leader)];
+  const styleOf = (one: ChartSeries) => chartSeriesStyle(ordered.indexOf(one));
+  const isShown = (one: ChartSeries) => toggled[one.key] ?? one.defaultOn ?? kept.indexOf(one) < 3;
+  const shown = ordered.filter(isShown);
+
+  const axes = valueAxes(kept, isShown, time.rows);
+  const isReversed = { left: reverseLeft, right: reverseRight };
+  const timeTicks = timeAxisTicks(time.start, time.end);
+  const hasRightAxis = axes.some(({ side }) => side === "right");
+
+  return (
+    <div className="min-w-0">
+      {(legend ?? kept.length > 1) && (
+        <SeriesToggleLegend
+          items={kept.map((one) => ({
+            key: one.key,
+            label: one.label,
+            style: styleOf(one),
+            on: isShown(one),
+          }))}
+          onToggle={(key) =>
+            setToggled({ ...toggled, [key]: !isShown(kept.find((one) => one.key === key)!) })
+          }
+        />
+      )}
+      <div role="img" aria-label={ariaLabel}>
+        <ResponsiveContainer width="100%" height={height}>
+          <ComposedChart
+            data={time.rows}
+            syncId={syncId}
+            syncMethod="value"
+            accessibilityLayer={false}
+            margin={{
+              top: marks.length ? 18 : 8,
+              right: hasRightAxis ? 0 : 8,
+              bottom: xAxis ? 0 : 8,
+              left: 0,
+            }}
+          >
+            <CartesianGrid {...CHART_GRID_PROPS} yAxisId={axes[0]!.side} />
+            <XAxis
+              {...CHART_AXIS_PROPS}
+              dataKey="t"
+              type="number"
+              scale="time"
+              domain={[time.start, time.end]}
+              allowDataOverflow
+              ticks={timeTicks.ticks}
+              tickFormatter={timeTicks.format}
+              interval="preserveStartEnd"
+              minTickGap={18}
+              tickMargin={6}
+              height={xAxis ? 26 : 1}
+              {...(!xAxis && { tick: false })}
+            />
+            {axes.map(({ side, unit, domain }) => (
+              <YAxis
+                key={side}
+                {...CHART_AXIS_PROPS}
+                yAxisId={side}
+                orientation={side}
+                reversed={isReversed[side]}
+                width={yAxisWidth ?? (unit === "rank" ? RANK_AXIS_WIDTH : AXIS_WIDTHS[side])}
+                tickFormatter={(value) => formatAxisTick(value, unit)}
+                interval={0}
+                {...(domain && {
+                  domain: [domain.min, domain.max],
+                  ticks: domain.ticks,
+                  allowDataOverflow: true,
+                })}
+              />
+            ))}
+            {marks.map((mark, index) => markOf(mark, index + 1, axes[0]!.side))}
+            <Tooltip
+              cursor={CHART_CURSOR_PROPS}
+              filterNull={false}
+              isAnimationActive={false}
+              content={({ active, payload }) => {
+                const row = payload[0]?.payload as BucketRow | undefined;
+                if (!active || !row) return null;
+                return (
+                  <TipBody
+                    label={bucketLabel(time.bucketOf(row.t), time.bucketMs)}
+                    rows={shown.map((one) => {
+                      const value = row[one.key] ?? null;
+                      const absent = one.unit === "dollars" ? "No offer" : "No data";
+                      return {
+                        key: one.key,
+                        swatch: <SeriesSwatch style={styleOf(one)} />,
+                        name: one.label,
+                        value: value === null ? absent : formatSeriesValue(value, one.unit),
+                        isMissing: value === null,
+                      };
+                    })}
+                  />
+                );
+              }}
+            />
+            {shown.toReversed().flatMap((one) => {
+              const { color, width, dash } = styleOf(one);
+              const { key, axis: side = "left" } = one;
+              return [
+                <Extremes
+                  key={`${key} extremes`}
+                  extremes={extremesOf(time.rows, key, axes.find((axis) => axis.side === side)!.domain)}
+                  side={side}
+                  isReversed={isReversed[side]}
+                  start={time.start}
+                  color={color}
+                />,
+                <Line
+                  key={key}
+                  yAxisId={side}
+                  type="stepAfter"
+                  isAnimationActive={false}
+                  dataKey={key}
+                  stroke={color}
+                  strokeWidth={width}
+                  strokeDasharray={dash}
+                  strokeLinejoin="round"
+                  dot={false}
+                  activeDot={{
+                    r: one === leader ? 3.5 : 2.5,
+                    fill: color,
+                    stroke: CHART_COLORS.ring,
+                    strokeWidth: 1.5,
+                  }}
+                />,
+              ];
+            })}
+          </ComposedChart>
+        </ResponsiveContainer>
+      </div>
+    </div>
+  );
+}
+
+function markOf({ id, at, start, end, active }: ChartMark, number: number, side: "left" | "right") {
+  const span = start !== undefined && end !== undefined && [toEpochMs(start), toEpochMs(end)];
+  return [
+    span && span[1]! > span[0]! && (
+      <ReferenceArea
+        key={`${id} span`}
+        yAxisId={side}
+        x1={span[0]}
+        x2={span[1]}
+        fill={CHART_COLORS.caution}
+        fillOpacity={active ? 0.16 : 0.07}
+        stroke="none"
+        ifOverflow="hidden"
+      />
+    ),
+    <ReferenceLine
+      key={id}
+      yAxisId={side}
+      x={toEpochMs(at)}
+      stroke={active ? CHART_COLORS.caution : CHART_COLORS.axis}
+      strokeDasharray={active ? undefined : "3 3"}
+      label={{ value: number, position: "top", fontSize: 10, fill: CHART_COLORS.axis }}
+    />,
+  ];
+}
+
+interface ExtremesProps {
+  extremes: readonly Extreme[];
+  side: "left" | "right";
+  isReversed: boolean;
+  /** Where the plot begins, which may be within the first bucket. */
+  start: number;
+  color: string;
+}
+
+/** Thin strokes for what a bucket's line leaves out, with a marker where it goes on beyond the axis. */
+function Extremes({ extremes, side, isReversed, start, color }: ExtremesProps) {
+  const toX = useXAxisScale();
+  const toY = useYAxisScale(side);
+  if (!toX || !toY) return null;
+  return extremes.map(({ t, low, high, isAbove, isBelow }) => {
+    const x = toX(Math.max(start, t));
+    const top = toY(high);
+    const bottom = toY(low);
+    return (
+      <g key={t}>
+        <path d={`M${x},${bottom}V${top}`} stroke={color} />
+        {isAbove && <ClipMarker cx={x} cy={top} color={color} direction={isReversed ? "down" : "up"} />}
+        {isBelow && <ClipMarker cx={x} cy={bottom} color={color} direction={isReversed ? "up" : "down"} />}
+      </g>
+    );
+  });
+}
+
+interface ClipMarkerProps {
+  cx?: number;
+  cy?: number;
+  color: string;
+  direction: "up" | "down";
+}
+
+/** A small triangle at the plot's edge, pointing to where the value went. */
+export function ClipMarker({ cx, cy, color, direction }: ClipMarkerProps) {
+  if (cx === undefined || cy === undefined) return null;
+  const side = direction === "up" ? 1 : -1;
+  const base = cy + 5 * side;
+  return <path d={`M${cx},${cy + 0.5 * side} L${cx + 3.5},${base} L${cx - 3.5},${base} Z`} fill={color} />;
+}

@@ -1,0 +1,108 @@
+import {
+  type BucketRow,
+  bucketStepSeries,
+  holdUntilGaps,
+  isFiniteNumber,
+  pickBucketMs,
+  type SeriesPoint,
+  toEpochMs,
+} from "./chart-series.ts";
+import type { SeriesUnit } from "./series-format.ts";
+import { clipMarkers, robustDomain, type ValueDomain } from "./value-axis.ts";
+
+export interface ChartSeries {
+  key: string;
+  label: string;
+  points: readonly SeriesPoint[];
+  unit?: SeriesUnit;
+  axis?: "left" | "right";
+  /** Whether it is shown until somebody toggles it; by default the first three are. */
+  defaultOn?: boolean;
+}
+
+export interface TimeWindow {
+  start: number;
+  end: number;
+  rows: BucketRow[];
+  bucketMs: number;
+  /** Where the bucket of a row starts. */
+  bucketOf: (time: number) => number;
+}
+
+/** The series in about 200 buckets that begin on round times, or null when they span no time. */
+export function timeWindow(
+  series: readonly ChartSeries[],
+  from?: number | string,
+  until?: number | string,
+): TimeWindow | null {
+  const times = series
+    .flatMap(({ points }) => points.map(([time]) => toEpochMs(time)))
+    .filter(isFiniteNumber);
+  const start = from === undefined ? times.reduce((a, b) => Math.min(a, b), Infinity) : toEpochMs(from);
+  const end = until === undefined ? times.reduce((a, b) => Math.max(a, b), -Infinity) : toEpochMs(until);
+  if (!(end > start)) return null;
+
+  const bucketMs = pickBucketMs(end - start);
+  const first = Math.floor(start / bucketMs) * bucketMs;
+  const last = Math.ceil(end / bucketMs - 1) * bucketMs;
+  const points = Object.fromEntries(series.map((one) => [one.key, one.points]));
+  return {
+    start,
+    end,
+    rows: holdUntilGaps(bucketStepSeries(points, { start: first, end, bucketMs }), Object.keys(points)),
+    bucketMs,
+    bucketOf: (time) => Math.min(last, Math.floor(time / bucketMs) * bucketMs),
+  };
+}
+
+export interface ValueAxis {
+  side: "left" | "right";
+  unit: SeriesUnit;
+  /** Null where nothing shown has a value. */
+  domain: ValueDomain | null;
+}
+
+/** The axes that the series need, ranged by those of them that are shown. */
+export function valueAxes(
+  series: readonly ChartSeries[],
+  isShown: (series: ChartSeries) => boolean,
+  rows: readonly BucketRow[],
+): ValueAxis[] {
+  return (["left", "right"] as const).flatMap((side) => {
+    const members = series.filter(({ axis = "left" }) => axis === side);
+    if (!members.length) return [];
+    const shown = members.filter(isShown);
+    const unit = (shown[0] ?? members[0]!).unit ?? "number";
+    const values = shown.flatMap(({ key }) => rows.map((row) => row[key])).filter(isFiniteNumber);
+    const low = values.reduce((a, b) => Math.min(a, b), Infinity);
+    const high = values.reduce((a, b) => Math.max(a, b), -Infinity);
+    const includeZero = unit === "count" && low < 0.4 * high;
+    return [{ side, unit, domain: robustDomain(values, { includeZero }) }];
+  });
+}
+
+/** What a step line can't show of its buckets: values that came and went, and those beyond the axis. */
+export interface Extreme {
+  t: number;
+  low: number;
+  high: number;
+  isAbove: boolean;
+  isBelow: boolean;
+}
+
+export function extremesOf(rows: readonly BucketRow[], key: string, domain: ValueDomain | null): Extreme[] {
+  const { min, max } = domain ?? { min: -Infinity, max: Infinity };
+  const edges = clipMarkers(rows, [`${key}~lo`, `${key}~hi`], { min, max });
+  return edges.flatMap((row, n) => {
+    const value = row[key] ?? null;
+    if (value === null) return [];
+    const low = row[`${key}~lo`]!;
+    const high = row[`${key}~hi`]!;
+    const isAbove = row[`${key}~hi^`] !== null;
+    const isBelow = row[`${key}~lo_`] !== null;
+    const before = rows[n - 1]?.[key] ?? value;
+    const isDrawn = low >= Math.min(before, value) && high <= Math.max(before, value);
+    if (isDrawn && !isAbove && !isBelow) return [];
+    return [{ t: row.t, low: Math.max(min, low), high: Math.min(max, high), isAbove, isBelow }];
+  });
+}

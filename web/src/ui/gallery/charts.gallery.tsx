@@ -1,0 +1,292 @@
+import { useState } from "react";
+import {
+  Bar,
+  CartesianGrid,
+  ComposedChart,
+  Line,
+  ResponsiveContainer,
+  Tooltip,
+  XAxis,
+  YAxis,
+} from "recharts";
+import { ChartLegend } from "../chart/chart-legend.tsx";
+import { DAY_MS, type SeriesPoint } from "../chart/chart-series.ts";
+import {
+  BAR_RADIUS_TOP,
+  CHART_AXIS_PROPS,
+  CHART_BAR_CURSOR_PROPS,
+  CHART_COLORS,
+  CHART_GRID_PROPS,
+  chartLineProps,
+  chartSeriesStyle,
+  useChartId,
+  zeroSplitStroke,
+} from "../chart/chart-style.tsx";
+import { ChartTip } from "../chart/chart-tip.tsx";
+import { MiniBarChart, WeeklyTrendChart } from "../chart/mini-bar-chart.tsx";
+import { SeriesSwatch } from "../chart/series-legend.tsx";
+import { Sparkline } from "../chart/sparkline.tsx";
+import { bucketLabel } from "../chart/time-axis.ts";
+import { TimeSeriesChart } from "../chart/time-series-chart.tsx";
+import { formatCurrency } from "../format.ts";
+import { formatCompactMoney } from "../money/money-currency.tsx";
+import { Panel, PanelGrid } from "../panel.tsx";
+import { Tabs, TabsList, TabsTrigger } from "../tabs.tsx";
+import { PRODUCT, pointsOf, STEADY, weekly, YEAR } from "./histories.ts";
+import { Specimen } from "./specimen.tsx";
+
+const RANGES = [30, 90, 180, 365];
+
+function PriceAndRank() {
+  const [days, setDays] = useState(365);
+  const history = YEAR.slice(-days);
+  return (
+    <Panel
+      title="Price, rank and offers"
+      description={PRODUCT.title}
+      className="w-full"
+      actions={
+        <Tabs mode="filter" value={String(days)} onValueChange={(value) => setDays(Number(value))}>
+          <TabsList variant="segment" aria-label="History range">
+            {RANGES.map((range) => (
+              <TabsTrigger key={range} value={String(range)}>
+                {range}d
+              </TabsTrigger>
+            ))}
+          </TabsList>
+        </Tabs>
+      }
+    >
+      <TimeSeriesChart
+        ariaLabel="Buy Box price and Amazon's price"
+        syncId="gallery"
+        yAxisWidth={60}
+        xAxis={false}
+        series={[
+          { key: "price", label: "Buy Box price", unit: "dollars", points: pointsOf(history, "price") },
+          { key: "amazon", label: "Amazon", unit: "dollars", points: pointsOf(history, "amazonPrice") },
+        ]}
+      />
+      <TimeSeriesChart
+        ariaLabel="Sales rank, lower is better"
+        syncId="gallery"
+        yAxisWidth={60}
+        xAxis={false}
+        height={150}
+        reverseLeft
+        series={[{ key: "rank", label: "Sales rank", unit: "rank", points: pointsOf(history, "rank") }]}
+      />
+      <TimeSeriesChart
+        ariaLabel="Offers"
+        syncId="gallery"
+        yAxisWidth={60}
+        height={130}
+        series={[{ key: "offers", label: "Offers", unit: "count", points: pointsOf(history, "offerCount") }]}
+      />
+    </Panel>
+  );
+}
+
+const NOW = YEAR.at(-1)!.at;
+
+/** Years of steady prices, one entry error and a long absence. */
+const ABSURD: SeriesPoint[] = Array.from({ length: 2600 }, (_, n) => {
+  const price = n === 1300 ? 99_999 : 24 + 3 * Math.sin(n / 90) + (n % 7) / 10;
+  return [NOW - (2600 - n) * DAY_MS, n > 1700 && n < 2050 ? null : price];
+});
+
+/** Two hours of a wrong price in a month. */
+const BRIEF: SeriesPoint[] = [
+  [NOW - 30 * DAY_MS, 19.99],
+  [NOW - 18 * DAY_MS, 21.49],
+  [NOW - 12.01 * DAY_MS, 27.99],
+  [NOW - 11.93 * DAY_MS, 21.49],
+  [NOW - 4 * DAY_MS, 20.49],
+  [NOW, 20.49],
+];
+
+const WEEKS = weekly(YEAR, "monthlySales").slice(-12);
+const weekName = (at: number) => bucketLabel(at, DAY_MS).split(",")[0]!;
+const SALES = WEEKS.map(({ at, value }) => ({ week: weekName(at), value }));
+const OFFERS = weekly(YEAR, "offerCount")
+  .slice(-12)
+  .map(({ at, value }) => ({ date: weekName(at), offers: Math.round(value ?? 0) }));
+
+const PROFIT = WEEKS.map(({ at, value }, index) => ({
+  week: weekName(at),
+  revenue: (value ?? 0) * 7.4,
+  profit: index === 6 ? null : (value ?? 0) * 3.1 - 340,
+  before: 520 + 60 * Math.sin(index),
+}));
+
+function ProfitChart() {
+  const { stroke, defs } = zeroSplitStroke(
+    useChartId("profit"),
+    PROFIT.map(({ profit }) => profit),
+  );
+  return (
+    <Panel title="Revenue and net profit" className="w-full">
+      <ChartLegend
+        items={[
+          { label: "Revenue", color: CHART_COLORS.bar2, shape: "bar", value: "$23.4k" },
+          { label: "Net profit", color: CHART_COLORS.positive, value: "$5.9k" },
+          { label: "Net profit before", color: CHART_COLORS.ink3, shape: "dashed" },
+        ]}
+        className="mb-3"
+      />
+      <ResponsiveContainer width="100%" height={220}>
+        <ComposedChart data={PROFIT} margin={{ top: 8, right: 8, bottom: 0, left: -8 }} barCategoryGap="28%">
+          {defs}
+          <CartesianGrid {...CHART_GRID_PROPS} />
+          <XAxis dataKey="week" {...CHART_AXIS_PROPS} />
+          <YAxis tickFormatter={(value) => formatCompactMoney(value)} {...CHART_AXIS_PROPS} />
+          <Tooltip
+            cursor={CHART_BAR_CURSOR_PROPS}
+            filterNull={false}
+            isAnimationActive={false}
+            content={<ChartTip format={(value) => formatCurrency(value)} />}
+          />
+          <Bar
+            dataKey="revenue"
+            name="Revenue"
+            fill={CHART_COLORS.bar2}
+            radius={BAR_RADIUS_TOP}
+            maxBarSize={22}
+            isAnimationActive={false}
+          />
+          <Line
+            dataKey="before"
+            name="Net profit before"
+            type="monotone"
+            {...chartLineProps(CHART_COLORS.ink3)}
+            strokeDasharray="4 3"
+          />
+          <Line dataKey="profit" name="Net profit" type="monotone" {...chartLineProps()} stroke={stroke} />
+        </ComposedChart>
+      </ResponsiveContainer>
+    </Panel>
+  );
+}
+
+const PRICES = STEADY.map(({ price }) => price);
+
+const Demo = () => (
+  <>
+    <Specimen name="History">
+      <PriceAndRank />
+    </Specimen>
+    <Specimen name="Two axes and marks">
+      <Panel title="What happened to the price" className="w-full">
+        <TimeSeriesChart
+          ariaLabel="Price and sales rank with two marked moments"
+          reverseRight
+          marks={[
+            { id: "a", at: NOW - 200 * DAY_MS, start: NOW - 205 * DAY_MS, end: NOW - 180 * DAY_MS },
+            {
+              id: "b",
+              at: NOW - 60 * DAY_MS,
+              start: NOW - 60 * DAY_MS,
+              end: NOW - 30 * DAY_MS,
+              active: true,
+            },
+          ]}
+          series={[
+            { key: "price", label: "Buy Box price", unit: "dollars", points: pointsOf(YEAR, "price") },
+            {
+              key: "rank",
+              label: "Sales rank (lower is better)",
+              unit: "rank",
+              axis: "right",
+              points: pointsOf(YEAR, "rank"),
+            },
+          ]}
+        />
+      </Panel>
+    </Specimen>
+    <Specimen name="Spikes and gaps">
+      <div className="w-full">
+        <PanelGrid cols={2}>
+          <Panel title="An entry error, and a year without offers">
+            <TimeSeriesChart
+              ariaLabel="Seven years of prices"
+              height={180}
+              series={[{ key: "price", label: "Price", unit: "dollars", points: ABSURD }]}
+            />
+          </Panel>
+          <Panel title="A wrong price for two hours">
+            <TimeSeriesChart
+              ariaLabel="A month of prices"
+              height={180}
+              series={[{ key: "price", label: "Price", unit: "dollars", points: BRIEF }]}
+            />
+          </Panel>
+        </PanelGrid>
+      </div>
+    </Specimen>
+    <Specimen name="Money">
+      <ProfitChart />
+    </Specimen>
+    <Specimen name="Small charts">
+      <div className="w-full">
+        <PanelGrid cols={2}>
+          <Panel title="Offers observed per week">
+            <MiniBarChart data={OFFERS} xKey="date" yKey="offers" label="Offers" />
+          </Panel>
+          <Panel title="Sales per month">
+            <WeeklyTrendChart data={SALES} label="Sales per month" />
+          </Panel>
+          <Panel title="Keepa, one value">
+            <MiniBarChart
+              data={OFFERS.slice(-1)}
+              xKey="date"
+              yKey="offers"
+              label="Offers"
+              plane="keepa"
+              height={120}
+            />
+          </Panel>
+          <Panel title="Keepa, a gap">
+            <WeeklyTrendChart
+              data={SALES.map((row, index) => (index === 5 ? { ...row, value: null } : row))}
+              label="Sales per month"
+              plane="keepa"
+              height={120}
+            />
+          </Panel>
+          <Panel title="No bars">
+            <MiniBarChart data={[]} xKey="date" yKey="offers" label="Offers" />
+          </Panel>
+          <Panel title="No trend">
+            <WeeklyTrendChart data={[]} label="Sales per month" />
+          </Panel>
+        </PanelGrid>
+      </div>
+    </Specimen>
+    <Specimen name="Sparklines">
+      {(["neutral", "positive", "negative"] as const).map((tone) => (
+        <div key={tone} className="w-44">
+          <Sparkline data={PRICES} tone={tone} label={`Price over 90 days, ${tone}`} />
+        </div>
+      ))}
+      <div className="w-24">
+        <Sparkline data={[3, null, null, 5, 4, 9]} fill={false} />
+      </div>
+      <div className="w-24">
+        <Sparkline data={[5, 5, 5]} />
+      </div>
+      <div className="w-24">
+        <Sparkline data={[1, 1, 1, 1e9, 1, 1]} />
+      </div>
+    </Specimen>
+    <Specimen name="Series styles">
+      {["First", "Second", "Third", "Fourth", "Fifth"].map((name, index) => (
+        <span key={name} className="flex items-center gap-1.5 text-ink-2 text-label">
+          <SeriesSwatch style={chartSeriesStyle(index)} />
+          {name}
+        </span>
+      ))}
+    </Specimen>
+  </>
+);
+
+export default { title: "Charts", order: 110, Demo };

@@ -1,0 +1,22 @@
+import { createClock, DAY } from "#service/kernel/clock.ts";
+import { createWorld, type Market } from "#service/world/world.ts";
+
+/** A marketplace of the sample service's kind, standing still. */
+const world = createWorld("zanquill", createClock("2026-10-01"), 40);
+
+export const PRODUCT = world.product("B0F2T8KR8M") ?? world.products[0]!;
+export const YEAR = world.history(PRODUCT.asin, 365);
+export const STEADY = world.history(world.products[4]!.asin, 90);
+
+export const pointsOf = (history: readonly Market[], figure: keyof Market) =>
+  history.map((market) => [market.at, market[figure]] as const);
+
+/** The sum or mean of each week; null for a week without any value. */
+export function weekly(history: readonly Market[], figure: "price" | "offerCount" | "monthlySales") {
+  const weeks = Map.groupBy(history, ({ at }) => Math.floor(at / (7 * DAY)));
+  return [...weeks.values()].map((days) => {
+    const known = days.map((day) => day[figure]).filter((value) => value !== null);
+    const sum = known.reduce((a, b) => a + b, 0);
+    return { at: days[0]!.at, value: known.length ? Math.round((sum / known.length) * 100) / 100 : null };
+  });
+}
