@@ -1,9 +1,9 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
 import { useNavigationType } from "react-router";
+import type { DataPlane } from "#core/api/plane.ts";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { PagePlaneContext } from "#ui/data-plane.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import type { DataPlane } from "#ui/record-planes.ts";
 import { useResolvedDensity } from "#ui/table/density.ts";
 import { planeOfPath } from "./catalog.ts";
 import { useFrameKeys } from "./frame-keys.ts";
@@ -26,9 +26,11 @@ interface MainRegionProps {
 
 export function MainRegion({ className, children }: MainRegionProps) {
   const path = usePathname();
-  useTopOfNewPages(path);
+  const main = useRef<HTMLElement>(null);
+  useArrival(main, path);
   return (
     <main
+      ref={main}
       id="main"
       tabIndex={-1}
       data-density={useResolvedDensity()}
@@ -42,13 +44,17 @@ export function MainRegion({ className, children }: MainRegionProps) {
   );
 }
 
-/** A page opens at its top; going back in the history, the browser finds the old place again. */
-function useTopOfNewPages(path: string): void {
+/** A page opens at its top and takes the focus if that went away with the page before. */
+function useArrival(main: RefObject<HTMLElement | null>, path: string): void {
+  const shown = useRef(path);
   const isReturn = useNavigationType() === "POP";
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new path is what it waits for
   useEffect(() => {
+    if (shown.current === path) return;
+    shown.current = path;
+    // Going back, the browser finds the old place by itself.
     if (!isReturn) window.scrollTo(0, 0);
-  }, [path]);
+    if (document.activeElement === document.body) main.current?.focus({ preventScroll: true });
+  }, [main, path, isReturn]);
 }
 
 /** What both frames do besides drawing: the window's title, the global keys and their list. */

@@ -10,7 +10,7 @@ interface KeyComboProps {
 export const KeyCombo = ({ combo, className }: KeyComboProps) => (
   <kbd
     className={mergeClasses(
-      "whitespace-nowrap rounded-tag px-1.5 py-0.5 font-medium font-sans text-caption text-ink-3 leading-none inset-ring inset-ring-line",
+      "whitespace-nowrap rounded-[4px] px-1.5 py-0.5 font-medium font-sans text-caption text-ink-3 leading-none inset-ring inset-ring-line",
       className,
     )}
   >

@@ -15,11 +15,11 @@ export const SearchButton = ({ showKey = true, className }: SearchButtonProps) =
     title="Search pages and products"
     onClick={useCommandPalette().open}
     className={mergeClasses(
-      "flex h-8 items-center gap-2 rounded-ctl bg-control pr-1.5 pl-2.5 text-control text-ink-3 shadow-control transition-colors hover:bg-control-hover hover:text-ink-2 aura:h-9 aura:pl-3 aura:text-body",
+      "flex h-8 items-center gap-2 rounded-ctl bg-control pr-1.5 pl-2.5 text-control text-ink-3 shadow-control transition-colors hover:bg-control-hover hover:text-ink-2",
       className,
     )}
   >
-    <Search aria-hidden="true" className="size-3.5 shrink-0 aura:size-4" />
+    <Search aria-hidden="true" className="size-3.5 shrink-0" />
     <span className="truncate">Search or jump to…</span>
     {showKey && <KeyCombo combo="mod+K" className="ml-auto" />}
   </button>

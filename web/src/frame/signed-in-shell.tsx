@@ -1,8 +1,7 @@
 import type { ReactNode } from "react";
 import { useSignedInGuard } from "#core/session/desktop-auth-context.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
-import { LoadingDots } from "#ui/loading.tsx";
-import { Logo } from "#ui/logo.tsx";
+import { Splash } from "#ui/splash.tsx";
 import { useAnchorLinks } from "./anchor-links.ts";
 import { AssistantProvider } from "./assistant/assistant-state.tsx";
 import { AuraFrame } from "./aura/aura-frame.tsx";
@@ -27,17 +26,6 @@ const Frame = byLayout(
       <AuraFrame>{children}</AuraFrame>
     </CommandPaletteProvider>
   ),
-);
-
-const Splash = () => (
-  <div aria-busy="true" className="grid min-h-dvh place-content-center justify-items-center gap-5">
-    <Logo
-      title={null}
-      className="sleek:size-10 sleek:animate-pulse aura:size-11 aura:transition-[opacity,scale] aura:duration-300 aura:ease-out aura:starting:scale-90 aura:starting:opacity-0"
-    />
-    <span className="sr-only">Checking your session…</span>
-    <LoadingDots />
-  </div>
 );
 
 /** Keeps every page closed until somebody is signed in. */

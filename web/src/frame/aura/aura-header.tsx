@@ -38,7 +38,7 @@ export function AuraHeader({ openNavigation }: { openNavigation: () => void }) {
         </Button>
         <Breadcrumb />
         <div className="ml-auto flex shrink-0 items-center gap-2">
-          <SearchButton className="w-48 max-md:hidden xl:w-64 2xl:w-80" />
+          <SearchButton className="h-9 w-48 max-md:hidden max-xl:gap-1.5 max-xl:pr-1 max-xl:pl-2 max-xl:tracking-tight xl:w-64 xl:text-body 2xl:w-80" />
           <Button
             variant="plain"
             size="icon"

@@ -1,5 +1,5 @@
 import { Bookmark, ChevronDown, ChevronsLeft, ChevronsRight } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useRef } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
 import { Link } from "#ui/link.tsx";
@@ -20,6 +20,7 @@ import { KeyCombo } from "../key-combo.tsx";
 import { formatKeyCombo } from "../keys.ts";
 import { usePinnedPages } from "../recent-pages.ts";
 import { useRovingFocus } from "../roving-focus.ts";
+import { FADING_LIST, foldWithFocus, useCurrentRowInView } from "../sidebar-list.ts";
 import { useAuraSidebarCollapsed, useOpenGroups } from "./sidebar-state.ts";
 import { WorkspaceSwitcher } from "./workspace-switcher.tsx";
 
@@ -38,6 +39,10 @@ export function AuraSidebar({ collapsed = false, onNavigate, openShortcuts }: Au
   const [openGroups, setOpen] = useOpenGroups();
   const [pinned, togglePin] = usePinnedPages();
 
+  const list = useRef<HTMLDivElement>(null);
+  useCurrentRowInView(list, current?.href);
+  const fold = (next: boolean) => foldWithFocus(sidebar.current, () => setCollapsed(next));
+
   const pinnedPages = pinned.flatMap((pin) => CATALOG_PAGES.find(({ href }) => href === pin) ?? []);
   const currentGroup = current && pageGroupLabel.get(current.href);
 
@@ -45,6 +50,7 @@ export function AuraSidebar({ collapsed = false, onNavigate, openShortcuts }: Au
     const isOpen = openGroups[label] ?? (label === currentGroup || ALWAYS_OPEN_AT_FIRST.includes(label));
     return (
       <AuraNavGroup
+        key={label}
         label={label}
         collapsed={collapsed}
         open={isOpen}
@@ -84,7 +90,7 @@ export function AuraSidebar({ collapsed = false, onNavigate, openShortcuts }: Au
           {!collapsed && <Wordmark />}
         </Link>
         {!collapsed && (
-          <ToggleButton label="Collapse the sidebar" onClick={() => setCollapsed(true)}>
+          <ToggleButton label="Collapse the sidebar" onClick={() => fold(true)}>
             <ChevronsLeft aria-hidden="true" />
           </ToggleButton>
         )}
@@ -92,23 +98,25 @@ export function AuraSidebar({ collapsed = false, onNavigate, openShortcuts }: Au
       <div className="shrink-0 px-2.5 pb-2">
         <WorkspaceSwitcher collapsed={collapsed} />
       </div>
-      <nav
-        aria-label="Main"
-        className="flex min-h-0 flex-1 flex-col gap-1 overflow-y-auto px-2.5 pb-3 [scrollbar-width:none]"
-      >
+      <nav aria-label="Main" className="flex min-h-0 flex-1 flex-col">
         {collapsed && (
-          <ToggleButton label="Expand the sidebar" onClick={() => setCollapsed(false)}>
+          <ToggleButton label="Expand the sidebar" onClick={() => fold(false)}>
             <ChevronsRight aria-hidden="true" />
           </ToggleButton>
         )}
-        {group("Inbox & saved", INBOX_PAGES)}
-        {pinnedPages.length > 0 && group("Pinned", pinnedPages)}
-        {PAGE_AREAS.map(({ label, items }) => (
-          <div key={label} className="contents">
-            {group(label, items)}
-          </div>
-        ))}
-        {group("Account", ACCOUNT_PAGES, false)}
+        <div
+          ref={list}
+          className={mergeClasses(
+            FADING_LIST,
+            "flex flex-col px-2.5 pt-1 pb-5",
+            collapsed ? "gap-1" : "gap-2.5",
+          )}
+        >
+          {group("Inbox & saved", INBOX_PAGES)}
+          {pinnedPages.length > 0 && group("Pinned", pinnedPages)}
+          {PAGE_AREAS.map(({ label, items }) => group(label, items))}
+          {group("Account", ACCOUNT_PAGES, false)}
+        </div>
       </nav>
       <div className="grid shrink-0 gap-1 border-rule border-t p-2.5">
         {!collapsed && (
@@ -147,7 +155,7 @@ function ToggleButton({ label, onClick, children }: ToggleButtonProps) {
       aria-label={text}
       title={text}
       onClick={onClick}
-      className="mx-auto max-lg:hidden [:not(nav)>&]:mx-0"
+      className="shrink-0 self-center max-lg:hidden"
     >
       {children}
     </Button>
@@ -164,7 +172,7 @@ interface AuraNavGroupProps {
 
 export const AuraNavGroup = ({ label, collapsed, open, onToggle, children }: AuraNavGroupProps) =>
   collapsed ? (
-    <div className="grid shrink-0 justify-items-center gap-1 border-rule not-first-of-type:border-t not-first-of-type:pt-1">
+    <div className="grid shrink-0 justify-items-center gap-0.5 border-rule not-first:border-t not-first:pt-1">
       {children}
     </div>
   ) : (

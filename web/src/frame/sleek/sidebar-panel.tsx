@@ -1,5 +1,4 @@
 import { ChevronDown, PanelLeftClose, X } from "lucide-react";
-import { type RefObject, useLayoutEffect } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { CountBadge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
@@ -14,6 +13,7 @@ import { KeyCombo } from "../key-combo.tsx";
 import { useUnreadNotificationCount } from "../notification-bell.tsx";
 import { useRovingFocus } from "../roving-focus.ts";
 import { SearchButton } from "../search-button.tsx";
+import { FADING_LIST, useCurrentRowInView } from "../sidebar-list.ts";
 import { ThemeSwitch } from "../theme-switch.tsx";
 import { type NavGroup, SLEEK_NAV_GROUPS } from "./nav-groups.ts";
 import { useSleekNavClosed } from "./sidebar-state.ts";
@@ -68,11 +68,8 @@ export function SidebarPanel({ mode, openShortcuts, onCollapse, onClose, onNavig
           </Button>
         )}
       </div>
-      <SearchButton showKey={mode !== "drawer"} className="mx-2.5 mb-2 shrink-0" />
-      <div
-        ref={list}
-        className="relative min-h-0 flex-1 overflow-y-auto px-2.5 pb-3 [mask-image:linear-gradient(to_bottom,transparent,black_8px,black_calc(100%-16px),transparent)] [scrollbar-width:none]"
-      >
+      <SearchButton showKey={mode !== "drawer"} className="mx-2.5 mb-1.5 shrink-0" />
+      <div ref={list} className={mergeClasses(FADING_LIST, "px-2.5 pt-1 pb-4")}>
         {SLEEK_NAV_GROUPS.map((group) => (
           <SidebarGroup
             key={group.label}
@@ -91,20 +88,6 @@ export function SidebarPanel({ mode, openShortcuts, onCollapse, onClose, onNavig
       </div>
     </div>
   );
-}
-
-/** Brings the current page's row to the middle of the list when it isn't wholly visible. */
-function useCurrentRowInView(ref: RefObject<HTMLElement | null>, currentHref: string | undefined): void {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another page has another row
-  useLayoutEffect(() => {
-    const list = ref.current;
-    const row = list?.querySelector<HTMLElement>('[aria-current="page"]');
-    if (!list || !row) return;
-    const isVisible =
-      row.offsetTop >= list.scrollTop &&
-      row.offsetTop + row.offsetHeight <= list.scrollTop + list.clientHeight;
-    if (!isVisible) list.scrollTop = Math.max(0, row.offsetTop - (list.clientHeight - row.offsetHeight) / 2);
-  }, [currentHref]);
 }
 
 interface SidebarGroupProps {
@@ -128,7 +111,7 @@ export function SidebarGroup({
   const isOpen = holdsCurrent || !closed;
   const listId = `sk-group-${label.replace(/\W+/g, "-").toLowerCase()}`;
   return (
-    <nav aria-label={`${label} pages`} className="not-first:mt-3">
+    <nav aria-label={`${label} pages`} className="not-first:mt-2.5">
       <button
         type="button"
         data-roving-item=""
@@ -137,7 +120,7 @@ export function SidebarGroup({
         aria-disabled={holdsCurrent || undefined}
         title={holdsCurrent ? `${summary} (holds the page you are on)` : summary}
         onClick={() => holdsCurrent || onToggle(!isOpen)}
-        className="group/head flex h-7 w-full items-center justify-between rounded-ctl px-2 font-medium text-ink-3 text-label transition-colors not-aria-disabled:hover:text-ink"
+        className="group/head flex h-6.5 w-full items-center justify-between rounded-ctl px-2 font-medium text-ink-3 text-label transition-colors not-aria-disabled:hover:text-ink"
       >
         <span className="truncate">{label}</span>
         <ChevronDown
@@ -181,7 +164,7 @@ export const SidebarRow = ({ page, active, count, onNavigate }: SidebarRowProps)
     aria-current={active ? "page" : undefined}
     aria-label={count ? `${page.label}, ${count} unread` : undefined}
     className={mergeClasses(
-      "flex h-8 items-center gap-2.5 rounded-ctl px-2 text-control text-ink-2 transition-colors hover:bg-hover hover:text-ink",
+      "flex h-7.5 items-center gap-2.5 rounded-ctl px-2 text-control text-ink-2 transition-colors hover:bg-hover hover:text-ink",
       "aria-[current=page]:bg-row-on aria-[current=page]:font-medium aria-[current=page]:text-ink",
       page.child && "pl-[1.625rem]",
     )}
@@ -193,7 +176,7 @@ export const SidebarRow = ({ page, active, count, onNavigate }: SidebarRowProps)
 );
 
 const SidebarFooter = ({ openShortcuts }: { openShortcuts: () => void }) => (
-  <footer role="group" aria-label="Status" className="grid shrink-0 gap-2 border-rule border-t px-3 py-2.5">
+  <footer role="group" aria-label="Status" className="grid shrink-0 gap-1.5 border-rule border-t px-3 py-2">
     <div className="flex items-center justify-between gap-2 empty:hidden">
       <CompareButton />
       <FrameFooter layout="tide" />

@@ -13,6 +13,7 @@ import { FrameFooter } from "../frame-footer.tsx";
 import { formatKeyCombo } from "../keys.ts";
 import { useUnreadNotificationCount } from "../notification-bell.tsx";
 import { useRovingFocus } from "../roving-focus.ts";
+import { FADING_LIST, useCurrentRowInView } from "../sidebar-list.ts";
 import { SLEEK_NAV_GROUPS } from "./nav-groups.ts";
 
 const Tip = ({ text, children }: { text: string; children: ReactElement }) => (
@@ -46,6 +47,7 @@ interface SidebarRailProps {
 export function SidebarRail({ onExpand, isFloating, openShortcuts }: SidebarRailProps) {
   const currentHref = currentCatalogPage(usePathname())?.href;
   const pages = useRovingFocus<HTMLElement>();
+  useCurrentRowInView(pages, currentHref);
   const palette = useCommandPalette();
   const unread = useUnreadNotificationCount();
   return (
@@ -77,7 +79,7 @@ export function SidebarRail({ onExpand, isFloating, openShortcuts }: SidebarRail
       <nav
         ref={pages}
         aria-label="Pages"
-        className="mt-1 flex min-h-0 w-full flex-1 flex-col items-center gap-px overflow-y-auto py-1 [scrollbar-width:none]"
+        className={mergeClasses(FADING_LIST, "flex w-full flex-col items-center gap-px pt-1 pb-4")}
       >
         {SLEEK_NAV_GROUPS.map((group) => (
           <div key={group.label} className="contents">

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
+import { foldWithFocus } from "../sidebar-list.ts";
 import { useMediaQuery } from "../use-media-query.ts";
 import { SidebarPanel } from "./sidebar-panel.tsx";
 import { SidebarRail } from "./sidebar-rail.tsx";
@@ -20,6 +21,7 @@ export function SleekSidebar({ openShortcuts }: SleekSidebarProps) {
   const [isCollapsed, setCollapsed] = useSleekPanelCollapsed();
   const [floatedAt, setFloatedAt] = useState<string | null>(null);
   const opener = useRef<HTMLElement>(null);
+  const sidebar = useRef<HTMLElement>(null);
   const isExpanded = !isNarrow && !isCollapsed;
   const isFloating = !isExpanded && floatedAt === path;
   const width = isExpanded ? PANEL_WIDTH : RAIL_WIDTH;
@@ -29,10 +31,12 @@ export function SleekSidebar({ openShortcuts }: SleekSidebarProps) {
   }, [width]);
   useLayoutEffect(() => () => void document.documentElement.style.removeProperty("--sk-side"), []);
 
+  const fold = (collapsed: boolean) => foldWithFocus(sidebar.current, () => setCollapsed(collapsed));
+
   function expand(button: HTMLElement) {
     opener.current = button;
     if (isNarrow) setFloatedAt(isFloating ? null : path);
-    else setCollapsed(false);
+    else fold(false);
   }
 
   function close(returnFocus: boolean) {
@@ -47,12 +51,13 @@ export function SleekSidebar({ openShortcuts }: SleekSidebarProps) {
         style={{ width: `calc(${width} + 1rem)` }}
       >
         <aside
+          ref={sidebar}
           id={isExpanded ? "sleek-sidebar" : undefined}
           aria-label="Sidebar"
           className={mergeClasses("h-full overflow-hidden", SURFACE)}
         >
           {isExpanded ? (
-            <SidebarPanel mode="inline" openShortcuts={openShortcuts} onCollapse={() => setCollapsed(true)} />
+            <SidebarPanel mode="inline" openShortcuts={openShortcuts} onCollapse={() => fold(true)} />
           ) : (
             <SidebarRail onExpand={expand} isFloating={isFloating} openShortcuts={openShortcuts} />
           )}
