@@ -2,9 +2,9 @@ import { useQuery } from "@tanstack/react-query";
 import { createContext, type KeyboardEvent, type ReactNode, useContext } from "react";
 import { apiClient } from "#core/api/client.ts";
 import { type DataMode, resolveDataMode, useDataMode } from "#core/api/data-mode.ts";
+import type { DataPlane } from "#core/api/plane.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { mergeClasses } from "./merge-classes.ts";
-import type { DataPlane } from "./record-planes.ts";
 import { SEGMENT, SEGMENT_GROUP } from "./text-styles.ts";
 
 /** Where something comes from: a plane, or both of them. */

@@ -1,5 +1,6 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { ExternalLink } from "lucide-react";
+import { qk } from "#core/api/endpoints.ts";
 import { ContextMenuItem } from "./context-menu.tsx";
 import { openExternalLink } from "./external.ts";
 
@@ -51,7 +52,7 @@ export function openProductPage(asin: string | null | undefined, homeMarketplace
 
 /** The store the user sells on, if the settings were loaded; it asks for nothing. */
 export const useHomeMarketplace = (): string | undefined =>
-  useQueryClient().getQueryData<{ home_marketplace?: string }>(["settings", "sourcing"])?.home_marketplace;
+  useQueryClient().getQueryData<{ home_marketplace?: string }>(qk.settings)?.home_marketplace;
 
 export function OpenOnAmazonMenuItem({ asin }: { asin: string | null | undefined }) {
   const homeMarketplace = useHomeMarketplace();

@@ -1,9 +1,9 @@
 import { useState } from "react";
+import type { DataPlane } from "#core/api/plane.ts";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 
-/** Read from the seller's own marketplace account, or researched through Keepa. */
-export type DataPlane = "amazon" | "keepa";
+export type { DataPlane };
 
 /** How many items a plane has; undefined while loading, null when that couldn't be read. */
 export type PlaneCount = number | null | undefined;

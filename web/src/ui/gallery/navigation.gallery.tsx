@@ -1,5 +1,6 @@
 import { Columns3, Copy, Filter, Search, Trash2 } from "lucide-react";
 import { useState } from "react";
+import type { DataPlane } from "#core/api/plane.ts";
 import { Badge } from "../badge.tsx";
 import { Button } from "../button.tsx";
 import {
@@ -15,7 +16,6 @@ import { DetailHeader } from "../detail-header.tsx";
 import { Input } from "../input.tsx";
 import { KeyValueList, KeyValueRow } from "../key-value.tsx";
 import { OpenOnAmazonMenuItem } from "../product-links.tsx";
-import type { DataPlane } from "../record-planes.ts";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "../select-menu.tsx";
 import {
   Sheet,

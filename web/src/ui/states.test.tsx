@@ -1,0 +1,58 @@
+import { act, fireEvent, render, screen } from "@testing-library/react";
+import { MemoryRouter } from "react-router";
+import { afterEach, expect, test, vi } from "vitest";
+import { toApiError } from "#core/api/api-error.ts";
+import { ErrorState } from "./states.tsx";
+
+afterEach(() => vi.useRealTimers());
+
+const show = (status: number, detail?: unknown, retryAfter?: string, onRetry = vi.fn()) => {
+  render(
+    <MemoryRouter>
+      <ErrorState
+        error={toApiError(status, { detail }, retryAfter)}
+        onRetry={onRetry}
+        thing="your plan"
+        object="upload"
+        back={{ href: "/listings/bulk", label: "All uploads" }}
+      />
+    </MemoryRouter>,
+  );
+  return onRetry;
+};
+
+test.each([
+  ["no access despite a demo code", 403, { code: "demo_workspace" }, "You don't have access to this", null],
+  ["a missing source", 424, { capability: "keepa" }, "Connection needed: Keepa", "Go to Integrations"],
+  ["setup before connection", 424, { code: "writer_disabled" }, "Not set up yet", "Open Settings"],
+  ["a refusal", 422, "Too many rows", "This couldn't be done", null],
+  ["a fault that passes", 503, undefined, "Couldn't load your plan", "Try again"],
+  ["a fault that stays", 503, { retryable: false }, "This couldn't be done", null],
+  ["a missing record", 404, undefined, "This upload doesn't exist or was deleted", "All uploads"],
+  [
+    "a second factor",
+    401,
+    "MULTI-FACTOR AUTHENTICATION REQUIRED.",
+    "Multi-factor authentication required",
+    "Sign in again",
+  ],
+])("%s", (_name, status, detail, title, action) => {
+  show(status, detail);
+  expect(screen.getByText(title)).toBeDefined();
+  const actions = [...screen.queryAllByRole("button"), ...screen.queryAllByRole("link")];
+  expect(actions.map((element) => element.textContent)).toEqual(action ? [action] : []);
+});
+
+test("another try has to wait for as long as the service asked", () => {
+  vi.useFakeTimers();
+  const onRetry = show(429, undefined, "2");
+  const button = screen.getByRole<HTMLButtonElement>("button");
+  expect([button.textContent, button.disabled]).toEqual(["Retry in 2s", true]);
+  act(() => vi.advanceTimersByTime(1000));
+  expect(button.textContent).toBe("Retry in 1s");
+  act(() => vi.advanceTimersByTime(1000));
+  expect([button.textContent, button.disabled]).toEqual(["Retry", false]);
+  expect(onRetry).not.toHaveBeenCalled();
+  fireEvent.click(button);
+  expect(onRetry).toHaveBeenCalledOnce();
+});
