@@ -56,7 +56,7 @@ export interface ButtonLook {
 
 /** The look of a button for what isn't one. */
 export function buttonClasses({ variant, size, className }: ButtonLook = {}): string {
-  const shape = variant === "link" ? "h-auto px-0" : "sleek:motion-safe:enabled:active:scale-97";
+  const shape = variant === "link" ? "h-auto px-0 aura:px-0" : "sleek:motion-safe:enabled:active:scale-97";
   return mergeClasses(buttonClass({ variant, size }), shape, className);
 }
 

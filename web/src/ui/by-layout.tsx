@@ -6,16 +6,15 @@ export interface LayoutText {
   toString(): string;
 }
 
-type Pair<T> = T extends string ? LayoutText : T;
-
 /**
  * Joins what the two layouts do differently: components, functions, class strings or tables. Each use
  * reads the active layout's member. A difference of looks alone needs no pair: write `aura:` or `sleek:`
  * in the class list.
  */
-export function byLayout<T extends string | object>(sleek: T, aura: NoInfer<T>): Pair<T> {
-  const active = () => (getLayoutStyle() === "aura" ? aura : sleek);
-  return pairOf(sleek, active) as Pair<T>;
+export function byLayout(sleek: string, aura: string): LayoutText;
+export function byLayout<T extends object>(sleek: T, aura: NoInfer<T>): T;
+export function byLayout(sleek: unknown, aura: unknown): unknown {
+  return pairOf(sleek, () => (getLayoutStyle() === "aura" ? aura : sleek));
 }
 
 function pairOf(member: unknown, active: () => unknown): unknown {

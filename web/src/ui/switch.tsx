@@ -33,7 +33,7 @@ export const Switch = ({ size = "md", className, ...attributes }: SwitchProps) =
       data-slot="switch-thumb"
       className={mergeClasses(
         "pointer-events-none block rounded-pill transition-transform duration-150 ease-out",
-        "sleek:bg-ink-2 sleek:data-[state=checked]:bg-on-accent sleek:motion-reduce:transition-none aura:bg-white aura:shadow-thumb",
+        "bg-white shadow-thumb data-[state=checked]:bg-on-accent sleek:dark:bg-ink-2 sleek:dark:data-[state=checked]:bg-on-accent",
         THUMB[size],
       )}
     />

@@ -4,9 +4,9 @@ import { mergeClasses } from "./merge-classes.ts";
 
 const VARIANT = {
   default:
-    "text-ink-2 hover:text-ink data-[state=on]:text-ink sleek:data-[state=on]:bg-tab-on aura:data-[state=on]:bg-panel aura:data-[state=on]:shadow-control",
+    "text-ink-2 hover:text-ink data-[state=on]:bg-tab-on data-[state=on]:text-ink data-[state=on]:shadow-control",
   outline:
-    "bg-control text-ink-2 shadow-control hover:text-ink data-[state=on]:text-ink sleek:data-[state=on]:bg-tab-on aura:data-[state=on]:bg-accent-soft aura:data-[state=on]:text-accent-text",
+    "bg-control text-ink-2 shadow-control hover:text-ink data-[state=on]:text-ink sleek:data-[state=on]:bg-ink/12 aura:data-[state=on]:bg-accent-soft aura:data-[state=on]:text-accent-text",
 };
 
 const SIZE = {

@@ -1,0 +1,120 @@
+import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { useState } from "react";
+import { expect, test, vi } from "vitest";
+import { ConfirmDialog } from "./confirm-dialog.tsx";
+import { Dialog, DialogContent, DialogTitle } from "./dialog.tsx";
+import { DiscardDialog } from "./discard-dialog.tsx";
+
+const button = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name });
+const pressEscape = () => fireEvent.keyDown(document.activeElement!, { key: "Escape" });
+const focusIsOn = (element: () => Element | null) =>
+  waitFor(() => expect(document.activeElement).toBe(element()));
+
+function Page({ takesFocus = false, opener = true }) {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <main id="main" tabIndex={-1}>
+      {opener && (
+        <button type="button" onClick={() => setOpen(true)}>
+          Open
+        </button>
+      )}
+      <button type="button" onClick={() => setOpen(true)}>
+        Other
+      </button>
+      <Dialog open={isOpen} onOpenChange={setOpen}>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle>Title</DialogTitle>
+          {/* biome-ignore lint/a11y/noAutofocus: what the test is about */}
+          <button type="button" autoFocus={takesFocus}>
+            Inside
+          </button>
+        </DialogContent>
+      </Dialog>
+    </main>
+  );
+}
+
+test.each([false, true])(
+  "the focus returns to the opener (content took it first: %s)",
+  async (takesFocus) => {
+    render(<Page takesFocus={takesFocus} />);
+    act(() => button("Open").focus());
+    fireEvent.click(button("Open"));
+    await focusIsOn(() => button("Inside"));
+    pressEscape();
+    await focusIsOn(() => button("Open"));
+  },
+);
+
+test.each([
+  ["the opener is gone", true],
+  ["nothing had the focus", false],
+])("the focus goes to the main region when %s", async (_, hadFocus) => {
+  const { rerender } = render(<Page />);
+  if (hadFocus) act(() => button("Open").focus());
+  fireEvent.click(button("Open"));
+  await focusIsOn(() => button("Inside"));
+  if (hadFocus) rerender(<Page opener={false} />);
+  pressEscape();
+  await focusIsOn(() => document.getElementById("main"));
+});
+
+test("a destructive action runs once, and only after its text was typed", async () => {
+  let finish = () => {};
+  const onConfirm = vi.fn(() => new Promise<void>((resolve) => (finish = resolve)));
+  render(
+    <ConfirmDialog
+      trigger={<button type="button">Open</button>}
+      title="Delete the list?"
+      description="It goes away."
+      confirmText="DELETE"
+      onConfirm={onConfirm}
+    />,
+  );
+  const field = () => screen.getByLabelText<HTMLInputElement>("Type DELETE to confirm");
+  const type = (value: string) => fireEvent.change(field(), { target: { value } });
+
+  fireEvent.click(button("Open"));
+  for (const wrong of ["", "delete", "DELETE "]) {
+    type(wrong);
+    expect(button("Delete").disabled).toBe(true);
+  }
+  type("DELETE");
+  fireEvent.click(button("Cancel"));
+  fireEvent.click(button("Open"));
+  expect(field().value).toBe("");
+
+  type("DELETE");
+  fireEvent.click(button("Delete"));
+  fireEvent.click(button("Delete"));
+  expect(onConfirm).toHaveBeenCalledOnce();
+  await act(async () => finish());
+  expect(screen.queryByRole("dialog")).toBeNull();
+});
+
+test("a failed action leaves the dialog open for another try", async () => {
+  const onConfirm = vi.fn().mockRejectedValue(new Error("offline"));
+  render(
+    <ConfirmDialog
+      trigger={<button type="button">Open</button>}
+      title="Sure?"
+      description=""
+      onConfirm={onConfirm}
+    />,
+  );
+  fireEvent.click(button("Open"));
+  await act(async () => fireEvent.click(button("Delete")));
+  expect(button("Delete").disabled).toBe(false);
+});
+
+test("leaving the question keeps the changes", async () => {
+  const onConfirm = vi.fn();
+  const onCancel = vi.fn();
+  const texts = { title: "Discard this rule?", description: "Not saved.", confirmLabel: "Discard" };
+  render(<DiscardDialog open {...texts} onConfirm={onConfirm} onCancel={onCancel} />);
+  await focusIsOn(() => button("Keep editing"));
+  pressEscape();
+  expect(onCancel).toHaveBeenCalledOnce();
+  expect(onConfirm).not.toHaveBeenCalled();
+});

@@ -1,0 +1,48 @@
+import { QueryClient, QueryClientProvider, useQuery } from "@tanstack/react-query";
+import { act, render, screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { byLayout } from "../by-layout.tsx";
+import { mergeClasses } from "../merge-classes.ts";
+import { LayoutProvider } from "./layout-provider.tsx";
+import { chooseLayout } from "./store.ts";
+
+let loads = 0;
+const Title = byLayout(
+  ({ name }: { name: string }) => <h1>{name} in sleek</h1>,
+  ({ name }: { name: string }) => <h1>{name} in aura</h1>,
+);
+const LOOK = byLayout("border", "rounded");
+const TEXTS = byLayout({ open: "Open" }, { open: "Show" });
+const count = byLayout(
+  (rows: number) => `${rows} rows`,
+  (cards: number) => `${cards} cards`,
+);
+
+function Screen() {
+  const { data } = useQuery({ queryKey: ["leads"], queryFn: async () => ++loads });
+  return (
+    <div data-testid="screen" className={mergeClasses("p-2", LOOK)}>
+      <Title name="Leads" /> {TEXTS.open} {Object.keys(TEXTS)} {count(data ?? 0)}
+    </div>
+  );
+}
+
+test("a switch draws every pair anew and keeps the loaded data", async () => {
+  const cache = new QueryClient({ defaultOptions: { queries: { staleTime: 0 } } });
+  render(
+    <QueryClientProvider client={cache}>
+      <LayoutProvider>
+        <Screen />
+      </LayoutProvider>
+    </QueryClientProvider>,
+  );
+  const shown = () => screen.getByTestId("screen");
+  await screen.findByText(/1 rows/);
+  expect(shown().textContent).toBe("Leads in sleek Open open 1 rows");
+
+  await act(async () => chooseLayout("aura"));
+  expect(shown().textContent).toBe("Leads in aura Show open 1 cards");
+  expect(shown().className).toBe("p-2 rounded");
+  expect(loads).toBe(1);
+  expect(cache.getDefaultOptions()).toEqual({ queries: { staleTime: 0 } });
+});

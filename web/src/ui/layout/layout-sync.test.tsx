@@ -1,0 +1,78 @@
+import { QueryClient, QueryClientProvider } from "@tanstack/react-query";
+import { act, render, waitFor } from "@testing-library/react";
+import { beforeEach, expect, test, vi } from "vitest";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { InterfacePreference, MeRecord } from "#core/api/records/account.ts";
+import { AuthContext, type AuthContextValue } from "#core/session/desktop-auth-context.tsx";
+import { LayoutSync } from "./layout-sync.tsx";
+import { applyLayoutRecord, chooseLayout, readLayoutRecord } from "./store.ts";
+
+const putInterface = vi.spyOn(endpoints, "putInterface");
+const at = (ms: number) => new Date(ms).toISOString();
+
+function show(me: Partial<MeRecord>) {
+  const cache = new QueryClient();
+  const tree = (record: Partial<MeRecord>) => (
+    <QueryClientProvider client={cache}>
+      <AuthContext value={{ me: { user_id: "u1", organization_id: "o1", ...record } } as AuthContextValue}>
+        <LayoutSync />
+      </AuthContext>
+    </QueryClientProvider>
+  );
+  const { rerender } = render(tree(me));
+  return { cache, reload: (record: Partial<MeRecord>) => rerender(tree(record)) };
+}
+
+beforeEach(() => {
+  putInterface.mockReset().mockImplementation(async (sent) => sent as InterfacePreference);
+  vi.spyOn(Date, "now").mockReturnValue(1000);
+  act(() => applyLayoutRecord({ layout: "sleek", changedAt: 1, synced: true }));
+});
+
+test("the server's newer choice is taken over without a request", () => {
+  show({ ui_layout: "aura", ui_layout_changed_at: at(5000) });
+  expect(readLayoutRecord()).toEqual({ layout: "aura", changedAt: 5000, synced: true });
+  expect(putInterface).not.toHaveBeenCalled();
+});
+
+test("a choice made here is sent as newer than the server's, whatever the clocks say", async () => {
+  const { cache } = show({ ui_layout: "sleek", ui_layout_changed_at: at(2000) });
+  cache.setQueryData(["me", "a@b.c"], { user_id: "u1", organization_id: "o1", ui_layout: "sleek" });
+  cache.setQueryData(["me", "notifications"], { email: true });
+  act(() => chooseLayout("aura"));
+  expect(putInterface.mock.calls).toEqual([[{ layout: "aura", changed_at: at(2001) }]]);
+  await waitFor(() => expect(readLayoutRecord()).toEqual({ layout: "aura", changedAt: 2001, synced: true }));
+  expect(cache.getQueryData(["me", "a@b.c"])).toMatchObject({
+    ui_layout: "aura",
+    ui_layout_changed_at: at(2001),
+  });
+  expect(cache.getQueryData(["me", "notifications"])).toEqual({ email: true });
+});
+
+test("a late answer doesn't undo a newer choice", async () => {
+  const answers: ((answer: InterfacePreference) => void)[] = [];
+  putInterface.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
+  show({ ui_layout: "sleek", ui_layout_changed_at: at(1) });
+  act(() => chooseLayout("aura"));
+  vi.mocked(Date.now).mockReturnValue(2000);
+  act(() => chooseLayout("sleek"));
+  await act(async () => answers[0]!({ layout: "aura", changed_at: at(1000) }));
+  expect(readLayoutRecord()).toEqual({ layout: "sleek", changedAt: 2000, synced: false });
+  await act(async () => answers[1]!({ layout: "sleek", changed_at: at(2000) }));
+  expect(readLayoutRecord()).toEqual({ layout: "sleek", changedAt: 2000, synced: true });
+});
+
+test("a failed request is tried again when the person's record is loaded again", async () => {
+  putInterface.mockRejectedValueOnce(new Error("offline"));
+  const { reload } = show({ ui_layout: null, ui_layout_changed_at: null });
+  await act(async () => chooseLayout("aura"));
+  expect(readLayoutRecord()?.synced).toBe(false);
+  await act(async () => reload({ ui_layout: null, ui_layout_changed_at: null }));
+  expect(readLayoutRecord()?.synced).toBe(true);
+});
+
+test("nothing is sent to a service that keeps no layout", () => {
+  show({});
+  act(() => chooseLayout("aura"));
+  expect(putInterface).not.toHaveBeenCalled();
+});
