@@ -1,4 +1,4 @@
-import { type ComponentType, type ReactNode, useEffect, useReducer, useState } from "react";
+import { type ComponentType, type ReactNode, useEffect, useState } from "react";
 import { LoadingBlock } from "#ui/loading.tsx";
 
 export interface LazyModule {
@@ -36,13 +36,13 @@ interface LazyPageProps {
  * at least, however fast the module loads.
  */
 export function LazyPage({ module, fallback = <PageLoading /> }: LazyPageProps) {
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const [Page, setPage] = useState(() => module.Page);
   const [failure, setFailure] = useState<unknown>();
   useEffect(() => {
-    if (!module.Page) module.preload().then(redraw, setFailure);
-  }, [module]);
+    if (!Page) module.preload().then(() => setPage(() => module.Page), setFailure);
+  }, [module, Page]);
   if (failure) throw failure;
-  return module.Page ? <module.Page /> : fallback;
+  return Page ? <Page /> : fallback;
 }
 
 /** Fades in late, so that a page which loads at once doesn't flicker. */
