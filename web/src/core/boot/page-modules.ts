@@ -4,12 +4,12 @@ import { lazyModule } from "./lazy-page.tsx";
 type PageModule = { default: ComponentType };
 
 /** Every page by the path of its module, as a function that loads it. */
-const PAGE_MODULES = import.meta.glob<PageModule>("/src/app/**/page.tsx");
+const PAGE_MODULES = import.meta.glob<PageModule>("../../app/**/page.tsx");
 
 /** The folders below `src/app` are the address; one in parentheses only groups, one in brackets is a parameter. */
 export function routePathFromFile(file: string): string {
   const segments = file
-    .replace(/^.*\/src\/app\//, "")
+    .replace(/^.*?\/app\//, "")
     .split("/")
     .slice(0, -1)
     .filter((segment) => !/^\(.*\)$/.test(segment))

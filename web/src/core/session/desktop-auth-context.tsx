@@ -143,7 +143,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       async signOut() {
         try {
           // The host goes on telling the service after it has ended the session.
-          await Promise.race([desktopBridge().auth.signOut(), sessionEnd()]);
+          await Promise.race([sessionEnd(), desktopBridge().auth.signOut()]);
         } finally {
           navigate("/login", { replace: true });
         }

@@ -1,5 +1,6 @@
-import { MutationCache, QueryClient } from "@tanstack/react-query";
+import { MutationCache, QueryCache, QueryClient } from "@tanstack/react-query";
 import { isApiError, isRecord } from "../api/api-error.ts";
+import { qk } from "../api/endpoints.ts";
 import { sessionStore } from "./session-store.ts";
 
 /** A failed read is tried once more when another attempt may end differently. */
@@ -12,7 +13,7 @@ export function shouldRetryQuery(failures: number, error: unknown): boolean {
 
 export function createQueryClient(): QueryClient {
   const startedIn = new WeakMap<object, number>();
-  return new QueryClient({
+  const cache = new QueryClient({
     defaultOptions: {
       queries: {
         staleTime: 30_000,
@@ -22,6 +23,13 @@ export function createQueryClient(): QueryClient {
       },
       mutations: { retry: false },
     },
+    queryCache: new QueryCache({
+      onError: (error, { queryKey }) => {
+        // The person may have been removed from the workspace. Their own record tells.
+        if (!isApiError(error) || error.kind !== "forbidden" || queryKey[0] === "me") return;
+        cache.refetchQueries({ queryKey: qk.me, type: "active" }, { cancelRefetch: false });
+      },
+    }),
     mutationCache: new MutationCache({
       onMutate: (_variables, mutation) => {
         startedIn.set(mutation, sessionStore.get().generation);
@@ -34,4 +42,5 @@ export function createQueryClient(): QueryClient {
       },
     }),
   });
+  return cache;
 }

@@ -1,0 +1,51 @@
+import { expect, test } from "vitest";
+import type { Notification } from "../api/records/alerts.ts";
+import { composeDesktopNotifications } from "./desktop-notifications.ts";
+
+const notification = (id: string, change: Partial<Notification> = {}): Notification => ({
+  id,
+  title: `Title ${id}`,
+  body: null,
+  category: "price",
+  created_at: "2026-05-01T10:00:00Z",
+  read_at: null,
+  link: `/research/${id}`,
+  desktop: true,
+  ...change,
+});
+
+test("shows each unread notification once, in its own words only when details are allowed", () => {
+  const handled = new Set(["old"]);
+  const inbox = [
+    notification("a"),
+    notification("quiet", { desktop: false }),
+    notification("read", { read_at: "2026-05-01T10:05:00Z" }),
+    notification("old"),
+  ];
+  expect(composeDesktopNotifications(inbox, handled, true)).toEqual([
+    { title: "Title a", body: "", route: "/research/a" },
+  ]);
+  const wanted = inbox.map((entry) => ({ ...entry, desktop: true }));
+  expect(composeDesktopNotifications(wanted, handled, true)).toEqual([]);
+});
+
+test.each([
+  ["competitors", "New competitor notification"],
+  ["security", "New security notice"],
+  ["something_new", "New notification"],
+])("without details a notification of %s reads %s", (category, body) => {
+  const inbox = [notification("a", { category, link: "https://elsewhere.example" })];
+  expect(composeDesktopNotifications(inbox, new Set(), false)).toEqual([
+    { title: "Zanquill", body, route: "/notifications" },
+  ]);
+});
+
+test.each([
+  [5, "5 new notifications"],
+  [20, "20+ new notifications"],
+])("tells %i new ones as a count", (count, body) => {
+  const inbox = Array.from({ length: count }, (_, i) => notification(String(i)));
+  expect(composeDesktopNotifications(inbox, new Set(), true)).toEqual([
+    { title: "Zanquill", body, route: "/notifications" },
+  ]);
+});

@@ -1,0 +1,43 @@
+import { afterEach, expect, test, vi } from "vitest";
+import type { NavigateMessage } from "#shared/ipc.ts";
+import { followHostNavigation } from "./host-navigation.ts";
+
+const toast = vi.hoisted(() => vi.fn());
+vi.mock("sonner", () => ({ toast }));
+
+let ask: (message: NavigateMessage) => void;
+vi.stubGlobal("zanquill", {
+  app: {
+    onNavigate: (listener: typeof ask) => {
+      ask = listener;
+      return () => {};
+    },
+  },
+});
+
+const opened: string[] = [];
+const stop = followHostNavigation((address) => opened.push(address));
+
+afterEach(() => {
+  opened.length = 0;
+  document.body.replaceChildren();
+});
+
+test("opens the page at once, with its query", () => {
+  ask({ path: "/research", query: { q: "tea & cups" } });
+  expect(opened).toEqual(["/research?q=tea+%26+cups"]);
+});
+
+test("holds the last request until the open dialog is closed", async () => {
+  document.body.innerHTML = '<div role="dialog" data-state="open"></div>';
+  ask({ path: "/leads" });
+  ask({ path: "/settings" });
+  document.body.append(document.createElement("p"));
+  await expect.poll(() => toast.mock.calls.length).toBe(2);
+  expect(new Set(toast.mock.calls.map(([, options]) => options.id)).size).toBe(1);
+  expect(opened).toEqual([]);
+
+  document.querySelector("[role=dialog]")!.setAttribute("data-state", "closed");
+  await expect.poll(() => opened).toEqual(["/settings"]);
+  stop();
+});

@@ -1,0 +1,32 @@
+import { render } from "@testing-library/react";
+import { createMemoryRouter, RouterProvider } from "react-router";
+import { expect, test } from "vitest";
+import { LEGACY_REDIRECTS, LegacyRedirect } from "./legacy-redirects.tsx";
+
+const UUID = "0B5C9f6e-1111-4222-8333-abcdefabcdef";
+
+test.each([
+  ["/deals?stage=new", "/leads"],
+  ["/deals/12/offers", "/leads"],
+  ["/sign-in?next=%2Fleads", "/login"],
+  [`/storefronts/${UUID}`, `/competitors/${UUID}`],
+  ["/storefronts/12345", "/competitors?tab=sellers"],
+  [`/storefronts/${UUID}/products`, "/competitors?tab=sellers"],
+  [
+    "/storefronts?tab=analyze&seller=Harbor%20%26%20Lane",
+    "/competitors?tab=analyze&seller=Harbor%20%26%20Lane",
+  ],
+  [`/storefronts/${UUID}?tab=analyze&seller=`, "/competitors?tab=analyze"],
+])("%s leads to %s and leaves no entry behind", async (from, to) => {
+  const router = createMemoryRouter(
+    [
+      ...LEGACY_REDIRECTS.map(([path, target]) => ({ path, element: <LegacyRedirect to={target} /> })),
+      { path: "*", element: null },
+    ],
+    { initialEntries: ["/", from] },
+  );
+  render(<RouterProvider router={router} />);
+  await expect.poll(() => router.state.location.pathname + router.state.location.search).toBe(to);
+  await router.navigate(-1);
+  expect(router.state.location.pathname).toBe("/");
+});

@@ -1,0 +1,9 @@
+import { expect, test } from "vitest";
+import { APP_ROUTE_PATTERNS } from "#shared/app-routes.ts";
+import { APP_ROUTES, AUTH_ROUTES } from "./page-modules.ts";
+
+test("the folders of the pages give the addresses that the host lets through", () => {
+  const paths = APP_ROUTES.map(({ path }) => path);
+  expect(paths.toSorted()).toEqual([...APP_ROUTE_PATTERNS].toSorted());
+  expect(AUTH_ROUTES.map(({ path }) => path)).toEqual(["/login", "/register"]);
+});

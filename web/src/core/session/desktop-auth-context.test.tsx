@@ -1,0 +1,143 @@
+import { QueryClientProvider } from "@tanstack/react-query";
+import { act, render, screen } from "@testing-library/react";
+import { StrictMode } from "react";
+import { createMemoryRouter, Outlet, RouterProvider } from "react-router";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { AuthState, SessionEndReason } from "#shared/ipc.ts";
+import { ApiError, type ApiFetchInit, setApiFetch } from "../api/client.ts";
+import { AuthProvider, useAuth, useSignedInGuard } from "./desktop-auth-context.tsx";
+import { createQueryClient } from "./query-client.ts";
+import { acceptHostState, chooseWorkspace, sessionStore } from "./session-store.ts";
+
+let generation = 0;
+const host = (signedIn: boolean, endReason: SessionEndReason | null = null): AuthState => ({
+  signedIn,
+  mode: signedIn ? "oidc" : null,
+  email: signedIn ? "ada@example.com" : null,
+  name: null,
+  expiresAt: null,
+  endReason,
+  generation: ++generation,
+});
+
+/** Workspaces the service refuses. */
+const closed = new Set<string>();
+const asked: [path: string, workspace: string | undefined][] = [];
+const answer = async (url: string, { headers }: ApiFetchInit) => {
+  const path = new URL(url).pathname.replace("/api/v1", "");
+  const workspace = headers["X-Organization-Id"];
+  asked.push([path, workspace]);
+  if (path !== "/me") return Response.json({ auth_mode: "oidc" });
+  return workspace && closed.has(workspace)
+    ? Response.json({ detail: "Not a member" }, { status: 403 })
+    : Response.json({ user_id: "u1", organization_name: workspace ?? "own" });
+};
+
+let auth: ReturnType<typeof useAuth>;
+
+function Page() {
+  auth = useAuth();
+  return useSignedInGuard() ? <p>{auth.me?.organization_name ?? "loading"}</p> : <p>closed</p>;
+}
+
+function open(address: string) {
+  const cache = createQueryClient();
+  const root = (
+    <QueryClientProvider client={cache}>
+      <AuthProvider>
+        <Outlet />
+      </AuthProvider>
+    </QueryClientProvider>
+  );
+  const children = [
+    { path: "/login", element: <p>sign-in page</p> },
+    { path: "*", element: <Page /> },
+  ];
+  const router = createMemoryRouter([{ element: root, children }], { initialEntries: [address] });
+  render(
+    <StrictMode>
+      <RouterProvider router={router} />
+    </StrictMode>,
+  );
+  return { cache, address: () => router.state.location.pathname + router.state.location.search };
+}
+
+beforeEach(() => {
+  closed.clear();
+  asked.length = 0;
+  sessionStore.set({ host: null, workspaceId: null, generation: 0 });
+  setApiFetch(answer);
+});
+
+test("an older state of the host never replaces a newer one", () => {
+  const [older, newer] = [host(true), host(false, "expired")];
+  acceptHostState(newer);
+  expect(acceptHostState(older)).toBe(false);
+  expect(acceptHostState({ ...newer, endReason: "mfa" })).toBe(true);
+  expect(sessionStore.get()).toMatchObject({ host: { endReason: "mfa" }, generation: 1 });
+});
+
+test.each<[SessionEndReason | null, boolean, string]>([
+  ["expired", true, "/login?expired=1&next=%2Fleads%3Fstage%3Dnew"],
+  ["mfa", true, "/login?reason=mfa&next=%2Fleads%3Fstage%3Dnew"],
+  ["unauthorized", true, "/login?next=%2Fleads%3Fstage%3Dnew"],
+  ["signout", true, "/leads?stage=new"],
+  ["signout", false, "/login?next=%2Fleads%3Fstage%3Dnew"],
+  [null, false, "/login?next=%2Fleads%3Fstage%3Dnew"],
+])("when the session ended with %s (seen by the page: %s), the way leads to %s", async (reason, seen, to) => {
+  if (seen) acceptHostState(host(true));
+  const { address } = open("/leads?stage=new");
+  await act(async () => void acceptHostState(host(false, reason)));
+  expect(address()).toBe(to);
+});
+
+test("signing out leads to the sign-in page before the service has heard of it, or when it never does", async () => {
+  for (const signOut of [
+    () => {
+      acceptHostState(host(false, "signout"));
+      return new Promise<void>(() => {});
+    },
+    () => Promise.reject(new Error("no answer")),
+  ]) {
+    vi.stubGlobal("zanquill", { auth: { signOut } });
+    acceptHostState(host(true));
+    const { address } = open("/leads");
+    await act(() => auth.signOut().catch(() => {}));
+    expect(address()).toBe("/login");
+  }
+});
+
+test("a stored workspace that refuses the person is forgotten, and the record asked for once more", async () => {
+  closed.add("old");
+  chooseWorkspace("old");
+  acceptHostState(host(true));
+  open("/leads");
+  await screen.findByText("own");
+  expect(asked.filter(([path]) => path === "/me")).toEqual([
+    ["/me", "old"],
+    ["/me", undefined],
+  ]);
+  expect(localStorage.getItem("zq.desktop.org.v1")).toBeNull();
+});
+
+test("another workspace starts with nothing of the last one but the sign-in settings", async () => {
+  acceptHostState(host(true));
+  const { cache } = open("/leads");
+  await screen.findByText("own");
+  cache.setQueryData(["leads", "amazon", {}], "of the last one");
+  act(() => auth.setOrganization("next"));
+  expect(cache.getQueryData(["leads", "amazon", {}])).toBeUndefined();
+  expect(cache.getQueryData(["auth", "config"])).toBeDefined();
+  await screen.findByText("next");
+});
+
+test("a refusal in the middle of work finds out that the person was removed from the workspace", async () => {
+  chooseWorkspace("team");
+  acceptHostState(host(true));
+  const { cache } = open("/leads");
+  await screen.findByText("team");
+  closed.add("team");
+  const queryFn = () => Promise.reject(new ApiError("forbidden", 403, "Not a member"));
+  await act(() => cache.prefetchQuery({ queryKey: ["leads"], queryFn }));
+  await screen.findByText("own");
+});

@@ -1,0 +1,46 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { ApiError, type ApiErrorKind } from "../api/api-error.ts";
+import { createQueryClient, shouldRetryQuery } from "./query-client.ts";
+import { chooseWorkspace } from "./session-store.ts";
+
+const error = vi.hoisted(() => vi.fn());
+vi.mock("sonner", () => ({ toast: { error } }));
+beforeEach(() => error.mockClear());
+
+test.each<[ApiErrorKind | null, unknown, boolean]>([
+  ["network", undefined, true],
+  ["server", undefined, true],
+  ["server", { retryable: false }, false],
+  ["forbidden", undefined, false],
+  ["rate_limited", undefined, false],
+  [null, undefined, true],
+])("a failed read (%s, %j) is tried again: %s", (kind, detail, again) => {
+  const failure = kind ? new ApiError(kind, 0, "", { detail }) : new TypeError();
+  expect(shouldRetryQuery(0, failure)).toBe(again);
+  expect(shouldRetryQuery(1, failure)).toBe(false);
+});
+
+async function failToWrite(options: { onError?: () => void; meanwhile?: () => void } = {}) {
+  const { onError, meanwhile } = options;
+  const write = createQueryClient()
+    .getMutationCache()
+    .build(createQueryClient(), {
+      onError,
+      mutationFn: async () => {
+        meanwhile?.();
+        throw new ApiError("conflict", 409, "Already there");
+      },
+    });
+  await write.execute(undefined).catch(() => {});
+}
+
+test("a failed write says why, unless its own code does", async () => {
+  await failToWrite();
+  await expect
+    .poll(() => error.mock.calls)
+    .toEqual([["Already there", { id: "mutation-error:Already there" }]]);
+  await failToWrite({ onError: () => {} });
+  await failToWrite({ meanwhile: () => chooseWorkspace("another") });
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(error).toHaveBeenCalledTimes(1);
+});
