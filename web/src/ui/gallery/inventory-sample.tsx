@@ -1,0 +1,202 @@
+import { Ellipsis } from "lucide-react";
+import { createClock } from "#service/kernel/clock.ts";
+import { createWorld } from "#service/world/world.ts";
+import { Badge, type BadgeVariant } from "../badge.tsx";
+import { Button } from "../button.tsx";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from "../dropdown-menu.tsx";
+import { formatCurrency, formatInteger, formatPercent } from "../format.ts";
+import { Link } from "../link.tsx";
+import type { DataTableColumn } from "../table/model.ts";
+
+export interface Stocked {
+  asin: string;
+  sku: string;
+  title: string;
+  brand: string;
+  image: string;
+  status: keyof typeof STATUS;
+  price: number | null;
+  cost: number;
+  profit: number | null;
+  available: number;
+  inbound: number;
+  sales: number;
+  rank: number | null;
+}
+
+const STATUS = {
+  Selling: "up",
+  "Low stock": "caution",
+  "Out of stock": "down",
+  Inactive: "idle",
+} satisfies Record<string, BadgeVariant>;
+
+/** A seller's inventory, the same on every visit. */
+export function inventoryRows(count: number): Stocked[] {
+  const world = createWorld("gallery", createClock("2026-03-02T12:00:00Z"), count);
+  return world.products.map((product, i) => {
+    const { price, rank, monthlySales } = world.market(product);
+    const cost = Math.round(product.basePrice * (38 + (i % 23))) / 100;
+    const available = i % 11 === 4 ? 0 : (product.chance % 13) * (product.chance % 29);
+    return {
+      asin: product.asin,
+      sku: `${product.brand.slice(0, 3).toUpperCase()}-${product.upc.slice(-6)}`,
+      title: product.title,
+      brand: product.brand,
+      image: product.image,
+      status:
+        price === null
+          ? "Inactive"
+          : available === 0
+            ? "Out of stock"
+            : available < 20
+              ? "Low stock"
+              : "Selling",
+      price,
+      cost,
+      profit: price === null ? null : Math.round((price * 0.85 - 4.2 - cost) * 100) / 100,
+      available,
+      inbound: i % 4 === 1 ? (1 + (i % 9)) * 24 : 0,
+      sales: Math.round(monthlySales / 40),
+      rank,
+    };
+  });
+}
+
+const muted = (text: string | null) => text ?? <span className="text-ink-3">–</span>;
+
+export const INVENTORY_COLUMNS: DataTableColumn<Stocked>[] = [
+  {
+    id: "product",
+    header: "Product",
+    sortable: true,
+    sortValue: (row) => row.title,
+    title: (row) => row.title,
+    // Takes the width that the others leave.
+    className: "w-full min-w-56 max-w-0",
+    cell: (row) => (
+      <span className="flex items-center gap-2.5">
+        <img
+          src={row.image}
+          alt=""
+          className="-my-1 size-6 shrink-0 rounded-[4px] in-data-[density=comfortable]:size-8"
+        />
+        <span className="truncate font-medium text-ink">{row.title}</span>
+      </span>
+    ),
+  },
+  {
+    id: "asin",
+    header: "ASIN",
+    className: "text-ink-2",
+    cell: (row) => (
+      <Link href={`/research/${row.asin}`} className="hover:text-ink hover:underline">
+        {row.asin}
+      </Link>
+    ),
+  },
+  { id: "sku", header: "SKU", className: "text-ink-2", priority: "low", cell: (row) => row.sku },
+  {
+    id: "status",
+    header: "Status",
+    sortable: true,
+    sortValue: (row) => row.status,
+    cell: (row) => <Badge variant={STATUS[row.status]}>{row.status}</Badge>,
+  },
+  {
+    id: "price",
+    header: "Price",
+    numeric: true,
+    sortable: true,
+    sortValue: (row) => row.price,
+    cell: (row) => muted(formatCurrency(row.price)),
+  },
+  {
+    id: "profit",
+    header: "Profit",
+    numeric: true,
+    sortable: true,
+    sortValue: (row) => row.profit,
+    cell: (row) => (
+      <span className={row.profit !== null && row.profit < 0 ? "text-negative" : undefined}>
+        {muted(formatCurrency(row.profit))}
+      </span>
+    ),
+  },
+  {
+    id: "margin",
+    header: "Margin",
+    numeric: true,
+    priority: "low",
+    className: "text-ink-2",
+    cell: (row) => muted(row.price && row.profit ? formatPercent((100 * row.profit) / row.price) : null),
+  },
+  {
+    id: "available",
+    header: "Available",
+    numeric: true,
+    sortable: true,
+    sortValue: (row) => row.available,
+    cell: (row) => formatInteger(row.available),
+  },
+  {
+    id: "inbound",
+    header: "Inbound",
+    numeric: true,
+    priority: "medium",
+    className: "text-ink-2",
+    cell: (row) => muted(row.inbound ? formatInteger(row.inbound) : null),
+  },
+  {
+    id: "sales",
+    header: "Sold, 30 days",
+    numeric: true,
+    sortable: true,
+    sortValue: (row) => row.sales,
+    cell: (row) => formatInteger(row.sales),
+  },
+  {
+    id: "rank",
+    header: "Rank",
+    numeric: true,
+    sortable: true,
+    priority: "medium",
+    className: "text-ink-2",
+    sortValue: (row) => row.rank,
+    cell: (row) => muted(row.rank === null ? null : `#${formatInteger(row.rank)}`),
+  },
+  { id: "cost", header: "Cost", numeric: true, defaultHidden: true, cell: (row) => formatCurrency(row.cost) },
+  {
+    id: "actions",
+    header: "Actions",
+    actions: true,
+    hideable: false,
+    width: 40,
+    className: "py-0",
+    cell: (row) => (
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <Button
+            type="button"
+            variant="ghost"
+            size="icon-xs"
+            aria-label={`Actions for ${row.title}`}
+            data-row-menu
+          >
+            <Ellipsis aria-hidden="true" />
+          </Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="end">
+          <DropdownMenuItem>Edit price</DropdownMenuItem>
+          <DropdownMenuItem>Restock</DropdownMenuItem>
+          <DropdownMenuItem variant="destructive">Close listing</DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+    ),
+  },
+];

@@ -1,0 +1,197 @@
+import { useState } from "react";
+import { ApiError } from "#core/api/api-error.ts";
+import { Button } from "../button.tsx";
+import { formatCurrency, formatInteger } from "../format.ts";
+import { Input } from "../input.tsx";
+import { KeyValueList, KeyValueRow } from "../key-value.tsx";
+import { StateBlock } from "../state-block.tsx";
+import { DataTable } from "../table/data-table.tsx";
+import {
+  Table,
+  TableBody,
+  TableCaption,
+  TableCell,
+  TableHead,
+  TableHeader,
+  TableRow,
+  UnknownCell,
+} from "../table/table.tsx";
+import { TableViewOptions } from "../table/table-view-options.tsx";
+import { ToggleGroup, ToggleGroupItem } from "../toggle-group.tsx";
+import { INVENTORY_COLUMNS, inventoryRows, type Stocked } from "./inventory-sample.tsx";
+
+const ROWS = inventoryRows(420);
+const COLUMNS_BY_ID = new Map(INVENTORY_COLUMNS.map((column) => [column.id, column]));
+const columns = (...ids: string[]) => ids.map((id) => COLUMNS_BY_ID.get(id)!);
+const keyOf = (row: Stocked) => row.asin;
+const titleOf = (row: Stocked) => row.title;
+const sum = (value: (row: Stocked) => number) => ROWS.reduce((total, row) => total + value(row), 0);
+
+const Details = (row: Stocked) => (
+  <div className="max-w-md">
+    <KeyValueList>
+      <KeyValueRow label="Brand">{row.brand}</KeyValueRow>
+      <KeyValueRow label="Unit cost">{formatCurrency(row.cost)}</KeyValueRow>
+    </KeyValueList>
+  </div>
+);
+
+function Inventory() {
+  const [words, setWords] = useState("");
+  const [open, setOpen] = useState<string | null>(null);
+  const rows = ROWS.filter((row) => row.title.toLowerCase().includes(words.toLowerCase()));
+  return (
+    <DataTable
+      id="gallery.inventory"
+      noun="product"
+      caption="Inventory"
+      rows={rows}
+      rowKey={keyOf}
+      rowLabel={titleOf}
+      columns={INVENTORY_COLUMNS}
+      selection="multi"
+      pagination={{ pageSize: 25 }}
+      defaultSort={{ id: "sales", dir: "desc" }}
+      expandable={Details}
+      onRowOpen={(row) => setOpen(row.asin)}
+      rowProps={(row) => ({ "aria-current": row.asin === open || undefined })}
+      filtered={words !== ""}
+      onClearFilters={() => setWords("")}
+      toolbar={
+        <div className="flex items-center gap-2">
+          <Input
+            type="search"
+            aria-label="Search products"
+            placeholder="Search products"
+            className="w-64"
+            value={words}
+            onChange={({ target }) => setWords(target.value)}
+          />
+          <span className="flex-1" />
+          <TableViewOptions />
+        </div>
+      }
+      bulkActions={(selected) => (
+        <>
+          <Button size="sm">Change prices</Button>
+          <Button size="sm">Restock {formatInteger(selected.length)}</Button>
+        </>
+      )}
+      totals={[
+        {
+          label: "All products",
+          values: {
+            available: formatInteger(sum((row) => row.available)),
+            inbound: formatInteger(sum((row) => row.inbound)),
+            sales: formatInteger(sum((row) => row.sales)),
+          },
+        },
+      ]}
+    />
+  );
+}
+
+const STATES = {
+  Loading: { loading: true },
+  Refreshing: { rows: ROWS.slice(0, 4), refetching: true },
+  Failed: {
+    error: new ApiError("server", 503, "The service is busy. Try again in a moment."),
+    onRetry() {},
+  },
+  "No matches": { filtered: true, onClearFilters() {} },
+  "Nothing yet": {},
+  "First run": {
+    empty: {
+      firstRun: (
+        <StateBlock title="Your inventory appears here" actions={<Button size="sm">Connect Amazon</Button>}>
+          Connect your seller account, and your products and their stock follow within minutes.
+        </StateBlock>
+      ),
+    },
+  },
+};
+type State = keyof typeof STATES;
+
+function States() {
+  const [state, setState] = useState<State>("Loading");
+  return (
+    <div className="grid gap-3">
+      <ToggleGroup
+        type="single"
+        aria-label="State of the table"
+        value={state}
+        onValueChange={(value: State | "") => value && setState(value)}
+      >
+        {Object.keys(STATES).map((name) => (
+          <ToggleGroupItem key={name} value={name}>
+            {name}
+          </ToggleGroupItem>
+        ))}
+      </ToggleGroup>
+      <DataTable
+        id="gallery.states"
+        noun="product"
+        caption="Products"
+        rows={[]}
+        rowKey={keyOf}
+        selection="multi"
+        columns={columns("product", "status", "price", "available")}
+        {...STATES[state]}
+      />
+    </div>
+  );
+}
+
+const Wide = () => (
+  <DataTable
+    id="gallery.wide"
+    caption="Wide table"
+    rows={ROWS.slice(30, 36)}
+    rowKey={keyOf}
+    columns={INVENTORY_COLUMNS.map((column) => ({
+      ...column,
+      minWidth: column.actions ? undefined : 160,
+      priority: undefined,
+      defaultHidden: false,
+      sticky: ({ product: "start", actions: "end" } as const)[column.id],
+    }))}
+  />
+);
+
+const Plain = () => (
+  <Table aria-label="Fees" resizableColumns={false}>
+    <TableCaption>Fees as of this morning</TableCaption>
+    <TableHeader>
+      <TableRow>
+        <TableHead>Fee</TableHead>
+        <TableHead hint="What Amazon charges for each unit sold.">Basis</TableHead>
+        <TableHead numeric>Amount</TableHead>
+      </TableRow>
+    </TableHeader>
+    <TableBody>
+      <TableRow>
+        <TableCell>Referral</TableCell>
+        <TableCell className="text-ink-2">15% of the sale price</TableCell>
+        <TableCell numeric>$3.75</TableCell>
+      </TableRow>
+      <TableRow>
+        <TableCell>Storage</TableCell>
+        <TableCell className="text-ink-2">Volume of one unit</TableCell>
+        <TableCell numeric>
+          <UnknownCell reason="Amazon hasn't measured this product yet" />
+        </TableCell>
+      </TableRow>
+    </TableBody>
+  </Table>
+);
+
+const Demo = () => (
+  <div className="grid gap-10 *:min-w-0">
+    <Inventory />
+    <Wide />
+    <States />
+    <Plain />
+  </div>
+);
+
+export default { title: "Tables", order: 100, Demo };

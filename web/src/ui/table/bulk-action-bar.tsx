@@ -1,0 +1,106 @@
+import { Ellipsis, X } from "lucide-react";
+import type { ReactNode } from "react";
+import { Button } from "../button.tsx";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from "../dropdown-menu.tsx";
+import { mergeClasses } from "../merge-classes.ts";
+import { Toolbar, ToolbarSeparator } from "../toolbar.tsx";
+import { formatCount, selectionAnnouncement } from "./model.ts";
+
+export interface BulkMoreItem {
+  label: string;
+  onSelect: () => void;
+  disabled?: boolean;
+  destructive?: boolean;
+}
+
+interface BulkActionBarProps {
+  count: number;
+  total?: number;
+  onSelectAll?: () => void;
+  onClear: () => void;
+  noun?: string;
+  label?: string;
+  /** The actions. */
+  children?: ReactNode;
+  more?: BulkMoreItem[];
+  note?: ReactNode;
+  className?: string;
+}
+
+/** What can be done with the selected rows. It floats above the list while there are any. */
+export const BulkActionBar = ({
+  count,
+  total,
+  onSelectAll,
+  onClear,
+  noun = "row",
+  label = "Bulk actions",
+  children,
+  more = [],
+  note,
+  className,
+}: BulkActionBarProps) => (
+  <section
+    aria-label={label}
+    data-slot="bulk-bar"
+    onKeyDown={(event) => {
+      if (event.key !== "Escape" || event.defaultPrevented) return;
+      event.preventDefault();
+      onClear();
+    }}
+    className={mergeClasses(
+      "sticky top-[calc(var(--app-header-h,56px)+0.5rem)] z-20 rounded-[14px] bg-raised p-[5px] shadow-pop inset-ring inset-ring-float-edge",
+      className,
+    )}
+  >
+    <Toolbar variant="inline" label={label}>
+      <span className="pr-1 pl-3 font-medium text-control text-ink tabular-nums">
+        {selectionAnnouncement(count, noun)}
+      </span>
+      {onSelectAll && total !== undefined && count < total && (
+        <Button type="button" variant="link" size="sm" className="px-2" onClick={() => onSelectAll()}>
+          Select all {formatCount(total)}
+        </Button>
+      )}
+      <Button type="button" variant="ghost" size="sm" onClick={() => onClear()}>
+        <X aria-hidden="true" />
+        Clear
+      </Button>
+      <ToolbarSeparator />
+      {children}
+      {more.length > 0 && (
+        <DropdownMenu>
+          <DropdownMenuTrigger asChild>
+            <Button
+              type="button"
+              variant="ghost"
+              size="icon-sm"
+              aria-label="More bulk actions"
+              title="More bulk actions"
+            >
+              <Ellipsis aria-hidden="true" />
+            </Button>
+          </DropdownMenuTrigger>
+          <DropdownMenuContent align="end">
+            {more.map((item) => (
+              <DropdownMenuItem
+                key={item.label}
+                disabled={item.disabled}
+                variant={item.destructive ? "destructive" : "default"}
+                onSelect={() => item.onSelect()}
+              >
+                {item.label}
+              </DropdownMenuItem>
+            ))}
+          </DropdownMenuContent>
+        </DropdownMenu>
+      )}
+    </Toolbar>
+    {note && <div className="px-3 pt-1 pb-1.5 text-ink-3 text-label">{note}</div>}
+  </section>
+);

@@ -1,0 +1,71 @@
+import type { MouseEvent, PointerEvent } from "react";
+
+const MIN_COLUMN_WIDTH = 48;
+/** For a column that shows only later, when the table is wider. */
+const UNSEEN_COLUMN_WIDTH = 120;
+
+const headCells = (table: HTMLTableElement) => [...(table.tHead?.rows[0]?.cells ?? [])];
+
+/** The strip at a header's edge that widens or narrows its column. It works on the elements: nothing renders. */
+export const ColumnResizer = () => (
+  <span
+    data-slot="column-resizer"
+    aria-hidden="true"
+    title="Drag to resize · double-click to reset"
+    className="absolute inset-y-0 right-0 w-2 cursor-col-resize touch-none after:absolute after:inset-y-2.5 after:right-0 after:w-px after:bg-line-2 after:opacity-0 after:transition-opacity hover:after:opacity-100 active:after:bg-accent in-[thead:hover]:after:opacity-100"
+    onPointerDown={startResize}
+    onClick={(event) => event.stopPropagation()}
+    onDoubleClick={(event: MouseEvent<HTMLElement>) =>
+      resetColumnWidths(event.currentTarget.closest("table"))
+    }
+  />
+);
+
+function startResize(event: PointerEvent<HTMLElement>): void {
+  event.preventDefault();
+  event.stopPropagation();
+  const handle = event.currentTarget;
+  const cell = handle.closest("th");
+  const table = handle.closest("table");
+  if (!cell || !table) return;
+  handle.setPointerCapture(event.pointerId);
+
+  const startX = event.clientX;
+  const startWidth = cell.getBoundingClientRect().width;
+  let tableWidth: number | null = null;
+  const drag = new AbortController();
+  const { signal } = drag;
+  handle.addEventListener(
+    "pointermove",
+    ({ clientX }: globalThis.PointerEvent) => {
+      tableWidth ??= freezeColumnWidths(table);
+      const width = Math.max(MIN_COLUMN_WIDTH, Math.round(startWidth + clientX - startX));
+      cell.style.width = `${width}px`;
+      table.style.width = `${tableWidth + width - startWidth}px`;
+    },
+    { signal },
+  );
+  handle.addEventListener("pointerup", () => drag.abort(), { signal });
+  handle.addEventListener("pointercancel", () => drag.abort(), { signal });
+}
+
+/** Fixes every column as wide as it is, so that a drag moves no other; gives the table's width. */
+function freezeColumnWidths(table: HTMLTableElement): number {
+  if (table.dataset.resized) return table.getBoundingClientRect().width;
+  const cells = headCells(table);
+  const widths = cells.map((cell) => cell.getBoundingClientRect().width);
+  cells.forEach((cell, i) => {
+    cell.style.width = `${widths[i] || UNSEEN_COLUMN_WIDTH}px`;
+  });
+  const sum = widths.reduce((total, width) => total + width, 0);
+  table.style.width = `${sum}px`;
+  table.dataset.resized = "true";
+  return sum;
+}
+
+export function resetColumnWidths(table: HTMLTableElement | null): void {
+  if (!table?.dataset.resized) return;
+  for (const cell of headCells(table)) cell.style.width = "";
+  table.style.width = "";
+  delete table.dataset.resized;
+}

@@ -1,0 +1,160 @@
+import { ChevronRight } from "lucide-react";
+import { type ComponentProps, memo, type ReactElement, type ReactNode } from "react";
+import { Button } from "../button.tsx";
+import { Checkbox } from "../checkbox.tsx";
+import { mergeClasses } from "../merge-classes.ts";
+import {
+  type CellState,
+  columnAlign,
+  columnStyle,
+  type DataTableColumn,
+  middleLength,
+  truncateMiddle,
+} from "./model.ts";
+import { TableCell, TableRow } from "./table.tsx";
+
+/** Element attributes, `data-` marks included. */
+export type RowAttributes = ComponentProps<"tr"> & { [mark: `data-${string}`]: unknown };
+
+/** How a page draws its rows. */
+export interface RowOptions<Row> {
+  rowLabel?: (row: Row) => string;
+  /** The details of a row, if it has any. */
+  expandable?: (row: Row) => ReactNode;
+  rowProps?: (row: Row) => RowAttributes;
+  rowClassName?: (row: Row) => string | undefined;
+  /** Puts something around each row, such as a context menu. */
+  rowWrapper?: (row: Row, element: ReactElement) => ReactNode;
+}
+
+interface DataTableRowProps<Row> extends RowOptions<Row>, CellState {
+  row: Row;
+  id: string;
+  columns: readonly DataTableColumn<Row>[];
+  selectable: boolean;
+  focused: boolean;
+  opens: boolean;
+  /** In pixels; lets the browser skip the row while it is off screen. */
+  reservedHeight?: number;
+  onToggle: (id: string, index: number, withShift: boolean) => void;
+  onExpand: (id: string) => void;
+}
+
+function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
+  const { row, id, index, selected, expanded, columns, selectable, reservedHeight } = props;
+  const { expandable, onToggle, onExpand } = props;
+  const own = props.rowProps?.(row);
+  const label = props.rowLabel?.(row) ?? id;
+  const details = expanded && expandable?.(row);
+
+  const element = (
+    <TableRow
+      {...own}
+      data-row-index={index}
+      data-state={selected ? "selected" : undefined}
+      tabIndex={props.focused ? 0 : -1}
+      aria-selected={selectable ? selected : undefined}
+      className={mergeClasses(props.opens && "cursor-pointer", own?.className, props.rowClassName?.(row))}
+      style={
+        reservedHeight
+          ? { ...own?.style, contentVisibility: "auto", containIntrinsicBlockSize: reservedHeight }
+          : own?.style
+      }
+    >
+      {expandable && (
+        <TableCell className="w-0 py-0 pr-0">
+          <Button
+            type="button"
+            variant="ghost"
+            size="icon-xs"
+            tabIndex={-1}
+            aria-expanded={expanded}
+            aria-label={`${expanded ? "Hide" : "Show"} details for ${label}`}
+            onClick={() => onExpand(id)}
+          >
+            <ChevronRight
+              aria-hidden="true"
+              className={mergeClasses("transition-transform", expanded && "rotate-90")}
+            />
+          </Button>
+        </TableCell>
+      )}
+      {selectable && (
+        <TableCell className="w-0">
+          <Checkbox
+            checked={selected}
+            tabIndex={-1}
+            aria-label={`Select ${label}`}
+            // Shift would mark the text between two clicks.
+            onMouseDown={(event) => event.shiftKey && event.preventDefault()}
+            onClick={(event) => onToggle(id, index, event.shiftKey)}
+          />
+        </TableCell>
+      )}
+      {columns.map((column) => (
+        <DataCell key={column.id} column={column} row={row} state={{ index, selected, expanded }} />
+      ))}
+    </TableRow>
+  );
+
+  return (
+    <>
+      {props.rowWrapper ? props.rowWrapper(row, element) : element}
+      {details && (
+        <tr data-slot="data-table-detail">
+          <TableCell
+            colSpan={columns.length + 1 + (selectable ? 1 : 0)}
+            className="whitespace-normal bg-recess p-panel"
+          >
+            {details}
+          </TableCell>
+        </tr>
+      )}
+    </>
+  );
+}
+
+/** Drawn anew only when something of its own changed: moving the focus through a long page touches two rows. */
+export const DataTableRow = memo(DataTableRowView) as typeof DataTableRowView;
+
+interface DataCellProps<Row> {
+  column: DataTableColumn<Row>;
+  row: Row;
+  state: CellState;
+}
+
+function DataCell<Row>({ column, row, state }: DataCellProps<Row>) {
+  const content = column.cell(row, state);
+  const text = typeof content === "string" ? content : undefined;
+  return (
+    <TableCell
+      {...cellLook(column)}
+      title={column.title?.(row) ?? (column.truncate ? text : undefined)}
+      data-actions={column.actions || undefined}
+      className={mergeClasses(
+        alignClass(column),
+        column.truncate && "overflow-hidden text-ellipsis",
+        column.className,
+      )}
+    >
+      {text !== undefined && column.truncate === "middle"
+        ? truncateMiddle(text, middleLength(column))
+        : content}
+    </TableCell>
+  );
+}
+
+export const cellLook = (column: DataTableColumn<never>) => ({
+  priority: column.priority,
+  sticky: column.sticky,
+  numeric: column.numeric,
+  style: columnStyle(column),
+});
+
+const ALIGN_CLASS = { end: "text-right", center: "text-center" };
+
+export function alignClass(column: DataTableColumn<never>): string | undefined {
+  const align = columnAlign(column);
+  // Figures stand at the end by themselves.
+  return align ? ALIGN_CLASS[align] : column.numeric ? "text-left" : undefined;
+}

@@ -1,0 +1,368 @@
+import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from "react";
+import { Button } from "../button.tsx";
+import { Checkbox } from "../checkbox.tsx";
+import { mergeClasses } from "../merge-classes.ts";
+import { Skeleton } from "../skeleton.tsx";
+import { ErrorState } from "../states.tsx";
+import { RAISED_BLOCK } from "../surface.tsx";
+import { BulkActionBar } from "./bulk-action-bar.tsx";
+import { resetColumnWidths } from "./column-resizer.tsx";
+import { alignClass, cellLook, DataTableRow, type RowOptions } from "./data-table-row.tsx";
+import { DENSITY_ROW_HEIGHTS } from "./density.ts";
+import {
+  columnLabel,
+  type DataTableColumn,
+  isColumnHideable,
+  PAGE_SIZES,
+  selectionAnnouncement,
+} from "./model.ts";
+import {
+  Table,
+  TableBody,
+  TableCaption,
+  TableCell,
+  TableFooter,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from "./table.tsx";
+import { TablePagination } from "./table-pagination.tsx";
+import { TableViewContext } from "./table-view-options.tsx";
+import { type TableState, type TableStateInputs, useDataTable } from "./use-data-table.ts";
+import { useRowFocus } from "./use-row-focus.ts";
+
+export interface TableTotalsRow {
+  label: string;
+  /** By column id. */
+  values: Record<string, ReactNode>;
+}
+
+export interface DataTableProps<Row> extends TableStateInputs<Row>, RowOptions<Row> {
+  /** A row's name in texts; the plural adds "s". */
+  noun?: string;
+  caption?: string;
+  showCaption?: boolean;
+  selectPageLabel?: string;
+  loading?: boolean;
+  /** Data is loaded anew while the old one shows. */
+  refetching?: boolean;
+  error?: unknown;
+  onRetry?: () => void;
+  /** The page's filters are on, so an empty table says that nothing matches. */
+  filtered?: boolean;
+  onClearFilters?: () => void;
+  empty?: { noMatches?: ReactNode; firstRun?: ReactNode };
+  toolbar?: ReactNode;
+  note?: ReactNode;
+  footer?: ReactNode;
+  totals?: TableTotalsRow[];
+  bulkActions?: (rows: Row[]) => ReactNode;
+  bulkLabel?: string;
+  bulkNote?: ReactNode;
+  onRowOpen?: (row: Row) => void;
+  /** Told when the keyboard moves to another row. */
+  onRowFocus?: (row: Row) => void;
+  frame?: "panel" | "none";
+  className?: string;
+}
+
+/** The table of every list. Each `id` has preferences, a selection and a page of its own. */
+export const DataTable = <Row,>(props: DataTableProps<Row>) => <DataTableView key={props.id} {...props} />;
+
+/** Pages with more rows than this leave out the drawing of those off screen. */
+const MANY_ROWS = 200;
+
+function DataTableView<Row>(props: DataTableProps<Row>) {
+  const { id, noun = "row", caption, filtered = false, refetching = false, empty, totals = [] } = props;
+  const table = useDataTable(props);
+  const { pageRows, page, selected, density, columns } = table;
+  const focus = useRowFocus(table, props);
+
+  const hasNoRows = pageRows.length === 0;
+  const loading = props.loading || (hasNoRows && (table.pastEnd || (refetching && page.total > 0)));
+  const state = loading ? "loading" : props.error ? "error" : hasNoRows ? "empty" : "rows";
+  const firstRun = state === "empty" && !filtered && empty?.firstRun;
+  const hasBulkBar = table.multi && props.bulkActions && selected.size > 0;
+  const hasFoot = (totals.length > 0 || props.footer) && state !== "loading" && state !== "empty";
+  const hasPager =
+    props.pagination &&
+    !loading &&
+    page.total > 0 &&
+    (page.pages > 1 || page.pageSize === "all" || page.total > Math.min(...PAGE_SIZES));
+  const isPanel = props.frame !== "none" && !firstRun;
+  const leading = (props.expandable ? 1 : 0) + (table.multi ? 1 : 0);
+  const span = columns.length + leading;
+
+  return (
+    <TableViewContext value={viewOf(table)}>
+      <div
+        data-slot="data-table"
+        data-table-id={id}
+        data-density={density}
+        data-scroll-anchor=""
+        className={mergeClasses("flex min-w-0 flex-col gap-3", props.className)}
+      >
+        {hasBulkBar ? (
+          <BulkActionBar
+            label={props.bulkLabel}
+            count={selected.size}
+            noun={noun}
+            total={table.serverPaging ? undefined : table.rows.length}
+            onSelectAll={table.serverPaging ? undefined : table.selectAll}
+            onClear={() => {
+              table.clearSelection();
+              focus.focusRow(table.focusedIndex, false);
+            }}
+            note={props.bulkNote}
+          >
+            {props.bulkActions?.(props.rows.filter((row) => selected.has(props.rowKey(row))))}
+          </BulkActionBar>
+        ) : (
+          !firstRun && props.toolbar
+        )}
+        {props.note && <div className="text-ink-3 text-label">{props.note}</div>}
+
+        <div
+          data-slot="data-table-frame"
+          data-frame={isPanel ? "panel" : "none"}
+          className={mergeClasses(
+            "relative",
+            isPanel && RAISED_BLOCK,
+            // The panel's edge lies over the table, which reaches up to it.
+            isPanel &&
+              "overflow-clip after:pointer-events-none after:absolute after:inset-0 after:rounded-[inherit] after:inset-ring after:inset-ring-edge in-[:is([data-slot=panel],[data-slot=surface])]:after:hidden",
+          )}
+        >
+          {refetching && !props.loading && (
+            <div role="progressbar" aria-label={`Refreshing ${noun}s`} data-slot="table-refreshing" />
+          )}
+          {firstRun || (
+            <Table aria-label={caption} density={density} stickyHeader aria-busy={loading || undefined}>
+              {caption && (
+                <TableCaption className={props.showCaption ? undefined : "sr-only"}>{caption}</TableCaption>
+              )}
+              <Head table={table} {...props} noun={noun} showsSort={!loading} isEmpty={hasNoRows} />
+              <TableBody {...focus.bodyProps}>
+                {state === "loading" && <Placeholders columns={columns} leading={leading} />}
+                {state === "error" && (
+                  <Notice span={span}>
+                    <ErrorState error={props.error} onRetry={props.onRetry} />
+                  </Notice>
+                )}
+                {state === "empty" && (
+                  <Notice span={span} centred>
+                    {filtered ? (
+                      (empty?.noMatches ?? (
+                        <>
+                          No {noun}s match these filters.{" "}
+                          {props.onClearFilters && (
+                            <Button type="button" variant="link" onClick={() => props.onClearFilters?.()}>
+                              Clear filters
+                            </Button>
+                          )}
+                        </>
+                      ))
+                    ) : (
+                      <>No {noun}s yet.</>
+                    )}
+                  </Notice>
+                )}
+                {state === "rows" && <Rows table={table} {...props} />}
+              </TableBody>
+              {hasFoot && (
+                <TableFooter>
+                  {totals.map((row) => (
+                    <Totals key={row.label} row={row} columns={columns} leading={leading} />
+                  ))}
+                  {props.footer}
+                </TableFooter>
+              )}
+            </Table>
+          )}
+        </div>
+
+        {hasPager && (
+          <TablePagination
+            info={page}
+            noun={noun}
+            canSize={
+              !table.serverPaging ||
+              (typeof props.pagination === "object" && props.pagination.onPageSize !== undefined)
+            }
+            onPage={table.setPage}
+            onSize={table.setPageSize}
+          />
+        )}
+        <SelectionAnnouncement size={selected.size} noun={noun} />
+      </div>
+    </TableViewContext>
+  );
+}
+
+const viewOf = <Row,>(table: TableState<Row>) => ({
+  density: table.density,
+  setDensity: table.setDensity,
+  columns: table.allColumns.map((column, position) => {
+    const hideable = isColumnHideable(column, position);
+    return {
+      id: column.id,
+      label: columnLabel(column),
+      hideable,
+      visible: !hideable || !table.hidden.includes(column.id),
+    };
+  }),
+  toggleColumn: table.toggleColumn,
+  moveColumn: table.moveColumn,
+  resetColumns: table.resetColumns,
+});
+
+interface HeadProps<Row> extends DataTableProps<Row> {
+  table: TableState<Row>;
+  noun: string;
+  showsSort: boolean;
+  isEmpty: boolean;
+}
+
+function Head<Row>({ table, noun, showsSort, isEmpty, expandable, selectPageLabel }: HeadProps<Row>) {
+  const head = useRef<HTMLTableSectionElement>(null);
+  const shown = table.columns.map(({ id }) => id).join();
+  // Widths from dragging leave no room for a column that joins them.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the columns change
+  useLayoutEffect(() => resetColumnWidths(head.current?.closest("table") ?? null), [shown]);
+
+  return (
+    <TableHeader ref={head}>
+      <TableRow>
+        {expandable && (
+          <TableHead resizable={false} className="w-0 pr-0">
+            <span className="sr-only">Details</span>
+          </TableHead>
+        )}
+        {table.multi && (
+          <TableHead resizable={false} className="w-0">
+            <Checkbox
+              checked={table.pageSelected || (table.pageSomeSelected && "indeterminate")}
+              disabled={isEmpty}
+              aria-label={selectPageLabel ?? `Select every ${noun} on this page`}
+              onCheckedChange={(checked) => table.selectPage(checked === true)}
+            />
+          </TableHead>
+        )}
+        {table.columns.map((column) => (
+          <TableHead
+            key={column.id}
+            {...cellLook(column)}
+            title={typeof column.header === "string" ? column.header : columnLabel(column)}
+            sort={showsSort && table.sort?.id === column.id ? table.sort.dir : null}
+            onSort={column.sortable ? () => table.toggleSort(column.id) : undefined}
+            className={mergeClasses(alignClass(column), column.headerClassName)}
+          >
+            {column.actions ? <span className="sr-only">{columnLabel(column)}</span> : column.header}
+          </TableHead>
+        ))}
+      </TableRow>
+    </TableHeader>
+  );
+}
+
+function Rows<Row>({ table, ...props }: DataTableProps<Row> & { table: TableState<Row> }) {
+  const latest = useRef(table);
+  useLayoutEffect(() => {
+    latest.current = table;
+  });
+  const toggle = useCallback((key: string, index: number, withShift: boolean) => {
+    const { getAnchor, setAnchor, selectRangeOnPage, toggleRow } = latest.current;
+    const anchor = getAnchor();
+    if (withShift && anchor !== null) selectRangeOnPage(anchor, index);
+    else toggleRow(key);
+    setAnchor(index);
+  }, []);
+  const expand = useCallback((key: string) => latest.current.toggleExpanded(key), []);
+
+  return table.pageRows.map((row, index) => {
+    const key = table.pageKeys[index]!;
+    return (
+      <DataTableRow
+        key={key}
+        row={row}
+        id={key}
+        index={index}
+        columns={table.columns}
+        selectable={table.multi}
+        selected={table.multi && table.selected.has(key)}
+        expanded={table.expanded.has(key)}
+        focused={index === table.focusedIndex}
+        opens={props.onRowOpen !== undefined}
+        reservedHeight={table.pageRows.length > MANY_ROWS ? DENSITY_ROW_HEIGHTS[table.density] : undefined}
+        rowLabel={props.rowLabel}
+        expandable={props.expandable}
+        rowProps={props.rowProps}
+        rowClassName={props.rowClassName}
+        rowWrapper={props.rowWrapper}
+        onToggle={toggle}
+        onExpand={expand}
+      />
+    );
+  });
+}
+
+const Blank = ({ count }: { count: number }) => count > 0 && <TableCell colSpan={count} />;
+
+interface ColumnsProps<Row> {
+  columns: readonly DataTableColumn<Row>[];
+  /** Cells in front of the columns. */
+  leading: number;
+}
+
+const Placeholders = <Row,>({ columns, leading }: ColumnsProps<Row>) =>
+  [...Array(8).keys()].map((row) => (
+    <TableRow key={row} data-slot="data-table-placeholder" aria-hidden="true">
+      <Blank count={leading} />
+      {columns.map((column) => (
+        <TableCell key={column.id} {...cellLook(column)}>
+          <Skeleton
+            className={mergeClasses("h-3", column.numeric ? "ml-auto w-12" : "w-3/4")}
+            style={column.width === undefined ? undefined : { width: Math.max(24, 0.6 * column.width) }}
+          />
+        </TableCell>
+      ))}
+    </TableRow>
+  ));
+
+const Notice = ({ span, centred, children }: { span: number; centred?: boolean; children: ReactNode }) => (
+  <tr>
+    <TableCell
+      colSpan={span}
+      className={mergeClasses(
+        "whitespace-normal px-panel text-copy text-ink-2",
+        centred ? "h-40 text-center" : "py-panel",
+      )}
+    >
+      {children}
+    </TableCell>
+  </tr>
+);
+
+function Totals<Row>({ row, columns, leading }: ColumnsProps<Row> & { row: TableTotalsRow }) {
+  const labelled = columns.find(({ id }) => row.values[id] === undefined);
+  return (
+    <tr>
+      <Blank count={leading} />
+      {columns.map((column) => (
+        <TableCell key={column.id} {...cellLook(column)} className={alignClass(column)}>
+          {column === labelled ? <span className="text-ink-3">{row.label}</span> : row.values[column.id]}
+        </TableCell>
+      ))}
+    </tr>
+  );
+}
+
+function SelectionAnnouncement({ size, noun }: { size: number; noun: string }) {
+  const [said, setSaid] = useState({ size, text: "" });
+  if (said.size !== size) setSaid({ size, text: selectionAnnouncement(size, noun) });
+  return (
+    <div aria-live="polite" className="sr-only">
+      {said.text}
+    </div>
+  );
+}

@@ -1,0 +1,87 @@
+import { clampIndex } from "./model.ts";
+
+type KeyPress = Pick<KeyboardEvent, "key" | "shiftKey" | "altKey" | "ctrlKey" | "metaKey">;
+
+export interface TableKeyState {
+  focused: number;
+  /** Rows on the page. */
+  count: number;
+  selectable: boolean;
+  hasSelection: boolean;
+  expandable: boolean;
+  /** Whether the focused row is. */
+  expanded: boolean;
+  /** Where a selection with Shift starts. */
+  anchor: number | null;
+}
+
+export type TableKeyEffect =
+  | { type: "open" | "toggle" | "menu"; index: number }
+  | { type: "range"; from: number; to: number }
+  | { type: "expand"; index: number; open: boolean }
+  | { type: "selectPage" | "clearSelection" | "leave" };
+
+export interface TableKeyResult {
+  handled: boolean;
+  focus?: number;
+  effect?: TableKeyEffect;
+  /** Null clears the anchor; without one it stays. */
+  anchor?: number | null;
+}
+
+const IGNORED: TableKeyResult = { handled: false };
+const PAGE_STEP = 10;
+
+/** What a key pressed on a row of a table does. */
+export function tableKeyAction(press: KeyPress, state: TableKeyState): TableKeyResult {
+  const { focused, count, selectable, hasSelection, expandable, expanded, anchor } = state;
+  if (count === 0 || press.altKey) return IGNORED;
+  const mod = press.ctrlKey || press.metaKey;
+
+  const moveTo = (position: number): TableKeyResult => ({
+    handled: true,
+    focus: clampIndex(position, count),
+    anchor: null,
+  });
+  const step = (by: 1 | -1): TableKeyResult => {
+    const move = moveTo(focused + by);
+    if (!press.shiftKey || !selectable) return move;
+    const from = anchor ?? focused;
+    return { ...move, anchor: from, effect: { type: "range", from, to: move.focus! } };
+  };
+  const run = (effect: TableKeyEffect, newAnchor?: number | null): TableKeyResult =>
+    newAnchor === undefined ? { handled: true, effect } : { handled: true, effect, anchor: newAnchor };
+
+  switch (press.key) {
+    case "ArrowDown":
+      return mod ? IGNORED : step(1);
+    case "ArrowUp":
+      return mod ? IGNORED : step(-1);
+    case "Home":
+      return moveTo(0);
+    case "End":
+      return moveTo(count - 1);
+    case "PageDown":
+      return moveTo(focused + PAGE_STEP);
+    case "PageUp":
+      return moveTo(focused - PAGE_STEP);
+    case "Enter":
+      return mod ? IGNORED : run({ type: "open", index: focused });
+    case " ":
+    case "Spacebar":
+      return selectable ? run({ type: "toggle", index: focused }, focused) : IGNORED;
+    case "a":
+    case "A":
+      return mod && selectable ? run({ type: "selectPage" }) : IGNORED;
+    case "Escape":
+      return hasSelection ? run({ type: "clearSelection" }, null) : run({ type: "leave" });
+    case "ArrowRight":
+      return !mod && expandable && !expanded ? run({ type: "expand", index: focused, open: true }) : IGNORED;
+    case "ArrowLeft":
+      return !mod && expandable && expanded ? run({ type: "expand", index: focused, open: false }) : IGNORED;
+    case ".":
+      return mod ? IGNORED : run({ type: "menu", index: focused });
+    default:
+      return IGNORED;
+  }
+}

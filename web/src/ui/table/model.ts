@@ -1,0 +1,214 @@
+import type { CSSProperties, ReactNode } from "react";
+
+export interface CellState {
+  /** The row's position on the page. */
+  index: number;
+  selected: boolean;
+  expanded: boolean;
+}
+
+/** One column; a page declares them in the table's default order. */
+export interface DataTableColumn<Row> {
+  id: string;
+  header: ReactNode;
+  /** The column's name in menus and titles, where the header isn't a text. */
+  label?: string;
+  cell: (row: Row, state: CellState) => ReactNode;
+  /** The cell's tooltip. */
+  title?: (row: Row) => string | undefined;
+  /** True sorts by `sortValue`, or leaves the sorting to the page. */
+  sortable?: boolean | ((a: Row, b: Row) => number);
+  sortValue?: (row: Row) => number | string | null | undefined;
+  numeric?: boolean;
+  align?: "start" | "end" | "center";
+  sticky?: "start" | "end";
+  hideable?: boolean;
+  defaultHidden?: boolean;
+  width?: number;
+  minWidth?: number;
+  maxWidth?: number;
+  /** The column drops out when the table is narrow, "low" before "medium". */
+  priority?: "medium" | "low";
+  truncate?: boolean | "middle";
+  /** A column of row actions, shown on demand. */
+  actions?: boolean;
+  className?: string;
+  headerClassName?: string;
+}
+
+export interface TableSort {
+  id: string;
+  dir: "asc" | "desc";
+}
+
+export type PageSize = number | "all";
+
+export interface TablePage {
+  page: number;
+  pageSize: PageSize;
+  total: number;
+  pages: number;
+  /** Numbers of the page's first and last row, counted from 1. */
+  from: number;
+  to: number;
+}
+
+type AnyColumn = Pick<
+  DataTableColumn<never>,
+  "id" | "header" | "label" | "hideable" | "defaultHidden" | "sticky"
+>;
+
+export const PAGE_SIZES = [25, 50, 100];
+export const DEFAULT_PAGE_SIZE = 50;
+/** Up to this many rows a table offers to show all of them on one page. */
+export const MOST_ROWS_ON_ONE_PAGE = 500;
+
+export const columnLabel = ({ id, header, label }: AnyColumn): string =>
+  label || (typeof header === "string" ? header : id);
+
+/** The first column names the row, so it stays unless its page says otherwise. */
+export const isColumnHideable = ({ hideable, sticky }: AnyColumn, position: number): boolean =>
+  hideable !== false && !sticky && (position > 0 || hideable === true);
+
+export const defaultHiddenColumns = (columns: readonly AnyColumn[]): string[] =>
+  columns.filter((column) => column.defaultHidden).map(({ id }) => id);
+
+/** The visible columns in the order they show in. */
+export function orderColumns<Column extends AnyColumn>(
+  columns: readonly Column[],
+  order: readonly string[] | undefined,
+  hidden: readonly string[],
+): Column[] {
+  return arrange(columns, order).filter(
+    (column, position) => !(hidden.includes(column.id) && isColumnHideable(column, position)),
+  );
+}
+
+function arrange<Column extends AnyColumn>(
+  columns: readonly Column[],
+  order: readonly string[] = [],
+): readonly Column[] {
+  if (order.length === 0) return columns;
+  const saved = [...new Set(order)].flatMap((id) => columns.find((column) => column.id === id) ?? []);
+  const all = [...saved, ...columns.filter((column) => !order.includes(column.id))];
+  return [
+    ...all.filter(({ sticky }) => sticky === "start"),
+    ...all.filter(({ sticky }) => !sticky),
+    ...all.filter(({ sticky }) => sticky === "end"),
+  ];
+}
+
+export function swapColumn(ids: readonly string[], id: string, step: 1 | -1): string[] {
+  const swapped = [...ids];
+  const from = ids.indexOf(id);
+  const neighbour = ids[from + step];
+  if (from >= 0 && neighbour !== undefined) {
+    swapped[from] = neighbour;
+    swapped[from + step] = id;
+  }
+  return swapped;
+}
+
+/** What a click on a header makes of the sort; null is the rows' own order. */
+export function nextSort(current: TableSort | null, id: string, naturalOrder: boolean): TableSort | null {
+  if (current?.id !== id) return { id, dir: "asc" };
+  if (current.dir === "asc") return { id, dir: "desc" };
+  return naturalOrder ? null : { id, dir: "asc" };
+}
+
+const collator = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" });
+
+type SortValue = number | string | null | undefined;
+
+const isEmpty = (value: SortValue): value is null | undefined =>
+  value === null || value === undefined || value === "" || Number.isNaN(value);
+
+const compareValues = (a: number | string, b: number | string): number =>
+  typeof a === "number" && typeof b === "number" ? a - b : collator.compare(String(a), String(b));
+
+export function sortRows<Row>(
+  rows: readonly Row[],
+  columns: readonly DataTableColumn<Row>[],
+  sort: TableSort | null,
+): Row[] {
+  const column = sort && columns.find(({ id }) => id === sort.id);
+  if (!column) return [...rows];
+  const factor = sort.dir === "asc" ? 1 : -1;
+  const { sortable, sortValue } = column;
+  if (typeof sortable === "function") return rows.toSorted((a, b) => factor * sortable(a, b));
+  if (!sortValue) return [...rows];
+
+  const valued: { row: Row; value: number | string }[] = [];
+  const empty: Row[] = [];
+  for (const row of rows) {
+    const value = sortValue(row);
+    if (isEmpty(value)) empty.push(row);
+    else valued.push({ row, value });
+  }
+  valued.sort((a, b) => factor * compareValues(a.value, b.value));
+  return [...valued.map(({ row }) => row), ...empty];
+}
+
+export const clampIndex = (index: number, count: number): number => Math.max(0, Math.min(count - 1, index));
+
+export function pageRange(total: number, index: number, pageSize: PageSize): TablePage {
+  if (pageSize === "all" || total === 0)
+    return { page: 0, pageSize, total, pages: 1, from: Math.min(1, total), to: total };
+  const pages = Math.max(1, Math.ceil(total / pageSize));
+  const page = clampIndex(index, pages);
+  return {
+    page,
+    pageSize,
+    total,
+    pages,
+    from: page * pageSize + 1,
+    to: Math.min(total, (page + 1) * pageSize),
+  };
+}
+
+/** The selection with the rows between two positions of the page, both included. */
+export function selectRange(
+  selected: ReadonlySet<string>,
+  pageKeys: readonly string[],
+  from: number,
+  to: number,
+): Set<string> {
+  return new Set([...selected, ...pageKeys.slice(Math.min(from, to), Math.max(from, to) + 1)]);
+}
+
+const countFormat = new Intl.NumberFormat("en-US");
+export const formatCount = (count: number): string => countFormat.format(count);
+
+export const selectionAnnouncement = (count: number, noun = "row"): string =>
+  count === 0 ? "Selection cleared" : `${formatCount(count)} ${noun}${count === 1 ? "" : "s"} selected`;
+
+export function truncateMiddle(text: string, largest: number): string {
+  if (text.length <= largest) return text;
+  const keep = largest - 1;
+  const head = Math.ceil(keep / 2);
+  return `${text.slice(0, head)}…${text.slice(text.length - (keep - head))}`;
+}
+
+/** About how many characters of a middle-truncated column fit into its width. */
+export const middleLength = ({ maxWidth }: { maxWidth?: number }): number =>
+  Math.max(8, Math.floor((maxWidth ?? 200) / 7.5));
+
+export function columnStyle({
+  width,
+  minWidth,
+  maxWidth,
+}: Pick<DataTableColumn<never>, "width" | "minWidth" | "maxWidth">): CSSProperties | undefined {
+  const style: CSSProperties = {};
+  if (typeof width === "number") style.width = width;
+  if (minWidth) style.minWidth = minWidth;
+  if (maxWidth) style.maxWidth = maxWidth;
+  return Object.keys(style).length > 0 ? style : undefined;
+}
+
+export function columnAlign({
+  align,
+  numeric,
+}: Pick<DataTableColumn<never>, "align" | "numeric">): "end" | "center" | undefined {
+  const side = align ?? (numeric ? "end" : "start");
+  return side === "start" ? undefined : side;
+}

@@ -1,0 +1,171 @@
+import { ArrowDown, ArrowUp, SlidersHorizontal } from "lucide-react";
+import { createContext, Fragment, type ReactNode, use } from "react";
+import { Button } from "../button.tsx";
+import {
+  DropdownMenu,
+  DropdownMenuCheckboxItem,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from "../dropdown-menu.tsx";
+import { DENSITY_LABELS, type TableDensity } from "./density.ts";
+
+export interface ViewColumn {
+  id: string;
+  label: string;
+  visible: boolean;
+  hideable: boolean;
+}
+
+interface TableView {
+  density: TableDensity;
+  setDensity: (density: TableDensity) => void;
+  /** Every column in display order, hidden ones included. */
+  columns: ViewColumn[];
+  toggleColumn: (id: string, visible: boolean) => void;
+  moveColumn: (id: string, step: 1 | -1) => void;
+  resetColumns: () => void;
+}
+
+/** The table around; absent elsewhere. */
+export const TableViewContext = createContext<TableView | null>(null);
+
+/** Each input takes the place of what the table around provides. */
+interface TableViewOptionsProps {
+  density?: TableDensity;
+  onDensityChange?: (density: TableDensity) => void;
+  columns?: ViewColumn[];
+  onToggleColumn?: (id: string, visible: boolean) => void;
+  onMoveColumn?: (id: string, step: 1 | -1) => void;
+  onResetColumns?: () => void;
+  label?: string;
+  /** One switch of the page's own. */
+  showHidden?: { checked: boolean; onChange: (checked: boolean) => void; label: string };
+}
+
+const DENSITIES: TableDensity[] = ["compact", "regular", "comfortable"];
+const keepOpen = (event: Event) => event.preventDefault();
+
+export function TableViewOptions({ label = "View options", showHidden, ...given }: TableViewOptionsProps) {
+  const table = use(TableViewContext);
+  const density = given.density ?? table?.density;
+  const setDensity = given.onDensityChange ?? table?.setDensity;
+  const columns = given.columns ?? table?.columns ?? [];
+  const toggle = given.onToggleColumn ?? table?.toggleColumn;
+  const move = given.onMoveColumn ?? (given.columns ? undefined : table?.moveColumn);
+  const reset = given.onResetColumns ?? table?.resetColumns;
+  const hasDensity = density !== undefined && setDensity !== undefined;
+
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button type="button" size="icon" aria-label={label} title={label}>
+          <SlidersHorizontal aria-hidden="true" />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent
+        align="end"
+        className="max-h-[min(70vh,var(--radix-dropdown-menu-content-available-height))] w-72"
+      >
+        {hasDensity && (
+          <>
+            <DropdownMenuLabel>Density</DropdownMenuLabel>
+            <DropdownMenuRadioGroup
+              aria-label="Density"
+              value={density}
+              onValueChange={(value) => setDensity(value as TableDensity)}
+            >
+              {DENSITIES.map((option) => (
+                <DropdownMenuRadioItem key={option} value={option} onSelect={keepOpen}>
+                  {DENSITY_LABELS[option]}
+                </DropdownMenuRadioItem>
+              ))}
+            </DropdownMenuRadioGroup>
+          </>
+        )}
+        {toggle && columns.some(({ hideable }) => hideable) && (
+          <>
+            {hasDensity && <DropdownMenuSeparator />}
+            <DropdownMenuLabel>Columns</DropdownMenuLabel>
+            {columns.map((column, i) => (
+              <Fragment key={column.id}>
+                {column.hideable && (
+                  <div className="flex items-center">
+                    <DropdownMenuCheckboxItem
+                      className="min-w-0 flex-1"
+                      checked={column.visible}
+                      onCheckedChange={(visible) => toggle(column.id, visible)}
+                      onSelect={keepOpen}
+                    >
+                      <span className="truncate">{column.label}</span>
+                    </DropdownMenuCheckboxItem>
+                    {move && (
+                      <>
+                        <MoveItem
+                          label={`Move ${column.label} up`}
+                          disabled={!columns[i - 1]?.hideable}
+                          onMove={() => move(column.id, -1)}
+                        >
+                          <ArrowUp aria-hidden="true" />
+                        </MoveItem>
+                        <MoveItem
+                          label={`Move ${column.label} down`}
+                          disabled={!columns[i + 1]?.hideable}
+                          onMove={() => move(column.id, 1)}
+                        >
+                          <ArrowDown aria-hidden="true" />
+                        </MoveItem>
+                      </>
+                    )}
+                  </div>
+                )}
+              </Fragment>
+            ))}
+            {reset && (
+              <DropdownMenuItem onSelect={() => reset()}>Reset to the default columns</DropdownMenuItem>
+            )}
+          </>
+        )}
+        {showHidden && (
+          <>
+            <DropdownMenuSeparator />
+            <DropdownMenuCheckboxItem
+              checked={showHidden.checked}
+              onCheckedChange={showHidden.onChange}
+              onSelect={keepOpen}
+            >
+              {showHidden.label}
+            </DropdownMenuCheckboxItem>
+          </>
+        )}
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+interface MoveItemProps {
+  label: string;
+  disabled: boolean;
+  onMove: () => void;
+  children: ReactNode;
+}
+
+const MoveItem = ({ label, disabled, onMove, children }: MoveItemProps) => (
+  <DropdownMenuItem
+    aria-label={label}
+    title={label}
+    textValue=""
+    disabled={disabled}
+    className="size-7 shrink-0 justify-center p-0"
+    onSelect={(event) => {
+      event.preventDefault();
+      onMove();
+    }}
+  >
+    {children}
+  </DropdownMenuItem>
+);

@@ -1,0 +1,170 @@
+import "./table.css";
+import { ArrowDown, ArrowUp } from "lucide-react";
+import { type ComponentProps, createContext, type ReactNode, use } from "react";
+import { ExplainText } from "../explain.tsx";
+import { mergeClasses } from "../merge-classes.ts";
+import { ColumnResizer } from "./column-resizer.tsx";
+import type { TableDensity } from "./density.ts";
+import type { TableSort } from "./model.ts";
+import { useTableFrame } from "./use-table-frame.ts";
+
+const ResizableColumns = createContext(true);
+
+interface TableProps extends ComponentProps<"table"> {
+  density?: TableDensity;
+  /** Keeps the head below the app's top bar, as long as the table fits its place. */
+  stickyHeader?: boolean;
+  resizableColumns?: boolean;
+}
+
+export function Table({ density, stickyHeader = false, resizableColumns = true, ...attributes }: TableProps) {
+  const { frameMarks, containerMarks, hidden, wide } = useTableFrame(attributes["aria-label"]);
+  return (
+    <ResizableColumns value={resizableColumns}>
+      <div {...frameMarks}>
+        <div
+          {...containerMarks}
+          data-sticky-header={stickyHeader || undefined}
+          data-head-sticks={(stickyHeader && !wide) || undefined}
+        >
+          <table data-slot="table" data-density={density} {...attributes} />
+        </div>
+        {hidden.length > 0 && (
+          <p data-slot="table-hidden-columns" className="px-3 py-2 text-ink-3 text-meta">
+            {hidden.length === 1 ? "1 column" : `${hidden.length} columns`} hidden at this width:{" "}
+            {hidden.join(", ")}. Widen the window to see {hidden.length === 1 ? "it" : "them"}.
+          </p>
+        )}
+      </div>
+    </ResizableColumns>
+  );
+}
+
+export const TableHeader = (attributes: ComponentProps<"thead">) => (
+  <thead data-slot="table-header" {...attributes} />
+);
+export const TableBody = (attributes: ComponentProps<"tbody">) => (
+  <tbody data-slot="table-body" {...attributes} />
+);
+export const TableFooter = (attributes: ComponentProps<"tfoot">) => (
+  <tfoot data-slot="table-footer" {...attributes} />
+);
+export const TableRow = (attributes: ComponentProps<"tr">) => <tr data-slot="table-row" {...attributes} />;
+export const TableCaption = ({ className, ...attributes }: ComponentProps<"caption">) => (
+  <caption
+    data-slot="table-caption"
+    className={mergeClasses("px-3 py-2 text-left text-ink-3 text-meta", className)}
+    {...attributes}
+  />
+);
+
+interface CellLook {
+  /** Drops the column where the table is narrow, "low" before "medium". */
+  priority?: "low" | "medium";
+  numeric?: boolean;
+  /** Pins the column to an edge; true is the start. */
+  sticky?: boolean | "start" | "end";
+}
+
+const marks = ({ priority, numeric, sticky }: CellLook) => ({
+  "data-priority": priority,
+  "data-numeric": numeric || undefined,
+  "data-sticky": sticky === true ? "start" : sticky || undefined,
+});
+
+export const TableCell = ({
+  priority,
+  numeric,
+  sticky,
+  ...attributes
+}: Omit<ComponentProps<"td">, keyof CellLook> & CellLook) => (
+  <td data-slot="table-cell" {...marks({ priority, numeric, sticky })} {...attributes} />
+);
+
+type Direction = TableSort["dir"] | null;
+
+interface TableHeadProps extends Omit<ComponentProps<"th">, keyof CellLook>, CellLook {
+  sort?: Direction;
+  onSort?: () => void;
+  /** Explains the column. */
+  hint?: ReactNode;
+  resizable?: boolean;
+}
+
+const ARIA_SORT = { asc: "ascending", desc: "descending" } as const;
+
+export function TableHead({
+  priority,
+  numeric,
+  sticky,
+  sort,
+  onSort,
+  hint,
+  resizable,
+  children,
+  ...attributes
+}: TableHeadProps) {
+  const resizableColumns = use(ResizableColumns);
+  return (
+    <th
+      scope="col"
+      data-slot="table-head"
+      {...marks({ priority, numeric, sticky })}
+      aria-sort={onSort && (sort ? ARIA_SORT[sort] : "none")}
+      {...attributes}
+    >
+      <ExplainText why={hint} asChild={onSort !== undefined}>
+        {onSort ? (
+          <SortButton sort={sort} onSort={onSort}>
+            {children}
+          </SortButton>
+        ) : (
+          children
+        )}
+      </ExplainText>
+      {(resizable ?? resizableColumns) && <ColumnResizer />}
+    </th>
+  );
+}
+
+interface SortButtonProps extends ComponentProps<"button"> {
+  sort?: Direction;
+  onSort: () => void;
+}
+
+export function SortButton({ sort, onSort, className, children, onClick, ...attributes }: SortButtonProps) {
+  const Arrow = sort === "desc" ? ArrowDown : ArrowUp;
+  return (
+    <button
+      type="button"
+      onClick={(event) => {
+        onClick?.(event);
+        onSort();
+      }}
+      className={mergeClasses(
+        "group/sort inline-flex h-7 max-w-full items-center gap-1 rounded-tag align-middle transition-colors hover:text-ink",
+        // The arrow stands to the left of a heading over figures, so that both end at the same edge.
+        "in-data-numeric:flex-row-reverse",
+        sort && "text-ink",
+        className,
+      )}
+      {...attributes}
+    >
+      <span className="truncate">{children}</span>
+      <Arrow
+        aria-hidden="true"
+        className={mergeClasses(
+          "size-3 shrink-0 transition-opacity",
+          !sort && "opacity-0 group-hover/sort:opacity-40",
+        )}
+      />
+    </button>
+  );
+}
+
+/** A value that isn't known, and why. */
+export const UnknownCell = ({ reason }: { reason: string }) => (
+  <span role="img" aria-label={`Unknown: ${reason}`} title={reason} className="cursor-help text-ink-3">
+    Unknown
+  </span>
+);

@@ -1,0 +1,234 @@
+import { useMemo, useRef, useState } from "react";
+import { type TableDensity, useResolvedDensity } from "./density.ts";
+import {
+  clampIndex,
+  type DataTableColumn,
+  DEFAULT_PAGE_SIZE,
+  defaultHiddenColumns,
+  MOST_ROWS_ON_ONE_PAGE,
+  nextSort,
+  orderColumns,
+  type PageSize,
+  pageRange,
+  selectRange,
+  sortRows,
+  swapColumn,
+  type TableSort,
+} from "./model.ts";
+import { readTablePrefs, writeTablePrefs } from "./preferences.ts";
+import { useExistingPage } from "./use-existing-page.ts";
+
+export interface TablePagination {
+  page?: number;
+  pageSize?: PageSize;
+  /** Rows on all pages. With it the service pages, and `rows` are those of one page. */
+  total?: number;
+  onPage?: (index: number) => void;
+  onPageSize?: (size: PageSize) => void;
+}
+
+/** What is given here is controlled by the page: the table follows it and only reports changes. */
+export interface TableStateInputs<Row> {
+  /** Names the table's stored preferences. */
+  id: string;
+  rows: readonly Row[];
+  rowKey: (row: Row) => string;
+  columns: readonly DataTableColumn<Row>[];
+  sort?: TableSort | null;
+  onSortChange?: (sort: TableSort | null) => void;
+  defaultSort?: TableSort;
+  /** The rows' own order means something, so a header's clicks pass through it. */
+  naturalOrder?: boolean;
+  /** The page sorts, as a rule on the server. */
+  manualSort?: boolean;
+  selection?: "multi" | "none";
+  selected?: ReadonlySet<string>;
+  onSelectionChange?: (keys: ReadonlySet<string>, rows: Row[]) => void;
+  visibleColumns?: readonly string[];
+  onVisibleColumnsChange?: (ids: string[]) => void;
+  density?: TableDensity;
+  /** False takes the row height that the layout has for other surfaces. */
+  dataTable?: boolean;
+  pagination?: "all" | TablePagination;
+}
+
+export type TableState<Row> = ReturnType<typeof useDataTable<Row>>;
+
+/** The whole working state of one table. */
+export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
+  const { id, rows: given, rowKey, columns: declared } = inputs;
+  const ids = declared.map((column) => column.id);
+  const [stored] = useState(() => readTablePrefs(id, ids));
+
+  // Columns
+  const [heldHidden, setHeldHidden] = useState(() => stored.hidden ?? defaultHiddenColumns(declared));
+  const [order, setOrder] = useState(stored.order);
+  const { visibleColumns } = inputs;
+  const hidden = useMemo(
+    () =>
+      visibleColumns
+        ? declared.map((column) => column.id).filter((column) => !visibleColumns.includes(column))
+        : heldHidden,
+    [declared, visibleColumns, heldHidden],
+  );
+  const allColumns = useMemo(() => orderColumns(declared, order, []), [declared, order]);
+  const columns = useMemo(() => orderColumns(declared, order, hidden), [declared, order, hidden]);
+
+  function setHidden(next: string[]): void {
+    if (!visibleColumns) setHeldHidden(next);
+    writeTablePrefs(id, { hidden: next });
+    inputs.onVisibleColumnsChange?.(ids.filter((column) => !next.includes(column)));
+  }
+  function changeOrder(next: string[] | undefined): void {
+    setOrder(next);
+    writeTablePrefs(id, { order: next });
+  }
+
+  // Sort
+  const [heldSort, setHeldSort] = useState(
+    stored.sort === undefined ? (inputs.defaultSort ?? null) : stored.sort,
+  );
+  const sort = inputs.sort === undefined ? heldSort : inputs.sort;
+  const { manualSort } = inputs;
+  const rows = useMemo(
+    () => (manualSort ? [...given] : sortRows(given, declared, sort)),
+    [given, declared, sort, manualSort],
+  );
+  function setSort(next: TableSort | null): void {
+    if (inputs.sort === undefined) setHeldSort(next);
+    writeTablePrefs(id, { sort: next });
+    inputs.onSortChange?.(next);
+  }
+
+  // Density
+  const [ownDensity, setOwnDensity] = useState(stored.density);
+  const resolvedDensity = useResolvedDensity(inputs.dataTable ?? true);
+  function setDensity(next: TableDensity): void {
+    setOwnDensity(next);
+    writeTablePrefs(id, { density: next });
+  }
+
+  // Paging
+  const paging: TablePagination = typeof inputs.pagination === "object" ? inputs.pagination : {};
+  const [heldPage, setHeldPage] = useState(0);
+  const [heldSize, setHeldSize] = useState<PageSize>(() =>
+    inputs.pagination === "all" ? "all" : (paging.pageSize ?? DEFAULT_PAGE_SIZE),
+  );
+  const serverPaging = paging.total !== undefined;
+  const total = paging.total ?? rows.length;
+  const isOnePage = !inputs.pagination;
+  const tooManyForAll = heldSize === "all" && total > MOST_ROWS_ON_ONE_PAGE;
+  const pageSize = isOnePage ? "all" : tooManyForAll ? 100 : heldSize;
+  const askedPage = paging.page ?? heldPage;
+  const page = pageRange(total, askedPage, pageSize);
+  const pageRows =
+    serverPaging || pageSize === "all" ? rows : rows.slice(Math.max(0, page.from - 1), page.to);
+  const pageKeys = pageRows.map(rowKey);
+
+  function setPage(index: number): void {
+    if (paging.page === undefined) setHeldPage(index);
+    paging.onPage?.(index);
+  }
+  function setPageSize(size: PageSize): void {
+    setHeldSize(size);
+    paging.onPageSize?.(size);
+    setPage(0);
+  }
+  const pastEnd = useExistingPage({
+    page: askedPage,
+    pageSize,
+    total,
+    count: serverPaging ? given.length : total,
+    onPage: setPage,
+  });
+
+  // Selection
+  const [heldSelected, setHeldSelected] = useState<ReadonlySet<string>>(new Set<string>());
+  const selected = inputs.selected ?? heldSelected;
+  const selectedOnPage = pageKeys.filter((key) => selected.has(key)).length;
+  const pageSelected = pageKeys.length > 0 && selectedOnPage === pageKeys.length;
+
+  function setSelected(keys: ReadonlySet<string>): void {
+    if (!inputs.selected) setHeldSelected(keys);
+    if (!inputs.onSelectionChange) return;
+    const byKey = new Map(given.map((row) => [rowKey(row), row]));
+    inputs.onSelectionChange(
+      keys,
+      [...keys].flatMap((key) => byKey.get(key) ?? []),
+    );
+  }
+
+  // Focus and details
+  const [heldFocus, setFocused] = useState(0);
+  const anchor = useRef<number | null>(null);
+  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set<string>());
+
+  return {
+    columns,
+    allColumns,
+    hidden,
+    toggleColumn: (column: string, visible: boolean) =>
+      setHidden([...hidden.filter((other) => other !== column), ...(visible ? [] : [column])]),
+    moveColumn: (column: string, step: 1 | -1) =>
+      changeOrder(
+        swapColumn(
+          allColumns.map((other) => other.id),
+          column,
+          step,
+        ),
+      ),
+    resetColumns() {
+      changeOrder(undefined);
+      setHidden(defaultHiddenColumns(declared));
+    },
+
+    sort,
+    setSort,
+    toggleSort: (column: string) => setSort(nextSort(sort, column, inputs.naturalOrder ?? false)),
+
+    density: inputs.density ?? ownDensity ?? resolvedDensity,
+    setDensity,
+
+    rows,
+    pageRows,
+    pageKeys,
+    page,
+    setPage,
+    setPageSize,
+    serverPaging,
+    pastEnd,
+
+    multi: inputs.selection === "multi",
+    selected,
+    setSelected,
+    toggleRow: (key: string) => setSelected(withKey(selected, key, !selected.has(key))),
+    selectRangeOnPage: (from: number, to: number) => setSelected(selectRange(selected, pageKeys, from, to)),
+    selectPage: (on: boolean) =>
+      setSelected(
+        on
+          ? new Set([...selected, ...pageKeys])
+          : new Set([...selected].filter((key) => !pageKeys.includes(key))),
+      ),
+    selectAll: () => setSelected(new Set(rows.map(rowKey))),
+    clearSelection: () => setSelected(new Set()),
+    pageSelected,
+    pageSomeSelected: selectedOnPage > 0 && !pageSelected,
+
+    focusedIndex: clampIndex(heldFocus, pageRows.length),
+    setFocused,
+    getAnchor: () => anchor.current,
+    setAnchor(position: number | null) {
+      anchor.current = position;
+    },
+
+    expanded,
+    toggleExpanded: (key: string, open = !expanded.has(key)) => setExpanded(withKey(expanded, key, open)),
+  };
+}
+
+function withKey(keys: ReadonlySet<string>, key: string, present: boolean): Set<string> {
+  const next = new Set(keys);
+  if (present) next.add(key);
+  else next.delete(key);
+  return next;
+}

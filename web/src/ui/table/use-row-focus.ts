@@ -1,0 +1,124 @@
+import { type FocusEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef } from "react";
+import { type TableKeyEffect, tableKeyAction } from "./keyboard.ts";
+import type { TableState } from "./use-data-table.ts";
+
+/** Elements in a row that keep clicks to themselves. */
+export const ROW_INTERACTIVE_SELECTOR =
+  "a,button,input,select,textarea,label,[role=checkbox],[role=switch],[role=menuitem],[role=combobox]";
+
+interface RowHandlers<Row> {
+  expandable?: (row: Row) => unknown;
+  onRowOpen?: (row: Row) => void;
+  onRowFocus?: (row: Row) => void;
+}
+
+/** The row of this very body that holds an element: none for what a row shows elsewhere, such as its menu. */
+function rowAt(body: Element, target: EventTarget): HTMLElement | null {
+  let element = target as Element | null;
+  while (element && element.parentElement !== body) element = element.parentElement;
+  return element instanceof HTMLElement && element.dataset.rowIndex !== undefined ? element : null;
+}
+
+/** One row of the page has the focus. This moves it, and does what keys and clicks on rows ask for. */
+export function useRowFocus<Row>(
+  table: TableState<Row>,
+  { expandable, onRowOpen, onRowFocus }: RowHandlers<Row>,
+) {
+  const body = useRef<HTMLTableSectionElement>(null);
+  const hasFocus = useRef(false);
+
+  function focusRow(index: number, intoView = true): void {
+    const row = body.current?.querySelector<HTMLElement>(`:scope > [data-row-index="${index}"]`);
+    row?.focus({ preventScroll: true });
+    if (intoView) row?.scrollIntoView({ block: "nearest", inline: "nearest" });
+  }
+
+  // A row that goes away with the focus leaves it to the one that takes its place.
+  useEffect(() => {
+    if (hasFocus.current && document.activeElement === document.body) focusRow(table.focusedIndex, false);
+  });
+
+  function run(effect: TableKeyEffect, row: HTMLElement): void {
+    switch (effect.type) {
+      case "open":
+        onRowOpen?.(table.pageRows[effect.index]!);
+        break;
+      case "toggle":
+        table.toggleRow(table.pageKeys[effect.index]!);
+        break;
+      case "range":
+        table.selectRangeOnPage(effect.from, effect.to);
+        break;
+      case "selectPage":
+        table.selectPage(true);
+        break;
+      case "clearSelection":
+        table.clearSelection();
+        break;
+      case "leave":
+        row.blur();
+        break;
+      case "expand":
+        table.toggleExpanded(table.pageKeys[effect.index]!, effect.open);
+        break;
+      case "menu": {
+        const trigger = row.querySelector<HTMLElement>("[data-row-menu]");
+        trigger?.focus();
+        trigger?.dispatchEvent(
+          new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true }),
+        );
+      }
+    }
+  }
+
+  function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
+    const row = rowAt(event.currentTarget, event.target);
+    if (!row || row !== event.target) return;
+    const index = Number(row.dataset.rowIndex);
+    const result = tableKeyAction(event, {
+      focused: index,
+      count: table.pageRows.length,
+      selectable: table.multi,
+      hasSelection: table.selected.size > 0,
+      expandable: expandable !== undefined,
+      expanded: table.expanded.has(table.pageKeys[index]!),
+      anchor: table.getAnchor(),
+    });
+    if (!result.handled) return;
+    event.preventDefault();
+    if (result.anchor !== undefined) table.setAnchor(result.anchor);
+    if (result.focus !== undefined && result.focus !== index) {
+      focusRow(result.focus);
+      onRowFocus?.(table.pageRows[result.focus]!);
+    }
+    if (result.effect) run(result.effect, row);
+  }
+
+  function onClick({ currentTarget, target }: MouseEvent<HTMLElement>): void {
+    const row = rowAt(currentTarget, target);
+    if (!row) return;
+    const index = Number(row.dataset.rowIndex);
+    table.setFocused(index);
+    const control = (target as Element).closest(ROW_INTERACTIVE_SELECTOR);
+    if (!control || !row.contains(control)) onRowOpen?.(table.pageRows[index]!);
+  }
+
+  function onFocus({ currentTarget, target }: FocusEvent<HTMLElement>): void {
+    const row = rowAt(currentTarget, target);
+    hasFocus.current = row !== null;
+    if (row && row === target) table.setFocused(Number(row.dataset.rowIndex));
+  }
+
+  return {
+    focusRow,
+    bodyProps: {
+      ref: body,
+      onKeyDown,
+      onClick,
+      onFocus,
+      onBlur: () => {
+        hasFocus.current = false;
+      },
+    },
+  };
+}

@@ -1,0 +1,75 @@
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+
+interface Measured {
+  /** Content hidden to the left, and to the right. */
+  left: boolean;
+  right: boolean;
+  /** The table is wider than its container. */
+  wide: boolean;
+  /** Names of the columns that don't show at this width. */
+  hidden: string[];
+}
+
+/** What the frame of a table knows of its size, as marks for its elements. */
+export function useTableFrame(label = "Table") {
+  const container = useRef<HTMLDivElement>(null);
+  const [measured, setMeasured] = useState<Measured>({ left: false, right: false, wide: false, hidden: [] });
+
+  const measure = useCallback(() => {
+    if (!container.current) return;
+    const next = measureTable(container.current);
+    setMeasured((last) => (JSON.stringify(last) === JSON.stringify(next) ? last : next));
+  }, []);
+
+  // Columns come and go with no change of any size.
+  useLayoutEffect(measure);
+  useEffect(() => {
+    const element = container.current!;
+    element.addEventListener("scroll", measure, { passive: true });
+    const observer = globalThis.ResizeObserver && new ResizeObserver(measure);
+    observer?.observe(element);
+    observer?.observe(element.querySelector("table")!);
+    return () => {
+      element.removeEventListener("scroll", measure);
+      observer?.disconnect();
+    };
+  }, [measure]);
+
+  const { left, right, wide, hidden } = measured;
+  const scrolls = left || right;
+  return {
+    frameMarks: {
+      "data-slot": "table-frame",
+      "data-more-left": left || undefined,
+      "data-more-right": right || undefined,
+    },
+    containerMarks: {
+      ref: container,
+      "data-slot": "table-container",
+      ...(scrolls && { tabIndex: 0, role: "region", "aria-label": `${label} (scrolls sideways)` }),
+    },
+    hidden,
+    wide,
+  };
+}
+
+function measureTable(container: HTMLElement): Measured {
+  const { scrollLeft, clientWidth, scrollWidth } = container;
+  const table = container.querySelector("table")!;
+  return {
+    left: scrollLeft > 1,
+    right: scrollLeft + clientWidth < scrollWidth - 1,
+    wide: table.scrollWidth > clientWidth + 1,
+    hidden: [...(table.tHead?.querySelectorAll("[data-priority]:not([data-folded])") ?? [])]
+      .filter((cell) => getComputedStyle(cell).display === "none")
+      .map(headerText)
+      .filter(Boolean),
+  };
+}
+
+/** The header's words, without the explanation that it keeps for screen readers. */
+function headerText(cell: Element): string {
+  const copy = cell.cloneNode(true) as Element;
+  for (const hidden of copy.querySelectorAll("[hidden]")) hidden.remove();
+  return copy.textContent.trim();
+}
