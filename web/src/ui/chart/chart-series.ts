@@ -37,7 +37,10 @@ interface BucketOptions {
   gapShare?: number;
 }
 
-/** Cuts series whose values hold until their next point into buckets, and closes the last one at `end`. */
+/**
+ * Cuts series whose values hold until their next point into buckets. One more row closes the last of them at `end`,
+ * with the value it had, or the one that begins right there.
+ */
 export function bucketStepSeries(
   series: Readonly<Record<string, readonly SeriesPoint[]>>,
   { start, end, bucketMs = pickBucketMs(end - start), gapShare = 0.5 }: BucketOptions,
@@ -45,9 +48,14 @@ export function bucketStepSeries(
   if (!(end > start)) return [];
   const count = Math.max(1, Math.ceil((end - start) / bucketMs));
   const rows = Array.from({ length: count }, (_, n): BucketRow => ({ t: start + n * bucketMs }));
-  for (const [key, points] of Object.entries(series))
-    fillBuckets(rows, key, changesOf(points), end, gapShare);
-  return [...rows, { ...rows.at(-1)!, t: end }];
+  const newest: Record<string, number> = {};
+  for (const [key, points] of Object.entries(series)) {
+    const changes = changesOf(points);
+    fillBuckets(rows, key, changes, end, gapShare);
+    const last = changes.findLast(({ time }) => time === end)?.value ?? null;
+    if (last !== null) for (const field of [key, `${key}~lo`, `${key}~hi`]) newest[field] = last;
+  }
+  return [...rows, { ...rows.at(-1)!, ...newest, t: end }];
 }
 
 interface Change {

@@ -48,7 +48,12 @@ export const CHART_STROKE_WIDTH = 1.5;
 export const AREA_GRADIENT_TOP_OPACITY = 0.2;
 
 export const CHART_TICK_STYLE = { fontSize: 11, fill: CHART_COLORS.axis, fontFamily: "var(--face-body)" };
-export const CHART_AXIS_PROPS = { tick: CHART_TICK_STYLE, tickLine: false, axisLine: false } as const;
+export const CHART_AXIS_PROPS = {
+  tick: CHART_TICK_STYLE,
+  tickLine: false,
+  axisLine: false,
+  niceTicks: "snap125",
+} as const;
 export const CHART_GRID_PROPS = { vertical: false, stroke: CHART_COLORS.grid, strokeDasharray: "" } as const;
 export const CHART_VERTICAL_GRID_PROPS = {
   horizontal: false,

@@ -190,7 +190,7 @@ export function TimeSeriesChart({
               return [
                 <Extremes
                   key={`${key} extremes`}
-                  extremes={extremesOf(time.rows, key, axes.find((axis) => axis.side === side)!.domain)}
+                  extremes={extremesOf(time.buckets, key, axes.find((axis) => axis.side === side)!.domain)}
                   side={side}
                   isReversed={isReversed[side]}
                   start={time.start}
@@ -269,7 +269,7 @@ function Extremes({ extremes, side, isReversed, start, color }: ExtremesProps) {
     const bottom = toY(low);
     return (
       <g key={t}>
-        <path d={`M${x},${bottom}V${top}`} stroke={color} />
+        <path d={`M${x},${bottom}V${top}`} stroke={color} strokeOpacity={0.5} shapeRendering="crispEdges" />
         {isAbove && <ClipMarker cx={x} cy={top} color={color} direction={isReversed ? "down" : "up"} />}
         {isBelow && <ClipMarker cx={x} cy={bottom} color={color} direction={isReversed ? "up" : "down"} />}
       </g>

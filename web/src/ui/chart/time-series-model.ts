@@ -8,7 +8,7 @@ import {
   toEpochMs,
 } from "./chart-series.ts";
 import type { SeriesUnit } from "./series-format.ts";
-import { clipMarkers, robustDomain, type ValueDomain } from "./value-axis.ts";
+import { robustDomain, type ValueDomain } from "./value-axis.ts";
 
 export interface ChartSeries {
   key: string;
@@ -23,6 +23,8 @@ export interface ChartSeries {
 export interface TimeWindow {
   start: number;
   end: number;
+  buckets: BucketRow[];
+  /** What lines are drawn through: the buckets, closed at gaps and at the end. */
   rows: BucketRow[];
   bucketMs: number;
   /** Where the bucket of a row starts. */
@@ -46,10 +48,12 @@ export function timeWindow(
   const first = Math.floor(start / bucketMs) * bucketMs;
   const last = Math.ceil(end / bucketMs - 1) * bucketMs;
   const points = Object.fromEntries(series.map((one) => [one.key, one.points]));
+  const rows = bucketStepSeries(points, { start: first, end, bucketMs });
   return {
     start,
     end,
-    rows: holdUntilGaps(bucketStepSeries(points, { start: first, end, bucketMs }), Object.keys(points)),
+    buckets: rows.slice(0, -1),
+    rows: holdUntilGaps(rows, Object.keys(points)),
     bucketMs,
     bucketOf: (time) => Math.min(last, Math.floor(time / bucketMs) * bucketMs),
   };
@@ -90,19 +94,24 @@ export interface Extreme {
   isBelow: boolean;
 }
 
-export function extremesOf(rows: readonly BucketRow[], key: string, domain: ValueDomain | null): Extreme[] {
+export function extremesOf(
+  buckets: readonly BucketRow[],
+  key: string,
+  domain: Pick<ValueDomain, "min" | "max"> | null,
+): Extreme[] {
   const { min, max } = domain ?? { min: -Infinity, max: Infinity };
-  const edges = clipMarkers(rows, [`${key}~lo`, `${key}~hi`], { min, max });
-  return edges.flatMap((row, n) => {
-    const value = row[key] ?? null;
+  return buckets.flatMap((bucket, n) => {
+    const value = bucket[key] ?? null;
     if (value === null) return [];
-    const low = row[`${key}~lo`]!;
-    const high = row[`${key}~hi`]!;
-    const isAbove = row[`${key}~hi^`] !== null;
-    const isBelow = row[`${key}~lo_`] !== null;
-    const before = rows[n - 1]?.[key] ?? value;
-    const isDrawn = low >= Math.min(before, value) && high <= Math.max(before, value);
-    if (isDrawn && !isAbove && !isBelow) return [];
-    return [{ t: row.t, low: Math.max(min, low), high: Math.min(max, high), isAbove, isBelow }];
+    const low = bucket[`${key}~lo`]!;
+    const high = bucket[`${key}~hi`]!;
+    // The line itself runs from the value before to this one.
+    const before = buckets[n - 1]?.[key] ?? value;
+    const goesLower = low < Math.min(before, value);
+    const goesHigher = high > Math.max(before, value);
+    const isAbove = value > max || (goesHigher && high > max);
+    const isBelow = value < min || (goesLower && low < min);
+    if (!goesLower && !goesHigher && !isAbove && !isBelow) return [];
+    return [{ t: bucket.t, low: Math.max(min, low), high: Math.min(max, high), isAbove, isBelow }];
   });
 }

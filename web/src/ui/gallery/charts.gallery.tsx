@@ -32,7 +32,7 @@ import { formatCurrency } from "../format.ts";
 import { formatCompactMoney } from "../money/money-currency.tsx";
 import { Panel, PanelGrid } from "../panel.tsx";
 import { Tabs, TabsList, TabsTrigger } from "../tabs.tsx";
-import { PRODUCT, pointsOf, STEADY, weekly, YEAR } from "./histories.ts";
+import { ALL_YEARS, PRODUCT, pointsOf, STEADY, weekly, YEAR } from "./histories.ts";
 import { Specimen } from "./specimen.tsx";
 
 const RANGES = [30, 90, 180, 365];
@@ -89,10 +89,10 @@ function PriceAndRank() {
 
 const NOW = YEAR.at(-1)!.at;
 
-/** Years of steady prices, one entry error and a long absence. */
-const ABSURD: SeriesPoint[] = Array.from({ length: 2600 }, (_, n) => {
-  const price = n === 1300 ? 99_999 : 24 + 3 * Math.sin(n / 90) + (n % 7) / 10;
-  return [NOW - (2600 - n) * DAY_MS, n > 1700 && n < 2050 ? null : price];
+/** Years of prices with one entry error and a long absence. */
+const ABSURD: SeriesPoint[] = ALL_YEARS.map(({ at, price }, day) => {
+  const isAbsent = day > 1100 && day < 1400;
+  return [at, isAbsent ? null : day === 500 ? 99_999 : price];
 });
 
 /** Two hours of a wrong price in a month. */
@@ -208,7 +208,7 @@ const Demo = () => (
         <PanelGrid cols={2}>
           <Panel title="An entry error, and a year without offers">
             <TimeSeriesChart
-              ariaLabel="Seven years of prices"
+              ariaLabel="Years of prices"
               height={180}
               series={[{ key: "price", label: "Price", unit: "dollars", points: ABSURD }]}
             />

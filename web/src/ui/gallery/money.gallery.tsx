@@ -187,7 +187,7 @@ const Demo = () => (
         <MetricCard label="Units sold" value="1,204" change={-2.5} />
         <MetricCard label="Advertising" unavailable="Amazon Ads isn't connected." change={3} />
         <MetricCard label="Cash flow" change={0} />
-        <MetricCard plain label="On no card" value="$12.40" size="sm" change={1} spark={[4]} />
+        <MetricCard plain label="On no card" value="$12.40" size="sm" change={1} />
       </div>
     </Specimen>
     <Specimen name="Changes">
@@ -207,12 +207,13 @@ const Demo = () => (
           unknownReason="No buy cost"
         />
       ))}
-      <CurrencyProvider currency="JPY">
-        <MoneyAmount v="128400" />
-      </CurrencyProvider>
-      <CurrencyProvider currency="GBP">
-        <MoneyAmount v={-12.5} />
-      </CurrencyProvider>
+      {["JPY", "GBP"].map((currency) => (
+        <CurrencyProvider key={currency} currency={currency}>
+          <span className="tabular-nums">
+            <MoneyAmount v="128400" />
+          </span>
+        </CurrencyProvider>
+      ))}
     </Specimen>
     <Specimen name="Scores">
       <div className="w-full">

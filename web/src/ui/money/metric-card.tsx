@@ -74,7 +74,7 @@ export const MetricCard = ({
         >
           {value ?? <UnknownValue />}
         </div>
-        <div className="sleek:col-start-2 sleek:row-start-1">
+        <div className="sleek:col-start-2 sleek:row-start-1 sleek:justify-self-end">
           <ChangeBadge change={change} invert={invertChange} />
         </div>
         {spark && (

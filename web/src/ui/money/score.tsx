@@ -105,7 +105,7 @@ export const FactorScore = ({
                 : factor.explanation}
             </p>
           </div>
-          <div className="text-right tabular-nums">
+          <div className="ml-auto text-right tabular-nums">
             <p className={factor.score === null ? "text-ink-3" : "font-medium text-ink"}>
               {factor.score?.toFixed(1) ?? "Unknown"}
             </p>

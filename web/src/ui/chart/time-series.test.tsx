@@ -1,0 +1,94 @@
+import { fireEvent, render, screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { DAY_MS, type SeriesPoint } from "./chart-series.ts";
+import { formatAxisTick, formatSeriesValue, type SeriesUnit } from "./series-format.ts";
+import { type ChartSeries, TimeSeriesChart } from "./time-series-chart.tsx";
+import { extremesOf, timeWindow, valueAxes } from "./time-series-model.ts";
+
+const daily = (values: (number | null)[]): SeriesPoint[] => values.map((value, day) => [day * DAY_MS, value]);
+const seriesOf = (points: SeriesPoint[], more: Partial<ChartSeries> = {}): ChartSeries => ({
+  key: "a",
+  label: "A",
+  points,
+  ...more,
+});
+
+function plot(series: ChartSeries) {
+  const { buckets, rows } = timeWindow([series])!;
+  const [axis] = valueAxes([series], () => true, rows);
+  return { axis: axis!, extremes: extremesOf(buckets, series.key, axis!.domain) };
+}
+
+test("a spike leaves the axis to the rest and is marked at its edge", () => {
+  const prices = Array.from({ length: 150 }, (_, day) => (day === 70 ? 999 : 20 + (day % 3)));
+  const { axis, extremes } = plot(seriesOf(daily(prices), { unit: "dollars" }));
+  expect(axis.domain!.max).toBeLessThan(30);
+  expect(extremes).toEqual([
+    { t: 70 * DAY_MS, low: 20, high: axis.domain!.max, isAbove: true, isBelow: false },
+  ]);
+});
+
+test("a value that lasts for less than a bucket is drawn too", () => {
+  const hour = DAY_MS / 24;
+  const points: SeriesPoint[] = [
+    [0, 20],
+    [10 * DAY_MS + hour, 24],
+    [10 * DAY_MS + 2 * hour, 20],
+    [20 * DAY_MS, 26],
+    [30 * DAY_MS, 26],
+  ];
+  expect(plot(seriesOf(points)).extremes).toEqual([
+    { t: 10 * DAY_MS, low: 20, high: 24, isAbove: false, isBelow: false },
+  ]);
+});
+
+test("counts that come near zero are shown from zero", () => {
+  const lowest = (values: number[]) => plot(seriesOf(daily(values), { unit: "count" })).axis.domain!.min;
+  expect(lowest([3, 10, 6])).toBe(0);
+  expect(lowest([5, 10, 6])).toBeGreaterThan(0);
+});
+
+test("buckets begin on round times, and the last row ends the axis", () => {
+  const { rows, bucketMs, bucketOf } = timeWindow([seriesOf([[5, 1]])], 5, 30 * DAY_MS + 5)!;
+  expect([rows[0]!.t, rows.at(-1)!.t, bucketMs]).toEqual([0, 30 * DAY_MS + 5, DAY_MS / 4]);
+  expect(bucketOf(30 * DAY_MS + 5)).toBe(30 * DAY_MS);
+});
+
+test("draws nothing of a single observation", () => {
+  const { container } = render(<TimeSeriesChart ariaLabel="Price" series={[seriesOf([[0, 5]])]} />);
+  expect(container.innerHTML).toBe("");
+});
+
+test("the legend switches series, but never the last one off", () => {
+  const keys = ["a", "b", "c", "d"];
+  render(
+    <TimeSeriesChart
+      ariaLabel="Prices"
+      series={keys.map((key) => seriesOf(daily([null, null]), { key, label: key }))}
+    />,
+  );
+  const buttons = () => screen.getAllByRole<HTMLButtonElement>("button");
+  const state = () =>
+    buttons().map((button) => `${button.ariaPressed ?? button.getAttribute("aria-pressed")}`);
+  expect(state()).toEqual(["true", "true", "true", "false"]);
+  fireEvent.click(buttons()[0]!);
+  fireEvent.click(buttons()[1]!);
+  expect(buttons().map(({ disabled }) => disabled)).toEqual([false, false, true, false]);
+  fireEvent.click(buttons()[3]!);
+  expect(state()).toEqual(["false", "false", "true", "true"]);
+  expect(buttons()[2]!.disabled).toBe(false);
+});
+
+test.each<[SeriesUnit, number, string, string]>([
+  ["dollars", 1234.5, "$1,234.50", "$1.2K"],
+  ["dollars", 12.5, "$12.50", "$12.50"],
+  ["dollars", 20, "$20.00", "$20"],
+  ["rank", 12_345.4, "#12,345", "#12.3K"],
+  ["rank", 0, "#0", ""],
+  ["count", 1500, "1,500", "1,500"],
+  ["percent", 12.34, "12.3%", "12.34%"],
+  ["rating", 4.46, "4.5", "4.46"],
+  ["number", 15_000, "15,000", "15K"],
+])("%s: %d", (unit, value, full, short) => {
+  expect([formatSeriesValue(value, unit), formatAxisTick(value, unit)]).toEqual([full, short]);
+});
