@@ -78,7 +78,10 @@ export async function launch(options: LaunchOptions): Promise<Launched> {
     const context = browser.contexts()[0]!;
     const page = context.pages()[0] ?? (await context.waitForEvent("page"));
     // The content policy forbids what `waitForFunction` does.
-    while (!(await page.evaluate(isReady).catch(() => false))) await sleep(10);
+    while (!(await page.evaluate(isReady).catch(() => false))) {
+      if (Date.now() > deadline) throw new Error(`The page at ${page.url()} didn't load`);
+      await sleep(10);
+    }
     return { page, browser, host, userData, output, close };
   } catch (error) {
     await close();

@@ -60,8 +60,8 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
     this.#hasBridge = hasBridge;
   }
 
-  /** Prepares the page before anything runs in it. */
-  start(place: Place) {
+  /** Prepares the page; no document may begin before that is done. */
+  async start(place: Place): Promise<void> {
     this.place = place;
     const { options, shortcuts } = this.#around;
     const { bridge } = options;
@@ -81,21 +81,22 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
       shortcuts: ours,
       swallowed: swallowed.filter((shortcut) => !ours.includes(shortcut)),
     };
-    this.#tell("Page.enable");
-    this.#tell("Runtime.enable");
-    this.#tell("Runtime.addBinding", { name: binding, executionContextName: WORLD });
-    this.#tell("Page.addScriptToEvaluateOnNewDocument", {
-      source: `(${isolatedWorld})(${JSON.stringify(setup)})`,
-      worldName: WORLD,
-    });
+    const scripts = [{ source: `(${isolatedWorld})(${JSON.stringify(setup)})`, worldName: WORLD }];
     if (this.#hasBridge) {
       const given = [handshake, bridge.name].map((text) => JSON.stringify(text));
-      this.#tell("Page.addScriptToEvaluateOnNewDocument", {
-        source: `(${pageWorld})(${given}, ${bridge.create}, ${JSON.stringify(bridge.data)})`,
-      });
+      const source = `(${pageWorld})(${given}, ${bridge.create}, ${JSON.stringify(bridge.data)})`;
+      scripts.push({ source, worldName: "" });
     }
+    const { devtools, session } = place;
     this.setBackground(options.backgroundColor);
+    const done = Promise.all([
+      devtools.send("Page.enable", undefined, session),
+      devtools.send("Runtime.enable", undefined, session),
+      devtools.send("Runtime.addBinding", { name: binding, executionContextName: WORLD }, session),
+      ...scripts.map((script) => devtools.send("Page.addScriptToEvaluateOnNewDocument", script, session)),
+    ]);
     this.#tell("Runtime.runIfWaitingForDebugger");
+    await done;
   }
 
   setBackground(color: string) {

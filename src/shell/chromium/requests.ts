@@ -4,6 +4,9 @@ import type { DevTools } from "./devtools.ts";
 
 type Paused = Protocol.Fetch.RequestPausedEvent;
 
+/** Decides about a request that would replace the document of a frame. */
+type MayNavigate = (frame: string, url: string, redirected: boolean) => Promise<boolean>;
+
 const PIECES = "/~bytes/";
 
 /**
@@ -39,8 +42,8 @@ export class Requests {
     return address;
   }
 
-  /** Answers every request of the browser; `mayNavigate` decides about those that would replace a page. */
-  attach(devtools: DevTools, mayNavigate: (frame: string, url: string, redirected: boolean) => boolean) {
+  /** Answers every request of the browser; `mayNavigate` is asked about documents. */
+  attach(devtools: DevTools, mayNavigate: MayNavigate) {
     devtools.on("Fetch.requestPaused", (paused) => {
       this.#answer(devtools, paused, mayNavigate).catch(() => {});
     });
@@ -50,7 +53,7 @@ export class Requests {
   async #answer(
     devtools: DevTools,
     { requestId, request, resourceType, frameId, redirectedRequestId, ...answer }: Paused,
-    mayNavigate: (frame: string, url: string, redirected: boolean) => boolean,
+    mayNavigate: MayNavigate,
   ) {
     const { origin, protocol, host, pathname } = new URL(request.url);
     const headers = this.origins.get(origin);
@@ -71,7 +74,10 @@ export class Requests {
     }
 
     const url = this.fromStandIn(request.url);
-    if (resourceType === "Document" && !mayNavigate(frameId, url, redirectedRequestId !== undefined)) {
+    if (
+      resourceType === "Document" &&
+      !(await mayNavigate(frameId, url, redirectedRequestId !== undefined))
+    ) {
       // The page stays where it is.
       return devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
     }

@@ -35,6 +35,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
   #browser: { process: ChildProcess; devtools: DevTools } | null = null;
   /** The window's page and those it opened, by session. */
   #pages = new Map<string | undefined, Page>();
+  #prepared = Promise.withResolvers<void>();
   #closed = false;
 
   constructor(setup: WindowSetup, options: WindowOptions) {
@@ -89,7 +90,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     process.on("error", () => this.#end());
     process.on("exit", () => this.#end());
 
-    requests.attach(devtools, (frame, address, redirected) => {
+    requests.attach(devtools, async (frame, address, redirected) => {
+      await this.#prepared.promise;
       const page = [...this.#pages.values()].find(({ place }) => place?.target === frame);
       return page ? page.mayNavigate(address, redirected) : requests.isOwn(address);
     });
@@ -121,7 +123,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     const place = { devtools, target: targetId, session };
     if (!this.contents.place) {
       this.#pages.set(session, this.contents);
-      this.contents.start(place);
+      this.contents.start(place).then(this.#prepared.resolve, () => {});
       this.contents.loadURL(this.contents.url);
       return;
     }
@@ -141,7 +143,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     const page = new Page(this.#around, false);
     this.#pages.set(session, page);
     this.#setup.created(page);
-    page.start(place);
+    page.start(place).catch(() => {});
   }
 
   #listen(devtools: DevTools) {
