@@ -4,7 +4,9 @@ const MIN_COLUMN_WIDTH = 48;
 /** For a column that shows only later, when the table is wider. */
 const UNSEEN_COLUMN_WIDTH = 120;
 
-const headCells = (table: HTMLTableElement) => [...(table.tHead?.rows[0]?.cells ?? [])];
+const headCells = (table: HTMLTableElement) => [
+  ...table.querySelectorAll<HTMLElement>(":scope > thead > tr:first-child > th"),
+];
 
 /** The strip at a header's edge that widens or narrows its column. It works on the elements: nothing renders. */
 export const ColumnResizer = () => (

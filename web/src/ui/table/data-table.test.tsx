@@ -1,0 +1,214 @@
+import { fireEvent, render, screen, within } from "@testing-library/react";
+import { useState } from "react";
+import { createPortal } from "react-dom";
+import { beforeEach, expect, test, vi } from "vitest";
+import { DataTable, type DataTableProps } from "./data-table.tsx";
+import type { DataTableColumn } from "./model.ts";
+import { TableViewOptions } from "./table-view-options.tsx";
+
+interface Item {
+  id: string;
+  price: number;
+}
+
+const COLUMNS: DataTableColumn<Item>[] = [
+  { id: "name", header: "Name", cell: (item) => item.id },
+  {
+    id: "price",
+    header: "Price",
+    sortable: true,
+    sortValue: (item) => item.price,
+    cell: (item) => item.price,
+  },
+  { id: "cost", header: "Cost", defaultHidden: true, cell: () => "cost" },
+];
+const items = (...prices: number[]): Item[] => prices.map((price) => ({ id: `item ${price}`, price }));
+const many = (count: number) => items(...Array.from({ length: count }, (_, i) => i + 1));
+
+const Items = (props: Partial<DataTableProps<Item>>) => (
+  <DataTable
+    id="t"
+    noun="item"
+    rowKey={(item) => item.id}
+    columns={COLUMNS}
+    rows={items(2, 3, 1)}
+    {...props}
+  />
+);
+
+beforeEach(() => localStorage.clear());
+
+const names = () =>
+  [...document.querySelectorAll("tr[data-row-index]")].map((row) => row.querySelector("td")?.textContent);
+const row = (name: string) => screen.getByText(name).closest("tr")!;
+const press = (key: string, held = {}) => fireEvent.keyDown(document.activeElement!, { key, ...held });
+const heading = (name: string) => screen.queryByRole("columnheader", { name });
+
+const body = () => screen.getAllByRole("rowgroup")[1]!;
+const rowIn = (index: number) => body().querySelector<HTMLElement>(`[data-row-index="${index}"]`)!;
+
+test("a stored sort wins over the default one, also when it is none", () => {
+  const { unmount } = render(<Items defaultSort={{ id: "price", dir: "desc" }} naturalOrder />);
+  expect(names()).toEqual(["item 3", "item 2", "item 1"]);
+  fireEvent.click(screen.getByRole("button", { name: "Price" }));
+  expect(names()).toEqual(["item 2", "item 3", "item 1"]);
+  unmount();
+  render(<Items defaultSort={{ id: "price", dir: "desc" }} naturalOrder />);
+  expect(names()).toEqual(["item 2", "item 3", "item 1"]);
+});
+
+test("a page that controls the sort is told of a click, and decides", () => {
+  const onSortChange = vi.fn();
+  render(<Items sort={null} onSortChange={onSortChange} />);
+  fireEvent.click(screen.getByRole("button", { name: "Price" }));
+  expect(onSortChange).toHaveBeenCalledWith({ id: "price", dir: "asc" });
+  expect(names()).toEqual(["item 2", "item 3", "item 1"]);
+});
+
+test("a column hidden by default stays shown once somebody has shown it", async () => {
+  const { unmount } = render(<Items toolbar={<TableViewOptions />} />);
+  expect(heading("Cost")).toBeNull();
+  fireEvent.keyDown(screen.getByRole("button", { name: "View options" }), { key: "Enter" });
+  fireEvent.click(await screen.findByRole("menuitemcheckbox", { name: "Cost" }));
+  unmount();
+  render(<Items />);
+  expect(heading("Cost")).not.toBeNull();
+});
+
+test("the page comes back with its rows", () => {
+  const pagination = { pageSize: 25 };
+  const { rerender } = render(<Items rows={many(60)} pagination={pagination} />);
+  const next = () => fireEvent.click(screen.getByRole("button", { name: "Next page" }));
+  next();
+  next();
+  rerender(<Items rows={many(20)} pagination={pagination} />);
+  expect(names()).toHaveLength(20);
+  rerender(<Items rows={many(60)} pagination={pagination} />);
+  expect(screen.getByRole("navigation", { name: "Item pages" }).textContent).toContain("51–60 of 60");
+});
+
+test.each([
+  [480, 480, "all"],
+  [520, 100, "100"],
+])("everything on one page, with %i rows", (count, shown, size) => {
+  render(<Items rows={many(count)} pagination="all" />);
+  expect(names()).toHaveLength(shown);
+  expect(screen.getByRole<HTMLSelectElement>("combobox", { name: "Rows per page" }).value).toBe(size);
+});
+
+/** What a page does that pages on the server. */
+function Paged({ total }: { total: number }) {
+  const [page, setPage] = useState(4);
+  const rows = many(total).slice(page * 25, page * 25 + 25);
+  return <Items rows={rows} pagination={{ page, pageSize: 25, total, onPage: setPage }} />;
+}
+
+test("a list on the server that shrank shows its last page", () => {
+  const { rerender } = render(<Paged total={110} />);
+  rerender(<Paged total={60} />);
+  expect(names()).toHaveLength(10);
+  rerender(<Paged total={0} />);
+  expect(screen.getByText("No items yet.")).toBeDefined();
+});
+
+test("works from the keyboard alone, and says what it selected", () => {
+  const onRowOpen = vi.fn();
+  const onRowFocus = vi.fn();
+  render(
+    <Items selection="multi" onRowOpen={onRowOpen} onRowFocus={onRowFocus} expandable={() => "details"} />,
+  );
+  const live = document.querySelector("[aria-live]")!;
+  expect(live.textContent).toBe("");
+
+  rowIn(0).focus();
+  press(" ");
+  press("ArrowDown", { shiftKey: true });
+  expect(live.textContent).toBe("2 items selected");
+  expect(document.activeElement).toBe(rowIn(1));
+  expect([0, 1, 2].map((index) => rowIn(index).tabIndex)).toEqual([-1, 0, -1]);
+  expect(onRowFocus).toHaveBeenCalledExactlyOnceWith({ id: "item 3", price: 3 });
+
+  press("ArrowRight");
+  expect(screen.getByText("details")).toBeDefined();
+  press("Enter");
+  expect(onRowOpen).toHaveBeenCalledExactlyOnceWith({ id: "item 3", price: 3 });
+
+  press("Escape");
+  expect(live.textContent).toBe("Selection cleared");
+  expect(document.activeElement).toBe(rowIn(1));
+  press("Escape");
+  expect(document.activeElement).toBe(document.body);
+});
+
+test("a row that goes away with the focus leaves it to the next one", () => {
+  const { rerender } = render(<Items />);
+  rowIn(1).focus();
+  rerender(<Items rows={items(2, 1)} />);
+  expect(document.activeElement).toBe(rowIn(1));
+  expect(document.activeElement?.textContent).toContain("item 1");
+});
+
+test("a click opens the row, except on its controls and on what they show elsewhere", () => {
+  const onRowOpen = vi.fn();
+  const control: DataTableColumn<Item> = {
+    id: "control",
+    header: "Control",
+    cell: ({ id }) => (
+      <>
+        <button type="button">
+          <b>edit {id}</b>
+        </button>
+        {createPortal(<p>dialog of {id}</p>, document.body)}
+      </>
+    ),
+  };
+  render(<Items columns={[...COLUMNS, control]} onRowOpen={onRowOpen} selection="multi" />);
+  fireEvent.click(screen.getByText("edit item 3"));
+  fireEvent.click(screen.getByText("dialog of item 3"));
+  fireEvent.click(screen.getByRole("checkbox", { name: "Select item 3" }));
+  expect(onRowOpen).not.toHaveBeenCalled();
+  fireEvent.click(screen.getByText("item 1"));
+  expect(onRowOpen).toHaveBeenCalledOnce();
+  expect(row("item 1").tabIndex).toBe(0);
+});
+
+test("Shift and a click select a range, and the bulk bar offers the rest", () => {
+  render(
+    <Items
+      rows={many(60)}
+      pagination={{ pageSize: 25 }}
+      selection="multi"
+      toolbar="toolbar"
+      bulkActions={(rows) => `act on ${rows.length}`}
+    />,
+  );
+  const box = (id: number) => screen.getByRole("checkbox", { name: `Select item ${id}` });
+  fireEvent.click(box(5));
+  fireEvent.click(box(2), { shiftKey: true });
+  fireEvent.click(screen.getByRole("button", { name: "Next page" }));
+  fireEvent.click(box(30));
+
+  const bar = within(screen.getByRole("region", { name: "Bulk actions" }));
+  expect(bar.getByText("act on 5")).toBeDefined();
+  expect(screen.queryByText("toolbar")).toBeNull();
+  fireEvent.click(bar.getByRole("button", { name: "Select all 60" }));
+  expect(bar.queryByRole("button", { name: /Select all/ })).toBeNull();
+  fireEvent.click(bar.getByRole("button", { name: "Clear" }));
+  expect(screen.getByText("toolbar")).toBeDefined();
+  expect(document.activeElement?.tagName).toBe("TR");
+});
+
+test("what shows in place of rows", () => {
+  const onClearFilters = vi.fn();
+  const firstRun = { firstRun: "Connect Amazon" };
+  const { rerender } = render(<Items rows={[]} loading toolbar="toolbar" empty={firstRun} />);
+  expect(screen.getByRole("table").getAttribute("aria-busy")).toBe("true");
+  rerender(<Items rows={[]} toolbar="toolbar" empty={firstRun} />);
+  expect(screen.getByText("Connect Amazon")).toBeDefined();
+  expect(screen.queryByRole("table")).toBeNull();
+  expect(screen.queryByText("toolbar")).toBeNull();
+  rerender(<Items rows={[]} toolbar="toolbar" empty={firstRun} filtered onClearFilters={onClearFilters} />);
+  expect(screen.getByText(/No items match these filters\./)).toBeDefined();
+  fireEvent.click(screen.getByRole("button", { name: "Clear filters" }));
+  expect(onClearFilters).toHaveBeenCalledOnce();
+});

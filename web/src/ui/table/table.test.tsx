@@ -1,0 +1,97 @@
+import { fireEvent, render, screen } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "./table.tsx";
+
+afterEach(() => vi.restoreAllMocks());
+
+/** Gives an element sizes that only a real window measures. */
+function resize(element: Element, sizes: Partial<Record<"clientWidth" | "scrollWidth", number>>) {
+  for (const [name, value] of Object.entries(sizes))
+    Object.defineProperty(element, name, { value, configurable: true });
+}
+
+const Fees = ({ onSort }: { onSort?: () => void }) => (
+  <Table aria-label="Fees" stickyHeader>
+    <TableHeader>
+      <TableRow>
+        <TableHead onSort={onSort}>Fee</TableHead>
+        <TableHead priority="low" hint="Sold in 30 days">
+          Units
+        </TableHead>
+        <TableHead priority="low" data-folded="">
+          Repeated elsewhere
+        </TableHead>
+      </TableRow>
+    </TableHeader>
+    <TableBody>
+      <TableRow>
+        <TableCell>Referral</TableCell>
+      </TableRow>
+    </TableBody>
+  </Table>
+);
+
+test("a table that is wider than its place scrolls as a named region, and its head doesn't stick", () => {
+  const { rerender } = render(<Fees />);
+  const container = document.querySelector<HTMLElement>("[data-slot=table-container]")!;
+  const table = screen.getByRole("table");
+  resize(container, { clientWidth: 600, scrollWidth: 601 });
+  resize(table, { scrollWidth: 601 });
+  rerender(<Fees />);
+  expect(screen.queryByRole("region")).toBeNull();
+  expect(container.dataset).toHaveProperty("headSticks");
+
+  resize(container, { scrollWidth: 800 });
+  resize(table, { scrollWidth: 800 });
+  rerender(<Fees />);
+  expect(screen.getByRole("region", { name: "Fees (scrolls sideways)" }).tabIndex).toBe(0);
+  expect(container.dataset).not.toHaveProperty("headSticks");
+  expect(Object.keys(container.parentElement!.dataset)).toEqual(["slot", "moreRight"]);
+
+  container.scrollLeft = 199;
+  fireEvent.scroll(container);
+  expect(Object.keys(container.parentElement!.dataset)).toEqual(["slot", "moreLeft"]);
+});
+
+test("names the columns that the width hides, without their explanations", () => {
+  const style = document.createElement("style");
+  style.textContent = "[data-priority=low] { display: none }";
+  document.head.append(style);
+  render(<Fees />);
+  expect(document.querySelector("[data-slot=table-hidden-columns]")?.textContent).toBe(
+    "1 column hidden at this width: Units. Widen the window to see it.",
+  );
+  style.remove();
+});
+
+test("dragging a header's edge changes its column alone, down to a least width, and never sorts", () => {
+  const onSort = vi.fn();
+  vi.spyOn(HTMLElement.prototype, "getBoundingClientRect").mockReturnValue({ width: 100 } as DOMRect);
+  HTMLElement.prototype.setPointerCapture ??= () => {};
+  render(<Fees onSort={onSort} />);
+  const table = screen.getByRole("table");
+  const [first, second] = screen.getAllByRole("columnheader");
+  const handle = first!.querySelector("[data-slot=column-resizer]")!;
+
+  fireEvent.pointerDown(handle, { clientX: 100, pointerId: 1 });
+  expect(table.dataset.resized).toBeUndefined();
+  fireEvent.pointerMove(handle, { clientX: 130.4, pointerId: 1 });
+  expect([first!.style.width, second!.style.width, table.style.width]).toEqual(["130px", "100px", "330px"]);
+  fireEvent.pointerMove(handle, { clientX: -500, pointerId: 1 });
+  expect([first!.style.width, table.style.width]).toEqual(["48px", "248px"]);
+  fireEvent.pointerUp(handle, { pointerId: 1 });
+  fireEvent.click(handle);
+  expect(onSort).not.toHaveBeenCalled();
+
+  fireEvent.doubleClick(handle);
+  expect([first!.style.width, second!.style.width, table.style.width]).toEqual(["", "", ""]);
+});
+
+test("only a sortable header says how it sorts", () => {
+  render(<Fees onSort={() => {}} />);
+  expect(screen.getAllByRole("columnheader").map((head) => head.getAttribute("aria-sort"))).toEqual([
+    "none",
+    null,
+    null,
+  ]);
+});
