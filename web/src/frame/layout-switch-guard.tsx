@@ -1,4 +1,4 @@
-import { useIsMutating } from "@tanstack/react-query";
+import { useIsMutating, useQueryClient } from "@tanstack/react-query";
 import { type ReactNode, useState } from "react";
 import { Button } from "#ui/button.tsx";
 import {
@@ -29,13 +29,14 @@ interface LayoutSwitchGuard {
 /** The one way to another layout: a switch draws the page anew, and with it every form. */
 export function useLayoutSwitchGuard(): LayoutSwitchGuard {
   const { layout } = useLayout();
+  const cache = useQueryClient();
   const isSending = useIsMutating() > 0;
   const [pending, setPending] = useState<PendingSwitch | null>(null);
 
   function request(next: LayoutName) {
     if (next === layout) return;
     const unsaved = listUnsavedChanges();
-    if (unsaved.length === 0 && !isSending) chooseLayout(next);
+    if (unsaved.length === 0 && cache.isMutating() === 0) chooseLayout(next);
     else setPending({ layout: next, unsaved });
   }
 

@@ -25,7 +25,10 @@ export function AuraFrame({ children }: { children: ReactNode }) {
             isCollapsed ? "w-18" : "w-62",
           )}
         >
-          <AuraSidebar collapsed={isCollapsed} openShortcuts={openShortcuts} />
+          {/* As wide as it ends up, so that nothing inside moves while the edge does. */}
+          <div className={mergeClasses("h-full", isCollapsed ? "w-18" : "w-62")}>
+            <AuraSidebar collapsed={isCollapsed} openShortcuts={openShortcuts} />
+          </div>
         </aside>
         <Sheet open={isDrawerOpen} onOpenChange={setDrawerOpen}>
           <SheetContent

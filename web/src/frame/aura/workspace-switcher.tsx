@@ -20,7 +20,6 @@ export function WorkspaceSwitcher({ collapsed }: { collapsed: boolean }) {
   return (
     <DropdownMenu>
       <DropdownMenuTrigger
-        data-roving-item=""
         aria-label={`Workspace: ${name}. Switch workspace`}
         className={mergeClasses(
           "flex items-center gap-2.5 rounded-ctl p-1.5 text-left transition-colors hover:bg-hover aria-expanded:bg-hover",
@@ -28,6 +27,7 @@ export function WorkspaceSwitcher({ collapsed }: { collapsed: boolean }) {
         )}
       >
         <span
+          aria-hidden="true"
           className={mergeClasses(
             "relative grid size-8 shrink-0 place-items-center rounded-[calc(var(--round-ctl)-2px)] font-semibold text-small",
             isDemo ? "bg-warning-soft text-warning" : "bg-well-2 text-ink",

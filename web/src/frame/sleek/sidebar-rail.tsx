@@ -79,11 +79,11 @@ export function SidebarRail({ onExpand, isFloating, openShortcuts }: SidebarRail
       <nav
         ref={pages}
         aria-label="Pages"
-        className={mergeClasses(FADING_LIST, "flex w-full flex-col items-center gap-px pt-1 pb-4")}
+        className={mergeClasses(FADING_LIST, "flex w-full flex-col items-center pt-1 pb-4")}
       >
         {SLEEK_NAV_GROUPS.map((group) => (
           <div key={group.label} className="contents">
-            <hr aria-label={group.label} className="my-1.5 w-5 shrink-0 border-line" />
+            <hr aria-label={group.label} className="my-1 w-5 shrink-0 border-line" />
             {group.items.map(({ href, label, icon: Icon, child }) => {
               const name = href === "/notifications" && unread ? `${label}, ${unread} unread` : label;
               return (
@@ -93,7 +93,7 @@ export function SidebarRail({ onExpand, isFloating, openShortcuts }: SidebarRail
                     aria-label={name}
                     data-roving-item=""
                     aria-current={href === currentHref ? "page" : undefined}
-                    className="grid size-8 shrink-0 place-items-center rounded-ctl text-ink-3 transition-colors hover:bg-hover hover:text-ink aria-[current=page]:bg-row-on aria-[current=page]:text-ink"
+                    className="grid size-7.5 shrink-0 place-items-center rounded-ctl text-ink-3 transition-colors hover:bg-hover hover:text-ink aria-[current=page]:bg-row-on aria-[current=page]:text-ink"
                   >
                     <Icon
                       aria-hidden="true"

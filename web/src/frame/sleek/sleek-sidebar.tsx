@@ -47,7 +47,7 @@ export function SleekSidebar({ openShortcuts }: SleekSidebarProps) {
   return (
     <>
       <div
-        className="sticky top-0 z-20 h-dvh shrink-0 p-2 max-sm:hidden"
+        className="sticky top-0 z-20 h-dvh shrink-0 p-2 transition-[width] duration-150 ease-out max-sm:hidden"
         style={{ width: `calc(${width} + 1rem)` }}
       >
         <aside
@@ -56,11 +56,14 @@ export function SleekSidebar({ openShortcuts }: SleekSidebarProps) {
           aria-label="Sidebar"
           className={mergeClasses("h-full overflow-hidden", SURFACE)}
         >
-          {isExpanded ? (
-            <SidebarPanel mode="inline" openShortcuts={openShortcuts} onCollapse={() => fold(true)} />
-          ) : (
-            <SidebarRail onExpand={expand} isFloating={isFloating} openShortcuts={openShortcuts} />
-          )}
+          {/* As wide as it ends up, so that nothing inside moves while the edge does. */}
+          <div className="h-full" style={{ width }}>
+            {isExpanded ? (
+              <SidebarPanel mode="inline" openShortcuts={openShortcuts} onCollapse={() => fold(true)} />
+            ) : (
+              <SidebarRail onExpand={expand} isFloating={isFloating} openShortcuts={openShortcuts} />
+            )}
+          </div>
         </aside>
       </div>
       {isFloating && <FloatingPanel opener={opener} onClose={close} openShortcuts={openShortcuts} />}

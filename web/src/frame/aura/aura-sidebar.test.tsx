@@ -1,0 +1,71 @@
+import { act, fireEvent, renderHook, screen } from "@testing-library/react";
+import { beforeEach, expect, test, vi } from "vitest";
+import { renderFramePart, setWindowWidth } from "../frame-test-kit.tsx";
+import { AuraSidebar } from "./aura-sidebar.tsx";
+import { workspaceInitials } from "./workspace-switcher.tsx";
+
+beforeEach(() => localStorage.clear());
+
+const draw = (path: string) => renderFramePart(<AuraSidebar openShortcuts={() => {}} />, { path });
+const openGroups = () =>
+  screen
+    .getAllByRole("button")
+    .filter((button) => button.getAttribute("aria-expanded") === "true")
+    .map(({ title }) => title);
+
+test.each([
+  ["/inventory/restock", {}, ["Inbox & saved", "Inventory & Fulfillment"]],
+  ["/settings/account", {}, ["Inbox & saved", "Account"]],
+  ["/research", { Research: false, Home: true }, ["Inbox & saved", "Home"]],
+])("on %s, after %j was chosen by hand, %j are open", (path, chosen, expected) => {
+  localStorage.setItem("zq-aura-nav-open", JSON.stringify(chosen));
+  draw(path);
+  expect(openGroups()).toEqual(expected);
+});
+
+test("the arrow keys lead through rows, to their pins and around the ends", () => {
+  localStorage.setItem("zq-pinned-pages", '["/ungating/batches", "/leads"]');
+  draw("/settings");
+  const press = (key: string) => {
+    fireEvent.keyDown(document.activeElement!, { key });
+    return document.activeElement!.getAttribute("aria-label") ?? document.activeElement!.textContent;
+  };
+  const leads = screen.getByRole("link", { name: "Leads" });
+  act(() => leads.focus());
+  expect(press("ArrowRight")).toBe("Unpin Leads");
+  expect(press("ArrowLeft")).toBe("Leads");
+  press("ArrowRight");
+  expect(press("ArrowDown")).toBe("Home");
+  expect(press("Home")).toBe("Zanquill home");
+  expect(press("ArrowUp")).toBe("Keyboard shortcuts?");
+  expect(press("ArrowDown")).toBe("Zanquill home");
+  expect(document.querySelectorAll('[tabindex="0"]')).toHaveLength(1);
+
+  fireEvent.click(screen.getByRole("button", { name: "Unpin Leads" }));
+  expect(screen.queryByRole("button", { name: "Pinned" })).toBeNull();
+});
+
+test("the window's width folds the sidebar until somebody chooses", async () => {
+  vi.resetModules();
+  const { useAuraSidebarCollapsed } = await import("./sidebar-state.ts");
+  setWindowWidth(1400);
+  const { result } = renderHook(useAuraSidebarCollapsed);
+  const foldedAt = (width: number) => {
+    act(() => setWindowWidth(width));
+    return result.current[0];
+  };
+  expect([foldedAt(1200), foldedAt(1400)]).toEqual([true, false]);
+  act(() => result.current[1](false));
+  expect(foldedAt(1200)).toBe(false);
+  expect(localStorage.getItem("zq-aura-sidebar-collapsed")).toBe("false");
+});
+
+test.each([
+  ["harbor.lane", "HL"],
+  ["  Northfield ", "N"],
+  ["nora@example.com", "NE"],
+  [undefined, "?"],
+  ["--", "?"],
+])("%s has the initials %s", (name, initials) => {
+  expect(workspaceInitials(name)).toBe(initials);
+});

@@ -1,0 +1,55 @@
+import { QueryClient, QueryClientProvider } from "@tanstack/react-query";
+import { render } from "@testing-library/react";
+import type { ReactNode } from "react";
+import { createMemoryRouter, RouterProvider } from "react-router";
+import { vi } from "vitest";
+import type { MeRecord } from "#core/api/records/account.ts";
+import { AuthContext, type AuthContextValue } from "#core/session/desktop-auth-context.tsx";
+import { TooltipProvider } from "#ui/tooltip.tsx";
+import { AssistantProvider } from "./assistant/assistant-state.tsx";
+
+const ME = {
+  user_id: "u1",
+  email: "nora@example.com",
+  display_name: "Nora Lindqvist",
+  organization_id: "w1",
+  organization_name: "Harbor Lane",
+  role: "owner",
+  organizations: [{ id: "w1", name: "Harbor Lane", is_demo: false }],
+  is_demo_workspace: false,
+  demo_workspaces_available: false,
+} as MeRecord;
+
+// Whole sidebars are drawn, on machines that may be busy.
+vi.setConfig({ testTimeout: 20_000 });
+
+export const setWindowWidth = (width: number) =>
+  (window as unknown as { happyDOM: { setViewport(size: object): void } }).happyDOM.setViewport({ width });
+
+interface Surroundings {
+  path?: string;
+  me?: Partial<MeRecord>;
+  signedIn?: boolean;
+}
+
+/** Draws a part of the frame for a signed-in person on some page. */
+export function renderFramePart(part: ReactNode, { path = "/", me, signedIn = true }: Surroundings = {}) {
+  const auth = {
+    ready: signedIn,
+    session: signedIn ? { organizationId: "w1", email: ME.email } : null,
+    me: { ...ME, ...me },
+    setOrganization: vi.fn(),
+    signOut: vi.fn(),
+  } as unknown as AuthContextValue;
+  const element = (
+    <QueryClientProvider client={new QueryClient()}>
+      <AuthContext value={auth}>
+        <TooltipProvider>
+          <AssistantProvider>{part}</AssistantProvider>
+        </TooltipProvider>
+      </AuthContext>
+    </QueryClientProvider>
+  );
+  const router = createMemoryRouter([{ path: "*", element }], { initialEntries: [path] });
+  return { ...render(<RouterProvider router={router} />), router, auth };
+}

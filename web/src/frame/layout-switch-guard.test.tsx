@@ -1,0 +1,64 @@
+import { useMutation } from "@tanstack/react-query";
+import { act, fireEvent, screen, waitFor } from "@testing-library/react";
+import { beforeEach, expect, test } from "vitest";
+import { chooseLayout, getLayoutStyle } from "#ui/layout/store.ts";
+import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+import { renderFramePart } from "./frame-test-kit.tsx";
+import { useLayoutSwitchGuard } from "./layout-switch-guard.tsx";
+
+beforeEach(() => chooseLayout("sleek"));
+
+let finish: () => void;
+
+function Work({ unsaved = false }: { unsaved?: boolean }) {
+  const { request, dialog } = useLayoutSwitchGuard();
+  const saving = useMutation({ mutationFn: () => new Promise<void>((resolve) => (finish = resolve)) });
+  useUnsavedChanges(unsaved, "Alert rule");
+  return (
+    <>
+      <button type="button" onClick={() => saving.mutate()}>
+        Save
+      </button>
+      <button type="button" onClick={() => request("aura")}>
+        Aura
+      </button>
+      <button type="button" onClick={() => request("sleek")}>
+        Sleek
+      </button>
+      {dialog}
+    </>
+  );
+}
+
+const press = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
+
+test("nothing to lose: the layout switches at once, and never to itself", () => {
+  renderFramePart(<Work />);
+  press("Aura");
+  expect(getLayoutStyle()).toBe("aura");
+  expect(screen.queryByRole("dialog")).toBeNull();
+});
+
+test("unsaved work is named, and kept unless the person says otherwise", () => {
+  renderFramePart(<Work unsaved />);
+  press("Sleek");
+  expect(screen.queryByRole("dialog")).toBeNull();
+  press("Aura");
+  expect(screen.getByRole("dialog").textContent).toContain("unsaved changes in Alert rule.");
+  press("Keep working");
+  expect(getLayoutStyle()).toBe("tide");
+  press("Aura");
+  press("Discard and switch");
+  expect(getLayoutStyle()).toBe("aura");
+});
+
+test("a write under way holds the switch back until it is done", async () => {
+  renderFramePart(<Work />);
+  await act(async () => press("Save"));
+  press("Aura");
+  const confirm = await screen.findByRole<HTMLButtonElement>("button", { name: "Switch to Aura" });
+  await waitFor(() => expect(confirm.disabled).toBe(true));
+  finish();
+  await waitFor(() => expect(confirm.disabled).toBe(false));
+  expect(screen.getByRole("dialog").textContent).not.toContain("still sending");
+});

@@ -1,0 +1,26 @@
+import { fireEvent, render, screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { chooseLayout } from "#ui/layout/store.ts";
+import { ThemeSwitch } from "./theme-switch.tsx";
+
+const checked = () => screen.getByRole("radio", { checked: true }).getAttribute("aria-label");
+
+test("the arrow keys choose at once and run around the ends", () => {
+  chooseLayout("sleek");
+  render(<ThemeSwitch />);
+  fireEvent.click(screen.getByRole("radio", { name: "Follow the system" }));
+  fireEvent.keyDown(document.activeElement!, { key: "ArrowRight" });
+  fireEvent.keyDown(screen.getByRole("radio", { checked: true }), { key: "ArrowRight" });
+  expect(checked()).toBe("Dawn (light)");
+  expect(document.activeElement).toBe(screen.getByRole("radio", { checked: true }));
+});
+
+test("in aura any arrow key chooses the other theme", () => {
+  chooseLayout("aura");
+  render(<ThemeSwitch />);
+  const before = checked();
+  for (const key of ["ArrowLeft", "ArrowDown"]) {
+    fireEvent.keyDown(screen.getByRole("radio", { checked: true }), { key });
+    expect(checked() === before).toBe(key === "ArrowDown");
+  }
+});
