@@ -1,7 +1,7 @@
 import { QueryClientProvider } from "@tanstack/react-query";
 import { act, render, screen } from "@testing-library/react";
 import { StrictMode } from "react";
-import { createMemoryRouter, Outlet, RouterProvider } from "react-router";
+import { createBrowserRouter, Outlet, RouterProvider } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AuthState, SessionEndReason } from "#shared/ipc.ts";
 import { ApiError, type ApiFetchInit, setApiFetch } from "../api/client.ts";
@@ -53,13 +53,14 @@ function open(address: string) {
     { path: "/login", element: <p>sign-in page</p> },
     { path: "*", element: <Page /> },
   ];
-  const router = createMemoryRouter([{ element: root, children }], { initialEntries: [address] });
+  history.replaceState(null, "", address);
+  const router = createBrowserRouter([{ element: root, children }]);
   render(
     <StrictMode>
       <RouterProvider router={router} />
     </StrictMode>,
   );
-  return { cache, address: () => router.state.location.pathname + router.state.location.search };
+  return { cache, router, address: () => location.pathname + location.search };
 }
 
 beforeEach(() => {
@@ -89,6 +90,15 @@ test.each<[SessionEndReason | null, boolean, string]>([
   const { address } = open("/leads?stage=new");
   await act(async () => void acceptHostState(host(false, reason)));
   expect(address()).toBe(to);
+});
+
+test("a page asked for at the very moment is the one to come back to", async () => {
+  const { router, address } = open("/");
+  await act(async () => {
+    router.navigate("/leads");
+    acceptHostState(host(false));
+  });
+  expect(address()).toBe("/login?next=%2Fleads");
 });
 
 test("signing out leads to the sign-in page before the service has heard of it, or when it never does", async () => {

@@ -1,6 +1,6 @@
 import { type QueryClient, useQuery, useQueryClient } from "@tanstack/react-query";
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef } from "react";
-import { useLocation, useNavigate } from "react-router";
+import { useNavigate } from "react-router";
 import type { AuthState, SignInResult } from "#shared/ipc.ts";
 import { isApiError } from "../api/api-error.ts";
 import { desktopBridge } from "../api/desktop-bridge.ts";
@@ -176,7 +176,6 @@ export function AuthProvider({ children }: { children: ReactNode }) {
 export function useSignedInGuard(): boolean {
   const { ready, session } = useAuth();
   const navigate = useNavigate();
-  const { pathname, search } = useLocation();
   const endReason = sessionStore.use().host?.endReason;
   const wasSignedIn = useRef(false);
 
@@ -188,12 +187,14 @@ export function useSignedInGuard(): boolean {
     // A sign-out from this very page goes to the sign-in page by itself.
     if (!ready || (endReason === "signout" && wasSignedIn.current)) return;
 
+    // Not the location last drawn: the host may just have asked for another page.
+    const { pathname, search } = window.location;
     const query = new URLSearchParams();
     if (endReason === "expired") query.set("expired", "1");
     if (endReason === "mfa") query.set("reason", "mfa");
     if (pathname + search !== "/") query.set("next", pathname + search);
     navigate(query.size ? `/login?${query}` : "/login", { replace: true });
-  }, [ready, session, endReason, pathname, search, navigate]);
+  }, [ready, session, endReason, navigate]);
 
   return session !== null;
 }
