@@ -1,10 +1,13 @@
 /** Starts the host from its sources, in the browser that `ZQ_BROWSER` names. */
+import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { startHost } from "#main/main.ts";
+import { PEOPLE } from "#service/kernel/service.ts";
 import { createChromiumShell } from "#shell/chromium/shell.ts";
 import packageJson from "../package.json" with { type: "json" };
 import { zanquillBridge } from "../src/bridge/bridge.ts";
 import { ensureBrowser } from "./lib/browser.ts";
+import { pageFor } from "./lib/page-build.ts";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 
@@ -21,4 +24,8 @@ const shell = createChromiumShell({
   debuggable: process.env.ZQ_DEBUGGABLE === "1",
 });
 
-await startHost({ shell, bridge: zanquillBridge, pages: process.env.ZQ_PAGES ?? `${root}dist/page` });
+const { ZQ_API_ORIGIN, ZQ_PAGES, ZQ_SIGN_IN } = process.env;
+const pages = ZQ_PAGES ?? pageFor(ZQ_API_ORIGIN, join(shell.app.path("userData"), "page"));
+const auth = await startHost({ shell, bridge: zanquillBridge, pages });
+// The sample service lets everybody in.
+if (ZQ_SIGN_IN) await auth?.devSignIn(PEOPLE.owner.email, PEOPLE.owner.name).catch(() => {});

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
-import { existsSync, globSync, mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { cpSync, existsSync, globSync, mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { fileURLToPath } from "node:url";
-import { build } from "vite";
+import { SERVICE } from "./sample-service.ts";
 
 const root = fileURLToPath(new URL("../..", import.meta.url));
 const stampFile = `${root}/.cache/page.stamp`;
@@ -25,6 +25,7 @@ export async function buildPage({ quiet = false } = {}): Promise<void> {
   const built = existsSync(stampFile) && existsSync(`${root}/dist/page/index.html`);
   if (built && readFileSync(stampFile, "utf8") === current) return;
   if (!quiet) console.log("Building the page …");
+  const { build } = await import("vite");
   await build({
     root: `${root}/web`,
     configFile: `${root}/vite.config.ts`,
@@ -32,6 +33,18 @@ export async function buildPage({ quiet = false } = {}): Promise<void> {
   });
   mkdirSync(`${root}/.cache`, { recursive: true });
   writeFileSync(stampFile, current);
+}
+
+/** The folder of the built page; for a service at another address a copy that names it. */
+export function pageFor(service: string | undefined, copy: string): string {
+  const built = `${root}/dist/page`;
+  if (!service || service === SERVICE.origin) return built;
+  cpSync(built, copy, { recursive: true });
+  for (const script of globSync(`${copy}/assets/*.js`)) {
+    const text = readFileSync(script, "utf8");
+    if (text.includes(SERVICE.origin)) writeFileSync(script, text.replaceAll(SERVICE.origin, service));
+  }
+  return copy;
 }
 
 if (import.meta.main) await buildPage({ quiet: true });

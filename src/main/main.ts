@@ -30,8 +30,11 @@ export type HostSetup = {
 
 const POLICY_TIMEOUT_MS = 15_000;
 
-/** Runs the program: everything of the host is made here, and given what it needs. */
-export async function startHost({ shell, bridge, pages }: HostSetup): Promise<void> {
+/**
+ * Runs the program: everything of the host is made here, and given what it needs. Gives the session; null when
+ * another instance runs already.
+ */
+export async function startHost({ shell, bridge, pages }: HostSetup): Promise<AuthManager | null> {
   const { app } = shell;
   const { channel, apiBaseUrl, deepLinkScheme, loopbackPorts } = buildConfig;
   const isDev = channel === "development";
@@ -48,7 +51,7 @@ export async function startHost({ shell, bridge, pages }: HostSetup): Promise<vo
   }
   if (!(await app.requestSingleInstanceLock())) {
     app.quit();
-    return;
+    return null;
   }
 
   const writes = watchWrites(fetch);
@@ -210,6 +213,7 @@ export async function startHost({ shell, bridge, pages }: HostSetup): Promise<vo
   policy.start();
   handleDeepLink(deepLinkFromArgv(app.argv, deepLinkScheme));
   updates.start();
+  return auth;
 }
 
 const appFacts = ({ app: { packaged, defaultApp, execPath } }: Shell) => ({ packaged, defaultApp, execPath });

@@ -1,0 +1,75 @@
+import { once } from "node:events";
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { chromium, type Page } from "playwright-core";
+import { startService } from "#service/server.ts";
+import { startBrowser } from "#shell/chromium/browser.ts";
+import { launch } from "../../tests/e2e/launch.ts";
+import type { Measured } from "../bench.ts";
+import { median } from "../lib/median.ts";
+
+const ROUNDS = 7;
+
+/** When the largest piece of the first screen was painted, in milliseconds since the epoch. */
+const painted = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        new PerformanceObserver((list) => {
+          resolve(performance.timeOrigin + list.getEntries().at(-1)!.startTime);
+        }).observe({ type: "largest-contentful-paint", buffered: true });
+      }),
+  );
+
+/** A window with one word in it, opened by the same browser with the same switches. */
+async function emptyWindow(folder: string): Promise<number> {
+  const started = Date.now();
+  const profile = join(folder, "empty");
+  const portFile = join(profile, "DevToolsActivePort");
+  rmSync(portFile, { force: true });
+  const { process: browser } = startBrowser({
+    executable: process.env.ZQ_BROWSER!,
+    profile,
+    url: "data:text/html,<h1>Empty</h1>",
+    width: 1440,
+    height: 900,
+    hosts: [],
+    headless: true,
+    debuggable: true,
+  });
+  while (!existsSync(portFile) || !readFileSync(portFile, "utf8").includes("\n")) await sleep(20);
+  const connection = await chromium.connectOverCDP(
+    `http://127.0.0.1:${readFileSync(portFile, "utf8").split("\n")[0]}`,
+  );
+  const time = (await painted(connection.contexts()[0]!.pages()[0]!)) - started;
+  browser.kill();
+  await once(browser, "exit");
+  return time;
+}
+
+export async function measure(): Promise<Measured[]> {
+  const service = await startService({ port: 0 });
+  const folder = mkdtempSync(join(tmpdir(), "zq-bench-"));
+  const empty: number[] = [];
+  const application: number[] = [];
+  // The first round only makes the profiles.
+  for (let round = 0; round <= ROUNDS; round++) {
+    const bare = await emptyWindow(folder);
+    const started = Date.now();
+    const { page, close } = await launch({ service: service.origin, userData: join(folder, "application") });
+    const full = (await painted(page)) - started;
+    await close();
+    if (round === 0) continue;
+    empty.push(bare);
+    application.push(full);
+  }
+  await service.close();
+  rmSync(folder, { recursive: true, force: true });
+  const ratio = median(application) / median(empty);
+  return [
+    ["First screen, against an empty window of the same browser", `${ratio.toFixed(2)} ×`, "1.5 × or less"],
+    ["First screen, second start", `${median(application).toFixed(0)} ms`, "—"],
+  ];
+}

@@ -1,0 +1,26 @@
+/** The window with the page from Vite's development server: the page follows its files, the service restarts. */
+import { spawn } from "node:child_process";
+import { fileURLToPath } from "node:url";
+import { createServer } from "vite";
+import { ensureBrowser } from "./lib/browser.ts";
+import { hasDisplay } from "./lib/display.ts";
+import { isServiceUp } from "./lib/sample-service.ts";
+
+const root = fileURLToPath(new URL("..", import.meta.url));
+
+if (!hasDisplay()) throw new Error('There is no display here. "npm run look" takes pictures without one.');
+ensureBrowser();
+if (!(await isServiceUp())) {
+  const service = spawn(process.execPath, ["--watch", "--watch-preserve-output", `${root}/service/main.ts`], {
+    stdio: "inherit",
+  });
+  process.on("exit", () => service.kill());
+  for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => process.exit());
+}
+const server = await createServer({ root: `${root}/web`, configFile: `${root}/vite.config.ts` });
+await server.listen();
+server.printUrls();
+
+process.env.ZQ_DEV_SERVER_URL = server.resolvedUrls?.local[0];
+process.env.ZQ_SIGN_IN = "1";
+await import("./run-host.ts");

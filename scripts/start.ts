@@ -1,0 +1,36 @@
+/** Opens Zanquill, signed in on the sample service. */
+import { startService } from "#service/server.ts";
+import { ensureBrowser } from "./lib/browser.ts";
+import { hasDisplay, virtualDisplay } from "./lib/display.ts";
+import { buildPage } from "./lib/page-build.ts";
+import { isServiceUp, SERVICE } from "./lib/sample-service.ts";
+
+const PICTURE = "zanquill.png";
+
+ensureBrowser();
+process.env.ZQ_SIGN_IN = "1";
+const up = await isServiceUp();
+await Promise.all([up || startService({ port: SERVICE.port }), buildPage()]);
+
+if (hasDisplay()) {
+  // The sample service goes with the window.
+  await import("./run-host.ts");
+} else {
+  console.log("There is no display here: Zanquill opens on a virtual one.");
+  const { launch } = await import("../tests/e2e/launch.ts");
+  const { display, end } = await virtualDisplay();
+  try {
+    const { page, close } = await launch({
+      service: SERVICE.origin,
+      headed: true,
+      env: { DISPLAY: display },
+    });
+    await page.waitForTimeout(3000);
+    await page.screenshot({ path: PICTURE });
+    await close();
+  } finally {
+    end();
+  }
+  console.log(`It works. A picture of its window is in ${PICTURE}.`);
+  process.exit();
+}
