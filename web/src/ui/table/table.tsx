@@ -30,7 +30,7 @@ export function Table({ density, stickyHeader = false, resizableColumns = true, 
           <table data-slot="table" data-density={density} {...attributes} />
         </div>
         {hidden.length > 0 && (
-          <p data-slot="table-hidden-columns" className="px-3 py-2 text-ink-3 text-meta">
+          <p data-slot="table-hidden-columns" className="px-2 py-2 text-ink-3 text-meta aura:px-3">
             {hidden.length === 1 ? "1 column" : `${hidden.length} columns`} hidden at this width:{" "}
             {hidden.join(", ")}. Widen the window to see {hidden.length === 1 ? "it" : "them"}.
           </p>
@@ -53,7 +53,7 @@ export const TableRow = (attributes: ComponentProps<"tr">) => <tr data-slot="tab
 export const TableCaption = ({ className, ...attributes }: ComponentProps<"caption">) => (
   <caption
     data-slot="table-caption"
-    className={mergeClasses("px-3 py-2 text-left text-ink-3 text-meta", className)}
+    className={mergeClasses("px-2 py-2 text-left text-ink-3 text-meta aura:px-3", className)}
     {...attributes}
   />
 );

@@ -1,0 +1,241 @@
+import {
+  type KeyboardEvent as KeyPress,
+  type PointerEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from "react";
+import { byLayout } from "./by-layout.tsx";
+import { DetailHeader } from "./detail-header.tsx";
+import { focusOrMain } from "./focus.ts";
+import { readStorage, writeStorage } from "./layout/stored-state.ts";
+import { mergeClasses } from "./merge-classes.ts";
+import { useMediaQuery } from "./use-media-query.ts";
+import { useModalPanel } from "./use-modal-panel.ts";
+
+const NARROWEST = 320;
+const WIDEST = 760;
+const KEY_STEP = 24;
+const LEAST_HEIGHT = 240;
+
+/** Where the panel stays while the page scrolls, and the space kept below it, in pixels. */
+const DOCK = byLayout({ top: 128, gap: 48 }, { top: 96, gap: 32 });
+
+interface PanelProps {
+  /** The panel's name, and the title in its head. */
+  inspectorLabel: string;
+  onClose: () => void;
+  /** A second line under the title. */
+  caption?: ReactNode;
+  onPrev?: () => void;
+  onNext?: () => void;
+  /** The row's own page. */
+  fullPageHref?: string;
+  footer?: ReactNode;
+}
+
+interface SplitViewProps extends PanelProps {
+  list: ReactNode;
+  /** The details of the selected row. The panel is open exactly while there are any. */
+  inspector?: ReactNode;
+  /** Names the width that is remembered for this list. */
+  storageKey: string;
+  defaultWidth?: number;
+  className?: string;
+}
+
+/** A list, and beside it the details of the row that is selected in it. */
+export function SplitView({
+  list,
+  inspector,
+  storageKey,
+  defaultWidth = 440,
+  className,
+  ...panel
+}: SplitViewProps) {
+  const [width, setWidth] = usePanelWidth(storageKey, defaultWidth);
+  return (
+    <div className={mergeClasses("flex items-start", className)}>
+      <div className="min-w-0 flex-1">{list}</div>
+      {inspector && (
+        <DetailPanel width={width} onWidth={setWidth} {...panel}>
+          {inspector}
+        </DetailPanel>
+      )}
+    </div>
+  );
+}
+
+function usePanelWidth(storageKey: string, defaultWidth: number) {
+  const key = `zq.split.${storageKey}`;
+  const read = (otherwise: number) => {
+    const stored = Number(readStorage(key));
+    return stored >= NARROWEST && stored <= WIDEST ? stored : otherwise;
+  };
+  const [held, setHeld] = useState(() => ({ key, width: read(defaultWidth) }));
+  if (held.key !== key) setHeld({ key, width: read(held.width) });
+
+  function askFor(asked: number): void {
+    const width = Math.min(WIDEST, Math.max(NARROWEST, Math.round(asked)));
+    setHeld({ key, width });
+    writeStorage(key, String(width));
+  }
+  return [held.width, askFor] as const;
+}
+
+interface DetailPanelProps extends PanelProps {
+  width: number;
+  onWidth: (width: number) => void;
+  children: ReactNode;
+}
+
+function DetailPanel({ width, onWidth, inspectorLabel, footer, children, ...header }: DetailPanelProps) {
+  const panel = useRef<HTMLElement>(null);
+  const isModal = useMediaQuery("(max-width: 1023.98px)");
+  useModalPanel(panel, isModal);
+  useFocusReturn();
+  usePanelKeys(panel, header);
+  usePanelHeight(panel, !isModal);
+  const dock = { "--dock-top": `${DOCK.top}px`, "--dock-gap": `${DOCK.gap}px` };
+
+  return (
+    <>
+      {!isModal && <ResizeHandle width={width} onWidth={onWidth} style={dock} />}
+      <aside
+        ref={panel}
+        data-split-panel=""
+        data-slot="inspector"
+        aria-label={inspectorLabel}
+        {...(isModal && { role: "dialog", "aria-modal": true })}
+        tabIndex={-1}
+        style={isModal ? undefined : { ...dock, width }}
+        className={mergeClasses(
+          "flex flex-col overflow-y-auto overscroll-contain bg-panel text-copy outline-none",
+          "transition-[opacity,translate] duration-150 starting:translate-x-2 starting:opacity-0",
+          isModal
+            ? "fixed inset-0 z-40"
+            : "sticky top-(--dock-top) shrink-0 rounded-panel border border-edge shadow-card",
+        )}
+      >
+        <DetailHeader title={inspectorLabel} {...header} />
+        <div data-slot="inspector-body" className="flex flex-col gap-4 p-panel aura:gap-5">
+          {children}
+        </div>
+        {footer && (
+          <div data-slot="inspector-footer" className="mt-auto border-rule border-t px-panel py-3">
+            {footer}
+          </div>
+        )}
+      </aside>
+    </>
+  );
+}
+
+interface ResizeHandleProps {
+  width: number;
+  onWidth: (width: number) => void;
+  style: Record<`--${string}`, string>;
+}
+
+function ResizeHandle({ width, onWidth, style }: ResizeHandleProps) {
+  const askFor = useRef(onWidth);
+  useEffect(() => {
+    askFor.current = onWidth;
+  });
+
+  // The panel is on the right, so it grows as the handle moves to the left.
+  function onKeyDown(event: KeyPress): void {
+    const step = { ArrowLeft: KEY_STEP, ArrowRight: -KEY_STEP }[event.key];
+    if (!step) return;
+    event.preventDefault();
+    onWidth(width + step);
+  }
+
+  function onPointerDown({ clientX, pointerId, currentTarget }: PointerEvent<HTMLElement>): void {
+    currentTarget.setPointerCapture(pointerId);
+    const drag = new AbortController();
+    const { signal } = drag;
+    window.addEventListener("pointermove", (move) => askFor.current(width + clientX - move.clientX), {
+      signal,
+    });
+    window.addEventListener("pointerup", () => drag.abort(), { signal });
+    window.addEventListener("pointercancel", () => drag.abort(), { signal });
+  }
+
+  return (
+    <div
+      role="separator"
+      aria-orientation="vertical"
+      aria-label="Resize the detail panel"
+      aria-valuenow={width}
+      aria-valuemin={NARROWEST}
+      aria-valuemax={WIDEST}
+      tabIndex={0}
+      onKeyDown={onKeyDown}
+      onPointerDown={onPointerDown}
+      style={style}
+      className="group/handle sticky top-(--dock-top) flex h-[calc(100vh-var(--dock-top)-var(--dock-gap))] w-4 shrink-0 cursor-col-resize touch-none select-none items-center justify-center outline-none"
+    >
+      <span className="h-10 w-1 rounded-pill bg-line transition-colors group-hover/handle:bg-ink-3 group-focus-visible/handle:bg-focus group-active/handle:bg-accent" />
+    </div>
+  );
+}
+
+/** Whoever had the focus before gets it back when it would get lost with the panel. */
+function useFocusReturn(): void {
+  useEffect(() => {
+    const before = document.activeElement;
+    return () => {
+      if (document.activeElement === document.body && before !== document.body) focusOrMain(before);
+    };
+  }, []);
+}
+
+type PanelKeys = Pick<PanelProps, "onClose" | "onPrev" | "onNext">;
+
+function usePanelKeys(ref: RefObject<HTMLElement | null>, { onClose, onPrev, onNext }: PanelKeys): void {
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    const panel = ref.current;
+    if (event.key === "Escape") {
+      const dialogs = [...document.querySelectorAll("[role=dialog],[role=alertdialog]")];
+      if (event.defaultPrevented || dialogs.some((dialog) => dialog !== panel)) return;
+      event.preventDefault();
+      onClose();
+      return;
+    }
+    const step = { "[": onPrev, "]": onNext }[event.key];
+    const target = event.target as Element;
+    if (!step || !panel?.contains(target) || event.metaKey || event.ctrlKey || event.altKey) return;
+    if (target.closest("input,textarea,select,[contenteditable]:not([contenteditable=false])")) return;
+    event.preventDefault();
+    step();
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => onKeyDown(event);
+    window.addEventListener("keydown", listener);
+    return () => window.removeEventListener("keydown", listener);
+  }, []);
+}
+
+/** Lets the panel reach down to the end of the window, wherever the page's scrolling leaves its top. */
+function usePanelHeight(ref: RefObject<HTMLElement | null>, docked: boolean): void {
+  useEffect(() => {
+    const panel = ref.current;
+    if (!docked || !panel) return;
+    const limit = () => {
+      const top = Math.max(panel.getBoundingClientRect().top, DOCK.top);
+      panel.style.maxHeight = `${Math.max(LEAST_HEIGHT, window.innerHeight - top - DOCK.gap)}px`;
+    };
+    limit();
+    window.addEventListener("scroll", limit, { capture: true, passive: true });
+    window.addEventListener("resize", limit);
+    return () => {
+      window.removeEventListener("scroll", limit, { capture: true });
+      window.removeEventListener("resize", limit);
+      panel.style.maxHeight = "";
+    };
+  }, [ref, docked]);
+}
