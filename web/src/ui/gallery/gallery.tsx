@@ -23,7 +23,7 @@ export const Gallery = () => (
         <main id="main" tabIndex={-1} className="flex min-w-0 grow flex-col gap-12 outline-none">
           {SECTIONS.map(({ title, Demo }) => (
             <section key={title} id={anchorOf(title)} aria-label={title} className="scroll-mt-20">
-              <h2 className="mb-1 font-semibold text-section">{title}</h2>
+              <h2 className="mb-3 font-semibold text-section">{title}</h2>
               <div>
                 <Demo />
               </div>
