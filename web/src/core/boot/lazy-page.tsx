@@ -47,7 +47,5 @@ export function LazyPage({ module, fallback = <PageLoading /> }: LazyPageProps) 
 
 /** Fades in late, so that a page which loads at once doesn't flicker. */
 export const PageLoading = () => (
-  <div className="p-page">
-    <LoadingBlock className="transition-opacity delay-150 duration-200 starting:opacity-0" />
-  </div>
+  <LoadingBlock className="transition-opacity delay-150 duration-200 starting:opacity-0" />
 );

@@ -119,7 +119,7 @@ function UpdateDialog({ gate, state, view }: DialogProps) {
           {force ? (
             <p className="text-ink-3 text-label">Your saved work stays safe.</p>
           ) : (
-            <Button variant="ghost" onClick={dismiss}>
+            <Button variant="ghost" className="-ml-3" onClick={dismiss}>
               Later
             </Button>
           )}

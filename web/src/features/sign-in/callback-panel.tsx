@@ -1,0 +1,67 @@
+import { useQueryClient } from "@tanstack/react-query";
+import { useEffect, useState } from "react";
+import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
+import { setSession } from "#core/session/web-session.ts";
+import { completeSignInCallback, OidcError } from "#core/session/web-sign-in.ts";
+import { Button } from "#ui/button.tsx";
+import { Link } from "#ui/link.tsx";
+import { LoadingDots } from "#ui/loading.tsx";
+import { AuthNotice } from "./auth-notice.tsx";
+
+type Completion = ReturnType<typeof completeSignInCallback>;
+
+/** By query text: an answer of the identity provider can be used only once, however often this is drawn. */
+const completions = new Map<string, Completion>();
+
+function complete(query: string): Completion {
+  const completion = completions.get(query) ?? completeSignInCallback(new URLSearchParams(query));
+  completions.set(query, completion);
+  return completion;
+}
+
+/** Finishes a sign-in that the page started by itself. */
+export function CallbackPanel() {
+  const query = useSearchParams().toString();
+  const router = useAppRouter();
+  const cache = useQueryClient();
+  const [failure, setFailure] = useState<unknown>();
+
+  useEffect(() => {
+    let shown = true;
+    complete(query).then(
+      ({ session, next }) => {
+        if (!shown) return;
+        cache.removeQueries({ predicate: ({ queryKey }) => queryKey[0] !== "auth" });
+        setSession(session);
+        router.replace(next);
+      },
+      (error) => shown && setFailure(error),
+    );
+    return () => {
+      shown = false;
+    };
+  }, [query, cache, router]);
+
+  if (!failure)
+    return (
+      <p className="flex items-center gap-3 text-copy text-ink-2">
+        <LoadingDots label="Finishing sign-in" />
+        Finishing sign-in…
+      </p>
+    );
+  const cancelled = failure instanceof OidcError && failure.idpError === "access_denied";
+  return (
+    <div className="grid gap-5">
+      <AuthNotice
+        tone="danger"
+        role="alert"
+        title={cancelled ? "Sign-in was cancelled" : "We couldn't sign you in"}
+      >
+        {(failure instanceof Error && failure.message) || "Something went wrong while signing you in."}
+      </AuthNotice>
+      <Button asChild variant="primary" size="lg" className="w-full">
+        <Link href="/login">Try signing in again</Link>
+      </Button>
+    </div>
+  );
+}
