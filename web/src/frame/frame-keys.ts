@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from "react";
+import { isTypingTarget } from "#ui/page-keys.ts";
 import { useAssistant } from "./assistant/assistant-state.tsx";
-import { isTypingTarget } from "./keys.ts";
 
 /** The keys that work on every page, with what Mod+B does in the layout. */
 export function useFrameKeys(openShortcuts: () => void, toggleNavigation: () => void): void {

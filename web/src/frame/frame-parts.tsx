@@ -1,6 +1,5 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
 import { useNavigationType } from "react-router";
-import type { DataPlane } from "#core/api/plane.ts";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { PagePlaneContext } from "#ui/data-plane.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
@@ -39,7 +38,7 @@ export function MainRegion({ className, children }: MainRegionProps) {
         className,
       )}
     >
-      <PagePlaneContext value={planeOfPath(path) as DataPlane}>{children}</PagePlaneContext>
+      <PagePlaneContext value={planeOfPath(path)}>{children}</PagePlaneContext>
     </main>
   );
 }

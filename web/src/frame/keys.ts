@@ -20,13 +20,3 @@ export function formatKeyCombo(combo: string, apple = isApplePlatform()): string
     .map((part) => modifiers[part.toLowerCase()] ?? (part.length === 1 ? part.toUpperCase() : part))
     .join(apple ? "" : "+");
 }
-
-const KEYLESS_INPUTS = ["checkbox", "radio", "button", "submit", "reset", "range", "color", "file"];
-
-/** Whether keys pressed there are text, so that single-key shortcuts keep away. */
-export function isTypingTarget(target: EventTarget | null): boolean {
-  if (!(target instanceof HTMLElement)) return false;
-  if (target.isContentEditable || target.matches("textarea, select")) return true;
-  if (target instanceof HTMLInputElement) return !KEYLESS_INPUTS.includes(target.type);
-  return target.closest("[role=combobox], [role=textbox]") !== null;
-}

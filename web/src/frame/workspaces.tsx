@@ -40,7 +40,7 @@ export function WorkspaceRadios({ demoLabel }: { demoLabel: string }) {
   return (
     <DropdownMenuRadioGroup value={me?.organization_id} onValueChange={setOrganization}>
       {all.map(({ id, name, is_demo }) => (
-        <DropdownMenuRadioItem key={id} value={id} className="aura:pr-8">
+        <DropdownMenuRadioItem key={id} value={id}>
           {is_demo ? <SampleIcon aria-hidden="true" /> : <Building2 aria-hidden="true" />}
           <span className="truncate">{name}</span>
           {is_demo && <span className="ml-auto shrink-0 text-label text-warning">{demoLabel}</span>}

@@ -16,8 +16,8 @@ export const PLANE_LABELS: Record<PlaneSource, string> = {
   both: "Amazon and Keepa",
 };
 
-/** The plane of the page around; the frame provides it. */
-export const PagePlaneContext = createContext<DataPlane | undefined>(undefined);
+/** Where the data of the page around comes from; the frame provides it. */
+export const PagePlaneContext = createContext<PlaneSource | undefined>(undefined);
 export const usePagePlane = () => useContext(PagePlaneContext);
 
 interface PlaneProps {

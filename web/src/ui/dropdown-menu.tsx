@@ -1,7 +1,14 @@
 import { Check, ChevronRight, Dot } from "lucide-react";
 import { DropdownMenu as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
-import { MENU_ITEM, MENU_LABEL, MENU_PANEL, MENU_SEPARATOR, MENU_SHORTCUT } from "./menu-styles.ts";
+import {
+  MARK_ROOM,
+  MENU_ITEM,
+  MENU_LABEL,
+  MENU_PANEL,
+  MENU_SEPARATOR,
+  MENU_SHORTCUT,
+} from "./menu-styles.ts";
 import { mergeClasses } from "./merge-classes.ts";
 
 export const DropdownMenu = Primitive.Root;
@@ -55,7 +62,7 @@ export const DropdownMenuCheckboxItem = ({
 }: ComponentProps<typeof Primitive.CheckboxItem>) => (
   <Primitive.CheckboxItem
     data-slot="dropdown-menu-checkbox-item"
-    className={mergeClasses(MENU_ITEM, "pr-8", className)}
+    className={mergeClasses(MENU_ITEM, MARK_ROOM, className)}
     {...attributes}
   >
     {children}
@@ -72,7 +79,7 @@ export const DropdownMenuRadioItem = ({
 }: ComponentProps<typeof Primitive.RadioItem>) => (
   <Primitive.RadioItem
     data-slot="dropdown-menu-radio-item"
-    className={mergeClasses(MENU_ITEM, "pr-8", className)}
+    className={mergeClasses(MENU_ITEM, MARK_ROOM, className)}
     {...attributes}
   >
     {children}

@@ -2,7 +2,7 @@ import { Check, ChevronDown, ChevronUp } from "lucide-react";
 import { Select as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { FIELD_CLASS } from "./input.tsx";
-import { MENU_ITEM, MENU_PANEL } from "./menu-styles.ts";
+import { MARK_ROOM, MENU_ITEM, MENU_PANEL } from "./menu-styles.ts";
 import { mergeClasses } from "./merge-classes.ts";
 
 export const Select = (props: ComponentProps<typeof Primitive.Root>) => (
@@ -76,7 +76,7 @@ export const SelectContent = ({
 export const SelectItem = ({ className, children, ...attributes }: ComponentProps<typeof Primitive.Item>) => (
   <Primitive.Item
     data-slot="select-item"
-    className={mergeClasses(MENU_ITEM, "pr-8", className)}
+    className={mergeClasses(MENU_ITEM, MARK_ROOM, className)}
     {...attributes}
   >
     <Primitive.ItemText>{children}</Primitive.ItemText>

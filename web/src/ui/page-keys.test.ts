@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import { isTypingTarget, searchFieldOnScreen } from "./page-keys.ts";
+
+test.each([
+  ['<input type="search">', true],
+  ['<input type="date">', true],
+  ['<input type="checkbox">', false],
+  ['<input type="range">', false],
+  ["<select></select>", true],
+  ["<button></button>", false],
+  ['<div role="textbox"><b></b></div>', true],
+])("typing into %s: %s", (html, expected) => {
+  document.body.innerHTML = html;
+  expect(isTypingTarget(document.querySelector("body :not(:has(*))"))).toBe(expected);
+  expect(isTypingTarget(window)).toBe(false);
+});
+
+test.each([
+  ["<input data-search-shortcut id=page>", "page"],
+  ['<input data-search-shortcut id=page><input data-search-shortcut="filter" id=list>', "list"],
+  ['<div aria-hidden="true"><input data-search-shortcut="filter"></div>', undefined],
+  ["<input type=search>", undefined],
+])('on a screen with %s "/" leads to %s', (html, id) => {
+  document.body.innerHTML = html;
+  expect(searchFieldOnScreen()?.id).toBe(id);
+});
