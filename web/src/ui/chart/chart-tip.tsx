@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { ChartSwatch } from "./chart-legend.tsx";
-import { CHART_TOOLTIP_STYLE } from "./chart-style.tsx";
+import { CHART_COLORS, CHART_TOOLTIP_STYLE } from "./chart-style.tsx";
 
 interface TipRow {
   key: string;
@@ -15,7 +15,7 @@ export const TipBody = ({ label, rows }: { label: ReactNode; rows: readonly TipR
   <div data-slot="chart-tip" style={CHART_TOOLTIP_STYLE}>
     <p className="mb-1 text-caption text-ink-2">{label}</p>
     {rows.map(({ key, swatch, name, value, isMissing }) => (
-      <p key={key} className="flex items-baseline justify-between gap-3.5 leading-5">
+      <p key={key} className="flex justify-between gap-3.5 leading-5">
         <span className="flex items-center gap-1.5">
           {swatch}
           {name}
@@ -25,6 +25,10 @@ export const TipBody = ({ label, rows }: { label: ReactNode; rows: readonly TipR
     ))}
   </div>
 );
+
+/** Of a line whose stroke is split at zero, the colour of the side that a value is on. */
+const swatchColor = (color: string | undefined, value: number) =>
+  color?.startsWith("url(") ? CHART_COLORS[value < 0 ? "negative" : "positive"] : color;
 
 interface PayloadEntry {
   name?: string | number;
@@ -56,7 +60,7 @@ export function ChartTip<Row>({ active, payload = [], label, format = String, ch
         const isMissing = !Number.isFinite(number);
         return {
           key: `${text}-${index}`,
-          swatch: <ChartSwatch color={color} />,
+          swatch: <ChartSwatch color={swatchColor(color, number)} />,
           name: text,
           value: isMissing ? "Unknown" : format(number, text),
           isMissing,

@@ -14,8 +14,8 @@ import { DAY_MS, type SeriesPoint } from "../chart/chart-series.ts";
 import {
   BAR_RADIUS_TOP,
   CHART_AXIS_PROPS,
-  CHART_BAR_CURSOR_PROPS,
   CHART_COLORS,
+  CHART_CURSOR_PROPS,
   CHART_GRID_PROPS,
   chartLineProps,
   chartSeriesStyle,
@@ -45,6 +45,7 @@ function PriceAndRank() {
       title="Price, rank and offers"
       description={PRODUCT.title}
       className="w-full"
+      bodyClassName="grid gap-3"
       actions={
         <Tabs mode="filter" value={String(days)} onValueChange={(value) => setDays(Number(value))}>
           <TabsList variant="segment" aria-label="History range">
@@ -141,7 +142,7 @@ function ProfitChart() {
           <XAxis dataKey="week" {...CHART_AXIS_PROPS} />
           <YAxis tickFormatter={(value) => formatCompactMoney(value)} {...CHART_AXIS_PROPS} />
           <Tooltip
-            cursor={CHART_BAR_CURSOR_PROPS}
+            cursor={CHART_CURSOR_PROPS}
             filterNull={false}
             isAnimationActive={false}
             content={<ChartTip format={(value) => formatCurrency(value)} />}

@@ -55,7 +55,7 @@ export const MetricCard = ({
     )}
   >
     {glow && !plain && <Glow />}
-    <div className={`truncate aura:col-span-2 ${LABEL_STYLE}`}>
+    <div className={`col-span-2 col-start-1 row-start-1 truncate sleek:pr-16 ${LABEL_STYLE}`}>
       <ExplainText why={hint}>{label}</ExplainText>
     </div>
     {unavailable ? (
@@ -74,7 +74,7 @@ export const MetricCard = ({
         >
           {value ?? <UnknownValue />}
         </div>
-        <div className="sleek:col-start-2 sleek:row-start-1 sleek:justify-self-end">
+        <div className="flex sleek:col-span-2 sleek:col-start-1 sleek:row-start-1 sleek:justify-self-end">
           <ChangeBadge change={change} invert={invertChange} />
         </div>
         {spark && (
