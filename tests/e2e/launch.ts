@@ -33,6 +33,13 @@ export interface Launched {
   close(): Promise<void>;
 }
 
+/** Where the browser says on which port it can be looked at. */
+const PORT_FILE = "browser/DevToolsActivePort";
+const START_LIMIT_MS = 50_000;
+
+const endedEarly = (): never => {
+  throw new Error("The application ended before its window came up");
+};
 const isReady = () => "zanquill" in globalThis && document.readyState === "complete";
 
 export function startHost({ service, userData, pages, headed, args = [], env }: LaunchOptions) {
@@ -43,6 +50,7 @@ export function startHost({ service, userData, pages, headed, args = [], env }: 
       ZQ_API_ORIGIN: service,
       ZQ_USER_DATA: userData,
       ZQ_DEBUGGABLE: "1",
+      NODE_COMPILE_CACHE: join(root, ".cache/node"),
       ...(!headed && { ZQ_HEADLESS: "1" }),
       ...(pages && { ZQ_PAGES: pages }),
       ...env,
@@ -53,11 +61,23 @@ export function startHost({ service, userData, pages, headed, args = [], env }: 
   return { host, output: () => output };
 }
 
+/** Looks at the window from outside; again after its page has crashed. */
+export async function connect(userData: string, deadline = Date.now() + START_LIMIT_MS) {
+  const portFile = join(userData, PORT_FILE);
+  const port = () => (existsSync(portFile) ? readFileSync(portFile, "utf8").split("\n") : []);
+  while (port().length < 2) {
+    if (Date.now() > deadline) throw new Error("No window came up");
+    await sleep(20);
+  }
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port()[0]}`);
+  const context = browser.contexts()[0]!;
+  return { browser, page: context.pages()[0] ?? (await context.waitForEvent("page")) };
+}
+
 /** Starts the application as users do and gives its page, once that has loaded. */
 export async function launch(options: LaunchOptions): Promise<Launched> {
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), "zq-"));
-  const portFile = join(userData, "browser/DevToolsActivePort");
-  rmSync(portFile, { force: true });
+  rmSync(join(userData, PORT_FILE), { force: true });
   const { host, output } = startHost({ ...options, userData });
   const exited = once(host, "exit");
 
@@ -68,15 +88,8 @@ export async function launch(options: LaunchOptions): Promise<Launched> {
   }
 
   try {
-    const deadline = Date.now() + 30_000;
-    const port = () => (existsSync(portFile) ? readFileSync(portFile, "utf8").split("\n") : []);
-    while (port().length < 2) {
-      if (host.exitCode !== null || Date.now() > deadline) throw new Error("No window came up");
-      await sleep(20);
-    }
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port()[0]}`);
-    const context = browser.contexts()[0]!;
-    const page = context.pages()[0] ?? (await context.waitForEvent("page"));
+    const deadline = Date.now() + START_LIMIT_MS;
+    const { browser, page } = await Promise.race([connect(userData, deadline), exited.then(endedEarly)]);
     // The content policy forbids what `waitForFunction` does.
     while (!(await page.evaluate(isReady).catch(() => false))) {
       if (Date.now() > deadline) throw new Error(`The page at ${page.url()} didn't load`);
