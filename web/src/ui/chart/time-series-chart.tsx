@@ -7,8 +7,6 @@ import {
   ReferenceLine,
   ResponsiveContainer,
   Tooltip,
-  useXAxisScale,
-  useYAxisScale,
   XAxis,
   YAxis,
 } from "recharts";
@@ -21,10 +19,11 @@ import {
   chartSeriesStyle,
 } from "./chart-style.tsx";
 import { TipBody } from "./chart-tip.tsx";
+import { Extremes } from "./extremes.tsx";
 import { formatAxisTick, formatSeriesValue } from "./series-format.ts";
 import { SeriesSwatch, SeriesToggleLegend } from "./series-legend.tsx";
 import { bucketLabel, timeAxisTicks } from "./time-axis.ts";
-import { type ChartSeries, type Extreme, extremesOf, timeWindow, valueAxes } from "./time-series-model.ts";
+import { type ChartSeries, extremesOf, timeWindow, valueAxes } from "./time-series-model.ts";
 
 export type { ChartSeries };
 
@@ -247,47 +246,4 @@ function markOf({ id, at, start, end, active }: ChartMark, number: number, side:
       label={{ value: number, position: "top", fontSize: 10, fill: CHART_COLORS.axis }}
     />,
   ];
-}
-
-interface ExtremesProps {
-  extremes: readonly Extreme[];
-  side: "left" | "right";
-  isReversed: boolean;
-  /** Where the plot begins, which may be within the first bucket. */
-  start: number;
-  color: string;
-}
-
-/** Thin strokes for what a bucket's line leaves out, with a marker where it goes on beyond the axis. */
-function Extremes({ extremes, side, isReversed, start, color }: ExtremesProps) {
-  const toX = useXAxisScale();
-  const toY = useYAxisScale(side);
-  if (!toX || !toY) return null;
-  return extremes.map(({ t, low, high, isAbove, isBelow }) => {
-    const x = toX(Math.max(start, t));
-    const top = toY(high);
-    const bottom = toY(low);
-    return (
-      <g key={t}>
-        <path d={`M${x},${bottom}V${top}`} stroke={color} strokeOpacity={0.5} shapeRendering="crispEdges" />
-        {isAbove && <ClipMarker cx={x} cy={top} color={color} direction={isReversed ? "down" : "up"} />}
-        {isBelow && <ClipMarker cx={x} cy={bottom} color={color} direction={isReversed ? "up" : "down"} />}
-      </g>
-    );
-  });
-}
-
-interface ClipMarkerProps {
-  cx?: number;
-  cy?: number;
-  color: string;
-  direction: "up" | "down";
-}
-
-/** A small triangle at the plot's edge, pointing to where the value went. */
-export function ClipMarker({ cx, cy, color, direction }: ClipMarkerProps) {
-  if (cx === undefined || cy === undefined) return null;
-  const side = direction === "up" ? 1 : -1;
-  const base = cy + 5 * side;
-  return <path d={`M${cx},${cy + 0.5 * side} L${cx + 3.5},${base} L${cx - 3.5},${base} Z`} fill={color} />;
 }
