@@ -11,7 +11,7 @@ interface ExtremesProps {
 }
 
 /** Thin strokes for what a bucket's line leaves out, with a marker where it goes on beyond the axis. */
-function Extremes({ extremes, side, isReversed, start, color }: ExtremesProps) {
+export function Extremes({ extremes, side, isReversed, start, color }: ExtremesProps) {
   const toX = useXAxisScale();
   const toY = useYAxisScale(side);
   if (!toX || !toY) return null;
