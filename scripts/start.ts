@@ -5,7 +5,7 @@ import { hasDisplay, virtualDisplay } from "./lib/display.ts";
 import { buildPage } from "./lib/page-build.ts";
 import { isServiceUp, SERVICE } from "./lib/sample-service.ts";
 
-const PICTURE = "zanquill.png";
+const PICTURE = "dist/zanquill.png";
 
 ensureBrowser();
 process.env.ZQ_SIGN_IN = "1";
