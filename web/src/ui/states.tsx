@@ -261,8 +261,8 @@ const isMfaRequiredMessage = (message: string) => /multi-factor authentication r
 function ErrorDetails({ status, requestId }: { status?: number; requestId?: string }) {
   if (!requestId) return null;
   return (
-    <details className="mt-1.5 text-label text-ink-3">
-      <summary className="w-fit rounded-tag hover:text-ink-2">Details</summary>
+    <details className="mt-1.5 text-label text-ink-2">
+      <summary className="w-fit rounded-tag hover:text-ink">Details</summary>
       <code className="mt-1 block break-all select-all">
         {status ? `HTTP ${status} · ` : ""}request {requestId}
       </code>

@@ -140,7 +140,10 @@ export function TabsTrigger({ value, count, className, children, ...attributes }
     >
       {children}
       {count != null && (
-        <span data-slot="tabs-count" className="font-normal text-ink-3 text-meta tabular-nums">
+        <span
+          data-slot="tabs-count"
+          className="font-normal text-ink-3 text-meta tabular-nums in-data-[state=active]:text-ink-2"
+        >
           {count}
         </span>
       )}
