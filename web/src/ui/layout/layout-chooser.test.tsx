@@ -1,0 +1,26 @@
+import { fireEvent, render, screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { MeRecord } from "#core/api/records/account.ts";
+import { AuthContext, type AuthContextValue } from "#core/session/desktop-auth-context.tsx";
+import { LayoutChooserGate } from "./layout-chooser.tsx";
+import { readLayoutRecord } from "./store.ts";
+
+const home = (me: Partial<MeRecord>) => (
+  <AuthContext value={{ me } as AuthContextValue}>
+    <LayoutChooserGate />
+  </AuthContext>
+);
+
+test("a new person chooses once", () => {
+  const { container } = render(home({ ui_layout: null }));
+  fireEvent.click(screen.getByRole("radio", { name: /Aura/ }));
+  expect(readLayoutRecord()).toBeNull();
+  fireEvent.click(screen.getByRole("button", { name: "Continue with Aura" }));
+  expect(readLayoutRecord()).toMatchObject({ layout: "aura", synced: false });
+  expect(container.innerHTML).toBe("");
+});
+
+test("a service that keeps no layout asks nothing", () => {
+  const { container } = render(home({}));
+  expect(container.innerHTML).toBe("");
+});
