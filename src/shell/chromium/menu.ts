@@ -1,11 +1,28 @@
-import type { MenuItem, ShellApp } from "../contract.ts";
+import type { MenuItem, MenuRole } from "../contract.ts";
+import type { DrawnMenu } from "./page-side.ts";
 
-/** The key combinations of a menu's entries. A role that the browser knows by itself keeps the browser's keys. */
-export function menuShortcuts(menu: MenuItem[], app: Pick<ShellApp, "quit">): [string, () => void][] {
-  return menu.flatMap((item): [string, () => void][] => {
-    if (item.submenu) return menuShortcuts(item.submenu, app);
-    if (item.role === "quit") return [["CmdOrCtrl+Q", () => app.quit()]];
-    const { accelerator, click } = item;
-    return accelerator && click ? [[accelerator.replace(/^(Cmd|Ctrl)\+/, "CmdOrCtrl+"), click]] : [];
-  });
+/** The roles that the shell carries out. The browser knows the others, with their usual keys. */
+export type OwnRoles = Partial<Record<MenuRole, { label: string; keys: string; act(): void }>>;
+
+/** A menu taken apart: what the page draws, and what each entry does. */
+export interface ReadMenu {
+  drawn: DrawnMenu[];
+  acts: (() => void)[];
+}
+
+const TITLES: Partial<Record<MenuRole, string>> = { help: "Help" };
+
+export function readMenu(menu: MenuItem[], roles: OwnRoles): ReadMenu {
+  const acts: (() => void)[] = [];
+  const drawn = menu.map(({ label, role, submenu = [] }) => ({
+    label: label?.replace("&", "") ?? (role && TITLES[role]) ?? "",
+    items: submenu.flatMap(({ label, role, accelerator = "", click }) => {
+      const own = role && roles[role];
+      const act = own?.act ?? click;
+      if (!act) return [];
+      const keys = own?.keys ?? accelerator.replace(/^(Cmd|Ctrl)\+/, "CmdOrCtrl+");
+      return [{ entry: acts.push(act) - 1, label: own?.label ?? label ?? "", keys }];
+    }),
+  }));
+  return { drawn: drawn.filter(({ items }) => items.length > 0), acts };
 }

@@ -6,7 +6,8 @@ export type FromPage =
   | { call: number; channel: string; payload?: unknown }
   | { navigate: string }
   | { open: string }
-  | { shortcut: string }
+  | { chosen: number }
+  | { clicked: number }
   | { tooSmall: true };
 
 /** What the host answers. */
@@ -17,6 +18,12 @@ export type ToPage =
 
 /** A byte array in a text: its number, its text in base64, or the addresses of its pieces. */
 export type BytesMark = { $bytes: number | string | { length: number; pieces: string[] } };
+
+/** A menu as the page draws it. Choosing an entry tells its number. */
+export interface DrawnMenu {
+  label: string;
+  items: { entry: number; label: string; keys: string }[];
+}
 
 export interface IsolatedSetup {
   /** The binding's name, and of the function that takes the host's answers. */
@@ -30,8 +37,8 @@ export interface IsolatedSetup {
   title: string;
   minWidth: number;
   minHeight: number;
-  /** Key combinations of the menu, and those of the browser that the window doesn't have. */
-  shortcuts: string[];
+  menu: DrawnMenu[];
+  /** Key combinations of the browser that the window doesn't have. */
   swallowed: string[];
 }
 
@@ -138,9 +145,9 @@ export function isolatedWorld(setup: IsolatedSetup) {
       digit ?? (event.key.length === 1 ? event.key.toUpperCase() : event.key),
     ];
     const shortcut = combination.filter(Boolean).join("+");
-    const ours = setup.shortcuts.includes(shortcut);
-    if (ours || setup.swallowed.includes(shortcut)) event.preventDefault();
-    if (ours) tell({ shortcut });
+    const chosen = setup.menu.flatMap(({ items }) => items).find(({ keys }) => keys === shortcut);
+    if (chosen || setup.swallowed.includes(shortcut)) event.preventDefault();
+    if (chosen) tell({ chosen: chosen.entry });
   });
 
   addEventListener("resize", () => {
@@ -216,17 +223,84 @@ export function pageWorld(
   };
 }
 
+/** Opens the menu over the document when Alt is pressed by itself, as a hidden menu bar does. */
+export function menuOnAlt(binding: string, menus: DrawnMenu[], dark: boolean) {
+  const send = (globalThis as unknown as Record<string, (text: string) => void>)[binding]!;
+  if (window !== top || menus.length === 0) return;
+  let alone = false;
+  let dialog: HTMLDialogElement | null = null;
+
+  function draw() {
+    dialog = document.createElement("dialog");
+    dialog.setAttribute("aria-label", "Menu");
+    dialog.style.cssText =
+      `margin:0;max-width:none;padding:12px;border:1px solid GrayText;border-radius:0 0 8px 0;gap:20px;` +
+      `display:flex;font:13px/1.4 system-ui,sans-serif;color-scheme:${dark ? "dark" : "light"}`;
+    for (const { label, items } of menus) {
+      const column = document.createElement("section");
+      const heading = document.createElement("h2");
+      heading.style.cssText = "margin:0 8px 4px;font-size:13px;font-weight:600";
+      heading.textContent = label;
+      column.append(heading);
+      for (const { entry, label, keys } of items) {
+        const button = document.createElement("button");
+        button.style.cssText =
+          "display:flex;justify-content:space-between;gap:24px;width:100%;padding:4px 8px;border:0;background:none;color:inherit;font:inherit";
+        const shortcut = document.createElement("span");
+        shortcut.textContent = keys.replace("CmdOrCtrl", "Ctrl");
+        button.append(label, shortcut);
+        button.addEventListener("click", () => {
+          dialog?.close();
+          send(JSON.stringify({ chosen: entry }));
+        });
+        column.append(button);
+      }
+      dialog.append(column);
+    }
+    // A shadow keeps the page's styles away.
+    const host = document.createElement("div");
+    host.attachShadow({ mode: "open" }).append(dialog);
+    dialog.addEventListener("close", () => {
+      host.remove();
+      dialog = null;
+    });
+    document.documentElement.append(host);
+    dialog.showModal();
+  }
+
+  addEventListener("keydown", (event) => {
+    alone = event.key === "Alt" && !event.repeat;
+  });
+  addEventListener("keyup", (event) => {
+    if (event.key !== "Alt" || !alone) return;
+    event.preventDefault();
+    if (dialog) dialog.close();
+    else draw();
+  });
+}
+
+/** Shows a notification of the desktop; done when it is on screen. */
+export function notifyInPage(
+  binding: string,
+  id: number,
+  { title, ...options }: { title: string; body: string; silent?: boolean },
+): Promise<void> {
+  const send = (globalThis as unknown as Record<string, (text: string) => void>)[binding]!;
+  const notification = new Notification(title, options);
+  notification.onclick = () => {
+    notification.close();
+    send(JSON.stringify({ clicked: id }));
+  };
+  return new Promise((done) => {
+    notification.onshow = notification.onerror = () => done();
+  });
+}
+
 /** Draws a question over the document and gives the index of the chosen button. */
-export function askInPage(box: {
-  message: string;
-  detail?: string;
-  buttons: string[];
-  defaultId: number;
-  cancelId: number;
-  background: string;
-}): Promise<number> {
-  const dark = Number.parseInt(box.background.slice(1, 3), 16) < 128;
-  const [ink, panel, edge] = dark ? ["#f4f4f5", "#1c1b1e", "#3a393d"] : ["#18181b", "#ffffff", "#d4d4d8"];
+export function askInPage(
+  box: { message: string; detail?: string; buttons: string[]; defaultId: number; cancelId: number },
+  dark: boolean,
+): Promise<number> {
   const element = <K extends keyof HTMLElementTagNameMap>(tag: K, style: string, text = "") => {
     const made = document.createElement(tag);
     made.style.cssText = style;
@@ -235,29 +309,28 @@ export function askInPage(box: {
   };
   const dialog = element(
     "dialog",
-    `margin:auto;max-width:30rem;padding:24px;border:1px solid ${edge};border-radius:12px;` +
-      `background:${panel};color:${ink};font:14px/1.5 system-ui,sans-serif`,
+    "margin:auto;max-width:30rem;padding:24px;border:1px solid GrayText;border-radius:12px;" +
+      `font:14px/1.5 system-ui,sans-serif;color-scheme:${dark ? "dark" : "light"}`,
   );
-  const heading = element("h1", "margin:0 0 8px;font-size:16px", box.message);
   const row = element("form", "display:flex;gap:8px;justify-content:flex-end;margin-top:20px");
   row.method = "dialog";
-  dialog.append(heading, element("p", "margin:0", box.detail), row);
+  dialog.append(
+    element("h1", "margin:0 0 8px;font-size:16px", box.message),
+    element("p", "margin:0;white-space:pre-line", box.detail),
+    row,
+  );
   box.buttons.forEach((label, i) => {
-    const first = i === box.defaultId;
-    const look = first ? `background:${ink};color:${panel}` : `background:none;color:${ink}`;
-    const button = element(
-      "button",
-      `padding:6px 14px;border:1px solid ${edge};border-radius:8px;font:inherit;${look}`,
-      label,
-    );
+    const button = element("button", "padding:6px 14px;font:inherit", label);
     button.value = String(i);
-    button.autofocus = first;
+    button.autofocus = i === box.defaultId;
     row.append(button);
   });
-  document.documentElement.append(dialog);
+  const host = element("div", "");
+  host.attachShadow({ mode: "open" }).append(dialog);
+  document.documentElement.append(host);
   return new Promise((resolve) => {
     dialog.addEventListener("close", () => {
-      dialog.remove();
+      host.remove();
       resolve(dialog.returnValue === "" ? box.cancelId : Number(dialog.returnValue));
     });
     dialog.showModal();

@@ -1,8 +1,24 @@
 import { randomUUID } from "node:crypto";
-import type { ContentsEvents, GoneDetails, MessageBox, WebContents, WindowOptions } from "../contract.ts";
+import type {
+  ContentsEvents,
+  GoneDetails,
+  MessageBox,
+  ShellNotifications,
+  WebContents,
+  WindowOptions,
+} from "../contract.ts";
 import type { Commands, DevTools } from "./devtools.ts";
 import { Emitter } from "./emitter.ts";
-import { askInPage, type FromPage, type IsolatedSetup, isolatedWorld, pageWorld } from "./page-side.ts";
+import type { ReadMenu } from "./menu.ts";
+import {
+  askInPage,
+  type FromPage,
+  type IsolatedSetup,
+  isolatedWorld,
+  menuOnAlt,
+  notifyInPage,
+  pageWorld,
+} from "./page-side.ts";
 import type { Requests } from "./requests.ts";
 import { Arrivals, DOWN_PIECE, type Road, UP_PIECE } from "./road.ts";
 
@@ -11,7 +27,7 @@ export interface Surroundings {
   requests: Requests;
   road: Road;
   options: WindowOptions;
-  shortcuts: ReadonlyMap<string, () => void>;
+  menu: ReadMenu;
   /** Opens the window; its page then goes to this address. */
   launch(url: string): void;
 }
@@ -38,7 +54,14 @@ interface Place {
   session: string;
 }
 
+type Notification = Parameters<ShellNotifications["show"]>[0];
+
+/** A script that calls a function of `page-side.ts`. */
+const call = <Args extends unknown[]>(run: (...args: Args) => unknown, ...args: Args) =>
+  `(${run})(${args.map((argument) => JSON.stringify(argument))})`;
+
 let lastId = 0;
+let lastNotification = 0;
 
 /** One page of the browser, with the road between it and the host. */
 export class Page extends Emitter<ContentsEvents> implements WebContents {
@@ -50,7 +73,9 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
   #around: Surroundings;
   #hasBridge: boolean;
   #crashed = false;
+  #binding = `send${randomUUID()}`;
   #receiver = `receive${randomUUID()}`;
+  #notifications = new Map<number, () => void>();
   #frames = new Map<string, string>();
   #contexts = new Map<number, { frame: string; arrivals: Arrivals }>();
 
@@ -63,14 +88,12 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
   /** Prepares the page; no document may begin before that is done. */
   async start(place: Place): Promise<void> {
     this.place = place;
-    const { options, shortcuts } = this.#around;
+    const { options, menu } = this.#around;
     const { bridge } = options;
-    const binding = `send${randomUUID()}`;
     const handshake = randomUUID();
-    const ours = [...shortcuts.keys()];
     const swallowed = [...BROWSER_SHORTCUTS, ...(options.devTools ? [] : DEVELOPER_SHORTCUTS)];
     const setup: IsolatedSetup = {
-      binding,
+      binding: this.#binding,
       receiver: this.#receiver,
       handshake,
       upPiece: UP_PIECE,
@@ -78,21 +101,22 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
       title: options.title,
       minWidth: options.minWidth,
       minHeight: options.minHeight,
-      shortcuts: ours,
-      swallowed: swallowed.filter((shortcut) => !ours.includes(shortcut)),
+      menu: menu.drawn,
+      swallowed,
     };
-    const scripts = [{ source: `(${isolatedWorld})(${JSON.stringify(setup)})`, worldName: WORLD }];
+    const scripts = [{ source: call(isolatedWorld, setup), worldName: WORLD }];
     if (this.#hasBridge) {
+      const menuScript = call(menuOnAlt, this.#binding, menu.drawn, this.#isDark);
       const given = [handshake, bridge.name].map((text) => JSON.stringify(text));
       const source = `(${pageWorld})(${given}, ${bridge.create}, ${JSON.stringify(bridge.data)})`;
-      scripts.push({ source, worldName: "" });
+      scripts.push({ source: menuScript, worldName: WORLD }, { source, worldName: "" });
     }
     const { devtools, session } = place;
     this.setBackground(options.backgroundColor);
     const done = Promise.all([
       devtools.send("Page.enable", undefined, session),
       devtools.send("Runtime.enable", undefined, session),
-      devtools.send("Runtime.addBinding", { name: binding, executionContextName: WORLD }, session),
+      devtools.send("Runtime.addBinding", { name: this.#binding, executionContextName: WORLD }, session),
       ...scripts.map((script) => devtools.send("Page.addScriptToEvaluateOnNewDocument", script, session)),
     ]);
     this.#tell("Runtime.runIfWaitingForDebugger");
@@ -146,11 +170,10 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
     if (this.#crashed) await devtools.send("Page.navigate", { url: EMPTY_PAGE }, session);
     const world = { frameId: target, worldName: "question" };
     const { executionContextId } = await devtools.send("Page.createIsolatedWorld", world, session);
-    const background = this.#around.options.backgroundColor;
     const { result } = await devtools.send(
       "Runtime.evaluate",
       {
-        expression: `(${askInPage})(${JSON.stringify({ ...box, background })})`,
+        expression: call(askInPage, box, this.#isDark),
         contextId: executionContextId,
         awaitPromise: true,
         returnByValue: true,
@@ -158,6 +181,30 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
       session,
     );
     return typeof result.value === "number" ? result.value : box.cancelId;
+  }
+
+  /** Shows a notification. Only for that moment pages of the origin may; they can't on their own. */
+  async notify({ onClick, ...notification }: Notification) {
+    const context = [...this.#contexts].find(([, { frame }]) => frame === this.place?.target)?.[0];
+    if (!this.place || context === undefined) return;
+    const { devtools, session } = this.place;
+    const { origin } = new URL(this.#around.requests.toStandIn(this.url));
+    const allow = (setting: "granted" | "denied") =>
+      devtools.send("Browser.setPermission", { permission: { name: "notifications" }, setting, origin });
+    const id = ++lastNotification;
+    if (onClick) this.#notifications.set(id, onClick);
+    await allow("granted");
+    try {
+      const expression = call(notifyInPage, this.#binding, id, notification);
+      const shown = { expression, contextId: context, awaitPromise: true };
+      await devtools.send("Runtime.evaluate", shown, session);
+    } finally {
+      await allow("denied");
+    }
+  }
+
+  get #isDark() {
+    return Number.parseInt(this.#around.options.backgroundColor.slice(1, 3), 16) < 128;
   }
 
   // ---- what the browser says about this page ----
@@ -198,8 +245,10 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
     } else if ("open" in message) {
       // Only windows that the page fills itself are ever allowed, and those it opens itself.
       this.mayOpen({ url: this.#around.requests.fromStandIn(message.open), openerUrl: senderUrl });
-    } else if ("shortcut" in message) {
-      this.#around.shortcuts.get(message.shortcut)?.();
+    } else if ("chosen" in message) {
+      this.#around.menu.acts[message.chosen]?.();
+    } else if ("clicked" in message) {
+      this.#notifications.get(message.clicked)?.();
     } else {
       this.#keepSize();
     }

@@ -3,7 +3,7 @@ import type { Protocol } from "devtools-protocol";
 import type { MenuItem, Shell, ShellSession, WindowOptions } from "../contract.ts";
 import { App, type AppOptions } from "./app.ts";
 import { runInstaller } from "./installer.ts";
-import { menuShortcuts } from "./menu.ts";
+import { type ReadMenu, readMenu } from "./menu.ts";
 import { protectedStorage } from "./protected-storage.ts";
 import { Requests } from "./requests.ts";
 import { Road } from "./road.ts";
@@ -39,7 +39,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
   const app = new App(options);
   const requests = new Requests();
   const road = new Road(requests);
-  const shortcuts = new Map<string, () => void>();
+  let menu: ReadMenu = { drawn: [], acts: [] };
   let permissions: Protocol.Browser.PermissionType[] = [];
 
   const session: ShellSession = {
@@ -67,7 +67,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
         browser: { executable, profile: join(app.path("userData"), "browser"), headless, debuggable },
         requests,
         road,
-        shortcuts,
+        menu,
         permissions,
         created: (contents) => app.emit("web-contents-created", contents),
         stayed: () => app.stay(),
@@ -79,14 +79,21 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     return window;
   }
 
+  function showAbout() {
+    const { name, version, copyright, website } = app.about;
+    const detail = [`Version ${version}`, copyright, website].join("\n");
+    const box = { title: name, message: name, detail, buttons: ["OK"], defaultId: 0, cancelId: 0 };
+    [...app.windows][0]?.ask({ type: "info", ...box });
+  }
+
   return {
     app,
     ipc: road,
     session,
     dialog: { showMessageBox: (window, box) => (window as BrowserWindow).ask(box) },
     notifications: {
-      isSupported: () => false,
-      show() {},
+      isSupported: () => app.windows.size > 0,
+      show: (notification) => [...app.windows][0]?.notify(notification),
     },
     protectedStorage: protectedStorage(app.name),
     updater: new Updater({
@@ -96,8 +103,11 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
       runInstaller: (file, restart) => runInstaller(file, app.execPath, restart),
     }),
     createWindow,
-    setApplicationMenu(menu: MenuItem[]) {
-      for (const [keys, act] of menuShortcuts(menu, app)) shortcuts.set(keys, act);
+    setApplicationMenu(items: MenuItem[]) {
+      menu = readMenu(items, {
+        quit: { label: "Quit", keys: "CmdOrCtrl+Q", act: () => app.quit() },
+        about: { label: `About ${app.name}`, keys: "", act: showAbout },
+      });
     },
     openExternal,
   };

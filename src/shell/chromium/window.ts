@@ -4,6 +4,7 @@ import type { MessageBox, ShellWindow, WebContents, WindowEvents, WindowOptions 
 import { type BrowserOptions, startBrowser } from "./browser.ts";
 import type { DevTools } from "./devtools.ts";
 import { Emitter } from "./emitter.ts";
+import type { ReadMenu } from "./menu.ts";
 import { Page, type Surroundings } from "./page.ts";
 import type { Requests } from "./requests.ts";
 import type { Road } from "./road.ts";
@@ -12,7 +13,7 @@ export interface WindowSetup {
   browser: Pick<BrowserOptions, "executable" | "profile" | "headless" | "debuggable">;
   requests: Requests;
   road: Road;
-  shortcuts: ReadonlyMap<string, () => void>;
+  menu: ReadMenu;
   permissions: readonly Protocol.Browser.PermissionType[];
   created(contents: WebContents): void;
   /** A page was to go, and the user chose to stay with the unsaved work in it. */
@@ -40,9 +41,9 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
 
   constructor(setup: WindowSetup, options: WindowOptions) {
     super();
-    const { requests, road, shortcuts } = setup;
+    const { requests, road, menu } = setup;
     this.#setup = setup;
-    this.#around = { requests, road, shortcuts, options, launch: (url) => this.#launch(url) };
+    this.#around = { requests, road, menu, options, launch: (url) => this.#launch(url) };
     this.contents = new Page(this.#around, true);
     let shown = false;
     this.contents.on("did-finish-load", () => {
@@ -72,6 +73,10 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
   setBackgroundColor(color: string) {
     this.#around.options.backgroundColor = color;
     this.contents.setBackground(color);
+  }
+
+  notify(notification: Parameters<Page["notify"]>[0]) {
+    this.contents.notify(notification).catch(() => {});
   }
 
   ask(box: MessageBox) {
