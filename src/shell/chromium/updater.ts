@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { createReadStream, createWriteStream, existsSync, mkdirSync, renameSync, rmSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { parse } from "yaml";
@@ -71,7 +71,7 @@ export class Updater implements SelfUpdater {
     if (!this.#feed || !wanted) throw failure("ERR_NO_PACKAGE", "No package for this system is offered");
     const folder = join(this.#deps.app.path("userData"), "updates");
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    const file = join(folder, wanted.url);
+    const file = join(folder, basename(wanted.url));
     if (!existsSync(file) || (await sha512(file)) !== wanted.sha512) await this.#download(wanted, file);
     this.#ready = file;
     if (this.autoInstallOnAppQuit) this.#installAtEnd(false);

@@ -1,0 +1,43 @@
+import { spawnSync } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { expect, test } from "vitest";
+
+const module = fileURLToPath(new URL("./protected-storage.ts", import.meta.url));
+
+/** Runs a script in a process of its own, which prints what it found. */
+function run(script: string, ...wrapper: string[]) {
+  const home = mkdtempSync(join(tmpdir(), "zq-keys-"));
+  const start = `const { protectedStorage } = await import(${JSON.stringify(module)}); ${script}`;
+  const [program, ...args] = [...wrapper, process.execPath, "--input-type=module", "-e", start];
+  const env = { ...process.env, XDG_DATA_HOME: home, DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere" };
+  const { stdout } = spawnSync(program!, args, { env, encoding: "utf8" });
+  rmSync(home, { recursive: true, force: true });
+  return stdout.trim().split("\n").at(-1);
+}
+
+const UNLOCKED = `echo -n secret | gnome-keyring-daemon --unlock --components=secrets > /dev/null; exec "$@"`;
+const linux = process.platform === "linux";
+const hasKeyring = linux && spawnSync("which", ["dbus-run-session", "gnome-keyring-daemon"]).status === 0;
+
+test.skipIf(!hasKeyring)(
+  "what the key store protects can be read after a restart, and not when changed",
+  () => {
+    const script = `
+    const bytes = protectedStorage("zq-test").encryptString("token ✓");
+    const later = protectedStorage("zq-test");
+    const changed = Uint8Array.from(bytes, (byte, i) => (i === 14 ? byte ^ 1 : byte));
+    let refused = false;
+    try { later.decryptString(changed); } catch { refused = true; }
+    console.log(JSON.stringify([later.decryptString(bytes), Buffer.from(bytes).includes("token"), refused]));`;
+    const result = run(script, "dbus-run-session", "--", "sh", "-c", UNLOCKED, "sh");
+    expect(result).toBe('["token ✓",false,true]');
+  },
+);
+
+test.skipIf(!linux)("without a key store there is no protection", () => {
+  const script = `const s = protectedStorage("zq-test"); console.log(s.isEncryptionAvailable(), s.backend());`;
+  expect(run(script)).toBe("false basic_text");
+});
