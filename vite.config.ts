@@ -14,9 +14,19 @@ const gallery: Plugin = {
   },
 };
 
+/** The first picture waits for the entry module, which marks the document with the chosen appearance. */
+const firstPicture: Plugin = {
+  name: "first-picture",
+  apply: "build",
+  transformIndexHtml: {
+    order: "post",
+    handler: (html) => html.replace('<script type="module"', '$& blocking="render"'),
+  },
+};
+
 export default defineConfig({
   root: "web",
-  plugins: [react(), colourSchemes(), tailwindcss(), gallery],
+  plugins: [react(), colourSchemes(), tailwindcss(), gallery, firstPicture],
   build: {
     outDir: "../dist/page",
     emptyOutDir: true,

@@ -10,9 +10,7 @@ export { focusOrMain, mainElement, useDialogFocusReturn, useEscapeClose } from "
 /** What lies between a modal surface and the page. */
 export const SCRIM_CLASS = "ui-scrim fixed inset-0 z-50 transition-opacity duration-150 starting:opacity-0";
 
-export const Dialog = (props: ComponentProps<typeof Primitive.Root>) => (
-  <Primitive.Root data-slot="dialog" {...props} />
-);
+export const Dialog = Primitive.Root;
 
 export const DialogTrigger = (props: ComponentProps<typeof Primitive.Trigger>) => (
   <Primitive.Trigger data-slot="dialog-trigger" {...props} />
