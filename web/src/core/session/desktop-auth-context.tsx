@@ -167,7 +167,18 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       refetchAuthConfig: config.refetch,
       ...actions,
     }),
-    [host, session, me.data, me.isLoading, me.error, config, actions],
+    [
+      host,
+      session,
+      me.data,
+      me.isLoading,
+      me.error,
+      config.data,
+      config.isLoading,
+      config.error,
+      config.refetch,
+      actions,
+    ],
   );
   return <AuthContext value={value}>{children}</AuthContext>;
 }

@@ -1,7 +1,7 @@
 import { MutationCache, QueryCache, QueryClient } from "@tanstack/react-query";
 import { isApiError, isRecord } from "../api/api-error.ts";
 import { qk } from "../api/endpoints.ts";
-import { sessionStore } from "./session-store.ts";
+import { rememberSession } from "./session-store.ts";
 
 /** A failed read is tried once more when another attempt may end differently. */
 export function shouldRetryQuery(failures: number, error: unknown): boolean {
@@ -12,7 +12,7 @@ export function shouldRetryQuery(failures: number, error: unknown): boolean {
 }
 
 export function createQueryClient(): QueryClient {
-  const startedIn = new WeakMap<object, number>();
+  const stillCurrent = new WeakMap<object, () => boolean>();
   const cache = new QueryClient({
     defaultOptions: {
       queries: {
@@ -32,11 +32,11 @@ export function createQueryClient(): QueryClient {
     }),
     mutationCache: new MutationCache({
       onMutate: (_variables, mutation) => {
-        startedIn.set(mutation, sessionStore.get().generation);
+        stillCurrent.set(mutation, rememberSession());
       },
       onError: (error, _variables, _context, mutation) => {
         // What fails late in a workspace or session already left is no news here.
-        if (mutation.options.onError || startedIn.get(mutation) !== sessionStore.get().generation) return;
+        if (mutation.options.onError || !stillCurrent.get(mutation)?.()) return;
         const message = isApiError(error) ? error.message : "Something went wrong";
         import("sonner").then(({ toast }) => toast.error(message, { id: `mutation-error:${message}` }));
       },

@@ -50,6 +50,15 @@ export function chooseWorkspace(workspaceId: string | null): void {
   sessionStore.set({ host, workspaceId, generation: generation + 1 });
 }
 
+/**
+ * Work that goes on for a while asks the answer whether the person and the workspace it began with are still
+ * there, and ends silently when not.
+ */
+export function rememberSession(): () => boolean {
+  const { generation } = sessionStore.get();
+  return () => generation === sessionStore.get().generation;
+}
+
 function readWorkspaceId(): string | null {
   try {
     return localStorage.getItem(WORKSPACE_KEY) || null;

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect } from "react";
 import { LAYOUTS } from "#ui/layout/layouts.ts";
 import { useLayout, useThemeSetting } from "#ui/layout/store.ts";
 import { Logo, Wordmark } from "#ui/logo.tsx";
@@ -12,23 +12,28 @@ interface AuthShellProps {
 }
 
 /** The frame of the pages for people who aren't signed in. */
-export const AuthShell = ({ title, description, children }: AuthShellProps) => (
-  <div className="grid min-h-dvh bg-page lg:grid-cols-[minmax(27rem,2fr)_3fr]">
-    <div className="flex flex-col px-6 py-6 sm:px-10 sm:py-8">
-      <header className="flex items-center gap-2.5">
-        <Logo title={null} />
-        <Wordmark />
-      </header>
-      <main className="m-auto w-full max-w-[23rem] py-12">
-        <h1 className="font-semibold text-display leading-tight tracking-[-0.02em]">{title}</h1>
-        {description && <p className="mt-2 text-body text-ink-2">{description}</p>}
-        <div className="mt-8">{children}</div>
-      </main>
-      <footer className="text-ink-3 text-label">Smarter Sourcing. Better Selling.</footer>
+export function AuthShell({ title, description, children }: AuthShellProps) {
+  useEffect(() => {
+    document.title = "Zanquill";
+  }, []);
+  return (
+    <div className="grid min-h-dvh bg-page lg:grid-cols-[minmax(27rem,2fr)_3fr]">
+      <div className="flex flex-col px-6 py-6 sm:px-10 sm:py-8">
+        <header className="flex items-center gap-2.5">
+          <Logo title={null} />
+          <Wordmark />
+        </header>
+        <main className="m-auto w-full max-w-[23rem] py-12">
+          <h1 className="font-semibold text-display leading-tight tracking-[-0.02em]">{title}</h1>
+          {description && <p className="mt-2 text-body text-ink-2">{description}</p>}
+          <div className="mt-8">{children}</div>
+        </main>
+        <footer className="text-ink-3 text-label">Smarter Sourcing. Better Selling.</footer>
+      </div>
+      <Pitch />
     </div>
-    <Pitch />
-  </div>
-);
+  );
+}
 
 function Pitch() {
   const { layout } = useLayout();
