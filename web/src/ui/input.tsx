@@ -3,7 +3,7 @@ import { mergeClasses } from "./merge-classes.ts";
 
 /** The look of every text field, without a height. */
 export const FIELD_CLASS = [
-  "w-full min-w-0 rounded-ctl bg-field text-control text-ink inset-ring inset-ring-line outline-none aura:text-body",
+  "w-full min-w-0 rounded-field bg-field text-control text-ink inset-ring inset-ring-line outline-none aura:text-body",
   "transition-[box-shadow,background-color] placeholder:text-ink-3 hover:inset-ring-line-2",
   "focus-visible:inset-ring-accent focus-visible:ring-3 focus-visible:ring-focus/25",
   "disabled:cursor-not-allowed sleek:disabled:opacity-50 aura:disabled:bg-well aura:disabled:opacity-60",

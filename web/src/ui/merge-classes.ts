@@ -2,28 +2,19 @@ import { extendTailwindMerge } from "tailwind-merge";
 
 export type ClassName = string | { toString(): string } | false | null | undefined;
 
+const names = (list: string) => list.split(" ");
+
 /** The names that `styles/theme.css` adds to the scales of Tailwind. */
 const merge = extendTailwindMerge({
   extend: {
     theme: {
       text: [
-        ...[
-          "caption",
-          "small",
-          "control",
-          "body",
-          "lead",
-          "title",
-          "headline",
-          "display",
-          "grand",
-          "monument",
-        ],
-        ...["meta", "label", "copy", "subhead", "section", "page", "stat", "hero"],
+        ...names("caption small control body lead title headline display grand monument"),
+        ...names("meta label copy subhead section page stat hero"),
       ],
-      shadow: ["float", "dock", "lift", "card", "pop", "focus", "control", "filled", "thumb"],
-      radius: [...["chip", "soft", "field", "menu", "pool", "dialog", "pill", "tag", "ctl", "card", "panel"]],
-      spacing: ["field", "ctl", "ctl-sm", "ctl-lg", "page", "section", "panel", "row"],
+      shadow: names("float dock lift card pop focus control filled thumb"),
+      radius: names("chip soft field menu pool dialog pill tag ctl card panel"),
+      spacing: names("field ctl ctl-sm ctl-lg page section panel row"),
     },
   },
 });
