@@ -12,7 +12,7 @@ const PADDING: Record<1 | 2, Record<Padding, string>> = {
 /** A raised block; inside another one it lies flat, so that a card never stands on a card. */
 export const RAISED_BLOCK = [
   "rounded-panel bg-panel inset-ring inset-ring-edge shadow-card",
-  "in-[:is([data-slot=panel],[data-slot=surface])]:rounded-none in-[:is([data-slot=panel],[data-slot=surface])]:bg-transparent in-[:is([data-slot=panel],[data-slot=surface])]:[box-shadow:none]",
+  "in-card:rounded-none in-card:bg-transparent in-card:[box-shadow:none]",
 ].join(" ");
 
 interface SurfaceProps extends ComponentProps<"section"> {
@@ -35,9 +35,7 @@ export const Surface = ({
     data-pad={padding}
     className={mergeClasses(
       PADDING[level][padding],
-      level === 1
-        ? `${RAISED_BLOCK} in-[:is([data-slot=panel],[data-slot=surface])]:p-0!`
-        : "rounded-card bg-well",
+      level === 1 ? `${RAISED_BLOCK} in-card:p-0!` : "rounded-card bg-well",
       className,
     )}
     {...attributes}
