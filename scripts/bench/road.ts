@@ -9,7 +9,7 @@ declare const zanquill: ZanquillBridge;
 
 const MIB = 1024 * 1024;
 const SMALL_REQUESTS = 300;
-const ROUNDS = 5;
+const ROUNDS = 3;
 
 async function directly(url: string, headers: Record<string, string>): Promise<number> {
   const times: number[] = [];

@@ -10,7 +10,7 @@ import { launch } from "../../tests/e2e/launch.ts";
 import type { Measured } from "../bench.ts";
 import { median } from "../lib/median.ts";
 
-const ROUNDS = 7;
+const ROUNDS = 5;
 
 /** When the largest piece of the first screen was painted, in milliseconds since the epoch. */
 const painted = (page: Page) =>
