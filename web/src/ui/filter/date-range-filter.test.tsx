@@ -1,0 +1,42 @@
+import { fireEvent, render, screen } from "@testing-library/react";
+import { expect, test, vi } from "vitest";
+import { ANY_DATE, type DateRange, presetDateRange } from "./date-range.ts";
+import { DateRangeFilter } from "./date-range-filter.tsx";
+
+function open(value: DateRange) {
+  const onChange = vi.fn();
+  render(<DateRangeFilter label="Created" value={value} onChange={onChange} />);
+  fireEvent.click(screen.getByRole("button", { name: /^Created: / }));
+  const type = (name: string, text: string) =>
+    fireEvent.change(screen.getByLabelText(name), { target: { value: text } });
+  const apply = () => fireEvent.submit(screen.getByRole("form", { name: "Custom range" }));
+  return { onChange, type, apply };
+}
+
+test("a preset is picked at once and closes the picker", () => {
+  const { onChange } = open(presetDateRange("30d"));
+  expect(screen.getByRole("button", { name: "Last 30 days", pressed: true })).toBeTruthy();
+  fireEvent.click(screen.getByRole("button", { name: "Last 7 days" }));
+  expect(onChange).toHaveBeenCalledWith(presetDateRange("7d"));
+  expect(screen.queryByRole("dialog")).toBeNull();
+});
+
+test("a typed range is applied only when it holds", () => {
+  const { onChange, type, apply } = open(ANY_DATE);
+  expect(screen.queryByRole("button", { name: "Any date" })).toBeNull();
+  apply();
+  expect(screen.queryByRole("alert")).toBeNull();
+  type("From", "2025-3-1");
+  expect(screen.getByRole("alert").textContent).toBe("Enter the start as YYYY-MM-DD.");
+  apply();
+  expect(onChange).not.toHaveBeenCalled();
+  type("From", " 2025-03-01");
+  apply();
+  expect(onChange).toHaveBeenCalledWith({ from: "2025-03-01", to: null });
+});
+
+test("a range can be cleared", () => {
+  const { onChange } = open({ from: "2025-03-01", to: null });
+  fireEvent.click(screen.getByRole("button", { name: "Any date" }));
+  expect(onChange).toHaveBeenCalledWith(ANY_DATE);
+});

@@ -1,0 +1,57 @@
+import { CalendarDays } from "lucide-react";
+import { useState } from "react";
+import { Button, type ButtonSize } from "../button.tsx";
+import { mergeClasses } from "../merge-classes.ts";
+import { Popover, PopoverContent, PopoverTrigger } from "../popover.tsx";
+import { type DateRange, dateRangeLabel } from "./date-range.ts";
+import { DateRangePicker, type DateRangePickerProps } from "./date-range-picker.tsx";
+
+interface DateRangeFilterProps extends Omit<DateRangePickerProps, "onPick"> {
+  onChange: (range: DateRange) => void;
+  size?: ButtonSize;
+  disabled?: boolean;
+  className?: string;
+}
+
+/** Narrows a list to a span of calendar days. */
+export function DateRangeFilter({
+  value,
+  onChange,
+  label = "Date",
+  emptyLabel = "Any date",
+  size = "sm",
+  disabled,
+  className,
+  ...picker
+}: DateRangeFilterProps) {
+  const [open, setOpen] = useState(false);
+  const text = dateRangeLabel(value, emptyLabel);
+  return (
+    <Popover open={open} onOpenChange={setOpen}>
+      <PopoverTrigger asChild>
+        <Button
+          type="button"
+          size={size}
+          disabled={disabled}
+          aria-label={`${label}: ${text}`}
+          className={mergeClasses("min-w-0 shrink", className)}
+        >
+          <CalendarDays aria-hidden="true" />
+          <span className="truncate">{text}</span>
+        </Button>
+      </PopoverTrigger>
+      <PopoverContent align="start" aria-label={label} className="w-88">
+        <DateRangePicker
+          {...picker}
+          value={value}
+          label={label}
+          emptyLabel={emptyLabel}
+          onPick={(range) => {
+            onChange(range);
+            setOpen(false);
+          }}
+        />
+      </PopoverContent>
+    </Popover>
+  );
+}

@@ -1,0 +1,58 @@
+import { expect, test } from "vitest";
+import {
+  type DateRangePreset,
+  dateRangeLabel,
+  matchDateRangePreset,
+  parseCalendarDay,
+  presetDateRange,
+  validateDateRange,
+} from "./date-range.ts";
+
+const at = (day: string) => new Date(`${day}T23:30`);
+
+test.each<[string, DateRangePreset, string, string]>([
+  ["2025-03-03", "7d", "2025-02-25", "2025-03-03"],
+  ["2025-03-03", "30d", "2025-02-02", "2025-03-03"],
+  ["2025-03-03", "90d", "2024-12-04", "2025-03-03"],
+  ["2025-05-15", "mtd", "2025-05-01", "2025-05-15"],
+  ["2025-05-15", "qtd", "2025-04-01", "2025-05-15"],
+  ["2025-05-15", "ytd", "2025-01-01", "2025-05-15"],
+  ["2025-05-15", "last_year", "2024-01-01", "2024-12-31"],
+])("on %s the preset %s is %s to %s", (today, preset, from, to) => {
+  expect(presetDateRange(preset, at(today))).toEqual({ from, to });
+});
+
+test.each([
+  ["2025-01-01", "2025-01-01", "today"],
+  ["2025-04-15", "2025-04-01", "mtd"],
+  ["2025-05-15", "2025-05-02", "custom"],
+])("on %s the days since %s are the preset %s", (today, from, preset) => {
+  expect(matchDateRangePreset({ from, to: today }, at(today))).toBe(preset);
+});
+
+test.each([
+  ["2025-03-01", "2025-03-09", "Mar 1 – Mar 9"],
+  ["2024-12-20", "2025-01-05", "Dec 20, 2024 – Jan 5, 2025"],
+  ["2025-03-01", "2025-03-01", "Mar 1"],
+  ["2025-03-01", null, "From Mar 1"],
+  [null, "2024-03-09", "Until Mar 9, 2024"],
+  ["soon", "2025-03-09", "soon – Mar 9, 2025"],
+  [null, null, "Any order date"],
+])("%s to %s reads %s", (from, to, label) => {
+  expect(dateRangeLabel({ from, to }, "Any order date", at("2025-08-20"))).toBe(label);
+});
+
+test("only days of the calendar parse", () => {
+  expect(parseCalendarDay(" 2024-02-29 ")).toEqual(new Date(2024, 1, 29));
+  for (const text of ["2023-02-29", "2024-13-01", "2024-3-01", "2024-03-01T00:00", ""])
+    expect(parseCalendarDay(text)).toBeNull();
+});
+
+test.each([
+  ["2025-3-1", "nonsense", "Enter the start as YYYY-MM-DD."],
+  ["", "2025-02-30", "Enter the end as YYYY-MM-DD."],
+  ["2025-03-10", "2025-03-01", "The start is after the end."],
+  [" 2025-03-10 ", "", undefined],
+])("typing %j to %j says %s", (from, to, message) => {
+  expect(validateDateRange(from, to)).toBe(message);
+});

@@ -1,0 +1,104 @@
+/** Calendar days are the person's own, written "YYYY-MM-DD", so that comparing the texts compares the days. */
+export interface DateRange {
+  /** Null leaves the start open. */
+  from: string | null;
+  to: string | null;
+}
+
+export const ANY_DATE: DateRange = { from: null, to: null };
+
+export function toCalendarDay(date: Date): string {
+  const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(String);
+  return `${year!.padStart(4, "0")}-${month!.padStart(2, "0")}-${day!.padStart(2, "0")}`;
+}
+
+/** The local midnight of a written day; null for what no calendar has, such as February 30. */
+export function parseCalendarDay(text: string): Date | null {
+  const trimmed = text.trim();
+  if (!/^\d{4}-\d{2}-\d{2}$/.test(trimmed)) return null;
+  const [year = 0, month = 0, day = 0] = trimmed.split("-").map(Number);
+  const date = new Date(year, month - 1, day);
+  return toCalendarDay(date) === trimmed ? date : null;
+}
+
+/** First and last day of a preset, given today's year, month (from 0) and day. */
+type Span = (year: number, month: number, day: number) => [from: Date, to: Date];
+
+const upToToday =
+  (from: (...today: Parameters<Span>) => Date): Span =>
+  (...today) => [from(...today), new Date(...today)];
+
+const lastDays = (count: number) => upToToday((year, month, day) => new Date(year, month, day - (count - 1)));
+
+const PRESETS = {
+  today: { label: "Today", span: lastDays(1) },
+  "7d": { label: "Last 7 days", span: lastDays(7) },
+  "30d": { label: "Last 30 days", span: lastDays(30) },
+  "90d": { label: "Last 90 days", span: lastDays(90) },
+  mtd: { label: "Month to date", span: upToToday((year, month) => new Date(year, month, 1)) },
+  qtd: { label: "Quarter to date", span: upToToday((year, month) => new Date(year, month - (month % 3), 1)) },
+  ytd: { label: "Year to date", span: upToToday((year) => new Date(year, 0, 1)) },
+  last_year: {
+    label: "Last year",
+    span: (year) => [new Date(year - 1, 0, 1), new Date(year - 1, 11, 31)],
+  },
+} satisfies Record<string, { label: string; span: Span }>;
+
+export type DateRangePreset = keyof typeof PRESETS;
+
+/** In the order in which they are offered, and in which a range takes its name from them. */
+export const DATE_RANGE_PRESETS = (Object.keys(PRESETS) as DateRangePreset[]).map((value) => ({
+  value,
+  label: PRESETS[value].label,
+}));
+
+export function presetDateRange(preset: DateRangePreset, now = new Date()): DateRange {
+  const span: Span = PRESETS[preset].span;
+  const [from, to] = span(now.getFullYear(), now.getMonth(), now.getDate());
+  return { from: toCalendarDay(from), to: toCalendarDay(to) };
+}
+
+export function matchDateRangePreset(range: DateRange, now = new Date()): DateRangePreset | "custom" {
+  const match = DATE_RANGE_PRESETS.find(({ value }) => {
+    const { from, to } = presetDateRange(value, now);
+    return range.from === from && range.to === to;
+  });
+  return match?.value ?? "custom";
+}
+
+const dayFormat = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric" });
+const dayAndYearFormat = new Intl.DateTimeFormat("en-US", {
+  month: "short",
+  day: "numeric",
+  year: "numeric",
+});
+
+export function shortDayLabel(day: string, withYear = false): string {
+  const date = parseCalendarDay(day);
+  return date ? (withYear ? dayAndYearFormat : dayFormat).format(date) : day;
+}
+
+export function dateRangeLabel(range: DateRange, emptyLabel = "Any date", now = new Date()): string {
+  const { from, to } = range;
+  if (!from && !to) return emptyLabel;
+  const preset = matchDateRangePreset(range, now);
+  if (preset !== "custom") return PRESETS[preset].label;
+
+  const withYear = [from, to].some(
+    (day) => day && parseCalendarDay(day)?.getFullYear() !== now.getFullYear(),
+  );
+  const start = from && shortDayLabel(from, withYear);
+  const end = to && shortDayLabel(to, withYear);
+  if (!end) return `From ${start}`;
+  if (!start) return `Until ${end}`;
+  return from === to ? start : `${start} – ${end}`;
+}
+
+/** What is wrong with two typed days, if anything. A blank one leaves its end open. */
+export function validateDateRange(fromText: string, toText: string): string | undefined {
+  const from = fromText.trim();
+  const to = toText.trim();
+  if (from && !parseCalendarDay(from)) return "Enter the start as YYYY-MM-DD.";
+  if (to && !parseCalendarDay(to)) return "Enter the end as YYYY-MM-DD.";
+  if (from && to && from > to) return "The start is after the end.";
+}

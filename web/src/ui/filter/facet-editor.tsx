@@ -1,0 +1,115 @@
+import { RadioGroup } from "radix-ui";
+import { Checkbox } from "../checkbox.tsx";
+import { formatInteger } from "../format.ts";
+import { Input } from "../input.tsx";
+import { Label } from "../label.tsx";
+import {
+  chosenOptions,
+  FACET_UNIT_AFFIXES,
+  type FacetDef,
+  type FacetOption,
+  type FacetRange,
+  type FacetValue,
+  rangeOf,
+  toggleFacetOption,
+} from "./facets.ts";
+
+export interface FacetControlProps {
+  facet: FacetDef;
+  value: FacetValue;
+  onChange: (value: FacetValue) => void;
+}
+
+export function FacetEditor(props: FacetControlProps) {
+  const { kind, options = [] } = props.facet;
+  if (kind === "range") return <RangeEditor {...props} />;
+  if (options.length === 0) return <p className="text-ink-3">No values to filter by yet.</p>;
+  return kind === "single" ? <OneOption {...props} /> : <AnyOptions {...props} />;
+}
+
+const LIST = "-mx-1.5 flex max-h-72 flex-col overflow-y-auto";
+const OPTION =
+  "flex min-h-8 w-full shrink-0 items-center gap-2.5 rounded-ctl px-1.5 py-1 text-left text-control outline-focus hover:bg-hover focus-visible:outline-2 focus-visible:-outline-offset-2";
+
+const OptionText = ({ label, count }: FacetOption) => (
+  <>
+    <span className="min-w-0 grow wrap-anywhere">{label}</span>
+    {count !== undefined && <span className="text-ink-3 tabular-nums">{formatInteger(count)}</span>}
+  </>
+);
+
+const AnyOptions = ({ facet, value, onChange }: FacetControlProps) => {
+  const chosen = chosenOptions(value);
+  return (
+    <fieldset aria-label={facet.label} className={LIST}>
+      {facet.options?.map((option) => (
+        <Label key={option.value} className={`${OPTION} font-normal text-ink`}>
+          <Checkbox
+            checked={chosen.includes(option.value)}
+            onCheckedChange={() => onChange(toggleFacetOption(chosen, option.value))}
+          />
+          <OptionText {...option} />
+        </Label>
+      ))}
+    </fieldset>
+  );
+};
+
+/** Choosing the chosen option again takes it back. */
+const OneOption = ({ facet, value, onChange }: FacetControlProps) => {
+  const [chosen = null] = chosenOptions(value);
+  return (
+    <RadioGroup.Root aria-label={facet.label} value={chosen} onValueChange={onChange} className={LIST}>
+      {facet.options?.map((option) => (
+        <RadioGroup.Item
+          key={option.value}
+          value={option.value}
+          className={OPTION}
+          onClick={() => option.value === chosen && onChange(null)}
+        >
+          <span className="flex size-4.5 shrink-0 items-center justify-center rounded-pill bg-field inset-ring inset-ring-line-2 in-data-[state=checked]:bg-accent in-data-[state=checked]:inset-ring-0">
+            <RadioGroup.Indicator className="size-1.5 rounded-pill bg-on-accent" />
+          </span>
+          <OptionText {...option} />
+        </RadioGroup.Item>
+      ))}
+    </RadioGroup.Root>
+  );
+};
+
+const RangeEditor = ({ facet, value, onChange }: FacetControlProps) => {
+  const range = rangeOf(value);
+  const { prefix, suffix } = FACET_UNIT_AFFIXES[facet.unit ?? "number"];
+  const field = (name: string, end: keyof FacetRange) => (
+    <Label className="grid gap-1">
+      {name}
+      <span className="relative">
+        <Affix className="left-3">{prefix}</Affix>
+        <Input
+          inputMode="decimal"
+          autoComplete="off"
+          placeholder="Any"
+          className={`tabular-nums ${prefix && "pl-6.5"} ${suffix && "pr-7.5"}`}
+          value={range[end]}
+          onChange={(event) => onChange({ ...range, [end]: event.target.value })}
+        />
+        <Affix className="right-3">{suffix}</Affix>
+      </span>
+    </Label>
+  );
+  return (
+    <fieldset aria-label={facet.label} className="grid grid-cols-2 gap-2">
+      {field("From", "min")}
+      {field("To", "max")}
+    </fieldset>
+  );
+};
+
+const Affix = ({ className, children }: { className: string; children: string }) => (
+  <span
+    aria-hidden="true"
+    className={`pointer-events-none absolute top-1/2 -translate-y-1/2 font-normal text-control text-ink-3 ${className}`}
+  >
+    {children}
+  </span>
+);

@@ -1,0 +1,92 @@
+export interface FacetOption {
+  value: string;
+  label: string;
+  /** How many rows have this value. */
+  count?: number;
+}
+
+export interface FacetDef {
+  id: string;
+  label: string;
+  kind: "multi" | "single" | "range";
+  /** For "multi" and "single". */
+  options?: readonly FacetOption[];
+  /** For "range". */
+  unit?: FacetUnit;
+}
+
+export type FacetUnit = keyof typeof FACET_UNIT_AFFIXES;
+
+export const FACET_UNIT_AFFIXES = {
+  money: { prefix: "$", suffix: "" },
+  percent: { prefix: "", suffix: "%" },
+  number: { prefix: "", suffix: "" },
+};
+
+/** Both ends exactly as typed; a blank one is open. */
+export interface FacetRange {
+  min: string;
+  max: string;
+}
+
+export type FacetValue = readonly string[] | FacetRange | string | null | undefined;
+
+/** The value of each facet under its id. */
+export type FacetValues = Readonly<Record<string, FacetValue>>;
+
+/** Values may come from an address or a saved search, so each kind takes only what is its own. */
+export const chosenOptions = (value: FacetValue): readonly string[] => {
+  if (typeof value === "string") return value ? [value] : [];
+  return Array.isArray(value) ? value : [];
+};
+
+export const rangeOf = (value: FacetValue): FacetRange =>
+  value && typeof value === "object" && "min" in value && "max" in value ? value : { min: "", max: "" };
+
+export function isFacetActive({ kind }: FacetDef, value: FacetValue): boolean {
+  if (kind === "range") {
+    const { min, max } = rangeOf(value);
+    return Boolean(min.trim() || max.trim());
+  }
+  return Array.isArray(value) === (kind === "multi") && chosenOptions(value).length > 0;
+}
+
+export function emptyFacetValue({ kind }: FacetDef): FacetValue {
+  if (kind === "range") return { min: "", max: "" };
+  return kind === "multi" ? [] : null;
+}
+
+export function toggleFacetOption(list: readonly string[] | undefined, option: string): string[] {
+  const chosen = list ?? [];
+  return chosen.includes(option) ? chosen.filter((value) => value !== option) : [...chosen, option];
+}
+
+/** What a facet is set to, short enough for a chip; without a value its name alone. */
+export function facetChipLabel(facet: FacetDef, value: FacetValue): string {
+  if (!isFacetActive(facet, value)) return facet.label;
+  return `${facet.label}: ${facet.kind === "range" ? rangeText(facet, rangeOf(value)) : optionText(facet, value)}`;
+}
+
+function rangeText({ unit = "number" }: FacetDef, range: FacetRange): string {
+  const { prefix, suffix } = FACET_UNIT_AFFIXES[unit];
+  const [min, max] = [range.min, range.max].map((end) => end.trim() && prefix + end.trim() + suffix);
+  if (min && max) return `${min}–${max}`;
+  return min ? `≥ ${min}` : `≤ ${max}`;
+}
+
+const CHIP_BUDGET = 24;
+
+function optionText({ options = [] }: FacetDef, value: FacetValue): string {
+  const labels = chosenOptions(value).map(
+    (chosen) => options.find((option) => option.value === chosen)?.label ?? chosen,
+  );
+  const [first = "", ...others] = labels;
+  let text = first.length > CHIP_BUDGET ? `${first.slice(0, CHIP_BUDGET - 1)}…` : first;
+  let left = others.length;
+  for (const label of others) {
+    if (`${text}, ${label}`.length > CHIP_BUDGET) break;
+    text += `, ${label}`;
+    left--;
+  }
+  return left ? `${text} +${left}` : text;
+}

@@ -1,0 +1,94 @@
+import { fireEvent, render, screen, waitFor, within } from "@testing-library/react";
+import { useState } from "react";
+import { expect, test, vi } from "vitest";
+import { searchFieldOnScreen } from "../page-keys.ts";
+import type { FacetDef, FacetValues } from "./facets.ts";
+import { FilterBar } from "./filter-bar.tsx";
+
+const FACETS: FacetDef[] = ["A", "B", "C", "D", "E"].map((label) => ({
+  id: label,
+  label,
+  kind: "range",
+}));
+const E_IS_SET = { E: { min: "1", max: "" } };
+
+function Bar({ initial = {}, facets = FACETS }: { initial?: FacetValues; facets?: FacetDef[] }) {
+  const [values, setValues] = useState(initial);
+  return (
+    <FilterBar
+      facets={facets}
+      values={values}
+      onFacetsChange={setValues}
+      maxVisibleFacets={3}
+      onClear={() => setValues({})}
+    />
+  );
+}
+
+function Search({ slash }: { slash?: boolean }) {
+  const [value, onChange] = useState("lamp");
+  return <FilterBar search={{ value, onChange, placeholder: "Search leads", slash }} />;
+}
+
+const group = () => screen.getByRole("group", { name: "Filters", hidden: true });
+const controls = () =>
+  within(group())
+    .getAllByRole("button", { hidden: true })
+    .map((button) => button.getAttribute("aria-label") ?? button.textContent);
+
+test("a facet with a value has its place in the bar, and one being edited isn't taken away", async () => {
+  render(<Bar initial={E_IS_SET} />);
+  expect(controls()).toEqual(["A", "B", "C", "E: ≥ 1", "Clear E", "More filters", "Clear"]);
+
+  fireEvent.click(screen.getByText("More filters"));
+  fireEvent.change(screen.getByLabelText("From"), { target: { value: "2" } });
+  expect(controls()).toContain("D: ≥ 2");
+  fireEvent.change(screen.getByLabelText("From"), { target: { value: "25" } });
+  fireEvent.keyDown(screen.getByLabelText("From"), { key: "Escape" });
+  expect(controls()).toEqual(["A", "B", "C", "D: ≥ 25", "Clear D", "E: ≥ 1", "Clear E", "Clear"]);
+
+  fireEvent.click(screen.getByText("E: ≥ 1"));
+  fireEvent.change(screen.getByLabelText("From"), { target: { value: "" } });
+  fireEvent.change(screen.getByLabelText("From"), { target: { value: "3" } });
+  expect(controls()).toContain("E: ≥ 3");
+});
+
+test("clearing everything leaves the focus in the bar", async () => {
+  render(<Bar initial={E_IS_SET} />);
+  const clear = screen.getByText("Clear");
+  clear.focus();
+  fireEvent.click(clear);
+  expect(controls()).toEqual(["A", "B", "C", "More filters"]);
+  await waitFor(() => expect(document.activeElement?.textContent).toBe("A"));
+});
+
+test("the chosen option of a facet that takes one is given back by another click", () => {
+  const options = [{ value: "fba", label: "FBA", count: 1234 }];
+  render(<Bar facets={[{ id: "A", label: "Channel", kind: "single", options }]} />);
+  fireEvent.click(screen.getByText("Channel"));
+  const option = screen.getByRole("radio", { name: "FBA 1,234" });
+  fireEvent.click(option);
+  expect(controls()).toContain("Channel: FBA");
+  fireEvent.click(option);
+  expect(controls()).toEqual(["Channel"]);
+});
+
+test('Escape empties the search box, then leaves it; "/" leads there unless the page says no', () => {
+  const { rerender } = render(<Search />);
+  const field = screen.getByRole<HTMLInputElement>("searchbox", { name: "Search leads" });
+  expect(searchFieldOnScreen()).toBe(field);
+  expect(screen.queryByRole("group", { name: "Filters" })).toBeNull();
+
+  const onWindow = vi.fn();
+  window.addEventListener("keydown", onWindow, { once: true });
+  field.focus();
+  fireEvent.keyDown(field, { key: "Escape" });
+  expect([field.value, document.activeElement]).toEqual(["", field]);
+  fireEvent.keyDown(field, { key: "Escape" });
+  expect(document.activeElement).not.toBe(field);
+  expect(onWindow).not.toHaveBeenCalled();
+  window.removeEventListener("keydown", onWindow);
+
+  rerender(<Search slash={false} />);
+  expect(searchFieldOnScreen()).toBeUndefined();
+});

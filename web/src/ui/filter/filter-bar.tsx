@@ -1,0 +1,140 @@
+import { ListFilter } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import { Popover, PopoverContent, PopoverTrigger } from "../popover.tsx";
+import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator, ToolbarSpacer } from "../toolbar.tsx";
+import { FacetChip } from "./facet-chip.tsx";
+import { FacetEditor } from "./facet-editor.tsx";
+import { type FacetDef, type FacetValue, type FacetValues, isFacetActive } from "./facets.ts";
+import { FilterSearch } from "./filter-search.tsx";
+import { useKeptFocus } from "./use-kept-focus.ts";
+
+interface FilterBarProps {
+  search?: FilterSearch;
+  facets?: readonly FacetDef[];
+  values?: FacetValues;
+  /** Gets all values, of which one facet's has changed. */
+  onFacetsChange?: (values: FacetValues) => void;
+  /** How many facets stand in the bar even without a value. */
+  maxVisibleFacets?: number;
+  onClear?: () => void;
+  /** Controls of the page's own, after the facets. */
+  children?: ReactNode;
+  views?: ReactNode;
+  viewOptions?: ReactNode;
+  exportMenu?: ReactNode;
+  actions?: ReactNode;
+  /** What stands below the bar, usually a `SegmentedFilter`. */
+  segments?: ReactNode;
+  label?: string;
+  className?: string;
+}
+
+/** The bar above a list. The page keeps the values and says what "Clear" resets. */
+export function FilterBar({
+  search,
+  facets = [],
+  values = {},
+  onFacetsChange,
+  maxVisibleFacets = 5,
+  onClear,
+  children,
+  views,
+  viewOptions,
+  exportMenu,
+  actions,
+  segments,
+  label = "Filters",
+  className,
+}: FilterBarProps) {
+  /** Facets being edited stay where they are, whatever their value becomes meanwhile. */
+  const [openChip, setOpenChip] = useState<string | null>(null);
+  const [openOverflow, setOpenOverflow] = useState<readonly FacetDef["id"][] | null>(null);
+
+  const keptFocus = useKeptFocus<HTMLDivElement>();
+
+  const isSet = (facet: FacetDef) => isFacetActive(facet, values[facet.id]);
+  const inBar = facets.filter(
+    (facet, index) => index < maxVisibleFacets || isSet(facet) || facet.id === openChip,
+  );
+  const overflow = facets.filter(({ id }) =>
+    openOverflow ? openOverflow.includes(id) : !inBar.some((facet) => facet.id === id),
+  );
+  const canClear = onClear && (Boolean(search?.value) || facets.some(isSet));
+  const hasFilters = inBar.length > 0 || overflow.length > 0 || children || canClear;
+  const hasView = views || viewOptions || exportMenu;
+
+  const control = (facet: FacetDef) => ({
+    facet,
+    value: values[facet.id],
+    onChange: (value: FacetValue) => onFacetsChange?.({ ...values, [facet.id]: value }),
+  });
+
+  return (
+    <div data-slot="filter-bar" className={className} {...keptFocus}>
+      <Toolbar label={label}>
+        {search && (
+          <ToolbarGroup label="Search" grow>
+            <FilterSearch {...search} />
+          </ToolbarGroup>
+        )}
+        {search && hasFilters && <WideSeparator />}
+        {hasFilters && (
+          <ToolbarGroup label="Filters">
+            {inBar.map((facet) => (
+              <FacetChip
+                key={facet.id}
+                {...control(facet)}
+                open={facet.id === openChip}
+                onOpenChange={(open) => setOpenChip(open ? facet.id : null)}
+              />
+            ))}
+            {overflow.length > 0 && (
+              <Popover
+                open={openOverflow !== null}
+                onOpenChange={(open) => setOpenOverflow(open ? overflow.map(({ id }) => id) : null)}
+              >
+                <PopoverTrigger asChild>
+                  <ToolbarButton>
+                    <ListFilter aria-hidden="true" />
+                    More filters
+                  </ToolbarButton>
+                </PopoverTrigger>
+                <PopoverContent
+                  align="start"
+                  aria-label="More filters"
+                  className="max-h-[70vh] w-80 gap-4 overflow-y-auto"
+                >
+                  {overflow.map((facet) => (
+                    <section key={facet.id} className="grid gap-1.5">
+                      <h3 className="font-medium text-ink-2 text-label">{facet.label}</h3>
+                      <FacetEditor {...control(facet)} />
+                    </section>
+                  ))}
+                </PopoverContent>
+              </Popover>
+            )}
+            {children}
+            {canClear && <ToolbarButton onClick={onClear}>Clear</ToolbarButton>}
+          </ToolbarGroup>
+        )}
+        {(hasView || actions) && <ToolbarSpacer />}
+        {hasView && (
+          <ToolbarGroup label="View">
+            {views}
+            {viewOptions}
+            {exportMenu}
+          </ToolbarGroup>
+        )}
+        {hasView && actions && <WideSeparator />}
+        {actions && <ToolbarGroup label="Actions">{actions}</ToolbarGroup>}
+      </Toolbar>
+      {segments && <div className="mt-2">{segments}</div>}
+    </div>
+  );
+}
+
+const WideSeparator = () => (
+  <div className="max-sm:hidden">
+    <ToolbarSeparator />
+  </div>
+);

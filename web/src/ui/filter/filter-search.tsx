@@ -1,0 +1,71 @@
+import { Search, X } from "lucide-react";
+import { type KeyboardEvent, useRef } from "react";
+import { Button } from "../button.tsx";
+import { Input } from "../input.tsx";
+import { FILTER_SEARCH_MARK } from "../page-keys.ts";
+
+export interface FilterSearch {
+  value: string;
+  onChange: (text: string) => void;
+  placeholder: string;
+  /** The accessible name; without it the placeholder is. */
+  label?: string;
+  /** Whether the key "/" leads here. */
+  slash?: boolean;
+}
+
+/** The search box of a list. */
+export function FilterSearch({
+  value,
+  onChange,
+  placeholder,
+  label = placeholder,
+  slash = true,
+}: FilterSearch) {
+  const field = useRef<HTMLInputElement>(null);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== "Escape") return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (value) onChange("");
+    else field.current?.blur();
+  };
+
+  return (
+    <div className="relative min-w-0 grow">
+      <Search
+        aria-hidden="true"
+        className="pointer-events-none absolute top-1/2 left-3 size-4 -translate-y-1/2 text-ink-3"
+      />
+      <Input
+        ref={field}
+        type="search"
+        autoComplete="off"
+        spellCheck={false}
+        aria-label={label}
+        placeholder={placeholder}
+        className="h-8 pr-9 pl-9 [&::-webkit-search-cancel-button]:hidden"
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+        onKeyDown={onKeyDown}
+        {...(slash && FILTER_SEARCH_MARK)}
+      />
+      {value && (
+        <Button
+          type="button"
+          size="icon-xs"
+          variant="plain"
+          aria-label="Clear the search"
+          className="absolute top-1 right-1"
+          onClick={() => {
+            onChange("");
+            field.current?.focus();
+          }}
+        >
+          <X aria-hidden="true" />
+        </Button>
+      )}
+    </div>
+  );
+}

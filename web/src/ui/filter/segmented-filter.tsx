@@ -1,0 +1,49 @@
+import { formatInteger } from "../format.ts";
+import { mergeClasses } from "../merge-classes.ts";
+import { SEGMENT, SEGMENT_GROUP } from "../text-styles.ts";
+
+export interface SegmentedFilterItem<Value extends string | null = string | null> {
+  /** Null for an item that stands for all. */
+  value: Value;
+  label: string;
+  count?: number;
+}
+
+interface SegmentedFilterProps<Value extends string | null> {
+  label: string;
+  items: readonly SegmentedFilterItem<Value>[];
+  value: Value;
+  onChange: (value: Value) => void;
+  className?: string;
+}
+
+/** One of several, all in sight. */
+export const SegmentedFilter = <Value extends string | null>({
+  label,
+  items,
+  value,
+  onChange,
+  className,
+}: SegmentedFilterProps<Value>) => (
+  <fieldset
+    aria-label={label}
+    data-slot="segmented-filter"
+    className={mergeClasses(SEGMENT_GROUP, "max-w-full overflow-x-auto [scrollbar-width:none]", className)}
+  >
+    {items.map((item) => (
+      <button
+        key={item.value}
+        type="button"
+        aria-pressed={item.value === value}
+        data-state={item.value === value ? "active" : undefined}
+        onClick={() => onChange(item.value)}
+        className={mergeClasses(SEGMENT, "shrink-0 focus-visible:-outline-offset-2")}
+      >
+        {item.label}
+        {item.count !== undefined && (
+          <span className="font-normal text-ink-3 tabular-nums">{formatInteger(item.count)}</span>
+        )}
+      </button>
+    ))}
+  </fieldset>
+);

@@ -1,0 +1,25 @@
+import { useEffect, useRef } from "react";
+
+/** When a control goes away while it has the focus, the first one of the block takes it over. */
+export function useKeptFocus<Block extends HTMLElement>() {
+  const ref = useRef<Block>(null);
+  const hasFocus = useRef(false);
+  useEffect(() => {
+    if (!hasFocus.current) return;
+    // A popover that closes hands the focus back a moment later by itself.
+    const timer = setTimeout(() => {
+      if (document.activeElement === document.body)
+        ref.current?.querySelector<HTMLElement>("input, button")?.focus({ preventScroll: true });
+    });
+    return () => clearTimeout(timer);
+  });
+  return {
+    ref,
+    onFocus: () => {
+      hasFocus.current = true;
+    },
+    onBlur: () => {
+      hasFocus.current = false;
+    },
+  };
+}
