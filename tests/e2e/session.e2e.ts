@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
 import { type RunningService, startService } from "#service/server.ts";
@@ -70,4 +73,28 @@ test("who is removed from a workspace goes on in another one", async () => {
   await page.reload();
   await page.getByText(WORKSPACES.live.name).first().waitFor();
   expect(await page.evaluate(() => localStorage.getItem("zq.desktop.org.v1"))).toBeNull();
+});
+
+test("a new account gets the name typed in the application, and signing out leads back to the start", async () => {
+  service.control.configure({ authMode: "oidc" });
+  // The person in the browser, whom the identity provider knows by an identifier only.
+  const form = JSON.stringify({ email: "ada@example.com", name: "user_2abc99xyz" });
+  const submit = `fetch(process.argv[1], { method: "POST", body: new URLSearchParams(${form}) })`;
+  const folder = mkdtempSync(join(tmpdir(), "zq-browser-"));
+  const browser = join(folder, "browser");
+  writeFileSync(browser, `#!/bin/sh\nexec "${process.execPath}" -e '${submit}' "$1"\n`, { mode: 0o755 });
+
+  app = await launch({ service: service.origin, env: { BROWSER: browser, XDG_CURRENT_DESKTOP: "" } });
+  const { page } = app;
+  await page.getByRole("link", { name: "Create an account" }).click();
+  await page.getByLabel("Your name").fill("Ada Lovelace");
+  await page.getByLabel("Email").fill("ada@example.com");
+  await page.getByRole("button", { name: "Create account" }).click();
+  await page.getByText("Ada Lovelace").first().waitFor();
+
+  await page.getByRole("button", { name: "Account and workspace menu" }).click();
+  await page.getByRole("menuitem", { name: "Sign out" }).click();
+  await page.getByRole("button", { name: "Continue to sign in" }).waitFor();
+  expect(new URL(page.url()).search).toBe("");
+  rmSync(folder, { recursive: true });
 });
