@@ -1,11 +1,11 @@
 /** Checks everything. Each step says one line when it passes and all it has to say when it fails. */
 import { execFile } from "node:child_process";
 import { mkdirSync, readFileSync, rmSync } from "node:fs";
-import { fileURLToPath } from "node:url";
+import { join } from "node:path";
 import { ensureBrowser } from "./lib/browser.ts";
 import { hasTool, installTools } from "./lib/system.ts";
 
-const root = fileURLToPath(new URL("..", import.meta.url));
+const root = join(import.meta.dirname, "..");
 const bin = (name: string) => `${root}/node_modules/${name}`;
 const TYPES = bin("typescript/bin/tsc");
 const VITEST = bin("vitest/vitest.mjs");

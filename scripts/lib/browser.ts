@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
-import { installTools } from "./system.ts";
+import { giveUp, installTools } from "./system.ts";
 
 const NAMES = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome", "microsoft-edge"];
 
@@ -28,7 +28,7 @@ function find(): string | undefined {
 export function ensureBrowser(): string {
   const browser = process.env.ZQ_BROWSER || find() || (installTools("chromium") && find());
   if (!browser || !existsSync(browser))
-    throw new Error(
+    giveUp(
       process.env.ZQ_BROWSER
         ? `ZQ_BROWSER names ${browser}, which doesn't exist.`
         : "Zanquill needs Chromium, Google Chrome or Microsoft Edge: install one of them and start again.",

@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { hasTool, installTools } from "./system.ts";
+import { giveUp, hasTool, installTools } from "./system.ts";
 
 export const hasDisplay = () =>
   process.platform !== "linux" || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
@@ -8,7 +8,7 @@ export const hasDisplay = () =>
 /** Starts a display that nobody sees, and gives its name and how to end it. */
 export async function virtualDisplay(): Promise<{ display: string; end(): void }> {
   if (!hasTool("Xvfb") && !installTools("xvfb"))
-    throw new Error("A computer without a display needs Xvfb: install the package xvfb and start again.");
+    giveUp("A computer without a display needs Xvfb: install the package xvfb and start again.");
   const server = spawn("Xvfb", ["-displayfd", "3", "-screen", "0", "1440x900x24", "-nolisten", "tcp"], {
     stdio: ["ignore", "ignore", "ignore", "pipe"],
   });

@@ -4,10 +4,10 @@
  */
 import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
+import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { fileURLToPath } from "node:url";
 
-const root = fileURLToPath(new URL("../..", import.meta.url));
+const root = join(import.meta.dirname, "../..");
 const port = 20000 + (createHash("sha256").update(root).digest().readUInt16BE() % 10000);
 const url = `http://127.0.0.1:${port}`;
 const IDLE_MS = 10 * 60_000;
@@ -20,7 +20,7 @@ const isUp = () =>
 
 export async function pageServer(): Promise<string> {
   if (await isUp()) return url;
-  spawn(process.execPath, [fileURLToPath(import.meta.url)], { detached: true, stdio: "ignore" }).unref();
+  spawn(process.execPath, [import.meta.filename], { detached: true, stdio: "ignore" }).unref();
   for (let tries = 0; tries < 150; tries++) {
     await sleep(200);
     if (await isUp()) return url;

@@ -2,6 +2,12 @@ import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
 
+/** Ends the program with a sentence for whoever started it. */
+export function giveUp(sentence: string): never {
+  console.error(sentence);
+  process.exit(1);
+}
+
 export const hasTool = (name: string) =>
   (process.env.PATH ?? "").split(delimiter).some((folder) => existsSync(join(folder, name)));
 
