@@ -191,18 +191,48 @@ test("unsaved work holds the window until the user lets go of it", async () => {
   const { page, host } = await open();
   await page.getByRole("heading").click();
   await page.evaluate(() => addEventListener("beforeunload", (event) => event.preventDefault()));
-  const close = async (leave: boolean) => {
+  const quit = async (leave: boolean) => {
     const asked = page.waitForEvent("dialog");
-    page.close({ runBeforeUnload: true });
+    // The key press isn't over before the question is.
+    page.keyboard.press("Control+Q").catch(() => {});
     const dialog = await asked;
     expect(dialog.type()).toBe("beforeunload");
     await (leave ? dialog.accept() : dialog.dismiss());
   };
-  await close(false);
+  await quit(false);
   expect(await page.evaluate(() => document.title)).toBe("Zanquill (Development)");
   const ended = once(host, "exit");
-  await close(true);
+  await quit(true);
   expect(await ended).toEqual([0, null]);
+});
+
+test("the menu, its keys, questions, notifications and downloads work", async () => {
+  const { page } = await open();
+  const navigated = () =>
+    page.evaluate(() => new Promise((heard) => zanquill.app.onNavigate(({ path }) => heard(path))));
+  const [byKey] = await Promise.all([
+    navigated(),
+    page.waitForTimeout(100).then(() => page.keyboard.press("Control+5")),
+  ]);
+  expect(byKey).toBe("/leads");
+
+  await page.keyboard.press("Alt");
+  await page.getByRole("button", { name: "About Zanquill" }).click();
+  await page.getByText("Version").waitFor();
+  await page.getByRole("button", { name: "OK" }).click();
+
+  await page.evaluate(() => zanquill.notify("Title", "Body"));
+  await vi.waitFor(async () => expect(await page.evaluate(() => Notification.permission)).toBe("denied"));
+
+  const [download] = await Promise.all([
+    page.waitForEvent("download"),
+    page.evaluate(() => {
+      const href = URL.createObjectURL(new Blob(["a,b"]));
+      Object.assign(document.createElement("a"), { href, download: "export.csv" }).click();
+    }),
+  ]);
+  expect(download.suggestedFilename()).toBe("export.csv");
+  expect(readFileSync(await download.path(), "utf8")).toBe("a,b");
 });
 
 test("a save that is under way when the window closes still ends", async () => {

@@ -36,11 +36,12 @@ export class App extends Emitter<AppEvents> implements ShellApp {
   readonly execPath: string;
   readonly argv: readonly string[];
   readonly windows = new Set<BrowserWindow>();
-  /** Runs when everything else has ended, for example an installer. */
+  /** Runs when everything else has ended, unless `quit` was given something else for that moment. */
   lastAct: (() => void) | null = null;
   about = { name: "", version: "", copyright: "", website: "" };
   #paths: { userData: string; temp: string; resources: string };
   #quitting = false;
+  #actNow: (() => void) | null = null;
 
   constructor(options: AppOptions) {
     super();
@@ -78,8 +79,9 @@ export class App extends Emitter<AppEvents> implements ShellApp {
 
   whenReady = async () => {};
 
-  quit() {
+  quit(lastAct: (() => void) | null = null) {
     this.#quitting = true;
+    this.#actNow = lastAct;
     for (const window of this.windows) window.close();
     if (this.windows.size === 0) this.#end();
   }
@@ -87,7 +89,7 @@ export class App extends Emitter<AppEvents> implements ShellApp {
   /** The user chose to stay with unsaved work. */
   stay() {
     this.#quitting = false;
-    this.lastAct = null;
+    this.#actNow = null;
   }
 
   windowClosed(window: BrowserWindow) {
@@ -102,7 +104,7 @@ export class App extends Emitter<AppEvents> implements ShellApp {
     this.emit("will-quit", { waitUntil: (promise) => work.push(promise) });
     const enough = new Promise((resolve) => setTimeout(resolve, LAST_WORK_MS));
     await Promise.race([Promise.allSettled(work), enough]);
-    this.lastAct?.();
+    (this.#actNow ?? this.lastAct)?.();
     process.exit();
   }
 }

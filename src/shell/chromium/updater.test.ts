@@ -23,7 +23,11 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true }));
 
 function setUp(served: Uint8Array<ArrayBuffer>) {
-  const app = { path: () => folder, quit: vi.fn(), lastAct: null as (() => void) | null };
+  const app = {
+    path: () => folder,
+    quit: vi.fn<(act: () => void) => void>(),
+    lastAct: null as (() => void) | null,
+  };
   const runInstaller = vi.fn();
   const fetch = vi.fn(async (url: unknown) => new Response(String(url).endsWith(".yml") ? metadata : served));
   const updater = new Updater({ app, platform: "win32", fetch, runInstaller });
@@ -47,9 +51,8 @@ test("downloads the offered package once, and runs it only after the program has
   expect(progress).toHaveBeenLastCalledWith(expect.objectContaining({ percent: 100 }));
 
   updater.quitAndInstall({ silent: true, restart: true });
-  expect(app.quit).toHaveBeenCalled();
   expect(runInstaller).not.toHaveBeenCalled();
-  app.lastAct?.();
+  app.quit.mock.calls[0]![0]();
   const file = join(folder, "updates/Zanquill-1.2.0-setup.exe");
   expect(runInstaller).toHaveBeenCalledWith(file, true);
   expect(readFileSync(file).equals(PACKAGE)).toBe(true);

@@ -3,14 +3,13 @@ import { createReadStream, createWriteStream, existsSync, mkdirSync, renameSync,
 import { basename, join } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
-import { parse } from "yaml";
 import type { DownloadProgress, SelfUpdater, UpdateFeed, UpdateInfo, UpdatePackage } from "../contract.ts";
 
 /** What the program under update must offer. */
 export interface UpdatableApp {
   path(name: "userData"): string;
-  quit(): void;
-  /** Runs when everything else of the program has ended. */
+  /** Ends the program, and then does what it is given or else `lastAct`. The user may prevent it. */
+  quit(lastAct: () => void): void;
   lastAct: (() => void) | null;
 }
 
@@ -56,6 +55,8 @@ export class Updater implements SelfUpdater {
 
   async checkForUpdates(): Promise<UpdateInfo | null> {
     if (!this.#feed) return null;
+    // Only needed now and then; without it the program starts sooner.
+    const { parse } = await import("yaml");
     this.#offered = await this.#feed.latest({
       channelFile: this.#deps.platform === "darwin" ? "latest-mac.yml" : "latest.yml",
       fetchText: async (url) => (await this.#get(url)).text(),
@@ -74,18 +75,15 @@ export class Updater implements SelfUpdater {
     const file = join(folder, basename(wanted.url));
     if (!existsSync(file) || (await sha512(file)) !== wanted.sha512) await this.#download(wanted, file);
     this.#ready = file;
-    if (this.autoInstallOnAppQuit) this.#installAtEnd(false);
+    const { app, runInstaller } = this.#deps;
+    if (this.autoInstallOnAppQuit) app.lastAct = () => runInstaller(file, false);
   }
 
   quitAndInstall({ restart }: { silent: boolean; restart: boolean }) {
-    if (!this.#ready) throw failure("ERR_NOT_READY", "No update is ready to install");
-    this.#installAtEnd(restart);
-    this.#deps.app.quit();
-  }
-
-  #installAtEnd(restart: boolean) {
-    const file = this.#ready!;
-    this.#deps.app.lastAct = () => this.#deps.runInstaller(file, restart);
+    const { app, runInstaller } = this.#deps;
+    const file = this.#ready;
+    if (!file) throw failure("ERR_NOT_READY", "No update is ready to install");
+    app.quit(() => runInstaller(file, restart));
   }
 
   async #get(url: string): Promise<Response> {

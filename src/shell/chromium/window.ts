@@ -167,19 +167,25 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     devtools.on("Runtime.bindingCalled", ({ executionContextId, payload }, session) =>
       page(session)?.heard(executionContextId, payload),
     );
+    let leaving = false;
     devtools.on("Page.javascriptDialogOpening", ({ type, hasBrowserHandler }, session) => {
+      leaving = type === "beforeunload";
       // Without a display nobody can be asked; unsaved work stays.
-      if (type === "beforeunload" && !hasBrowserHandler && !this.#setup.browser.debuggable)
+      if (leaving && !hasBrowserHandler && !this.#setup.browser.debuggable)
         devtools.tell("Page.handleJavaScriptDialog", { accept: false }, session);
     });
     devtools.on("Page.javascriptDialogClosed", ({ result }) => {
-      if (!result) this.#setup.stayed();
+      if (leaving && !result) this.#setup.stayed();
     });
   }
 
   #end() {
     if (this.#closed) return;
     this.#closed = true;
+    if (!this.contents.place) {
+      console.error(`${this.#setup.browser.executable} opened no window.`);
+      process.exitCode = 1;
+    }
     this.emit("closed");
   }
 }
