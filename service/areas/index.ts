@@ -2,6 +2,7 @@ import { jobRoutes } from "../kernel/jobs.ts";
 import type { Route } from "../kernel/route.ts";
 import { uploadRoutes } from "../kernel/uploads.ts";
 import { alertRuleRoutes } from "./alert-rules.ts";
+import { assistantRoutes } from "./assistant.ts";
 import { desktopRoutes } from "./desktop.ts";
 import { integrationRoutes } from "./integrations.ts";
 import { leadTagRoutes } from "./lead-tags.ts";
@@ -24,4 +25,5 @@ export const routes: readonly Route[] = [
   ...alertRuleRoutes,
   ...savedSearchRoutes,
   ...leadTagRoutes,
+  ...assistantRoutes,
 ];

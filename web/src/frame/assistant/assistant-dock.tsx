@@ -1,2 +1,89 @@
-/** The assistant's place beside the page. */
-export const AssistantDock = () => null;
+import { Maximize2, X } from "lucide-react";
+import { useRef } from "react";
+import { usePathname } from "#core/session/router-hooks.ts";
+import { Badge } from "#ui/badge.tsx";
+import { Button } from "#ui/button.tsx";
+import { useEscapeClose } from "#ui/focus.ts";
+import { Link } from "#ui/link.tsx";
+import { Sheet, SheetContent, SheetDescription, SheetTitle } from "#ui/sheet.tsx";
+import { useMediaQuery } from "../use-media-query.ts";
+import { AssistantConversation } from "./assistant-conversation.tsx";
+import { useAssistant } from "./assistant-state.tsx";
+
+const DOCK_ID = "assistant-dock";
+
+export const useWideScreen = () => useMediaQuery("(min-width: 1280px)");
+
+interface AssistantPanelProps {
+  onClose: () => void;
+}
+
+export const AssistantPanelHeader = ({ onClose }: AssistantPanelProps) => (
+  <div className="flex h-12 shrink-0 items-center gap-2 border-rule border-b pr-2 pl-4">
+    <h2 className="font-semibold text-ink text-section">Assistant</h2>
+    <Badge className="sleek:bg-transparent sleek:px-0 sleek:text-ink-3">Read-only</Badge>
+    <Button asChild variant="plain" size="icon-sm" className="ml-auto">
+      <Link href="/assistant" aria-label="Open full page" title="Open full page" onClick={onClose}>
+        <Maximize2 aria-hidden="true" />
+      </Link>
+    </Button>
+    <Button
+      variant="plain"
+      size="icon-sm"
+      aria-label="Close assistant"
+      title="Close assistant (Esc)"
+      onClick={onClose}
+    >
+      <X aria-hidden="true" />
+    </Button>
+  </div>
+);
+
+/** Takes a column of its own, so that the page stays whole. */
+export function AssistantSidePanel({ onClose }: AssistantPanelProps) {
+  const panel = useRef<HTMLElement>(null);
+  useEscapeClose(panel, onClose);
+  return (
+    <aside
+      ref={panel}
+      id={DOCK_ID}
+      aria-label="Assistant"
+      className="sticky top-(--app-header-h) h-[calc(100dvh-var(--app-header-h))] w-[420px] shrink-0 sleek:py-2 sleek:pr-2"
+    >
+      <div
+        data-slot="inspector"
+        data-docked=""
+        className="flex h-full flex-col overflow-hidden bg-panel sleek:rounded-panel sleek:inset-ring sleek:inset-ring-edge aura:border-rule aura:border-l"
+      >
+        <AssistantPanelHeader onClose={onClose} />
+        <AssistantConversation variant="sheet" autoFocus />
+      </div>
+    </aside>
+  );
+}
+
+/** The assistant's place beside the page, or over it where the window is narrow. */
+export function AssistantDock() {
+  const { sheetOpen, setSheetOpen } = useAssistant();
+  const isWide = useWideScreen();
+  const close = () => setSheetOpen(false);
+  // That page shows the conversation itself.
+  if (usePathname() === "/assistant") return null;
+  if (isWide) return sheetOpen ? <AssistantSidePanel onClose={close} /> : null;
+  return (
+    <Sheet open={sheetOpen} onOpenChange={setSheetOpen}>
+      <SheetContent
+        id={DOCK_ID}
+        showCloseButton={false}
+        className="w-full overflow-hidden sm:max-w-lg aura:w-[calc(100%-24px)]"
+      >
+        <SheetTitle className="sr-only">Assistant</SheetTitle>
+        <SheetDescription className="sr-only">
+          Questions about your Zanquill data. Read-only.
+        </SheetDescription>
+        <AssistantPanelHeader onClose={close} />
+        <AssistantConversation variant="sheet" autoFocus />
+      </SheetContent>
+    </Sheet>
+  );
+}

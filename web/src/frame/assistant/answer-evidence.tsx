@@ -1,0 +1,135 @@
+// biome-ignore-all lint/suspicious/noArrayIndexKey: what an answer rests on never changes places
+import { ArrowUpRight, Check, ChevronRight, Database } from "lucide-react";
+import type { AssistantLink, AssistantSource, AssistantToolUse } from "#core/api/records/assistant.ts";
+import { humanizeLabel } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import {
+  assistantSourceLabel,
+  formatToolInput,
+  isAmazonSource,
+  toolStateOf,
+  withSafeLink,
+} from "./evidence.ts";
+
+const CHIPS = "flex flex-wrap gap-1.5";
+const CHIP = "inline-flex h-6 max-w-full items-center gap-1.5 rounded-tag px-2 text-label text-ink-2";
+
+const TOOL_LOOK = { ok: "bg-well", withheld: "bg-warning-soft", failed: "bg-negative-soft" };
+
+interface AssistantToolChipsProps {
+  tools: readonly AssistantToolUse[];
+  className?: string;
+}
+
+export function AssistantToolChips({ tools, className }: AssistantToolChipsProps) {
+  const used = tools.filter(({ proposed }) => !proposed);
+  if (!used.length) return null;
+  return (
+    <ul aria-label="Data the assistant looked up" className={mergeClasses(CHIPS, className)}>
+      {used.map((tool, at) => {
+        const state = toolStateOf(tool);
+        const detail = [formatToolInput(tool.input), tool.note].filter(Boolean).join(" · ");
+        return (
+          <li
+            key={at}
+            data-tool-state={state}
+            title={detail || undefined}
+            className={mergeClasses(CHIP, TOOL_LOOK[state])}
+          >
+            {state === "ok" && <Check aria-hidden="true" className="size-3 shrink-0 text-positive" />}
+            <span className="truncate">{humanizeLabel(tool.name)}</span>
+            {detail && <span className="sr-only">. {detail}</span>}
+            {state === "withheld" && <span className="shrink-0 text-warning">withheld from AI</span>}
+            {state === "failed" && <span className="shrink-0 text-negative">failed</span>}
+          </li>
+        );
+      })}
+    </ul>
+  );
+}
+
+interface AssistantSourceChipsProps {
+  sources: readonly AssistantSource[] | null | undefined;
+  className?: string;
+}
+
+export const AssistantSourceChips = ({ sources, className }: AssistantSourceChipsProps) =>
+  sources?.length ? (
+    <ul aria-label="Where these figures come from" className={mergeClasses(CHIPS, className)}>
+      {sources.map((source, at) => {
+        const label = assistantSourceLabel(source);
+        const isAmazon = isAmazonSource(source);
+        return (
+          <li
+            key={at}
+            data-source={isAmazon ? "amazon" : "workspace"}
+            title={label}
+            className={mergeClasses(
+              CHIP,
+              isAmazon
+                ? "bg-info-soft text-info"
+                : "sleek:inset-ring sleek:inset-ring-line aura:bg-accent-soft aura:text-accent-text",
+            )}
+          >
+            <Database aria-hidden="true" className="size-3 shrink-0" />
+            <span className="truncate">{label}</span>
+          </li>
+        );
+      })}
+    </ul>
+  ) : null;
+
+interface LookupsDisclosureProps {
+  tools: readonly AssistantToolUse[];
+  sources: readonly AssistantSource[];
+}
+
+/** What an answer rests on. It starts open when some of that is missing. */
+export function LookupsDisclosure({ tools, sources }: LookupsDisclosureProps) {
+  const used = tools.filter(({ proposed }) => !proposed);
+  const count = used.length + sources.length;
+  if (!count) return null;
+  const isComplete = used.every((tool) => toolStateOf(tool) === "ok");
+  return (
+    <details open={!isComplete} className="group/lookups">
+      <summary className="flex w-fit cursor-default list-none items-center gap-1 rounded-tag text-ink-3 text-label transition-colors hover:text-ink">
+        <ChevronRight
+          aria-hidden="true"
+          className="size-3.5 transition-transform group-open/lookups:rotate-90"
+        />
+        <span>
+          Lookups and sources <span className="tabular-nums">({count})</span>
+        </span>
+      </summary>
+      <div className="grid gap-2 pt-2">
+        <AssistantToolChips tools={used} />
+        <AssistantSourceChips sources={sources} />
+      </div>
+    </details>
+  );
+}
+
+interface OpenInAppLinksProps {
+  links: readonly AssistantLink[] | null | undefined;
+  className?: string;
+}
+
+export function OpenInAppLinks({ links, className }: OpenInAppLinksProps) {
+  const safe = withSafeLink(links);
+  if (!safe.length) return null;
+  return (
+    <nav aria-label="Open in Zanquill" className={mergeClasses(CHIPS, className)}>
+      {safe.map(({ href, label }) => (
+        <Link
+          key={`${href} ${label}`}
+          href={href}
+          className="inline-flex h-7 max-w-full items-center gap-1 rounded-pill bg-control px-3 font-medium text-ink text-label shadow-control transition-colors hover:bg-control-hover"
+        >
+          <span className="truncate">{label}</span>
+          <ArrowUpRight aria-hidden="true" className="size-3.5 shrink-0 text-ink-3" />
+        </Link>
+      ))}
+    </nav>
+  );
+}

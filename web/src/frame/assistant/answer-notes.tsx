@@ -1,0 +1,90 @@
+import { TriangleAlert } from "lucide-react";
+import type { NotSharedItem } from "#core/api/records/assistant.ts";
+import { Link } from "#ui/link.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { withSafeLink } from "./evidence.ts";
+
+const CAUTION = "border-warning/70 border-l-2 py-0.5 pl-3 text-copy text-ink-2";
+const TITLE = "font-medium text-ink";
+
+interface UngroundedFiguresWarningProps {
+  numbers: readonly string[] | null | undefined;
+  className?: string;
+}
+
+export const UngroundedFiguresWarning = ({ numbers, className }: UngroundedFiguresWarningProps) =>
+  numbers?.length ? (
+    <p role="note" className={mergeClasses(CAUTION, className)}>
+      <span className={TITLE}>Double-check these figures.</span> These numbers weren't found in Zanquill data:{" "}
+      <span className="text-ink tabular-nums">{numbers.join(", ")}</span>
+    </p>
+  ) : null;
+
+interface AssistantPolicyNotesProps {
+  notes: readonly (string | null | undefined)[];
+  className?: string;
+}
+
+export function AssistantPolicyNotes({ notes, className }: AssistantPolicyNotesProps) {
+  const said = notes.filter((note) => note?.trim());
+  if (!said.length) return null;
+  return (
+    <div
+      className={mergeClasses(
+        "rounded-card px-panel py-2.5 text-ink-2 text-label inset-ring inset-ring-line",
+        className,
+      )}
+    >
+      <h4 className="sr-only">Data policy</h4>
+      {said.length === 1 ? (
+        <p>{said[0]}</p>
+      ) : (
+        <ul className="grid list-disc gap-1 pl-4 marker:text-ink-3">
+          {said.map((note) => (
+            <li key={note}>{note}</li>
+          ))}
+        </ul>
+      )}
+    </div>
+  );
+}
+
+interface NotSharedNoteProps {
+  items: readonly NotSharedItem[] | null | undefined;
+  className?: string;
+}
+
+export function NotSharedNote({ items, className }: NotSharedNoteProps) {
+  const safe = withSafeLink(items);
+  if (!safe.length) return null;
+  return (
+    <div role="note" className={mergeClasses(CAUTION, "grid gap-0.5", className)}>
+      <p className={TITLE}>Not shared with the AI</p>
+      {safe.map(({ what, href, label }) => (
+        <p key={`${what} ${href}`}>
+          {what}: shown on{" "}
+          <Link href={href} className="text-accent-text underline decoration-current/40 underline-offset-3">
+            {label}
+          </Link>
+        </p>
+      ))}
+      <p className="text-ink-3 text-label">
+        Amazon data isn't sent to the AI until the workspace owner turns it on after counsel review.
+      </p>
+    </div>
+  );
+}
+
+/** Stands in place of an answer for a role that may not ask. */
+export const AssistantRoleNotice = ({ className }: { className?: string }) => (
+  <div role="alert" className={mergeClasses(CAUTION, "flex gap-2.5", className)}>
+    <TriangleAlert aria-hidden="true" className="mt-0.5 size-4 shrink-0 text-warning" />
+    <div className="grid gap-0.5">
+      <p className={TITLE}>The assistant isn't available for your role</p>
+      <p>
+        Viewers can browse everything in Zanquill, but the AI assistant needs the Analyst role or higher. Ask
+        an owner or admin of your organization to change your role.
+      </p>
+    </div>
+  </div>
+);

@@ -1,0 +1,86 @@
+// biome-ignore-all lint/suspicious/noArrayIndexKey: the parts of a text never change places
+import { Fragment, type ReactNode } from "react";
+import { mergeClasses } from "#ui/merge-classes.ts";
+
+/** A list of the fields an answer rests on, such as " [leads.summary.roi_pct, leads.count]". */
+const REFERENCES = /(?<!\s)\s*\[[a-z_]+(?:\.[a-z\d_[\]]+)+(?:,\s*[a-z_]+(?:\.[a-z\d_]+)+)*\]/g;
+const UNDERSCORED = /(^|[\s(])_([^_\r\n]+)_(?=$|[\s).,;:!?])/g;
+
+/** Leaves out what the service wrote for machines. */
+export const stripAnswerCitations = (text: string): string =>
+  text.replace(REFERENCES, "").replace(UNDERSCORED, "$1$2");
+
+export type AnswerBlock = { type: "p"; lines: string[] } | { type: "ul"; items: string[] };
+
+const BULLET = /^\s*[-*]\s+(.*)$/s;
+
+export function parseAnswerBlocks(text: string): AnswerBlock[] {
+  const blocks: AnswerBlock[] = [];
+  let open: AnswerBlock | undefined;
+  const begin = (block: AnswerBlock) => {
+    open = block;
+    blocks.push(block);
+  };
+  for (const line of text
+    .replaceAll("\r\n", "\n")
+    .split("\n")
+    .map((it) => it.trimEnd())) {
+    const item = BULLET.exec(line)?.[1];
+    if (!line) open = undefined;
+    else if (item !== undefined) {
+      if (open?.type === "ul") open.items.push(item);
+      else begin({ type: "ul", items: [item] });
+    } else if (open?.type === "p") open.lines.push(line);
+    else begin({ type: "p", lines: [line] });
+  }
+  return blocks;
+}
+
+const EMPHASIS = /(\*\*[^*]+\*\*|`[^`]+`)/;
+
+/** The pieces of one line: plain text, **bold** text and `code`. */
+export const renderInlineEmphasis = (line: string): ReactNode[] =>
+  line.split(EMPHASIS).map((piece, at) => {
+    // Every other piece is one that the pattern matched.
+    if (at % 2 === 0) return piece;
+    if (piece.startsWith("`"))
+      return (
+        <code key={at} className="rounded-tag bg-well px-1 py-px font-mono text-[0.92em]">
+          {piece.slice(1, -1)}
+        </code>
+      );
+    return (
+      <strong key={at} className="font-medium text-ink">
+        {piece.slice(2, -2)}
+      </strong>
+    );
+  });
+
+interface AssistantAnswerTextProps {
+  source: string;
+  className?: string;
+}
+
+/** An answer's text in paragraphs and lists. Whatever else it holds is shown as it was typed. */
+export const AssistantAnswerText = ({ source, className }: AssistantAnswerTextProps) => (
+  <div className={mergeClasses("grid gap-2.5 wrap-break-word text-copy text-ink leading-relaxed", className)}>
+    {parseAnswerBlocks(source).map((block, at) =>
+      block.type === "ul" ? (
+        <ul key={at} className="grid list-disc gap-1 pl-4.5 marker:text-ink-3">
+          {block.items.map((item, row) => (
+            <li key={row}>{renderInlineEmphasis(item)}</li>
+          ))}
+        </ul>
+      ) : (
+        <p key={at}>
+          {block.lines.map((line, row) => (
+            <Fragment key={row}>
+              {row > 0 && <br />}
+              {renderInlineEmphasis(line)}
+            </Fragment>
+          ))}
+        </p>
+      ),
+    )}
+  </div>
+);

@@ -1,0 +1,153 @@
+import { LoaderCircle } from "lucide-react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { flushSync } from "react-dom";
+import { isApiError } from "#core/api/api-error.ts";
+import { PlaneDot } from "#ui/data-plane.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { ErrorState } from "#ui/states.tsx";
+import { useMotionAllowed } from "#ui/use-motion.ts";
+import { AssistantRoleNotice } from "./answer-notes.tsx";
+import { useAssistant } from "./assistant-state.tsx";
+import { Composer } from "./composer.tsx";
+import { validateAssistantInput } from "./conversation.ts";
+import { AssistantMessageItem } from "./message-item.tsx";
+import { SuggestedQuestions } from "./suggested-questions.tsx";
+
+interface AssistantConversationProps {
+  /** "sheet" is the narrow one beside a page; it scrolls by itself. */
+  variant?: "page" | "sheet";
+  autoFocus?: boolean;
+}
+
+/** Where questions are asked and answered. What was typed and not sent goes with the view. */
+export function AssistantConversation({ variant = "page", autoFocus = false }: AssistantConversationProps) {
+  const { messages, pending, failure, send, retry, reset, confirm, confirmed } = useAssistant();
+  const [text, setText] = useState("");
+  const [isChecked, setChecked] = useState(false);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const isPage = variant === "page";
+  const isEmpty = messages.length === 0 && !failure;
+  const isLocked = isApiError(failure?.error) && failure.error.kind === "forbidden";
+  const region = useRef<HTMLElement>(null);
+  const body = useRef<HTMLDivElement>(null);
+  const isMotionAllowed = useMotionAllowed();
+
+  const showEnd = useEffectEvent(() => {
+    if (isEmpty && !pending) return;
+    const scroller = isPage ? document.documentElement : body.current!;
+    scroller.scrollTo({ top: scroller.scrollHeight, behavior: isMotionAllowed ? "smooth" : "auto" });
+  });
+  // The result of a lookup further up is already where the person looks.
+  const newest = messages.at(-1)?.id;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is added at the end comes into view
+  useEffect(showEnd, [newest, pending, failure]);
+
+  useEffect(() => {
+    // Once the surroundings have noted where the focus came from.
+    if (autoFocus) queueMicrotask(() => field.current?.focus({ preventScroll: true }));
+  }, [autoFocus]);
+
+  useEffect(() => {
+    // The locked field has dropped the focus.
+    if (isLocked) region.current?.focus({ preventScroll: true });
+  }, [isLocked]);
+
+  function submit(question: string): void {
+    if (pending) return;
+    const isRefused = validateAssistantInput(question) !== undefined;
+    setChecked(isRefused);
+    if (isRefused) return;
+    send(question);
+    setText("");
+    field.current?.focus({ preventScroll: true });
+  }
+
+  function startAnew(): void {
+    // The field may have been locked until now.
+    flushSync(reset);
+    field.current?.focus({ preventScroll: true });
+  }
+
+  return (
+    <section
+      ref={region}
+      tabIndex={-1}
+      aria-label="Assistant conversation"
+      className={mergeClasses(
+        "flex min-w-0 flex-col outline-none",
+        isPage ? "@container gap-5" : "min-h-0 flex-1",
+      )}
+    >
+      <div
+        ref={body}
+        className={mergeClasses(
+          "grid content-start gap-5",
+          !isPage && "min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 pt-3 pb-5",
+        )}
+      >
+        <p className="flex items-baseline gap-2 text-ink-3 text-label">
+          <PlaneDot plane="amazon" essential />
+          Answers come from your own data in Zanquill: your leads, products, profit and Amazon account. The
+          assistant doesn't search for products to source.
+        </p>
+        {isEmpty ? (
+          <>
+            <Welcome isPage={isPage} />
+            <SuggestedQuestions isPage={isPage} disabled={pending} onAsk={submit} />
+          </>
+        ) : (
+          <div role="log">
+            <ol aria-label="Conversation" className="grid gap-5">
+              {messages.map((entry) => (
+                <AssistantMessageItem
+                  key={entry.id}
+                  entry={entry}
+                  plane="amazon"
+                  confirmed={confirmed}
+                  onConfirm={(action) => confirm(entry.id, action)}
+                />
+              ))}
+            </ol>
+          </div>
+        )}
+        <div aria-live="polite" className="empty:hidden">
+          {pending && (
+            <p className="flex items-center gap-2 text-copy text-ink-2">
+              <LoaderCircle aria-hidden="true" className="size-3.5 animate-spin text-ink-3" />
+              Looking that up…
+            </p>
+          )}
+          {failure &&
+            (isLocked ? <AssistantRoleNotice /> : <ErrorState error={failure.error} onRetry={retry} />)}
+        </div>
+      </div>
+      <Composer
+        text={text}
+        onText={setText}
+        onSubmit={() => submit(text)}
+        problem={isChecked ? validateAssistantInput(text) : undefined}
+        pending={pending}
+        locked={isLocked}
+        onReset={messages.length > 0 ? startAnew : undefined}
+        fieldRef={field}
+        className={
+          isPage
+            ? "sticky bottom-0 bg-page pt-3 pb-4 sleek:bottom-(--foot-occupied)"
+            : "shrink-0 border-rule border-t px-4 py-3"
+        }
+      />
+    </section>
+  );
+}
+
+const Welcome = ({ isPage }: { isPage: boolean }) => (
+  <div className="grid max-w-[72ch] gap-1">
+    <h2 className={mergeClasses("font-semibold text-ink", isPage ? "text-title" : "text-section")}>
+      What would you like to know?
+    </h2>
+    <p className="text-copy text-ink-2">
+      Answers use only data already in Zanquill. Each one shows the lookups it ran and flags any figure it
+      couldn't match to your data.
+    </p>
+  </div>
+);

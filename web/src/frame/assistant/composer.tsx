@@ -1,0 +1,105 @@
+import { ArrowUp, RotateCcw } from "lucide-react";
+import { type KeyboardEvent, type Ref, useId } from "react";
+import { Button } from "#ui/button.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { Textarea } from "#ui/textarea.tsx";
+import { ASSISTANT_MAX_CHARS } from "./conversation.ts";
+
+export const ASSISTANT_READ_ONLY_TEXT =
+  "The assistant is read-only. It can look things up and explain them, but it can't buy, list, reprice or submit approvals for you.";
+
+export const AssistantReadOnlyNote = ({ className }: { className?: string }) => (
+  <p className={mergeClasses("text-ink-3 text-meta", className)}>{ASSISTANT_READ_ONLY_TEXT}</p>
+);
+
+const HINT =
+  "Enter to send, Shift+Enter for a new line. Your last 10 exchanges are included so follow-ups make sense.";
+
+interface ComposerProps {
+  text: string;
+  onText: (text: string) => void;
+  onSubmit: () => void;
+  /** Why the text can't be sent. */
+  problem?: string;
+  pending: boolean;
+  locked: boolean;
+  /** Starts a new conversation; left out while there is none. */
+  onReset?: () => void;
+  fieldRef: Ref<HTMLTextAreaElement>;
+  className?: string;
+}
+
+export function Composer({
+  text,
+  onText,
+  onSubmit,
+  problem,
+  pending,
+  locked,
+  onReset,
+  fieldRef,
+  className,
+}: ComposerProps) {
+  const id = useId();
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    onSubmit();
+  };
+  return (
+    <form
+      aria-label="Message the assistant"
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSubmit();
+      }}
+      className={mergeClasses("grid gap-2", className)}
+    >
+      <div className="relative">
+        <label htmlFor={`${id}-input`} className="sr-only">
+          Message the assistant
+        </label>
+        <Textarea
+          ref={fieldRef}
+          id={`${id}-input`}
+          rows={2}
+          maxLength={ASSISTANT_MAX_CHARS}
+          placeholder="Ask about your leads, products or profit…"
+          aria-describedby={`${id}-hint`}
+          aria-invalid={problem ? true : undefined}
+          disabled={locked}
+          value={text}
+          onChange={({ target }) => onText(target.value)}
+          onKeyDown={onKeyDown}
+          className="block min-h-12 max-h-60 pr-12 text-copy aura:min-h-14 aura:max-h-[40dvh]"
+        />
+        <Button
+          type="submit"
+          variant="amazon"
+          size="icon-sm"
+          aria-label="Send message"
+          loading={pending}
+          disabled={pending || locked}
+          className="absolute right-2 bottom-2"
+        >
+          <ArrowUp aria-hidden="true" />
+        </Button>
+      </div>
+      <div className="flex items-start justify-between gap-3">
+        <p
+          id={`${id}-hint`}
+          className={mergeClasses("text-meta", problem ? "font-medium text-negative" : "text-ink-3")}
+        >
+          {problem ?? HINT}
+        </p>
+        {onReset && (
+          <Button variant="plain" size="xs" onClick={onReset} className="-mt-0.5">
+            <RotateCcw aria-hidden="true" />
+            New conversation
+          </Button>
+        )}
+      </div>
+      <AssistantReadOnlyNote />
+    </form>
+  );
+}

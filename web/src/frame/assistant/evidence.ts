@@ -1,0 +1,51 @@
+import type {
+  AssistantLink,
+  AssistantSource,
+  AssistantToolUse,
+  ChatAnswer,
+  NotSharedItem,
+} from "#core/api/records/assistant.ts";
+import { isNavPath } from "#shared/app-routes.ts";
+import { formatDate, humanizeLabel } from "#ui/format.ts";
+
+export interface AnswerEvidence {
+  sources: AssistantSource[];
+  links: AssistantLink[];
+  notShared: NotSharedItem[];
+}
+
+export function answerEvidenceOf(meta: ChatAnswer | null | undefined): AnswerEvidence | null {
+  if (!meta || !("sources" in meta || "links" in meta || "not_shared" in meta)) return null;
+  return { sources: meta.sources ?? [], links: meta.links ?? [], notShared: meta.not_shared ?? [] };
+}
+
+const PLAIN_PATH = /^\/(?!\/)[\w/?=&%.-]*$/;
+
+/** A link out of an answer, if it leads to a page of the application. */
+export const safeAppLink = (href: string | null | undefined): string | null =>
+  href && PLAIN_PATH.test(href) && isNavPath(href.split("?", 1)[0]) ? href : null;
+
+export const withSafeLink = <Item extends AssistantLink>(items: readonly Item[] | null | undefined): Item[] =>
+  items?.filter(({ href }) => safeAppLink(href)) ?? [];
+
+/** The arguments of a lookup, such as "Asin: B0TEST0001, Days: 90". */
+export const formatToolInput = (input: Record<string, unknown> | null | undefined): string =>
+  Object.entries(input ?? {})
+    .filter(([, value]) => value !== undefined && value !== null && value !== "")
+    .map(([key, value]) => {
+      const text = typeof value === "object" ? JSON.stringify(value) : String(value);
+      return `${humanizeLabel(key)}: ${text}`;
+    })
+    .join(", ");
+
+export const toolStateOf = ({ ok, withheld }: AssistantToolUse): "ok" | "withheld" | "failed" => {
+  if (withheld) return "withheld";
+  return ok ? "ok" : "failed";
+};
+
+export const isAmazonSource = ({ source }: AssistantSource): boolean => source?.startsWith("amazon") ?? false;
+
+export function assistantSourceLabel({ label, as_of }: AssistantSource): string {
+  const date = formatDate(as_of);
+  return label.charAt(0).toUpperCase() + label.slice(1) + (date ? ` · as of ${date}` : "");
+}
