@@ -1,6 +1,13 @@
 import { ACCOUNT_PAGES, type CatalogPage, EXTRA_PAGES, INBOX_PAGES, PAGE_AREAS } from "./catalog-pages.ts";
 
-export { ACCOUNT_PAGES, type CatalogPage, EXTRA_PAGES, INBOX_PAGES, PAGE_AREAS } from "./catalog-pages.ts";
+export {
+  ACCOUNT_PAGES,
+  type CatalogPage,
+  EXTRA_PAGES,
+  INBOX_PAGES,
+  PAGE_AREAS,
+  type PageArea,
+} from "./catalog-pages.ts";
 
 export const PAGE_GROUPS = [
   ...PAGE_AREAS.map(({ label, items }) => ({ label, items })),

@@ -1,7 +1,138 @@
+import { ArrowRight } from "lucide-react";
+import type { ReactNode } from "react";
+import { isDemoMode, resolveDataMode, useDataMode } from "#core/api/data-mode.ts";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { usePathname } from "#core/session/router-hooks.ts";
+import { Button } from "#ui/button.tsx";
+import { Link } from "#ui/link.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { useAmazonSetupState } from "./amazon-setup.ts";
+import { SampleIcon } from "./workspaces.tsx";
+
 interface DataNoticeProps {
   /** Whether the workspace shows samples, until an answer of the service tells. */
   fallbackDemo: boolean;
 }
 
 /** The line under the header on what the figures are made of. */
-export const DataNotice = (_: DataNoticeProps) => null;
+export function DataNotice({ fallbackDemo }: DataNoticeProps) {
+  const { me } = useAuth();
+  const told = useDataMode();
+  if (isDemoMode(told, fallbackDemo)) return <DemoBanner />;
+  const mode = resolveDataMode(told, me?.data_mode);
+  if (mode === "setup") return <AmazonSetupNotice />;
+  if (mode === "connecting") return <AmazonConnectingNotice detail={me?.data_mode_detail} />;
+  return null;
+}
+
+interface NoticeBarProps {
+  tone: "caution" | "neutral";
+  label: string;
+  "data-testid": string;
+  icon?: ReactNode;
+  action?: ReactNode;
+  children: ReactNode;
+}
+
+const NoticeBar = ({ tone, label, icon, action, children, ...attributes }: NoticeBarProps) => (
+  <div
+    role="note"
+    aria-label={label}
+    data-tone={tone}
+    className={mergeClasses(
+      "flex min-h-9 items-center gap-2.5 px-4 py-1 text-copy text-ink-2 [&_strong]:font-medium [&_strong]:text-ink",
+      "sleek:rounded-panel sleek:bg-rail sleek:inset-ring sleek:inset-ring-edge aura:border-rule aura:border-t aura:lg:px-6",
+      tone === "caution" && "aura:bg-warning-soft [&>svg]:text-warning",
+    )}
+    {...attributes}
+  >
+    {icon}
+    <p className="min-w-0 flex-1 text-pretty">{children}</p>
+    {action}
+  </div>
+);
+
+function DemoBanner() {
+  const { me, setOrganization } = useAuth();
+  const own = me?.organizations.find(({ is_demo }) => !is_demo);
+  return (
+    <NoticeBar
+      tone="caution"
+      label="Demo mode notice"
+      data-testid="demo-banner"
+      icon={<SampleIcon aria-hidden="true" className="size-4 shrink-0" />}
+      action={
+        own && (
+          <Button variant="plain" size="sm" onClick={() => setOrganization(own.id)}>
+            Switch to {own.name}
+            <ArrowRight aria-hidden="true" />
+          </Button>
+        )
+      }
+    >
+      <strong>Demo Workspace:</strong> sample data, not real Amazon data.
+    </NoticeBar>
+  );
+}
+
+interface AmazonNoticeProps {
+  /** What leads to the integrations. */
+  link?: string;
+  children: ReactNode;
+}
+
+const AmazonNotice = ({ link, children }: AmazonNoticeProps) => {
+  const isThere = usePathname().startsWith("/integrations");
+  return (
+    <NoticeBar
+      tone="neutral"
+      label="Amazon connection notice"
+      data-testid="amazon-setup-notice"
+      action={
+        link &&
+        !isThere && (
+          <Button asChild variant="plain" size="sm">
+            <Link href="/integrations">
+              {link}
+              <ArrowRight aria-hidden="true" />
+            </Link>
+          </Button>
+        )
+      }
+    >
+      {children}
+    </NoticeBar>
+  );
+};
+
+const CONNECT = {
+  text: "Amazon figures appear once you connect your seller account.",
+  link: "Connect Amazon",
+};
+const SETUP_TEXTS = {
+  unknown: { ...CONNECT, link: undefined },
+  connect: CONNECT,
+  "ask-admin": {
+    text: "Amazon figures appear once a workspace owner or admin connects the seller account.",
+    link: "Integrations",
+  },
+  "not-offered": {
+    text: "connecting a seller account isn't offered on this deployment yet, so Amazon figures stay empty.",
+    link: undefined,
+  },
+};
+
+function AmazonSetupNotice() {
+  const { text, link } = SETUP_TEXTS[useAmazonSetupState()];
+  return (
+    <AmazonNotice link={link}>
+      <strong>Amazon not connected:</strong> {text}
+    </AmazonNotice>
+  );
+}
+
+const AmazonConnectingNotice = ({ detail }: { detail: string | null | undefined }) => (
+  <AmazonNotice link="Review">
+    <strong>Amazon connection:</strong> {detail || "checking access to your seller data"}.
+  </AmazonNotice>
+);

@@ -7,6 +7,7 @@ import type { MeRecord } from "#core/api/records/account.ts";
 import { AuthContext, type AuthContextValue } from "#core/session/desktop-auth-context.tsx";
 import { TooltipProvider } from "#ui/tooltip.tsx";
 import { AssistantProvider } from "./assistant/assistant-state.tsx";
+import { CommandPaletteProvider } from "./command-palette/command-palette.tsx";
 
 const ME = {
   user_id: "u1",
@@ -22,6 +23,9 @@ const ME = {
 
 // Whole sidebars are drawn, on machines that may be busy.
 vi.setConfig({ testTimeout: 20_000 });
+
+// What asks the service by itself waits for its answer.
+vi.stubGlobal("fetch", () => new Promise(() => {}));
 
 export const setWindowWidth = (width: number) =>
   (window as unknown as { happyDOM: { setViewport(size: object): void } }).happyDOM.setViewport({ width });
@@ -45,7 +49,9 @@ export function renderFramePart(part: ReactNode, { path = "/", me, signedIn = tr
     <QueryClientProvider client={new QueryClient()}>
       <AuthContext value={auth}>
         <TooltipProvider>
-          <AssistantProvider>{part}</AssistantProvider>
+          <AssistantProvider>
+            <CommandPaletteProvider>{part}</CommandPaletteProvider>
+          </AssistantProvider>
         </TooltipProvider>
       </AuthContext>
     </QueryClientProvider>

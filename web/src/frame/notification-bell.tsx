@@ -1,14 +1,42 @@
+import { useQueries } from "@tanstack/react-query";
 import { Bell } from "lucide-react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
 import { Button } from "#ui/button.tsx";
 import { Link } from "#ui/link.tsx";
 
-/** Unread notifications of both planes; null while neither is known. */
-export const useUnreadNotificationCount = (): number | null => null;
+const POLL_MS = 60_000;
 
-export const NotificationBell = () => (
-  <Button asChild variant="plain" size="icon">
-    <Link href="/notifications" aria-label="Notifications">
-      <Bell aria-hidden="true" />
-    </Link>
-  </Button>
-);
+/** Unread notifications of both planes; null while neither is known. */
+export const useUnreadNotificationCount = (): number | null =>
+  useQueries({
+    queries: (["amazon", "keepa"] as const).map((plane) => ({
+      queryKey: qk.notificationSummary(plane),
+      queryFn: () => endpoints.notificationSummary(plane),
+      // Rests while the window is hidden.
+      refetchInterval: POLL_MS,
+    })),
+    combine: (answers) => {
+      const known = answers.flatMap(({ data }) => data ?? []);
+      return known.length > 0 ? known.reduce((sum, { all }) => sum + (all?.unread ?? 0), 0) : null;
+    },
+  });
+
+export function NotificationBell() {
+  const unread = useUnreadNotificationCount() ?? 0;
+  const label = unread > 0 ? `Notifications: ${unread} unread` : "Notifications";
+  return (
+    <Button asChild variant="plain" size="icon" className="relative">
+      <Link href="/notifications" aria-label={label} title={label}>
+        <Bell aria-hidden="true" />
+        {unread > 0 && (
+          <span
+            aria-hidden="true"
+            className="absolute -top-0.5 -right-1 min-w-4 rounded-pill bg-accent px-1 text-center font-semibold text-[0.625rem] text-on-accent leading-4 tabular-nums"
+          >
+            {unread > 99 ? "99+" : unread}
+          </span>
+        )}
+      </Link>
+    </Button>
+  );
+}

@@ -32,11 +32,15 @@ export function useRecordRecentPages(): void {
   }, [href]);
 }
 
-/** The pages kept at hand, in the order in which they were pinned. */
-export function usePinnedPages(): [hrefs: string[], toggle: (href: string) => void] {
+/** The pages kept at hand, in the order in which they were pinned. Nothing is added to a full list. */
+export function usePinnedPages(
+  room = Number.POSITIVE_INFINITY,
+): [hrefs: string[], toggle: (href: string) => void] {
   const [hrefs, setHrefs] = useState(readPinnedPages);
   const toggle = (href: string) => {
-    const next = hrefs.includes(href) ? hrefs.filter((pinned) => pinned !== href) : [...hrefs, href];
+    const isPinned = hrefs.includes(href);
+    if (!isPinned && hrefs.length >= room) return;
+    const next = isPinned ? hrefs.filter((pinned) => pinned !== href) : [...hrefs, href];
     setHrefs(next);
     writeStoredHrefs(PINNED_KEY, next);
   };

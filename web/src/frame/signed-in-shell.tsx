@@ -6,7 +6,7 @@ import { useAnchorLinks } from "./anchor-links.ts";
 import { AssistantProvider } from "./assistant/assistant-state.tsx";
 import { AuraFrame } from "./aura/aura-frame.tsx";
 import { CommandPaletteProvider } from "./command-palette/command-palette.tsx";
-import { PageMapProvider } from "./page-map.tsx";
+import { PageMapProvider } from "./page-map/page-map.tsx";
 import { SleekFrame } from "./sleek/sleek-frame.tsx";
 
 interface ShellProps {

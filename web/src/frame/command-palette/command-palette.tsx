@@ -1,10 +1,83 @@
-import { createContext, type ReactNode, useContext } from "react";
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { useAppRouter } from "#core/session/router-hooks.ts";
+import { isTypingTarget, searchFieldOnScreen } from "#ui/page-keys.ts";
+import { GO_TO_KEYS } from "../go-to-keys.ts";
+import { useLoadedAhead } from "../loaded-ahead.ts";
 
 interface CommandPalette {
   open(): void;
 }
 
-const CommandPaletteContext = createContext<CommandPalette>({ open: () => {} });
-export const useCommandPalette = () => useContext(CommandPaletteContext);
+const CommandPaletteContext = createContext<CommandPalette | null>(null);
 
-export const CommandPaletteProvider = ({ children }: { children: ReactNode }) => children;
+export function useCommandPalette(): CommandPalette {
+  const palette = useContext(CommandPaletteContext);
+  if (!palette) throw new Error("useCommandPalette must be used inside <CommandPaletteProvider>");
+  return palette;
+}
+
+const loadDialog = () => import("./palette-dialog.tsx");
+
+export function CommandPaletteProvider({ children }: { children: ReactNode }) {
+  const [isOpen, setOpen] = useState(false);
+  const dialog = useLoadedAhead(loadDialog, isOpen);
+  const palette = useMemo(() => ({ open: () => setOpen(true) }), []);
+  usePaletteKeys(palette.open, () => setOpen(!isOpen));
+  return (
+    <CommandPaletteContext value={palette}>
+      {children}
+      {dialog && <dialog.PaletteDialog open={isOpen} onOpenChange={setOpen} />}
+    </CommandPaletteContext>
+  );
+}
+
+/** How long a "g" waits for the key of a page, in milliseconds. */
+const GO_TO_WAIT = 1200;
+
+/** Mod+K, "/", and "g" with the key of a page. */
+function usePaletteKeys(open: () => void, toggle: () => void): void {
+  const router = useAppRouter();
+  const waitingSince = useRef<number>(null);
+
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    const key = event.key.toLowerCase();
+    if ((event.metaKey || event.ctrlKey) && key === "k") {
+      event.preventDefault();
+      toggle();
+      return;
+    }
+    if (event.metaKey || event.ctrlKey || event.altKey) return;
+    if (event.defaultPrevented || isTypingTarget(event.target)) return;
+
+    if (key === "/") {
+      event.preventDefault();
+      const field = searchFieldOnScreen();
+      if (field) field.focus();
+      else open();
+      return;
+    }
+    const since = waitingSince.current;
+    if (since !== null && performance.now() - since < GO_TO_WAIT) {
+      waitingSince.current = null;
+      const href = GO_TO_KEYS[key];
+      if (!href) return;
+      event.preventDefault();
+      router.push(href);
+    } else if (key === "g" && !event.shiftKey) waitingSince.current = performance.now();
+  });
+
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => onKeyDown(event);
+    window.addEventListener("keydown", listener);
+    return () => window.removeEventListener("keydown", listener);
+  }, []);
+}

@@ -5,7 +5,7 @@ import { CompareTray } from "../compare/compare-tray.tsx";
 import { DataNotice } from "../data-notice.tsx";
 import { MainRegion, SkipLink, useFrameServices } from "../frame-parts.tsx";
 import { useHeaderHeight } from "../header-height.ts";
-import { usePageMap } from "../page-map.tsx";
+import { usePageMap } from "../page-map/page-map.tsx";
 import { SleekSidebar } from "./sleek-sidebar.tsx";
 import { TopBar } from "./top-bar.tsx";
 

@@ -9,7 +9,7 @@ import { useAssistant } from "../assistant/assistant-state.tsx";
 import { useCommandPalette } from "../command-palette/command-palette.tsx";
 import { formatKeyCombo } from "../keys.ts";
 import { NotificationBell } from "../notification-bell.tsx";
-import { usePageMap } from "../page-map.tsx";
+import { usePageMap } from "../page-map/page-map.tsx";
 import { breadcrumbOf } from "./nav-groups.ts";
 import { SidebarPanel } from "./sidebar-panel.tsx";
 

@@ -1,0 +1,34 @@
+import { useQuery } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { WorkspaceRole } from "#core/api/records/account.ts";
+import type { Integration } from "#core/api/records/integrations.ts";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+
+/** What stands between a workspace and its Amazon figures. */
+export type AmazonSetupState = "unknown" | "not-offered" | "ask-admin" | "connect";
+
+type OfferedBy = Pick<Integration, "status" | "reason_kind">;
+
+export const isIntegrationNotOffered = ({ status, reason_kind }: OfferedBy): boolean =>
+  reason_kind ? reason_kind === "not_configured" : !["connected", "available", "demo"].includes(status);
+
+export function amazonSetupState(
+  integrations: (OfferedBy & Pick<Integration, "key">)[] | undefined,
+  isLoading: boolean,
+  role: WorkspaceRole | undefined,
+): AmazonSetupState {
+  if (!integrations) return isLoading ? "unknown" : "connect";
+  const amazon = integrations.find(({ key }) => key === "amazon_spapi");
+  if (!amazon || isIntegrationNotOffered(amazon)) return "not-offered";
+  return !role || role === "owner" || role === "admin" ? "connect" : "ask-admin";
+}
+
+export function useAmazonSetupState(enabled = true): AmazonSetupState {
+  const { me } = useAuth();
+  const { data, isLoading } = useQuery({
+    queryKey: qk.integrations,
+    queryFn: endpoints.integrations,
+    enabled,
+  });
+  return amazonSetupState(data, isLoading, me?.role);
+}

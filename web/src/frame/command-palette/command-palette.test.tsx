@@ -1,0 +1,125 @@
+import { act, fireEvent, screen, waitFor, within } from "@testing-library/react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { PAGE_SEARCH_MARK } from "#ui/page-keys.ts";
+import { renderFramePart } from "../frame-test-kit.tsx";
+// Loaded already, so that no test waits for it.
+import "./palette-dialog.tsx";
+
+beforeEach(() => localStorage.clear());
+afterEach(() => void vi.useRealTimers());
+
+const press = (key: string, init?: KeyboardEventInit) =>
+  fireEvent.keyDown(document.activeElement ?? document.body, { key, ...init });
+const field = () => screen.findByPlaceholderText<HTMLInputElement>(/^Jump to a page/);
+
+/** Draws a page and asks the palette there. */
+async function search(query: string) {
+  const drawn = renderFramePart(<main id="main" tabIndex={-1} />);
+  press("k", { ctrlKey: true });
+  fireEvent.change(await field(), { target: { value: query } });
+  return drawn;
+}
+
+const listed = () =>
+  screen.queryAllByRole("group").map((group) => [
+    document.getElementById(group.getAttribute("aria-labelledby")!)!.textContent,
+    ...within(group)
+      .getAllByRole("option")
+      .map((row) => row.textContent),
+  ]);
+
+test.each([
+  ["b0abc12345", [["Products", "Open ASIN B0ABC12345", "Search products for “b0abc12345”"]]],
+  ["123456789X", [["Products", "Search products for “123456789X”"]]],
+  ["zz", []],
+  [
+    "how do I restock",
+    [
+      ["Products", "Search products for “how do I restock”"],
+      ["Assistant", "Ask the assistant “how do I restock”"],
+    ],
+  ],
+  ["midnight", [["Commands", "Color scheme: Midnight"]]],
+])("%s offers what answers it", async (query, expected) => {
+  await search(query);
+  expect(listed().filter(([heading]) => query !== "midnight" || heading === "Commands")).toEqual(expected);
+  expect(screen.queryByText(/^No matching page/) !== null).toBe(expected.length === 0);
+});
+
+test("without a query there are recent pages, every group and the commands", async () => {
+  localStorage.setItem("zq-recent-pages", '["/leads", "/gone"]');
+  await search("");
+  expect(listed().map(([heading, ...rows]) => `${heading} ${rows.length}`)).toEqual([
+    ...["Recent 1", "Home 1", "Research 8", "Inventory & Fulfillment 4", "Monitoring & Pricing 5"],
+    ...["Business & Reports 2", "Inbox & saved 3", "Account 2", "Commands 6"],
+  ]);
+});
+
+test("a page opens with the focus on it, an address takes the query as it was typed", async () => {
+  const { router } = await search("lead");
+  press("Enter");
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("main")));
+  expect(router.state.location.pathname).toBe("/leads");
+
+  press("k", { ctrlKey: true });
+  fireEvent.change(await field(), { target: { value: "zz&top #1" } });
+  press("Enter");
+  await waitFor(() => expect(router.state.location.search).toBe("?q=zz%26top%20%231"));
+});
+
+test("a command runs once the focus is back where it was", async () => {
+  renderFramePart(<button type="button">Opener</button>);
+  const opener = screen.getByRole("button");
+  opener.focus();
+  const focused: (Element | null)[] = [];
+  const onKey = ({ key }: KeyboardEvent) => key === "?" && focused.push(document.activeElement);
+  window.addEventListener("keydown", onKey);
+  press("k", { metaKey: true });
+  fireEvent.change(await field(), { target: { value: "keyboard" } });
+  press("Enter");
+  await waitFor(() => expect(focused).toEqual([opener]));
+  window.removeEventListener("keydown", onKey);
+});
+
+test("Mod+K keeps the query for the next time, Escape drops it", async () => {
+  await search("stock");
+  press("K", { ctrlKey: true, shiftKey: true });
+  expect(screen.queryByRole("dialog")).toBeNull();
+  press("k", { ctrlKey: true });
+  expect((await field()).value).toBe("stock");
+  press("Escape");
+  press("k", { ctrlKey: true });
+  expect((await field()).value).toBe("");
+});
+
+test.each([
+  ["g r", "/research"],
+  ["g k", "/assistant"],
+  ["g Shift r", "/"],
+  ["g g r", "/"],
+  ["g x r", "/"],
+  ["g 1300 r", "/"],
+  ["g 1100 r", "/research"],
+  ["G r", "/"],
+])("%s leads to %s", (keys, path) => {
+  vi.useFakeTimers();
+  const { router } = renderFramePart(<p>Page</p>);
+  for (const key of keys.split(" "))
+    if (Number(key)) vi.advanceTimersByTime(Number(key));
+    else act(() => void press(key, { shiftKey: key === "G" }));
+  expect(router.state.location.pathname).toBe(path);
+});
+
+test('"/" leads to the search field of the page and opens the palette where there is none', async () => {
+  const { unmount } = renderFramePart(<input {...PAGE_SEARCH_MARK} />);
+  expect(press("/")).toBe(false);
+  expect(document.activeElement).toBe(screen.getByRole("textbox"));
+  expect(press("/")).toBe(true);
+  press("g");
+  expect(press("r")).toBe(true);
+  unmount();
+
+  renderFramePart(<p>Page</p>);
+  press("/");
+  expect(await field()).toBeTruthy();
+});

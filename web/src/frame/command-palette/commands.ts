@@ -1,0 +1,127 @@
+import {
+  Keyboard,
+  LayoutTemplate,
+  type LucideIcon,
+  Moon,
+  Palette,
+  PanelLeft,
+  Rows3,
+  Sun,
+} from "lucide-react";
+import type { LayoutName } from "#ui/layout/layouts.ts";
+import { useColorScheme, useLayout, useThemeSetting } from "#ui/layout/store.ts";
+import { PALETTE_LABELS, PALETTE_ORDER } from "#ui/palette/schemes.ts";
+import { setDensitySetting, useResolvedDensity } from "#ui/table/density.ts";
+import { useAssistant } from "../assistant/assistant-state.tsx";
+import { useAuraSidebarCollapsed } from "../aura/sidebar-state.ts";
+import { CATALOG_PAGES, type CatalogPage } from "../catalog.ts";
+import { formatKeyCombo } from "../keys.ts";
+import { usePageMap } from "../page-map/page-map.tsx";
+
+export interface PaletteCommand {
+  value: string;
+  label: string;
+  /** What else the command is found by. */
+  keywords: string[];
+  icon: LucideIcon;
+  /** The keys that do the same. */
+  shortcut?: string;
+  run(): void;
+}
+
+const iconOf = (href: string) => (CATALOG_PAGES.find((page) => page.href === href) as CatalogPage).icon;
+export const PRODUCT_ICON = iconOf("/research");
+export const ASSISTANT_ICON = iconOf("/assistant");
+const PAGE_MAP_ICON = iconOf("/");
+
+/** Layouts are switched through the guard, which may ask first. */
+export function usePaletteCommands(requestLayout: (layout: LayoutName) => void): PaletteCommand[] {
+  const { layout } = useLayout();
+  const isSleek = layout === "sleek";
+  const { sheetOpen, setSheetOpen } = useAssistant();
+  const navigation = [usePageMapCommand(), useSidebarCommand()][isSleek ? 0 : 1]!;
+  const { resolvedTheme, setTheme } = useThemeSetting();
+  const isDark = resolvedTheme === "dark";
+  const [light, dark] = isSleek ? ["Daybreak (light)", "Night (dark)"] : ["light", "dark"];
+  const isCompact = useResolvedDensity(true) === "compact";
+  return [
+    {
+      value: "toggle-assistant",
+      label: `${sheetOpen ? "Hide" : "Show"} the assistant panel`,
+      keywords: ["assistant", "panel", "ask", "chat"],
+      icon: ASSISTANT_ICON,
+      shortcut: formatKeyCombo("mod+J"),
+      run: () => setSheetOpen(!sheetOpen),
+    },
+    navigation,
+    {
+      value: "theme",
+      label: `Switch to the ${isDark ? light : dark} theme`,
+      keywords: ["theme", "dark", "light", "dawn", "night", "appearance"],
+      icon: isDark ? Sun : Moon,
+      run: () => setTheme(isDark ? "light" : "dark"),
+    },
+    {
+      value: "layout",
+      label: `Switch to the ${isSleek ? "Aura" : "Sleek"} layout`,
+      keywords: ["layout", "application layout", "sleek", "aura", "appearance", "interface"],
+      icon: LayoutTemplate,
+      run: () => requestLayout(isSleek ? "aura" : "sleek"),
+    },
+    {
+      value: "density",
+      label: `Switch to ${isCompact ? "regular" : "compact"} density`,
+      keywords: ["density", "compact", "regular", "comfortable", "rows", "table", "spacing"],
+      icon: Rows3,
+      run: () => setDensitySetting(isCompact ? "regular" : "compact"),
+    },
+    {
+      value: "shortcuts",
+      label: "Keyboard shortcuts",
+      keywords: ["keyboard", "shortcuts", "help", "keys"],
+      icon: Keyboard,
+      shortcut: "?",
+      // The frame answers it like the key itself.
+      run: () => window.dispatchEvent(new KeyboardEvent("keydown", { key: "?", cancelable: true })),
+    },
+  ];
+}
+
+function usePageMapCommand(): PaletteCommand {
+  const [isOpen, setOpen] = usePageMap();
+  return {
+    value: "page-map",
+    label: "Open the page map",
+    keywords: ["page map", "every page", "chart", "go to", "launcher"],
+    icon: PAGE_MAP_ICON,
+    shortcut: formatKeyCombo("mod+B"),
+    run: () => setOpen(!isOpen),
+  };
+}
+
+function useSidebarCommand(): PaletteCommand {
+  const [isCollapsed, setCollapsed] = useAuraSidebarCollapsed();
+  return {
+    value: "sidebar",
+    label: `${isCollapsed ? "Expand" : "Collapse"} the sidebar`,
+    keywords: ["sidebar", "collapse", "expand", "navigation"],
+    icon: PanelLeft,
+    shortcut: formatKeyCombo("mod+B"),
+    run: () => setCollapsed(!isCollapsed),
+  };
+}
+
+/** Too many to be listed before somebody asks for one. */
+export function useColourSchemeCommands(): PaletteCommand[] {
+  const [current, setScheme] = useColorScheme();
+  return PALETTE_ORDER.filter((id) => id !== current).map((id) => {
+    const label = PALETTE_LABELS[id];
+    return {
+      value: `color-scheme-${id}`,
+      label: `Color scheme: ${label}`,
+      keywords: ["color scheme", "colour scheme", "colors", "palette", "appearance", label.toLowerCase()],
+      icon: Palette,
+      run: () => setScheme(id),
+    };
+  });
+}

@@ -1,0 +1,87 @@
+import { isAsin } from "#ui/format.ts";
+import type { CatalogPage } from "../catalog.ts";
+
+export type Searchable = Pick<CatalogPage, "href" | "label" | "description" | "keywords" | "area">;
+
+/** One more word that finds a page, beside the name of its group. */
+const PAGE_AREA_WORDS: Readonly<Record<string, string>> = {
+  "/": "overview",
+  "/notifications": "overview",
+  "/alerts": "overview",
+  "/assistant": "overview",
+  "/keepa": "discover",
+  "/brands": "discover",
+  "/sellers": "discover",
+  "/competitors": "discover",
+  "/subcategories": "discover",
+  "/leads": "library",
+  "/watchlists": "library",
+  "/saved": "library",
+  "/reports": "library",
+  "/integrations": "workspace",
+  "/settings": "workspace",
+};
+
+/** In lower case and without accents. */
+export const normalizeSearchText = (text: string): string =>
+  text
+    .toLowerCase()
+    .normalize("NFKD")
+    .replace(/[\u0300-\u036f]/g, "")
+    .trim();
+
+export const searchWords = (text: string): string[] =>
+  normalizeSearchText(text)
+    .split(/[^a-z0-9]+/)
+    .filter(Boolean);
+
+/** How well a page answers a query; 0 when it doesn't. */
+export function pageMatchScore(page: Searchable, query: string): number {
+  const wanted = normalizeSearchText(query);
+  if (!wanted) return 0;
+  const words = searchWords(query);
+  const label = normalizeSearchText(page.label);
+  const labelWords = searchWords(page.label);
+  const keywords = page.keywords.map(normalizeSearchText);
+  const area = normalizeSearchText(`${page.area ?? ""} ${PAGE_AREA_WORDS[page.href] ?? ""}`);
+  const everything = [label, ...keywords, normalizeSearchText(page.description), area].join(" ");
+
+  if (!words.every((word) => everything.includes(word))) return 0;
+  if (label === wanted) return 1000;
+  if (label.startsWith(wanted)) return 800 - Math.min(label.length - wanted.length, 100);
+  if (words.every((word) => labelWords.some((labelWord) => labelWord.startsWith(word)))) return 600;
+  if (keywords.includes(wanted)) return 500;
+  if (keywords.some((keyword) => keyword.startsWith(wanted))) return 400;
+  if (words.every((word) => [label, ...keywords].some((text) => text.includes(word)))) return 300;
+  return area.includes(wanted) ? 200 : 100;
+}
+
+/** The pages that answer a query, the best first. */
+export const rankPages = <T extends Searchable>(pages: readonly T[], query: string): T[] =>
+  pages
+    .map((page) => ({ page, score: pageMatchScore(page, query) }))
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => b.score - a.score)
+    .map(({ page }) => page);
+
+/** An ASIN, a bar code or an ISBN. */
+export function looksLikeProductId(text: string): boolean {
+  const id = text.trim();
+  return isAsin(id) || /^\d{8,14}$/.test(id) || /^(97[89])?\d{9}[\dx]$/i.test(id);
+}
+
+export const shouldOfferProductSearch = (query: string, pageMatches: number): boolean =>
+  looksLikeProductId(query) || (pageMatches === 0 && query.trim().length >= 3);
+
+const QUESTION_OPENERS = [
+  ...["what", "whats", "what's", "which", "who", "why", "how", "when", "where"],
+  ...["is", "are", "am", "can", "could", "do", "does", "did", "should", "would", "will"],
+  ...["show me", "list", "compare", "tell me", "find me", "give me"],
+];
+const OPENS_QUESTION = new RegExp(`^(?:${QUESTION_OPENERS.join("|")})(?![\\p{L}\\p{N}_])`, "iu");
+
+export function looksLikeQuestion(text: string): boolean {
+  const question = text.trim();
+  if (question.length < 3) return false;
+  return question.endsWith("?") || OPENS_QUESTION.test(question) || searchWords(question).length >= 5;
+}

@@ -1,0 +1,220 @@
+import { useRef, useState } from "react";
+import { useAppRouter } from "#core/session/router-hooks.ts";
+import { isAsin } from "#ui/format.ts";
+import { useAssistant } from "../assistant/assistant-state.tsx";
+import { type CatalogPage, PAGE_GROUPS, pageGroupLabel, SEARCHABLE_PAGES } from "../catalog.ts";
+import { focusPage } from "../focus-page.ts";
+import { GO_TO_KEY_OF } from "../go-to-keys.ts";
+import { useLayoutSwitchGuard } from "../layout-switch-guard.tsx";
+import { readRecentPages } from "../recent-pages.ts";
+import {
+  CommandDialog,
+  CommandEmpty,
+  CommandGroup,
+  CommandInput,
+  CommandItem,
+  CommandList,
+  CommandMenu,
+  CommandShortcut,
+} from "./command-menu.tsx";
+import {
+  ASSISTANT_ICON,
+  type PaletteCommand,
+  PRODUCT_ICON,
+  useColourSchemeCommands,
+  usePaletteCommands,
+} from "./commands.ts";
+import { looksLikeQuestion, pageMatchScore, rankPages, shouldOfferProductSearch } from "./matching.ts";
+
+interface PaletteDialogProps {
+  open: boolean;
+  onOpenChange(open: boolean): void;
+}
+
+/** What a chosen entry does, once the dialog is gone. */
+type Choice = { goTo: string } | { run: () => void };
+
+export function PaletteDialog({ open, onOpenChange }: PaletteDialogProps) {
+  const [query, setQuery] = useState("");
+  const chosen = useRef<Choice>(null);
+  const router = useAppRouter();
+  const layoutGuard = useLayoutSwitchGuard();
+
+  function close() {
+    setQuery("");
+    onOpenChange(false);
+  }
+
+  function choose(choice: Choice) {
+    chosen.current = choice;
+    close();
+    if ("goTo" in choice) router.push(choice.goTo);
+  }
+
+  /** Commands wait until the focus is back where it was: they may take it elsewhere. */
+  function finish(event: Event) {
+    const choice = chosen.current;
+    chosen.current = null;
+    if (!choice) return;
+    if ("goTo" in choice) focusPage(event);
+    else setTimeout(choice.run);
+  }
+
+  return (
+    <>
+      <CommandDialog
+        title="Search"
+        description="Every page of Zanquill; type to filter, or enter an ASIN, UPC or keyword to look up a product"
+        open={open}
+        onOpenChange={(next) => next || close()}
+        onCloseAutoFocus={finish}
+        className="sm:max-w-4xl"
+      >
+        <CommandMenu label="Search pages or products" shouldFilter={false} loop>
+          <CommandInput
+            value={query}
+            onValueChange={setQuery}
+            placeholder="Jump to a page, or type an ASIN, UPC or keyword"
+          />
+          <CommandList className="max-h-[min(70vh,40rem)]">
+            <CommandEmpty>No matching page. Type three or more characters to search products.</CommandEmpty>
+            <Entries query={query.trim()} choose={choose} requestLayout={layoutGuard.request} />
+          </CommandList>
+        </CommandMenu>
+      </CommandDialog>
+      {layoutGuard.dialog}
+    </>
+  );
+}
+
+interface EntriesProps {
+  query: string;
+  choose(choice: Choice): void;
+  requestLayout: ReturnType<typeof useLayoutSwitchGuard>["request"];
+}
+
+function Entries({ query, choose, requestLayout }: EntriesProps) {
+  const [recent] = useState(readRecentPages);
+  const commands = usePaletteCommands(requestLayout);
+  const schemes = useColourSchemeCommands();
+  const pageRow = (page: CatalogPage, kind: "page" | "recent", showGroup: boolean) => (
+    <PageRow
+      key={page.href}
+      value={`${kind} ${page.href}`}
+      page={page}
+      group={showGroup ? pageGroupLabel.get(page.href) : undefined}
+      onSelect={() => choose({ goTo: page.href })}
+    />
+  );
+  const commandRow = (command: PaletteCommand) => (
+    <CommandRow key={command.value} command={command} onSelect={() => choose(command)} />
+  );
+
+  if (!query) {
+    const recentPages = recent.flatMap((href) => SEARCHABLE_PAGES.find((page) => page.href === href) ?? []);
+    return (
+      <>
+        {recentPages.length > 0 && (
+          <CommandGroup heading="Recent">
+            {recentPages.map((page) => pageRow(page, "recent", true))}
+          </CommandGroup>
+        )}
+        {PAGE_GROUPS.map(({ label, items }) => (
+          <CommandGroup key={label} heading={label}>
+            {items.map((page) => pageRow(page, "page", false))}
+          </CommandGroup>
+        ))}
+        <CommandGroup heading="Commands">{commands.map(commandRow)}</CommandGroup>
+      </>
+    );
+  }
+
+  const pages = rankPages(SEARCHABLE_PAGES, query);
+  const matchingCommands = [...commands, ...schemes].filter(
+    ({ value, label, keywords }) =>
+      pageMatchScore({ href: value, label, description: "", keywords }, query) > 0,
+  );
+  return (
+    <>
+      {pages.length > 0 && (
+        <CommandGroup heading="Pages">{pages.map((page) => pageRow(page, "page", true))}</CommandGroup>
+      )}
+      {matchingCommands.length > 0 && (
+        <CommandGroup heading="Commands">{matchingCommands.map(commandRow)}</CommandGroup>
+      )}
+      {shouldOfferProductSearch(query, pages.length) && <ProductRows query={query} choose={choose} />}
+      {looksLikeQuestion(query) && <AssistantRow question={query} choose={choose} />}
+    </>
+  );
+}
+
+interface PageRowProps {
+  value: string;
+  page: CatalogPage;
+  group: string | undefined;
+  onSelect(): void;
+}
+
+function PageRow({ value, page, group, onSelect }: PageRowProps) {
+  const key = GO_TO_KEY_OF.get(page.href);
+  return (
+    <CommandItem value={value} onSelect={onSelect}>
+      <span className="w-44 shrink-0 truncate font-medium">{page.label}</span>
+      <span className="min-w-0 flex-1 truncate text-ink-3">{page.description}</span>
+      {group && <span className="shrink-0 text-ink-3 text-label">{group}</span>}
+      <span className="flex w-8 shrink-0">{key && <CommandShortcut>g {key}</CommandShortcut>}</span>
+    </CommandItem>
+  );
+}
+
+interface CommandRowProps {
+  command: PaletteCommand;
+  onSelect(): void;
+}
+
+const CommandRow = ({ command: { value, label, icon: Icon, shortcut }, onSelect }: CommandRowProps) => (
+  <CommandItem value={`command ${value}`} onSelect={onSelect}>
+    <Icon aria-hidden="true" />
+    <span className="truncate">{label}</span>
+    {shortcut && <CommandShortcut>{shortcut}</CommandShortcut>}
+  </CommandItem>
+);
+
+function ProductRows({ query, choose }: Pick<EntriesProps, "query" | "choose">) {
+  const asin = query.toUpperCase();
+  return (
+    <CommandGroup heading="Products">
+      {isAsin(query) && (
+        <CommandItem value={`open-asin ${query}`} onSelect={() => choose({ goTo: `/research/${asin}` })}>
+          <PRODUCT_ICON aria-hidden="true" />
+          <span>
+            Open ASIN <span className="tabular-nums">{asin}</span>
+          </span>
+        </CommandItem>
+      )}
+      <CommandItem
+        value={`search-products ${query}`}
+        onSelect={() => choose({ goTo: `/research?q=${encodeURIComponent(query)}` })}
+      >
+        <PRODUCT_ICON aria-hidden="true" />
+        <span className="truncate">Search products for “{query}”</span>
+      </CommandItem>
+    </CommandGroup>
+  );
+}
+
+function AssistantRow({ question, choose }: { question: string } & Pick<EntriesProps, "choose">) {
+  const { setSheetOpen, send } = useAssistant();
+  const ask = () => {
+    setSheetOpen(true);
+    send(question);
+  };
+  return (
+    <CommandGroup heading="Assistant">
+      <CommandItem value={`ask-assistant ${question}`} onSelect={() => choose({ run: ask })}>
+        <ASSISTANT_ICON aria-hidden="true" />
+        <span className="truncate">Ask the assistant “{question}”</span>
+      </CommandItem>
+    </CommandGroup>
+  );
+}

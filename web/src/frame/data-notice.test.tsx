@@ -1,0 +1,63 @@
+import { fireEvent, screen, waitFor } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
+import { setDataMode } from "#core/api/data-mode.ts";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { MeRecord } from "#core/api/records/account.ts";
+import type { Integration } from "#core/api/records/integrations.ts";
+import { amazonSetupState } from "./amazon-setup.ts";
+import { DataNotice } from "./data-notice.tsx";
+import { renderFramePart } from "./frame-test-kit.tsx";
+
+afterEach(() => {
+  setDataMode(null);
+  vi.restoreAllMocks();
+});
+
+const amazon = (part: Partial<Integration> = {}) =>
+  ({ key: "amazon_spapi", status: "available", reason_kind: null, ...part }) as Integration;
+
+test.each([
+  [undefined, true, "owner", "unknown"],
+  [undefined, false, "viewer", "connect"],
+  [[], false, "owner", "not-offered"],
+  [[amazon({ reason_kind: "not_configured" })], false, "owner", "not-offered"],
+  [[amazon({ status: "disabled" })], false, "owner", "not-offered"],
+  [[amazon({ status: "error", reason_kind: "expired" })], false, "admin", "connect"],
+  [[amazon()], false, "analyst", "ask-admin"],
+  [[amazon()], false, undefined, "connect"],
+] as const)("integrations %j, loading %s, for the role %s: %s", (integrations, isLoading, role, expected) => {
+  expect(amazonSetupState(integrations && [...integrations], isLoading, role)).toBe(expected);
+});
+
+const draw = (me: Partial<MeRecord>, { path = "/", fallbackDemo = false } = {}) =>
+  renderFramePart(<DataNotice fallbackDemo={fallbackDemo} />, { me, path });
+const notice = () => screen.queryByRole("note")?.textContent;
+
+test("sample data is named, with the way to a workspace of one's own", () => {
+  const { auth } = draw({}, { fallbackDemo: true });
+  expect(notice()).toContain("Demo Workspace: sample data, not real Amazon data.");
+  fireEvent.click(screen.getByRole("button", { name: "Switch to Harbor Lane" }));
+  expect(auth.setOrganization).toHaveBeenCalledWith("w1");
+});
+
+test("what the last answer said wins over the record of the person", () => {
+  setDataMode("live");
+  draw({ data_mode: "setup" }, { fallbackDemo: true });
+  expect(notice()).toBeUndefined();
+});
+
+test("who can't connect the seller account is told who can", async () => {
+  vi.spyOn(endpoints, "integrations").mockResolvedValue([amazon()]);
+  draw({ data_mode: "setup", role: "viewer" });
+  expect(notice()).toBe("Amazon not connected: Amazon figures appear once you connect your seller account.");
+  await waitFor(() => expect(notice()).toContain("once a workspace owner or admin connects"));
+  expect(screen.getByRole("link").textContent).toBe("Integrations");
+});
+
+test.each([
+  ["/", "", "Amazon connection: checking access to your seller data.Review"],
+  ["/integrations", "2 of 3 reports are in", "Amazon connection: 2 of 3 reports are in."],
+])("while connecting, %s says how far it is", (path, data_mode_detail, expected) => {
+  draw({ data_mode: "connecting", data_mode_detail }, { path });
+  expect(notice()).toBe(expected);
+});

@@ -1,0 +1,38 @@
+import { act, screen } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
+import { endpoints } from "#core/api/endpoints.ts";
+import { renderFramePart } from "./frame-test-kit.tsx";
+import { NotificationBell } from "./notification-bell.tsx";
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+const summaries = (amazon: number | Error, keepa: number | Error) =>
+  vi.spyOn(endpoints, "notificationSummary").mockImplementation(async (plane) => {
+    const unread = plane === "keepa" ? keepa : amazon;
+    if (typeof unread !== "number") throw unread;
+    return { all: { total: unread, unread }, groups: {} };
+  });
+
+test.each([
+  [3, new Error("Down"), "Notifications: 3 unread", "3"],
+  [100, 20, "Notifications: 120 unread", "99+"],
+  [0, 0, "Notifications", ""],
+])("%s and %s unread: %s", async (amazon, keepa, label, badge) => {
+  summaries(amazon, keepa);
+  renderFramePart(<NotificationBell />);
+  expect((await screen.findByRole("link", { name: label })).textContent).toBe(badge);
+});
+
+test("the summaries are asked for every minute, but not while the window is hidden", async () => {
+  vi.useFakeTimers();
+  const asked = summaries(1, 1);
+  renderFramePart(<NotificationBell />);
+  await act(() => vi.advanceTimersByTimeAsync(60_000));
+  expect(asked).toHaveBeenCalledTimes(4);
+  vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
+  await act(() => vi.advanceTimersByTimeAsync(180_000));
+  expect(asked).toHaveBeenCalledTimes(4);
+});

@@ -1,0 +1,40 @@
+import { Bookmark, Inbox } from "lucide-react";
+import {
+  ACCOUNT_PAGES,
+  type CatalogPage,
+  INBOX_PAGES,
+  PAGE_AREAS,
+  type PageArea,
+  SEARCHABLE_PAGES,
+} from "../catalog.ts";
+
+/** What the map opens with: the pages pinned and visited last. */
+export const START: PageArea = { label: "Pinned & recent", icon: Bookmark, summary: "", items: [] };
+
+export const MAP_AREAS: PageArea[] = [
+  ...PAGE_AREAS,
+  {
+    label: "Inbox & saved",
+    icon: Inbox,
+    summary: "Always within reach: notifications, saved research and the assistant.",
+    items: INBOX_PAGES,
+  },
+  {
+    label: "Account",
+    icon: ACCOUNT_PAGES.find(({ href }) => href === "/settings")!.icon,
+    summary: "Connections and settings.",
+    items: ACCOUNT_PAGES,
+  },
+];
+
+export function pageMapMatches({ label, description, keywords }: CatalogPage, query: string): boolean {
+  const text = [label, description, ...keywords].join(" ").toLowerCase();
+  return query
+    .toLowerCase()
+    .split(/\s+/)
+    .every((piece) => text.includes(piece));
+}
+
+/** What can't be found any more is left out. */
+export const pagesOf = (hrefs: string[]): CatalogPage[] =>
+  hrefs.flatMap((href) => SEARCHABLE_PAGES.find((page) => page.href === href) ?? []);

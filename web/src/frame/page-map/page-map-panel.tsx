@@ -1,0 +1,245 @@
+import { Search, X } from "lucide-react";
+import { type KeyboardEvent, type Ref, useRef, useState } from "react";
+import { usePathname } from "#core/session/router-hooks.ts";
+import { Button } from "#ui/button.tsx";
+import { Link } from "#ui/link.tsx";
+import { type CatalogPage, currentCatalogPage, type PageArea, SEARCHABLE_PAGES } from "../catalog.ts";
+import { KeyCombo } from "../key-combo.tsx";
+import { formatKeyCombo } from "../keys.ts";
+import { readRecentPages, usePinnedPages } from "../recent-pages.ts";
+import { MAP_AREAS, pageMapMatches, pagesOf, START } from "./map-views.ts";
+import { PageMapTile } from "./page-map-tile.tsx";
+
+const MAX_PINS = 12;
+const MAX_RECENT = 4;
+
+interface PageMapPanelProps {
+  ref: Ref<HTMLDivElement>;
+  onClose(): void;
+  onNavigate(): void;
+}
+
+export function PageMapPanel({ ref, onClose, onNavigate }: PageMapPanelProps) {
+  const [text, setText] = useState("");
+  const [view, setView] = useState(START);
+  const [pinnedHrefs, togglePin] = usePinnedPages(MAX_PINS);
+  const [recentHrefs] = useState(readRecentPages);
+  const [pointedAt, setPointedAt] = useState<CatalogPage | null>(null);
+  const current = currentCatalogPage(usePathname());
+  const list = useRef<HTMLDivElement>(null);
+
+  const query = text.trim();
+  const pinned = pagesOf(pinnedHrefs);
+  const isStart = !query && view === START;
+  const viewed = isStart ? pinned : view.items;
+  const shown = query ? SEARCHABLE_PAGES.filter((page) => pageMapMatches(page, query)) : viewed;
+
+  function onSearchKey(event: KeyboardEvent) {
+    const first = list.current?.querySelector<HTMLElement>("li a");
+    if (!first) return;
+    if (event.key === "ArrowDown") first.focus();
+    else if (event.key === "Enter" && query) first.click();
+    else return;
+    event.preventDefault();
+  }
+
+  return (
+    <div ref={ref} className="flex h-full flex-col">
+      <div className="flex h-14 shrink-0 items-center gap-3 border-rule border-b pr-3 pl-4.5">
+        <Search aria-hidden="true" className="size-4 shrink-0 text-ink-3" />
+        <label htmlFor="launcher-search" className="sr-only">
+          Find a page
+        </label>
+        <input
+          id="launcher-search"
+          autoComplete="off"
+          placeholder="Where do you want to go?"
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+          onKeyDown={onSearchKey}
+          className="h-full min-w-0 flex-1 bg-transparent text-lead outline-none placeholder:text-ink-3"
+        />
+        <KeyCombo combo="esc" className="max-sm:hidden" />
+        <Button variant="plain" size="icon-sm" aria-label="Close" onClick={onClose}>
+          <X aria-hidden="true" />
+        </Button>
+      </div>
+      <div className="flex min-h-0 flex-1">
+        <ViewList
+          selected={query ? null : view}
+          pinnedCount={pinned.length}
+          onPoint={(next) => query || setView(next)}
+          onFocus={setView}
+          onClick={(next) => {
+            setText("");
+            setView(next);
+          }}
+        />
+        <div ref={list} className="min-w-0 flex-1 overflow-y-auto overscroll-contain p-3">
+          <div className="flex items-baseline gap-3 px-2.5 pt-1 pb-2">
+            <h2 className="shrink-0 font-semibold text-subhead">
+              {query ? `Pages matching “${query}”` : isStart ? "Pinned" : view.label}
+            </h2>
+            {!query && <p className="truncate text-ink-3 text-label">{view.summary}</p>}
+          </div>
+          {shown.length > 0 ? (
+            <ul className="grid gap-1 md:grid-cols-2 lg:grid-cols-3">
+              {shown.map((page) => (
+                <PageMapTile
+                  key={page.href}
+                  page={page}
+                  active={page.href === current?.href}
+                  pinned={pinnedHrefs.includes(page.href)}
+                  onPin={() => togglePin(page.href)}
+                  onFocus={() => setPointedAt(page)}
+                  onNavigate={onNavigate}
+                />
+              ))}
+            </ul>
+          ) : (
+            <p className="px-2.5 py-2 text-copy text-ink-2">
+              {query
+                ? `No page matches “${query}”.`
+                : "Pin pages with the bookmark on any row to keep them here."}
+            </p>
+          )}
+          {isStart && (
+            <>
+              <RecentPages
+                pages={pagesOf(recentHrefs.filter((href) => !pinnedHrefs.includes(href))).slice(
+                  0,
+                  MAX_RECENT,
+                )}
+                onPoint={setPointedAt}
+                onNavigate={onNavigate}
+              />
+              <AreaCards onSelect={setView} />
+            </>
+          )}
+        </div>
+      </div>
+      <footer
+        aria-live="polite"
+        className="flex h-10 shrink-0 items-center gap-2 border-rule border-t px-4.5 text-ink-3 text-label"
+      >
+        {pointedAt ? (
+          <>
+            <pointedAt.icon aria-hidden="true" className="size-3.5 shrink-0" />
+            <span className="shrink-0 font-medium text-ink">{pointedAt.label}</span>
+            <span className="truncate">{pointedAt.description}</span>
+          </>
+        ) : (
+          `${formatKeyCombo("mod+B")} opens this anywhere`
+        )}
+      </footer>
+    </div>
+  );
+}
+
+interface ViewListProps {
+  /** Null while a query hides every view. */
+  selected: PageArea | null;
+  pinnedCount: number;
+  onPoint(view: PageArea): void;
+  onFocus(view: PageArea): void;
+  onClick(view: PageArea): void;
+}
+
+const STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
+
+function ViewList({ selected, pinnedCount, onPoint, onFocus, onClick }: ViewListProps) {
+  function step(event: KeyboardEvent<HTMLElement>) {
+    const by = STEPS[event.key];
+    if (!by) return;
+    event.preventDefault();
+    const entries = [...event.currentTarget.children] as HTMLElement[];
+    const at = entries.indexOf(event.target as HTMLElement);
+    // Its focus selects it.
+    entries.at((at + by) % entries.length)?.focus();
+  }
+
+  return (
+    <nav
+      aria-label="Areas"
+      onKeyDown={step}
+      className="grid w-56 shrink-0 content-start gap-px overflow-y-auto border-rule border-r p-2 max-sm:hidden"
+    >
+      {[START, ...MAP_AREAS].map((view) => (
+        <button
+          key={view.label}
+          type="button"
+          aria-pressed={view === selected}
+          onPointerMove={() => onPoint(view)}
+          onFocus={() => onFocus(view)}
+          onClick={() => onClick(view)}
+          className="flex h-8.5 items-center gap-2.5 rounded-ctl px-2.5 text-control text-ink-2 transition-colors hover:text-ink aria-pressed:bg-hover aria-pressed:font-medium aria-pressed:text-ink"
+        >
+          <view.icon aria-hidden="true" strokeWidth={1.75} className="size-4 shrink-0" />
+          <span className="truncate">{view.label}</span>
+          <span className="ml-auto text-ink-3 text-label tabular-nums">
+            {view === START ? pinnedCount : view.items.length}
+          </span>
+        </button>
+      ))}
+    </nav>
+  );
+}
+
+interface RecentPagesProps {
+  pages: CatalogPage[];
+  onPoint(page: CatalogPage): void;
+  onNavigate(): void;
+}
+
+const Heading = ({ children }: { children: string }) => (
+  <h3 className="px-2.5 pt-5 pb-2 font-medium text-ink-3 text-label">{children}</h3>
+);
+
+const RecentPages = ({ pages, onPoint, onNavigate }: RecentPagesProps) =>
+  pages.length > 0 && (
+    <>
+      <Heading>Recent</Heading>
+      <div className="flex flex-wrap gap-2 px-2.5">
+        {pages.map((page) => (
+          <Link
+            key={page.href}
+            href={page.href}
+            onClick={onNavigate}
+            onPointerEnter={() => onPoint(page)}
+            className="flex h-8 items-center gap-2 rounded-ctl bg-control px-3 text-control shadow-control transition-colors hover:bg-control-hover"
+          >
+            <page.icon aria-hidden="true" strokeWidth={1.75} className="size-3.5 text-ink-3" />
+            {page.label}
+          </Link>
+        ))}
+      </div>
+    </>
+  );
+
+const AreaCards = ({ onSelect }: { onSelect: (area: PageArea) => void }) => (
+  <>
+    <Heading>Browse by area</Heading>
+    <div className="grid gap-2 px-2.5 md:grid-cols-2 lg:grid-cols-3">
+      {MAP_AREAS.map((area) => (
+        <button
+          key={area.label}
+          type="button"
+          onClick={() => onSelect(area)}
+          className="flex items-center gap-3 rounded-card p-3 text-left inset-ring inset-ring-line transition-colors hover:bg-hover"
+        >
+          <area.icon aria-hidden="true" strokeWidth={1.75} className="size-4.5 shrink-0 text-ink-2" />
+          <span className="grid min-w-0">
+            <span className="truncate font-medium text-control">{area.label}</span>
+            <span className="truncate text-ink-3 text-label">
+              {area.items.length} pages ·{" "}
+              {area.items
+                .slice(0, 2)
+                .map(({ label }) => label)
+                .join(", ")}
+            </span>
+          </span>
+        </button>
+      ))}
+    </div>
+  </>
+);

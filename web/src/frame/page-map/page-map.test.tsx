@@ -1,0 +1,86 @@
+import { fireEvent, screen, waitFor, within } from "@testing-library/react";
+import { beforeEach, expect, test } from "vitest";
+import { renderFramePart } from "../frame-test-kit.tsx";
+import { readPinnedPages } from "../recent-pages.ts";
+import { PageMapProvider, usePageMap } from "./page-map.tsx";
+// Loaded already, so that no test waits for it.
+import "./page-map-dialog.tsx";
+
+beforeEach(() => localStorage.clear());
+
+function Opener() {
+  const [, setOpen] = usePageMap();
+  return (
+    <main id="main" tabIndex={-1}>
+      <button type="button" onClick={() => setOpen(true)}>
+        Open
+      </button>
+    </main>
+  );
+}
+
+async function openMap(path = "/leads") {
+  const drawn = renderFramePart(
+    <PageMapProvider>
+      <Opener />
+    </PageMapProvider>,
+    { path },
+  );
+  fireEvent.click(screen.getByText("Open"));
+  const field = await screen.findByLabelText("Find a page");
+  const search = (value: string) => fireEvent.change(field, { target: { value } });
+  return { ...drawn, field, search };
+}
+
+const tiles = () =>
+  within(screen.getByRole("dialog"))
+    .queryAllByRole("listitem")
+    .map((tile) => within(tile).getByRole("link").getAttribute("aria-label")!.split(":")[0]);
+
+test("pages are found by every word, in the order of the catalogue, and open with Enter", async () => {
+  const { field, search, router } = await openMap();
+  expect(document.activeElement).toBe(field);
+  search("BUY  box");
+  expect(tiles()).toEqual(["Market Analysis", "Repricer", "Repricer analytics"]);
+  search("nowhere");
+  fireEvent.keyDown(field, { key: "Enter" });
+  expect(screen.getByText("No page matches “nowhere”.")).toBeTruthy();
+  search("stock");
+  expect(tiles()).toEqual(["Inventory", "Alert rules", "Restock", "Inventory aging"]);
+  fireEvent.keyDown(field, { key: "Enter" });
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("main")));
+  expect(router.state.location.pathname).toBe("/inventory");
+});
+
+test("a page pinned from a search is kept at the start, which leaves it out of the recent ones", async () => {
+  localStorage.setItem("zq-recent-pages", '["/keepa", "/inventory", "/alerts", "/brands", "/sellers"]');
+  const { search } = await openMap();
+  const recent = () => screen.getByText("Recent").nextElementSibling!.textContent;
+  expect(recent()).toBe("LeadsProduct FinderInventoryAlert rules");
+  search("leads");
+  fireEvent.click(screen.getByRole("button", { name: "Pin Leads" }));
+  search("");
+  expect(tiles()).toEqual(["Leads"]);
+  expect(recent()).toBe("Product FinderInventoryAlert rulesBrands");
+  expect(screen.getByRole("button", { name: "Pinned & recent 1" })).toBeTruthy();
+});
+
+test("more than twelve pins stay, but none is added to them", async () => {
+  const pins = Array.from({ length: 14 }, (_, i) => `/gone-${i}`);
+  localStorage.setItem("zq-pinned-pages", JSON.stringify(pins));
+  const { search } = await openMap();
+  search("leads");
+  fireEvent.click(screen.getByRole("button", { name: "Pin Leads" }));
+  expect(readPinnedPages()).toEqual(pins);
+});
+
+test("the arrow keys walk through the areas and around their ends", async () => {
+  await openMap();
+  const start = screen.getByRole("button", { name: /^Pinned/ });
+  start.focus();
+  fireEvent.keyDown(start, { key: "ArrowUp" });
+  expect(document.activeElement?.textContent).toBe("Account2");
+  expect(tiles()).toEqual(["Integrations", "Settings"]);
+  fireEvent.keyDown(document.activeElement!, { key: "ArrowDown" });
+  expect(document.activeElement).toBe(start);
+});

@@ -1,0 +1,28 @@
+import { createContext, type ReactNode, useContext, useState } from "react";
+import { useLoadedAhead } from "../loaded-ahead.ts";
+import { useRecordRecentPages } from "../recent-pages.ts";
+
+type PageMapState = readonly [isOpen: boolean, setOpen: (open: boolean) => void];
+
+const PageMapContext = createContext<PageMapState | null>(null);
+
+/** Whether the page map is shown; where there is none, setting it shows nothing. */
+export function usePageMap(): PageMapState {
+  const own = useState(false);
+  return useContext(PageMapContext) ?? own;
+}
+
+const loadDialog = () => import("./page-map-dialog.tsx");
+
+export function PageMapProvider({ children }: { children: ReactNode }) {
+  useRecordRecentPages();
+  const state = useState(false);
+  const [isOpen, setOpen] = state;
+  const dialog = useLoadedAhead(loadDialog, isOpen);
+  return (
+    <PageMapContext value={state}>
+      {children}
+      {dialog && <dialog.PageMapDialog open={isOpen} onOpenChange={setOpen} />}
+    </PageMapContext>
+  );
+}
