@@ -1,9 +1,9 @@
 import { Suspense } from "react";
-import { createBrowserRouter, Outlet, type RouteObject } from "react-router";
+import { createBrowserRouter, matchRoutes, Outlet, type RouteObject } from "react-router";
 import { Splash } from "#ui/splash.tsx";
 import { useSignedInGuard } from "../session/desktop-auth-context.tsx";
 import { AppProviders } from "./app-providers.tsx";
-import { LazyPage, lazyModule, PageLoading } from "./lazy-page.tsx";
+import { type LazyModule, LazyPage, lazyModule, PageLoading } from "./lazy-page.tsx";
 import { LEGACY_REDIRECTS, LegacyRedirect } from "./legacy-redirects.tsx";
 import { APP_ROUTES, AUTH_ROUTES } from "./page-modules.ts";
 import { RouteErrorPage } from "./route-error-page.tsx";
@@ -22,8 +22,11 @@ const SignInRoutes = () => (
 
 const notFoundPage = lazyModule(() => import("./not-found-page.tsx"));
 
-/** Loads once somebody is signed in. */
-const signedInFrame = lazyModule(() => import("./signed-in-frame.tsx"));
+/** Loads once somebody is signed in, together with the page that stands in it. */
+const signedInFrame = lazyModule(() => {
+  preloadPage(window.location.pathname);
+  return import("./signed-in-frame.tsx");
+});
 
 const SignedInRoutes = () =>
   useSignedInGuard() ? <LazyPage module={signedInFrame} fallback={<Splash />} /> : <Splash />;
@@ -49,3 +52,8 @@ export const ROUTES: RouteObject[] = [
 ];
 
 export const createAppRouter = () => createBrowserRouter(ROUTES);
+
+export function preloadPage(address: string): void {
+  const page = matchRoutes(ROUTES, address)?.at(-1)?.route.handle as LazyModule | undefined;
+  page?.preload().catch(() => {});
+}

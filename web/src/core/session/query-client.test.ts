@@ -1,3 +1,4 @@
+import { onlineManager } from "@tanstack/react-query";
 import { beforeEach, expect, test, vi } from "vitest";
 import { ApiError, type ApiErrorKind } from "../api/api-error.ts";
 import { createQueryClient, shouldRetryQuery } from "./query-client.ts";
@@ -43,4 +44,15 @@ test("a failed write says why, unless its own code does", async () => {
   await failToWrite({ meanwhile: () => chooseWorkspace("another") });
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(error).toHaveBeenCalledTimes(1);
+});
+
+test("nothing waits for the network to come back", async () => {
+  onlineManager.setOnline(false);
+  const queryFn = () => Promise.reject(new ApiError("forbidden", 0, "No network"));
+  await expect(createQueryClient().fetchQuery({ queryKey: ["leads"], queryFn })).rejects.toThrow(
+    "No network",
+  );
+  await failToWrite();
+  await expect.poll(() => error).toHaveBeenCalledTimes(1);
+  onlineManager.setOnline(true);
 });

@@ -11,17 +11,22 @@ export function shouldRetryQuery(failures: number, error: unknown): boolean {
   return error.kind === "network" || error.kind === "server";
 }
 
+/**
+ * Without a network reads and writes fail at once and say so. The library would keep them waiting, and send a
+ * write when nobody expects it any more.
+ */
 export function createQueryClient(): QueryClient {
   const stillCurrent = new WeakMap<object, () => boolean>();
   const cache = new QueryClient({
     defaultOptions: {
       queries: {
+        networkMode: "always",
         staleTime: 30_000,
         refetchOnWindowFocus: false,
         refetchOnReconnect: false,
         retry: shouldRetryQuery,
       },
-      mutations: { retry: false },
+      mutations: { networkMode: "always", retry: false },
     },
     queryCache: new QueryCache({
       onError: (error, { queryKey }) => {
