@@ -11,8 +11,8 @@ import {
 import { useAuthOrNull } from "#core/session/desktop-auth-context.tsx";
 import { type Conversation, createConversation } from "./conversation.ts";
 
-export type AssistantState = ReturnType<Conversation["use"]> &
-  Omit<Conversation, "use"> & {
+export type AssistantState = ReturnType<Conversation["store"]["get"]> &
+  Omit<Conversation, "store"> & {
     /** Whether the panel beside the page is shown. */
     sheetOpen: boolean;
     setSheetOpen(open: boolean): void;
@@ -36,11 +36,11 @@ interface AssistantProviderProps {
 export function AssistantProvider({ scope, children }: AssistantProviderProps) {
   const [conversation] = useState(createConversation);
   const [sheetOpen, setSheetOpen] = useState(false);
-  const state = conversation.use();
+  const state = conversation.store.use();
   useOwnConversation(conversation, useScope(scope));
 
   const value = useMemo(() => {
-    const { use: _, ...actions } = conversation;
+    const { store: _, ...actions } = conversation;
     return { ...state, ...actions, sheetOpen, setSheetOpen };
   }, [conversation, state, sheetOpen]);
   return <AssistantContext value={value}>{children}</AssistantContext>;

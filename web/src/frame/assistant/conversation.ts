@@ -63,7 +63,8 @@ const isAbort = (error: unknown) => (error as Error | undefined)?.name === "Abor
 
 /** A conversation with the assistant. It is kept in memory only. */
 export function createConversation() {
-  const { get, set, use } = createStore(EMPTY);
+  const store = createStore(EMPTY);
+  const { get, set } = store;
   const change = (part: Partial<Snapshot>) => set({ ...get(), ...part });
   const append = (message: AssistantMessage) => change({ messages: [...get().messages, message] });
 
@@ -104,7 +105,7 @@ export function createConversation() {
   }
 
   return {
-    use,
+    store,
 
     send(text: string): void {
       const question = text.trim();

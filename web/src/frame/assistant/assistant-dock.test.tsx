@@ -1,0 +1,101 @@
+import { act, fireEvent, screen, waitFor } from "@testing-library/react";
+import { beforeEach, expect, test, vi } from "vitest";
+import { ApiError } from "#core/api/api-error.ts";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { ChatAnswer } from "#core/api/records/assistant.ts";
+import { renderFramePart, setWindowWidth } from "../frame-test-kit.tsx";
+import { AssistantDock } from "./assistant-dock.tsx";
+import { useAssistant } from "./assistant-state.tsx";
+
+vi.mock("#core/api/endpoints.ts", async (original) => {
+  const real = await original<typeof import("#core/api/endpoints.ts")>();
+  return { ...real, endpoints: { ...real.endpoints, aiChat: vi.fn() } };
+});
+const aiChat = vi.mocked(endpoints.aiChat);
+
+function Toggle() {
+  const { sheetOpen, setSheetOpen } = useAssistant();
+  return (
+    <button type="button" onClick={() => setSheetOpen(!sheetOpen)}>
+      Ask
+    </button>
+  );
+}
+
+function openDock(path = "/leads") {
+  const drawn = renderFramePart(
+    <>
+      <Toggle />
+      <main id="main" tabIndex={-1} />
+      <AssistantDock />
+    </>,
+    { path },
+  );
+  const opener = screen.getByText("Ask");
+  opener.focus();
+  fireEvent.click(opener);
+  return { ...drawn, opener };
+}
+
+const field = () => screen.findByRole<HTMLTextAreaElement>("textbox", { name: "Message the assistant" });
+const enter = async (text: string) => {
+  fireEvent.change(await field(), { target: { value: text } });
+  fireEvent.keyDown(await field(), { key: "Enter" });
+};
+
+beforeEach(() => {
+  aiChat.mockReset();
+  setWindowWidth(1280);
+});
+
+test("beside a wide page it takes the focus, and Escape gives it back", async () => {
+  const { opener } = openDock();
+  expect(screen.getByRole("complementary", { name: "Assistant" }).id).toBe("assistant-dock");
+  await waitFor(async () => expect(document.activeElement).toBe(await field()));
+  fireEvent.keyDown(await field(), { key: "Escape" });
+  expect(screen.queryByRole("complementary")).toBeNull();
+  expect(document.activeElement).toBe(opener);
+});
+
+test("the conversation outlives the panel and the page, and the assistant's own page has no panel", async () => {
+  aiChat.mockResolvedValue({ answer: "Twelve", answer_signature: "", engine: "rules" } as ChatAnswer);
+  const { opener, router } = openDock();
+  await enter("How many leads?");
+  await screen.findByText("Twelve");
+  fireEvent.click(opener);
+  expect(screen.queryByText("Twelve")).toBeNull();
+
+  setWindowWidth(1279);
+  fireEvent.click(opener);
+  expect(screen.getByRole("dialog", { name: "Assistant" }).textContent).toContain("Twelve");
+  await act(() => router.navigate("/assistant"));
+  expect(screen.queryByText("Twelve")).toBeNull();
+  await act(() => router.navigate("/reports"));
+  expect(screen.getByText("Twelve")).toBeTruthy();
+});
+
+test("what can't be sent stays, with the reason, until it can", async () => {
+  openDock();
+  await enter(" a ");
+  expect(screen.getByText("Type at least 2 characters.")).toBeTruthy();
+  fireEvent.change(await field(), { target: { value: "ab" } });
+  expect(screen.queryByText("Type at least 2 characters.")).toBeNull();
+  expect(aiChat).not.toHaveBeenCalled();
+
+  aiChat.mockReturnValue(new Promise(() => {}));
+  await enter("first");
+  await enter("second");
+  expect(aiChat).toHaveBeenCalledOnce();
+  expect((await field()).value).toBe("second");
+});
+
+test("a role that may not ask is told so, and can only begin anew", async () => {
+  aiChat.mockRejectedValue(new ApiError("forbidden", 403, "No"));
+  openDock();
+  await enter("How many leads?");
+  expect((await screen.findByRole("alert")).textContent).toContain("isn't available for your role");
+  expect((await field()).disabled).toBe(true);
+  fireEvent.click(screen.getByRole("button", { name: "New conversation" }));
+  expect(document.activeElement).toBe(await field());
+  expect(screen.getByText("What would you like to know?")).toBeTruthy();
+});

@@ -1,0 +1,131 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { ChatAnswer } from "#core/api/records/assistant.ts";
+import { chooseWorkspace } from "#core/session/session-store.ts";
+import { type AssistantMessage, buildChatHistory, createConversation } from "./conversation.ts";
+
+vi.mock("#core/api/endpoints.ts", () => ({ endpoints: { aiChat: vi.fn(), aiConfirm: vi.fn() } }));
+
+const aiChat = vi.mocked(endpoints.aiChat);
+const aiConfirm = vi.mocked(endpoints.aiConfirm);
+const SIGNATURE = "0123456789abcdef".repeat(4);
+const answer = (text: string) => ({ answer: text, answer_signature: SIGNATURE }) as ChatAnswer;
+
+/** Lets the test decide when and how a request ends. */
+function pending<T>(operation: { mockReturnValueOnce(promise: Promise<T>): unknown }) {
+  const { promise, resolve, reject } = Promise.withResolvers<T>();
+  operation.mockReturnValueOnce(promise);
+  const end =
+    <Value>(settle: (value: Value) => void) =>
+    async (value: Value) => {
+      settle(value);
+      await new Promise((next) => setTimeout(next));
+    };
+  return { succeed: end(resolve), fail: end(reject) };
+}
+
+let talk: ReturnType<typeof createConversation>;
+const texts = () => talk.store.get().messages.map(({ text }) => text);
+beforeEach(() => {
+  vi.resetAllMocks();
+  talk = createConversation();
+});
+
+test("a question that is replaced neither ends the waiting nor reports", async () => {
+  const first = pending(aiChat);
+  const second = pending(aiChat);
+  talk.send(" one ");
+  talk.send("two");
+  expect(aiChat.mock.calls[0]![1]!.aborted).toBe(true);
+  expect(aiChat.mock.calls[1]![0]).toEqual({ message: "two", history: [{ role: "user", text: "one" }] });
+
+  await first.fail(new Error("late"));
+  expect(talk.store.get()).toMatchObject({ pending: true, failure: null });
+  await second.succeed(answer("both"));
+  expect(talk.store.get()).toMatchObject({ pending: false, failure: null });
+  expect(texts()).toEqual(["one", "two", "both"]);
+});
+
+test("a failed question is asked again in its own place", async () => {
+  const first = pending(aiChat);
+  talk.send("one");
+  await first.fail(new Error("down"));
+  expect(talk.store.get()).toMatchObject({ pending: false, failure: { text: "one" } });
+
+  const again = pending(aiChat);
+  talk.retry();
+  expect(talk.store.get()).toMatchObject({ pending: true, failure: null });
+  expect(aiChat.mock.lastCall![0]).toEqual({ message: "one", history: [] });
+  await again.succeed(answer("here"));
+  expect(texts()).toEqual(["one", "here"]);
+});
+
+test.each([
+  ["a reset", () => talk.reset(), []],
+  ["a change of workspace", () => chooseWorkspace("w2"), ["one"]],
+])("what arrives after %s is dropped silently", async (_, leave, left) => {
+  for (const end of ["succeed", "fail"] as const) {
+    talk = createConversation();
+    const question = pending(aiChat);
+    const lookup = pending(aiConfirm);
+    talk.send("one");
+    talk.confirm("m", { token: "t", label: "Offers" });
+    leave();
+    await question[end](answer("late"));
+    await lookup[end]({ answer: "late" });
+    expect(talk.store.get()).toMatchObject({ pending: false, failure: null });
+    expect(texts()).toEqual(left);
+  }
+});
+
+test("a lookup runs once, again only after a failure, and its result goes under its reply", async () => {
+  aiChat.mockImplementation(async ({ message }) => answer(`re ${message}`));
+  talk.send("one");
+  await vi.waitFor(() => expect(texts()).toHaveLength(2));
+  talk.send("two");
+  await vi.waitFor(() => expect(texts()).toHaveLength(4));
+
+  const { id } = talk.store.get().messages[1]!;
+  const action = { token: "t", label: "Offers", asin: "B0TEST0001" };
+  const run = pending(aiConfirm);
+  talk.confirm(id, action);
+  talk.confirm(id, action);
+  await run.fail(new Error("busy"));
+  expect(talk.store.get().confirmed.get("t")).toBe("failed");
+  expect(talk.store.get().failure).toMatchObject({ text: "" });
+
+  const again = pending(aiConfirm);
+  talk.confirm(id, action);
+  expect(talk.store.get().failure).toBeNull();
+  await again.succeed({ answer: "3 offers" });
+  talk.confirm(id, action);
+  expect(aiConfirm.mock.calls).toEqual([[action], [action]]);
+  expect(texts()).toEqual(["one", "re one", "3 offers", "two", "re two"]);
+  expect(talk.store.get().messages[2]).toMatchObject({ role: "assistant", confirmOf: "Offers" });
+});
+
+test("the service is reminded of the last exchanges, and only of replies that it signed", () => {
+  const user = (text: string): AssistantMessage => ({ id: text, role: "user", text });
+  const reply = (text: string, answer_signature = SIGNATURE): AssistantMessage => ({
+    id: text,
+    role: "assistant",
+    text,
+    meta: { answer: text, answer_signature } as ChatAnswer,
+  });
+
+  const long = Array.from({ length: 12 }, (_, i) => [user(`q${i}`), reply(`a${i}`)]).flat();
+  expect(buildChatHistory(long).map(({ text }) => text)).toEqual(long.slice(4).map(({ text }) => text));
+
+  const odd = [
+    user("x".repeat(2500)),
+    reply("shouted", SIGNATURE.toUpperCase()),
+    reply("short", SIGNATURE.slice(1)),
+    reply("y".repeat(4001)),
+    { ...reply("looked up"), meta: undefined },
+    reply("fine"),
+  ];
+  expect(buildChatHistory(odd)).toEqual([
+    { role: "user", text: "x".repeat(2000) },
+    { role: "assistant", text: "fine", signature: SIGNATURE },
+  ]);
+});

@@ -1,0 +1,50 @@
+import { render, screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { AssistantToolUse } from "#core/api/records/assistant.ts";
+import { LookupsDisclosure } from "./answer-evidence.tsx";
+import { formatToolInput, safeAppLink } from "./evidence.ts";
+
+test.each([
+  ["/leads?status=new&sort=roi", true],
+  ["/research/B0TEST0001", true],
+  ["//elsewhere/x", false],
+  ["/\\elsewhere", false],
+  ["https://elsewhere.example", false],
+  ["javascript:alert(1)", false],
+  ["leads", false],
+  ["/leads#top", false],
+  ["/leads list", false],
+  ["/no/such/page", false],
+  ["", false],
+])("%s from an answer leads somewhere: %s", (href, leads) => {
+  expect(safeAppLink(href)).toBe(leads ? href : null);
+});
+
+test("a lookup's arguments are written out", () => {
+  const input = {
+    asin: "B0TEST0001",
+    days: 90,
+    note: undefined,
+    page: null,
+    fields: ["roi", "bsr"],
+    all: false,
+  };
+  expect(formatToolInput(input)).toBe('Asin: B0TEST0001, Days: 90, Fields: ["roi","bsr"], All: false');
+});
+
+test("lookups that gave nothing to the answer are in sight at once", () => {
+  const tool = (what: Partial<AssistantToolUse>) => {
+    return { name: "lead_list", ok: false, withheld: false, proposed: false, ...what };
+  };
+  const sources = [{ tool: "lead_list", label: "lead list", as_of: null, source: "workspace_db" }];
+  const tools = [tool({ ok: true }), tool({ withheld: true }), tool({}), tool({ proposed: true })];
+  const { container, rerender } = render(<LookupsDisclosure tools={tools} sources={sources} />);
+  expect(container.querySelector("details")!.open).toBe(true);
+  expect(container.querySelector("summary")!.textContent).toBe("Lookups and sources (4)");
+  const states = [...container.querySelectorAll<HTMLElement>("[data-tool-state]")];
+  expect(states.map(({ dataset }) => dataset.toolState)).toEqual(["ok", "withheld", "failed"]);
+  expect(screen.getByText("Lead list", { selector: "[data-source=workspace] *" })).toBeTruthy();
+
+  rerender(<LookupsDisclosure key="fine" tools={[tool({ ok: true })]} sources={[]} />);
+  expect(container.querySelector("details")!.open).toBe(false);
+});
