@@ -1,0 +1,62 @@
+import "../styles/app.css";
+import { createRoot } from "react-dom/client";
+import { MemoryRouter } from "react-router";
+import { markDocument } from "../layout/store.ts";
+import { DataTable } from "../table/data-table.tsx";
+import { sortRows } from "../table/model.ts";
+import { INVENTORY_COLUMNS, inventoryRows } from "./inventory-sample.tsx";
+
+/** How long sorting this many products by their titles takes, in milliseconds, several times. */
+export function timeSorting(count: number, rounds: number): number[] {
+  const rows = inventoryRows(count);
+  return Array.from({ length: rounds }, (_, round) => {
+    const started = performance.now();
+    sortRows(rows, INVENTORY_COLUMNS, { id: "product", dir: round % 2 ? "asc" : "desc" });
+    return performance.now() - started;
+  });
+}
+
+/** Draws a page of rows, and gives a plain table with the same in its cells. */
+export async function drawTable(count: number): Promise<{ table: HTMLElement; plain: HTMLElement }> {
+  markDocument();
+  const table = document.body.appendChild(document.createElement("main"));
+  createRoot(table).render(
+    <MemoryRouter>
+      <DataTable
+        id="bench"
+        caption="Inventory"
+        rows={inventoryRows(count)}
+        rowKey={({ asin }) => asin}
+        columns={INVENTORY_COLUMNS}
+        selection="multi"
+        pagination="all"
+      />
+    </MemoryRouter>,
+  );
+  while (table.querySelectorAll("[data-row-index]").length < count) await nextFrame();
+
+  const plain = document.createElement("table");
+  for (const row of table.querySelectorAll("tr")) {
+    const copy = plain.insertRow();
+    for (const cell of row.cells) copy.insertCell().append(...cell.cloneNode(true).childNodes);
+  }
+  return { table, plain };
+}
+
+const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
+
+/** Scrolls an element through the window at a steady pace, and gives the time of each frame. */
+export async function timeScrolling(element: HTMLElement, frames: number): Promise<number[]> {
+  document.body.replaceChildren(element);
+  window.scrollTo(0, 0);
+  for (let i = 0; i < 10; i++) await nextFrame();
+  const times: number[] = [];
+  let last = await nextFrame();
+  for (let i = 0; i < frames; i++) {
+    window.scrollBy(0, 50);
+    const now = await nextFrame();
+    times.push(now - last);
+    last = now;
+  }
+  return times;
+}
