@@ -1,0 +1,61 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type RunningService, startService } from "#service/server.ts";
+import { type Launched, launch } from "./launch.ts";
+
+let service: RunningService;
+let app: Launched;
+
+beforeAll(async () => {
+  service = await startService({ port: 0 });
+  app = await launch({ service: service.origin });
+  await app.page.getByRole("button", { name: "Continue in demo mode" }).click();
+  await app.page.locator("#main").waitFor();
+});
+afterAll(async () => {
+  await app?.close();
+  await service.close();
+});
+
+test("every move from the keyboard ends where it belongs, in both layouts", async () => {
+  const { page } = app;
+  const { keyboard } = page;
+  const dialog = (name: string) => page.getByRole("dialog", { name });
+  const isAt = (path: string) => page.waitForURL((url) => url.pathname === path);
+  const isFocused = async (selector: string) =>
+    expect.poll(() => page.evaluate((it) => document.activeElement?.matches(it), selector)).toBe(true);
+  const choose = async (query: string) => {
+    await keyboard.press("Control+k");
+    await dialog("Search").waitFor();
+    await keyboard.type(query);
+    await keyboard.press("Enter");
+  };
+
+  await keyboard.press("g");
+  await keyboard.press("i");
+  await isAt("/inventory");
+
+  await page.getByTitle("Search pages and products").focus();
+  await choose("alert");
+  await isAt("/alerts");
+  await isFocused("#main");
+
+  await page.getByTitle("Search pages and products").focus();
+  await choose("keyboard");
+  await dialog("Keyboard shortcuts").waitFor();
+  await keyboard.press("Escape");
+  await isFocused("[title='Search pages and products']");
+
+  await keyboard.press("Control+b");
+  await isFocused("#launcher-search");
+  await keyboard.type("stock");
+  await keyboard.press("Enter");
+  await isAt("/inventory");
+  await isFocused("#main");
+
+  await choose("aura");
+  await page.locator("html[data-ui=aura]").waitFor();
+  await keyboard.press("Control+b");
+  await page.getByRole("button", { name: "Expand the sidebar" }).waitFor();
+  await choose("show the assistant");
+  await page.locator("#assistant-dock").waitFor();
+});
