@@ -3,12 +3,15 @@ import type { Route } from "../kernel/route.ts";
 import { uploadRoutes } from "../kernel/uploads.ts";
 import { alertRuleRoutes } from "./alert-rules.ts";
 import { assistantRoutes } from "./assistant.ts";
+import { calculatorRoutes } from "./calculator.ts";
 import { desktopRoutes } from "./desktop.ts";
 import { integrationRoutes } from "./integrations.ts";
 import { leadTagRoutes } from "./lead-tags.ts";
 import { meRoutes } from "./me.ts";
 import { notificationSettingsRoutes } from "./notification-settings.ts";
 import { notificationRoutes } from "./notifications.ts";
+import { researchRoutes } from "./research.ts";
+import { savedRoutes } from "./saved.ts";
 import { savedSearchRoutes } from "./saved-searches.ts";
 import { sourcingSettingsRoutes } from "./sourcing-settings.ts";
 
@@ -24,6 +27,9 @@ export const routes: readonly Route[] = [
   ...notificationSettingsRoutes,
   ...alertRuleRoutes,
   ...savedSearchRoutes,
+  ...savedRoutes,
+  ...researchRoutes,
   ...leadTagRoutes,
   ...assistantRoutes,
+  ...calculatorRoutes,
 ];
