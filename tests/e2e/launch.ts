@@ -81,9 +81,13 @@ export async function launch(options: LaunchOptions): Promise<Launched> {
   const { host, output } = startHost({ ...options, userData });
   const exited = once(host, "exit");
 
-  async function close() {
-    host.kill();
+  async function close(browser?: Browser) {
+    // As when the user closes the window; the host ends with the browser.
+    const inspector = await browser?.newBrowserCDPSession().catch(() => null);
+    await inspector?.send("Browser.close").catch(() => {});
+    const patience = setTimeout(() => host.kill(), inspector ? 10_000 : 0);
     await exited;
+    clearTimeout(patience);
     if (!options.userData) rmSync(userData, { recursive: true, force: true, maxRetries: 5 });
   }
 
@@ -95,7 +99,7 @@ export async function launch(options: LaunchOptions): Promise<Launched> {
       if (Date.now() > deadline) throw new Error(`The page at ${page.url()} didn't load`);
       await sleep(10);
     }
-    return { page, browser, host, userData, output, close };
+    return { page, browser, host, userData, output, close: () => close(browser) };
   } catch (error) {
     await close();
     throw new Error(`${error}\n${output()}`);

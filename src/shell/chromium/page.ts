@@ -229,6 +229,12 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
     this.#contexts.delete(id);
   }
 
+  /** A new document has begun; what was on its way to the old one never arrives. */
+  contextsCleared() {
+    this.#contexts.clear();
+    if (this.#hasBridge) this.#around.requests.withdrawAll();
+  }
+
   async heard(context: number, text: string) {
     const from = this.#contexts.get(context);
     const message = from?.arrivals.take<FromPage>(text);

@@ -7,6 +7,9 @@ type Paused = Protocol.Fetch.RequestPausedEvent;
 /** Decides about a request that would replace the document of a frame. */
 type MayNavigate = (frame: string, url: string, redirected: boolean) => Promise<boolean>;
 
+/** What the browser has within itself: documents of the page, developer tools, the viewer of PDF files. */
+const INNER = ["blob:", "data:", "devtools:", "chrome:", "chrome-untrusted:", "chrome-extension:"];
+
 const PIECES = "/~bytes/";
 
 /**
@@ -40,6 +43,10 @@ export class Requests {
     const address = PIECES + randomUUID();
     this.#pieces.set(address, bytes);
     return address;
+  }
+
+  withdrawAll() {
+    this.#pieces.clear();
   }
 
   /** Answers every request of the browser; `mayNavigate` is asked about documents. */
@@ -94,7 +101,7 @@ export class Requests {
     }
     if (headers) return devtools.send("Fetch.continueRequest", { requestId, interceptResponse: true });
     const picture = resourceType === "Image" && protocol === "https:" && this.imageHosts.includes(host);
-    if (picture || ["blob:", "data:", "devtools:", "chrome:"].includes(protocol)) {
+    if (picture || INNER.includes(protocol)) {
       return devtools.send("Fetch.continueRequest", { requestId });
     }
     return devtools.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });

@@ -164,6 +164,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     devtools.on("Runtime.executionContextDestroyed", ({ executionContextId }, session) =>
       page(session)?.contextDestroyed(executionContextId),
     );
+    devtools.on("Runtime.executionContextsCleared", (_event, session) => page(session)?.contextsCleared());
     devtools.on("Runtime.bindingCalled", ({ executionContextId, payload }, session) =>
       page(session)?.heard(executionContextId, payload),
     );
