@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Product research" />;
+export { ProductResearchPage as default } from "#features/research/product-research-page.tsx";

@@ -1,0 +1,35 @@
+import { toast } from "sonner";
+import type { SavedItemInput } from "#core/api/records/lists.ts";
+import type { CatalogItem } from "#core/api/records/products.ts";
+import { compareBasket } from "#frame/compare/compare-basket.ts";
+import { researchLink } from "./product-links.ts";
+
+const SOURCE = "amazon_research";
+
+export const productPage = (asin: string) => researchLink(asin, SOURCE);
+
+export const nameOf = ({ title, asin }: Pick<CatalogItem, "title" | "asin">) => title || asin;
+
+/** The rank in the product's main category, if it has any. */
+export const salesRankOf = ({ sales_ranks = [] }: CatalogItem) =>
+  sales_ranks.find(({ is_root }) => is_root) ?? sales_ranks[0];
+
+export const savedProduct = (item: CatalogItem): SavedItemInput => ({
+  entity_type: "asin",
+  entity_key: item.asin,
+  label: nameOf(item),
+  data: { source: SOURCE, view: "research" },
+  shared: false,
+});
+
+export function toggleCompare(asin: string, isInBasket: boolean): void {
+  if (isInBasket) compareBasket.remove(asin);
+  else if (!compareBasket.add(asin)) toast.error("Compare holds up to 6 products");
+}
+
+export function copyAsin(asin: string): void {
+  navigator.clipboard?.writeText(asin).then(
+    () => toast.success(`${asin} copied`),
+    () => toast.error("Couldn't copy the ASIN"),
+  );
+}

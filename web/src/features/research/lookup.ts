@@ -1,0 +1,36 @@
+import type { ProductIdType } from "#core/api/records/products.ts";
+import { isAsin } from "#ui/format.ts";
+
+export interface ProductSearch {
+  q: string;
+  idType: ProductIdType;
+}
+
+/** What a text can be searched as, in the order of the menu. */
+export const ID_TYPES: Record<ProductIdType, string> = {
+  AUTO: "Detect automatically",
+  ASIN: "ASIN",
+  UPC: "UPC",
+  EAN: "EAN",
+  ISBN: "ISBN",
+  KEYWORD: "Keyword",
+};
+
+const isIdType = (text: string | null): text is ProductIdType =>
+  text !== null && Object.hasOwn(ID_TYPES, text);
+
+export function readSearch(address: Pick<URLSearchParams, "get">): ProductSearch {
+  const idType = address.get("id_type");
+  return { q: (address.get("q") ?? "").trim(), idType: isIdType(idType) ? idType : "AUTO" };
+}
+
+export const searchLink = ({ q, idType }: ProductSearch): string =>
+  `/research?${new URLSearchParams({ q, ...(idType !== "AUTO" && { id_type: idType }) })}`;
+
+/** What a typed or scanned text leads to: a product's own page, a search, or nothing while it is too short. */
+export function lookUp(typed: string, idType: ProductIdType): { asin: string } | ProductSearch | undefined {
+  const q = typed.replace(/\s+/g, " ").trim();
+  if (q.length < 2) return undefined;
+  const meansAsin = idType === "ASIN" ? /^[a-z\d]{10}$/i.test(q) : idType === "AUTO" && isAsin(q);
+  return meansAsin ? { asin: q.toUpperCase() } : { q, idType };
+}

@@ -1,0 +1,69 @@
+import { Copy, GitCompareArrows } from "lucide-react";
+import type { CatalogItem } from "#core/api/records/products.ts";
+import { SaveToFolderButton } from "#features/saved/save-to-folder.tsx";
+import { useCompareBasket } from "#frame/compare/compare-basket.ts";
+import { Button } from "#ui/button.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { Link } from "#ui/link.tsx";
+import { DataBadge } from "#ui/provenance.tsx";
+import { copyAsin, nameOf, productPage, salesRankOf, savedProduct, toggleCompare } from "./catalog-item.ts";
+import { ProductImage } from "./product-image.tsx";
+
+/** One search result, looked at beside the list. */
+export function ProductInspector({ item }: { item: CatalogItem }) {
+  const { asin, brand, category, package_quantity: pack, identifiers = [], provenance } = item;
+  const isInBasket = useCompareBasket().includes(asin);
+  const rank = salesRankOf(item);
+  return (
+    <>
+      <ProductImage src={item.image_urls[0]} className="size-32" />
+      <div>
+        <p className="text-ink-3 text-label">
+          {brand || "Unknown brand"}
+          {category && ` · ${category}`}
+        </p>
+        <h3 className="mt-0.5 text-pretty font-semibold text-ink text-subhead">{nameOf(item)}</h3>
+      </div>
+      <KeyValueList>
+        <KeyValueRow label="ASIN">{asin}</KeyValueRow>
+        {identifiers.map(({ id_type, value }) => (
+          <KeyValueRow key={`${id_type} ${value}`} label={id_type}>
+            {value}
+          </KeyValueRow>
+        ))}
+        <KeyValueRow label="Pack">{pack === null ? "Unknown" : `${pack}-pack`}</KeyValueRow>
+        <KeyValueRow label="Sales rank">
+          {rank ? `#${formatInteger(rank.rank)} in ${rank.category}` : "Unknown: no rank reported"}
+        </KeyValueRow>
+        {provenance.status === "estimated" && (
+          <KeyValueRow label="Data">
+            <DataBadge provenance={provenance} />
+          </KeyValueRow>
+        )}
+      </KeyValueList>
+      <div className="flex flex-wrap gap-2">
+        <Button asChild variant="primary" size="sm">
+          <Link href={productPage(asin)}>Open product</Link>
+        </Button>
+        <Button
+          type="button"
+          size="sm"
+          aria-pressed={isInBasket}
+          onClick={() => toggleCompare(asin, isInBasket)}
+        >
+          <GitCompareArrows aria-hidden="true" />
+          {isInBasket ? "In compare" : "Compare"}
+        </Button>
+        <Button type="button" size="sm" onClick={() => copyAsin(asin)}>
+          <Copy aria-hidden="true" />
+          Copy ASIN
+        </Button>
+        <SaveToFolderButton item={savedProduct(item)} />
+      </div>
+      <p className="text-ink-3 text-label">
+        Opening a product that has no analysis yet runs one with your Amazon seller account.
+      </p>
+    </>
+  );
+}

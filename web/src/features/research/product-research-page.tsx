@@ -1,0 +1,75 @@
+import type { ProductIdType } from "#core/api/records/products.ts";
+import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
+import { Button } from "#ui/button.tsx";
+import { Link } from "#ui/link.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { productPage } from "./catalog-item.ts";
+import { lookUp, readSearch, searchLink } from "./lookup.ts";
+import { LookupPanel } from "./lookup-panel.tsx";
+import { ResearchStart } from "./research-start.tsx";
+import { SearchResults } from "./search-results.tsx";
+import { useProductSearch } from "./use-product-search.ts";
+
+export function ProductResearchPage() {
+  const router = useAppRouter();
+  const search = readSearch(useSearchParams());
+  const { state, run } = useProductSearch(search);
+
+  function onLookUp(typed: string, idType: ProductIdType): void {
+    const found = lookUp(typed, idType);
+    if (!found) return;
+    if ("asin" in found) {
+      router.push(productPage(found.asin));
+      return;
+    }
+    run(found);
+    if (searchLink(found) !== searchLink(search)) router.push(searchLink(found));
+  }
+
+  const lookup = <LookupPanel search={search} onLookUp={onLookUp} />;
+  return (
+    <>
+      <PageHeader
+        title="Product Research"
+        description="Look up any Amazon product to see fees, eligibility, competition and the most you can pay for it."
+        about={<About />}
+        secondaryActions={
+          <Button asChild variant="secondary">
+            <Link href="/calculator">Profit Calculator</Link>
+          </Button>
+        }
+      />
+      {search.q ? (
+        // What was typed and selected belongs to one query.
+        <div key={search.q} className="grid gap-4">
+          {lookup}
+          <SearchResults search={search} state={state} onSearch={() => run(search)} />
+        </div>
+      ) : (
+        <div className="mx-auto grid max-w-[760px] gap-8">
+          {lookup}
+          <ResearchStart />
+        </div>
+      )}
+    </>
+  );
+}
+
+const STEPS = [
+  [
+    "Find the product.",
+    "Paste an ASIN to open it, or search by barcode (UPC, EAN, ISBN) or keywords. A search is one request to your Amazon catalog, sent when you press Search.",
+  ],
+  ["Enter your cost.", "See profit, ROI and the most you can pay (Max cost) after Amazon fees."],
+  ["Save it as a lead.", "Track promising products through your pipeline, or add them to a watchlist."],
+] as const;
+
+const About = () => (
+  <ol className="grid list-decimal gap-2 pl-4">
+    {STEPS.map(([lead, text]) => (
+      <li key={lead}>
+        <strong className="font-semibold text-ink">{lead}</strong> {text}
+      </li>
+    ))}
+  </ol>
+);

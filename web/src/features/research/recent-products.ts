@@ -1,0 +1,65 @@
+import { useEffect, useSyncExternalStore } from "react";
+import { isRecord } from "#core/api/api-error.ts";
+import { readStorage, writeStorage } from "#ui/layout/stored-state.ts";
+
+export interface RecentProduct {
+  asin: string;
+  title: string | null;
+  brand: string | null;
+  /** When it was last opened, in milliseconds since the epoch. */
+  at: number;
+}
+
+const KEY = "zq-recent-products";
+const MOST = 8;
+
+const isRecentProduct = (entry: unknown): entry is RecentProduct =>
+  isRecord(entry) && typeof entry.asin === "string" && typeof entry.at === "number";
+
+function parse(text: string | null): readonly RecentProduct[] {
+  try {
+    const stored: unknown = JSON.parse(text ?? "[]");
+    return Array.isArray(stored) ? stored.filter(isRecentProduct).slice(0, MOST) : [];
+  } catch {
+    return [];
+  }
+}
+
+let last: { text: string | null; list: readonly RecentProduct[] } = { text: null, list: [] };
+
+/** The same list for as long as the stored text stays the same. */
+function read(): readonly RecentProduct[] {
+  const text = readStorage(KEY);
+  if (text !== last.text) last = { text, list: parse(text) };
+  return last.list;
+}
+
+const listeners = new Set<() => void>();
+
+function subscribe(listener: () => void) {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+function write(list: readonly RecentProduct[] | null): void {
+  writeStorage(KEY, list && JSON.stringify(list));
+  for (const listener of listeners) listener();
+}
+
+const clear = () => write(null);
+
+/** The products opened on this device, the newest first, and what forgets them. */
+export const useRecentProducts = (): [list: readonly RecentProduct[], clear: () => void] => [
+  useSyncExternalStore(subscribe, read),
+  clear,
+];
+
+/** Remembers the product that a page shows; nothing while there is none yet. */
+export function useRecordRecentProduct(product: Omit<RecentProduct, "at"> | null | undefined): void {
+  const { asin = "", title = null, brand = null } = product ?? {};
+  useEffect(() => {
+    if (!asin) return;
+    const others = read().filter((entry) => entry.asin !== asin);
+    write([{ asin, title, brand, at: Date.now() }, ...others].slice(0, MOST));
+  }, [asin, title, brand]);
+}

@@ -1,0 +1,97 @@
+import { useState } from "react";
+import type { SavedItemInput } from "#core/api/records/lists.ts";
+import type { ProductSearchResult } from "#core/api/records/products.ts";
+import { SaveToFolderButton } from "#features/saved/save-to-folder.tsx";
+import { countOf } from "#features/saved/saved-items.ts";
+import { Button } from "#ui/button.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { SplitView } from "#ui/split-view.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import type { ProductSearch } from "./lookup.ts";
+import { ProductInspector } from "./product-inspector.tsx";
+import { ResultsTable } from "./results-table.tsx";
+import type { SearchState } from "./use-product-search.ts";
+
+interface SearchResultsProps {
+  search: ProductSearch;
+  state: SearchState;
+  onSearch: () => void;
+}
+
+export function SearchResults({ search, state, onSearch }: SearchResultsProps) {
+  const [selected, setSelected] = useState<string | null>(null);
+  switch (state.status) {
+    case "loading":
+      return <TableSkeleton rows={6} />;
+    case "failed":
+      return <ErrorState error={state.error} onRetry={state.retry} />;
+    case "never":
+      return (
+        <Panel title="Results">
+          <EmptyState
+            title={`“${search.q}” hasn't been searched on Amazon yet`}
+            actions={
+              <Button type="button" variant="primary" size="sm" onClick={onSearch}>
+                Search Amazon
+              </Button>
+            }
+          >
+            Nothing is sent to Amazon until you search. A search uses your Amazon seller account's catalog
+            lookup.
+          </EmptyState>
+        </Panel>
+      );
+    case "found":
+      return <Results search={search} result={state.result} selected={selected} onSelect={setSelected} />;
+  }
+}
+
+const savedSearch = ({ q, idType }: ProductSearch): SavedItemInput => ({
+  entity_type: "search",
+  entity_key: `research:${idType}:${q}`,
+  label: `Product search: ${q}`,
+  data: { q, id_type: idType },
+  shared: false,
+});
+
+function describe({ detected_type, normalized, query, source }: ProductSearchResult): string {
+  const type = detected_type === "KEYWORD" ? "keyword" : detected_type;
+  const changed = normalized === query ? "" : ` (normalized to ${normalized})`;
+  return `Searched as ${type}${changed} · source: ${source}`;
+}
+
+interface ResultsProps {
+  search: ProductSearch;
+  result: ProductSearchResult;
+  /** The ASIN of the product shown beside the list. */
+  selected: string | null;
+  onSelect: (asin: string | null) => void;
+}
+
+function Results({ search, result, selected, onSelect }: ResultsProps) {
+  const { items } = result;
+  const item = items.find(({ asin }) => asin === selected);
+  return (
+    <Panel
+      title={`${countOf(items.length, "result")} for “${search.q}”`}
+      description={describe(result)}
+      actions={<SaveToFolderButton item={savedSearch(search)} label="Save search" />}
+      flush={items.length > 0}
+    >
+      {items.length === 0 ? (
+        <EmptyState title={`No products match “${search.q}”`}>
+          Check the identifier for typos, choose a different “Search as” type, or try a few keywords instead.
+        </EmptyState>
+      ) : (
+        <SplitView
+          storageKey="research-results"
+          inspectorLabel={item ? `Details: ${item.asin}` : "Details"}
+          onClose={() => onSelect(null)}
+          list={<ResultsTable items={items} selected={selected} onSelect={onSelect} />}
+          inspector={item && <ProductInspector item={item} />}
+        />
+      )}
+    </Panel>
+  );
+}

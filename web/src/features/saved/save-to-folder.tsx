@@ -1,0 +1,129 @@
+import { Bookmark, BookmarkCheck, ChevronDown } from "lucide-react";
+import { useState } from "react";
+import type { SavedItemInput } from "#core/api/records/lists.ts";
+import { Button, type ButtonSize, type ButtonVariant } from "#ui/button.tsx";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+  DropdownMenuTrigger,
+} from "#ui/dropdown-menu.tsx";
+import { FolderPickerMenu, KEPT_INSIDE } from "./folder-picker-menu.tsx";
+import { saveButtonText } from "./saved-items.ts";
+import { type SaveAction, useSaveToFolder } from "./use-save-to-folder.ts";
+
+interface SavedThing {
+  item: SavedItemInput;
+  /** Other keys under which the thing may have been saved before. */
+  existingKeys?: readonly string[];
+}
+
+interface SaveToFolderButtonProps extends SavedThing {
+  label?: string;
+  size?: ButtonSize;
+  variant?: ButtonVariant;
+  disabled?: boolean;
+  iconOnly?: boolean;
+}
+
+/** Saves a thing of any page to Saved Research, and shows where it is. */
+export function SaveToFolderButton({
+  item,
+  existingKeys,
+  label = "Save",
+  size = "sm",
+  variant = "quiet",
+  disabled = false,
+  iconOnly = false,
+}: SaveToFolderButtonProps) {
+  const [open, setOpen] = useState(false);
+  const saving = useSaveToFolder(item, existingKeys);
+  const isSaved = saving.matches.length > 0;
+  const text = saveButtonText(saving.matches, saving.folders.data, label);
+  const iconSize = size === "md" ? "icon-sm" : "icon-xs";
+
+  return (
+    <DropdownMenu open={open} onOpenChange={setOpen}>
+      <DropdownMenuTrigger asChild>
+        <Button
+          type="button"
+          variant={variant}
+          size={iconOnly ? iconSize : size}
+          disabled={disabled}
+          loading={saving.mutation.isPending}
+          data-saved={isSaved || undefined}
+          className="max-w-60"
+          onClick={(event) => event.stopPropagation()}
+          {...(iconOnly && {
+            "aria-label": `${isSaved ? text : "Save"}: ${item.label || item.entity_key}`,
+            title: isSaved ? text : "Save to Saved Research",
+          })}
+        >
+          <SaveMark saved={isSaved} />
+          {!iconOnly && (
+            <>
+              <span className="truncate">{text}</span>
+              <ChevronDown aria-hidden="true" className="size-3.5 text-ink-3" />
+            </>
+          )}
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end" className="max-w-72" {...KEPT_INSIDE}>
+        <Choices saving={saving} close={() => setOpen(false)} />
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+/** The same as an entry of a row's menu. */
+export function SaveToFolderSubmenu({ item, existingKeys }: SavedThing) {
+  const [open, setOpen] = useState(false);
+  const saving = useSaveToFolder(item, existingKeys);
+  return (
+    <DropdownMenuSub open={open} onOpenChange={setOpen}>
+      <DropdownMenuSubTrigger>
+        <SaveMark saved={saving.matches.length > 0} />
+        <span className="truncate">
+          {saveButtonText(saving.matches, saving.folders.data, "Save to folder")}
+        </span>
+      </DropdownMenuSubTrigger>
+      <DropdownMenuSubContent className="max-w-72" {...KEPT_INSIDE}>
+        <Choices saving={saving} close={() => setOpen(false)} />
+      </DropdownMenuSubContent>
+    </DropdownMenuSub>
+  );
+}
+
+const SaveMark = ({ saved }: { saved: boolean }) => {
+  const Mark = saved ? BookmarkCheck : Bookmark;
+  return <Mark aria-hidden="true" />;
+};
+
+const HEADINGS = ["Save to folder", "Move to folder", "Also save to"];
+
+interface ChoicesProps {
+  saving: ReturnType<typeof useSaveToFolder>;
+  close: () => void;
+}
+
+function Choices({ saving: { matches, folders, mutation }, close }: ChoicesProps) {
+  const isSaved = matches.length > 0;
+  const kind = isSaved ? "move" : "save";
+  const run = (action: SaveAction) => {
+    close();
+    mutation.mutate(action);
+  };
+  return (
+    <FolderPickerMenu
+      heading={HEADINGS[Math.min(matches.length, 2)]!}
+      folders={folders.data}
+      savedIn={matches.map((match) => match.workspace_id)}
+      pending={mutation.isPending}
+      onPick={(folder) => run({ kind, folder })}
+      onCreate={(newName) => run({ kind, folder: null, newName })}
+      onRemove={isSaved ? () => run({ kind: "remove", folder: null }) : undefined}
+    />
+  );
+}
