@@ -2,7 +2,6 @@
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { startHost } from "#main/main.ts";
-import { PEOPLE } from "#service/kernel/service.ts";
 import { createChromiumShell } from "#shell/chromium/shell.ts";
 import packageJson from "../package.json" with { type: "json" };
 import { zanquillBridge } from "../src/bridge/bridge.ts";
@@ -27,5 +26,7 @@ const shell = createChromiumShell({
 const { ZQ_API_ORIGIN, ZQ_PAGES, ZQ_SIGN_IN } = process.env;
 const pages = ZQ_PAGES ?? pageFor(ZQ_API_ORIGIN, join(shell.app.path("userData"), "page"));
 const auth = await startHost({ shell, bridge: zanquillBridge, pages });
-// The sample service lets everybody in.
-if (ZQ_SIGN_IN) await auth?.devSignIn(PEOPLE.owner.email, PEOPLE.owner.name).catch(() => {});
+if (ZQ_SIGN_IN && auth) {
+  const { PEOPLE } = await import("#service/kernel/service.ts");
+  await auth.devSignIn(PEOPLE.owner.email, PEOPLE.owner.name).catch(() => {});
+}

@@ -9,6 +9,7 @@ import { startBrowser } from "#shell/chromium/browser.ts";
 import { launch } from "../../tests/e2e/launch.ts";
 import type { Measured } from "../bench.ts";
 import { median } from "../lib/median.ts";
+import { pageFor } from "../lib/page-build.ts";
 
 const ROUNDS = 5;
 
@@ -52,13 +53,18 @@ async function emptyWindow(folder: string): Promise<number> {
 export async function measure(): Promise<Measured[]> {
   const service = await startService({ port: 0 });
   const folder = mkdtempSync(join(tmpdir(), "zq-bench-"));
+  const pages = pageFor(service.origin, join(folder, "page"));
   const empty: number[] = [];
   const application: number[] = [];
   // The first round only makes the profiles.
   for (let round = 0; round <= ROUNDS; round++) {
     const bare = await emptyWindow(folder);
     const started = Date.now();
-    const { page, close } = await launch({ service: service.origin, userData: join(folder, "application") });
+    const { page, close } = await launch({
+      service: service.origin,
+      userData: join(folder, "application"),
+      pages,
+    });
     const full = (await painted(page)) - started;
     await close();
     if (round === 0) continue;
