@@ -52,6 +52,19 @@ test("every move from the keyboard ends where it belongs, in both layouts", asyn
   await isAt("/inventory");
   await isFocused("#main");
 
+  await keyboard.press("Control+b");
+  await isFocused("#launcher-search");
+  await choose("alert");
+  await isAt("/alerts");
+  await isFocused("#main");
+
+  await keyboard.press("Control+k");
+  await dialog("Search").waitFor();
+  await keyboard.press("Control+b");
+  await isFocused("#launcher-search");
+  await keyboard.press("Escape");
+  await isFocused("#main");
+
   await choose("aura");
   await page.locator("html[data-ui=aura]").waitFor();
   await keyboard.press("Control+b");

@@ -40,7 +40,7 @@ const NoticeBar = ({ tone, label, icon, action, children, ...attributes }: Notic
     aria-label={label}
     data-tone={tone}
     className={mergeClasses(
-      "flex min-h-9 items-center gap-2.5 px-4 py-1 text-copy text-ink-2 [&_strong]:font-medium [&_strong]:text-ink",
+      "flex min-h-9 items-center gap-2.5 px-4 py-1.5 text-copy text-ink-2 [&_strong]:font-medium [&_strong]:text-ink",
       "sleek:rounded-panel sleek:bg-rail sleek:inset-ring sleek:inset-ring-edge aura:border-rule aura:border-t aura:lg:px-6",
       tone === "caution" && "aura:bg-warning-soft [&>svg]:text-warning",
     )}

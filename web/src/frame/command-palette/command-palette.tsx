@@ -12,6 +12,7 @@ import { useAppRouter } from "#core/session/router-hooks.ts";
 import { isTypingTarget, searchFieldOnScreen } from "#ui/page-keys.ts";
 import { GO_TO_KEYS } from "../go-to-keys.ts";
 import { useLoadedAhead } from "../loaded-ahead.ts";
+import { usePageMap } from "../page-map/page-map.tsx";
 
 interface CommandPalette {
   open(): void;
@@ -30,8 +31,21 @@ const loadDialog = () => import("./palette-dialog.tsx");
 export function CommandPaletteProvider({ children }: { children: ReactNode }) {
   const [isOpen, setOpen] = useState(false);
   const dialog = useLoadedAhead(loadDialog, isOpen);
-  const palette = useMemo(() => ({ open: () => setOpen(true) }), []);
-  usePaletteKeys(palette.open, () => setOpen(!isOpen));
+  const [isMapOpen, setMapOpen] = usePageMap();
+  const palette = useMemo(
+    () => ({
+      open() {
+        setMapOpen(false);
+        setOpen(true);
+      },
+    }),
+    [setMapOpen],
+  );
+  usePaletteKeys(palette.open, () => (isOpen ? setOpen(false) : palette.open()));
+  // Palette and page map take each other's place.
+  useEffect(() => {
+    if (isMapOpen) setOpen(false);
+  }, [isMapOpen]);
   return (
     <CommandPaletteContext value={palette}>
       {children}

@@ -22,13 +22,13 @@ export const PageMapTile = ({ page, active, pinned, onPin, onFocus, onNavigate }
       onClick={onNavigate}
       onFocus={onFocus}
       onPointerEnter={onFocus}
-      className="group/link flex items-center gap-3 rounded-card p-2.5 pr-9 transition-colors hover:bg-hover aria-[current=page]:bg-row-on"
+      className="group/link flex items-center gap-3 rounded-card p-2.5 transition-colors hover:bg-hover aria-[current=page]:bg-row-on"
     >
       <span className="grid size-8 shrink-0 place-items-center rounded-ctl bg-control text-ink-2 shadow-control group-aria-[current=page]/link:bg-accent group-aria-[current=page]/link:text-on-accent">
         <page.icon aria-hidden="true" strokeWidth={1.75} className="size-4" />
       </span>
       <span className="grid min-w-0">
-        <span className="truncate font-medium text-control group-aria-[current=page]/link:font-semibold">
+        <span className="truncate pr-6 font-medium text-control group-aria-[current=page]/link:font-semibold">
           {page.label}
         </span>
         <span className="truncate text-ink-3 text-label">{page.description}</span>
