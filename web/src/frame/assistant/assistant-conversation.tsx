@@ -75,7 +75,7 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
       aria-label="Assistant conversation"
       className={mergeClasses(
         "flex min-w-0 flex-col outline-none",
-        isPage ? "@container gap-5" : "min-h-0 flex-1",
+        isPage ? "@container w-full max-w-4xl gap-5" : "min-h-0 flex-1",
       )}
     >
       <div

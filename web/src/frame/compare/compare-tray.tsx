@@ -1,7 +1,8 @@
 import { Scale, X } from "lucide-react";
+import { useLayoutEffect } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
-import { focusOrMain } from "#ui/focus.ts";
+import { focusOrMain, mainElement } from "#ui/focus.ts";
 import { useLayout } from "#ui/layout/store.ts";
 import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
@@ -37,7 +38,9 @@ const CompareLink = ({ count, className }: CompareLinkProps) => (
 export function CompareButton() {
   const { length } = useCompareBasket();
   const hasTray = isCompareTrayPath(usePathname());
-  return length && !hasTray ? <CompareLink count={length} className="h-7 w-full rounded-ctl px-1.5" /> : null;
+  return length && !hasTray ? (
+    <CompareLink count={length} className="whitespace-nowrap rounded-ctl text-label" />
+  ) : null;
 }
 
 /** The products waiting to be compared, at the foot of the window. */
@@ -62,16 +65,31 @@ function remove(asin: string, chip: HTMLElement): void {
   compareBasket.remove(asin);
 }
 
+function clear(): void {
+  focusOrMain(null);
+  compareBasket.clear();
+}
+
+/** Lets the end of the page be scrolled clear of the tray. */
+function useRoomBelowPage(): void {
+  useLayoutEffect(() => {
+    const main = mainElement();
+    main?.style.setProperty("margin-bottom", "3rem");
+    return () => void main?.style.removeProperty("margin-bottom");
+  }, []);
+}
+
 function Tray({ asins }: { asins: readonly string[] }) {
   const isEnough = asins.length > 1;
+  useRoomBelowPage();
   return (
     <section
       aria-label="Compare tray"
       className={mergeClasses(
         "fixed inset-x-3 z-30 mx-auto flex h-12 max-w-3xl items-center gap-3 rounded-panel bg-raised pr-2 pl-4 text-copy shadow-pop inset-ring inset-ring-float-edge",
         "sleek:bottom-[calc(var(--foot-occupied,0px)+0.75rem)] sleek:sm:left-(--sk-side) aura:bottom-4",
-        // The assistant beside the page keeps its own foot free.
-        "[body:has(aside#assistant-dock)_&]:right-[432px]",
+        // The assistant beside the page keeps its own foot free, and the aura sidebar too.
+        "[body:has(aside#assistant-dock)_&]:right-[432px] aura:[body:has(aside#assistant-dock)_&]:left-65",
       )}
     >
       <Scale aria-hidden="true" className="size-4 shrink-0 text-ink-3" />
@@ -81,11 +99,14 @@ function Tray({ asins }: { asins: readonly string[] }) {
           {asins.length} of {COMPARE_BASKET_LIMIT}
         </span>
       </p>
-      <ul aria-label="Queued products" className="flex min-w-0 flex-1 gap-1.5 overflow-x-auto">
+      <ul
+        aria-label="Queued products"
+        className="flex min-w-0 flex-1 gap-1.5 overflow-x-auto pr-6 [mask-image:linear-gradient(to_left,transparent,black_1.5rem)] [scrollbar-width:none]"
+      >
         {asins.map((asin) => (
           <li
             key={asin}
-            className="flex h-7 shrink-0 items-center gap-0.5 rounded-tag bg-well pl-2 text-ink-2 text-label tabular-nums"
+            className="flex h-7 shrink-0 items-center gap-0.5 rounded-tag bg-hover pl-2 text-ink-2 text-label tabular-nums"
           >
             {asin}
             <button
@@ -100,7 +121,7 @@ function Tray({ asins }: { asins: readonly string[] }) {
         ))}
       </ul>
       <div className="flex shrink-0 items-center gap-1">
-        <Button variant="plain" size="sm" onClick={compareBasket.clear}>
+        <Button variant="plain" size="sm" onClick={clear}>
           Clear
         </Button>
         <Button asChild size="sm" variant={isEnough ? "primary" : "subtle"}>
