@@ -1,3 +1,3 @@
-import { ComingPage } from "#app/coming-page.tsx";
+import { ProfitCalculatorPage } from "#features/profit/calculator/profit-calculator-page.tsx";
 
-export default () => <ComingPage title="Profit calculator" />;
+export default ProfitCalculatorPage;

@@ -1,0 +1,15 @@
+import type { Decimal } from "#core/api/records/common.ts";
+import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
+
+/** The groups in which the costs of a unit are shown, each with its total. */
+export const BREAKDOWN_SECTIONS = [
+  { key: "amazon_fee", label: "Amazon fees", total: "amazon_fees_total" },
+  { key: "landed_cost", label: "Landed cost", total: "landed_cost" },
+  { key: "other", label: "Other costs", total: "other_costs_total" },
+] as const;
+
+/** A cost as something that is taken off. */
+export function formatDeduction(cost: Decimal | null): string {
+  const amount = Math.abs(toNumberOrNull(cost) ?? 0);
+  return `${amount ? "−" : ""}${formatCurrency(amount)}`;
+}

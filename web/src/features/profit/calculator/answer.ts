@@ -1,0 +1,168 @@
+/** What the calculator says about an answer of the service's. */
+import type { BuyingTargets, ProfitResult } from "#core/api/records/calculator.ts";
+import type { Decimal } from "#core/api/records/common.ts";
+import { formatCurrency, formatPercent, toNumberOrNull } from "#ui/format.ts";
+import { BREAKDOWN_SECTIONS } from "../breakdown-sections.ts";
+import { limitingTargetText, maxCostState, maxCostTargetHint } from "../max-cost.ts";
+import { formatTargetValue } from "../targets.ts";
+
+export const CALC_STATUS_TEXTS = {
+  current: "Updates as you type",
+  updating: "Updating…",
+  previous_valid: "Showing your last valid inputs: fix the highlighted fields",
+  previous_price: "Showing your last sale price: enter one to go on",
+  refresh_failed: "Couldn't update: showing the previous result",
+};
+export type CalcStatus = keyof typeof CALC_STATUS_TEXTS;
+
+interface CalcState {
+  /** A field of the form is invalid. */
+  invalid: boolean;
+  /** The sale price has been emptied. */
+  unpriced?: boolean;
+  fetching: boolean;
+  error: unknown;
+  hasData: boolean;
+}
+
+export function calcStatus({ invalid, unpriced, fetching, error, hasData }: CalcState) {
+  const say = (status: CalcStatus) => ({ status, text: CALC_STATUS_TEXTS[status] });
+  if (invalid && hasData) return say("previous_valid");
+  if (unpriced && hasData) return say("previous_price");
+  if (error && hasData) return say("refresh_failed");
+  return say(fetching ? "updating" : "current");
+}
+
+type Verdict = "up" | "caution" | "down" | "unknown";
+
+export function calcVerdict({ net_profit, target_checks }: ProfitResult): { verdict: Verdict; text: string } {
+  const profit = toNumberOrNull(net_profit);
+  if (profit === null) return { verdict: "unknown", text: "Unknown until the missing inputs are filled in" };
+  if (profit < 0) return { verdict: "down", text: "Loses money at this price and cost" };
+  if (profit === 0) return { verdict: "caution", text: "Breaks even: no profit at this price and cost" };
+  const missed = target_checks.filter(({ met }) => met === false).length;
+  if (missed > 0) return { verdict: "caution", text: `Profitable, but misses ${missed} of your targets` };
+  return {
+    verdict: "up",
+    text: target_checks.length > 0 ? "Profitable and meets your targets" : "Profitable",
+  };
+}
+
+type Sign = "up" | "down" | undefined;
+
+export interface CalcTargetRow {
+  key: string;
+  label: string;
+  value: string | null;
+  status: "pass" | "fail" | "unknown" | "none";
+  text: string;
+  tone: Sign;
+}
+
+/** The profit, the margin and the ROI, each against its target. */
+export function calcTargetRows(result: ProfitResult): [CalcTargetRow, CalcTargetRow, CalcTargetRow] {
+  const row = (key: string, label: string, figure: Decimal | null, value: string | null): CalcTargetRow => {
+    const check = result.target_checks.find(({ target }) => target === key);
+    const required = check && `≥ ${formatTargetValue(key, check.required) ?? check.required}`;
+    const status = !check ? "none" : check.met === null ? "unknown" : check.met ? "pass" : "fail";
+    const number = toNumberOrNull(figure);
+    const sign: Sign = number ? (number > 0 ? "up" : "down") : undefined;
+    const isShortOfTarget = key !== "min_profit" && status === "fail" && sign === "up";
+    const text = {
+      pass: `Meets ${required}`,
+      fail: `Below ${required}`,
+      unknown: `Target ${required}: unknown`,
+      none: "No target set",
+    }[status];
+    return { key, label, value, status, text, tone: isShortOfTarget ? undefined : sign };
+  };
+  const { net_profit, margin_pct, roi_pct } = result;
+  return [
+    row("min_profit", "Profit per unit", net_profit, formatCurrency(net_profit)),
+    row("min_margin_pct", "Margin", margin_pct, formatPercent(margin_pct)),
+    row("min_roi_pct", "ROI", roi_pct, formatPercent(roi_pct)),
+  ];
+}
+
+export function maxCostDisplay(result: ProfitResult, targets: BuyingTargets) {
+  const state = maxCostState(result, targets);
+  const limit = state.value && limitingTargetText(result.max_cost_binding_constraint, targets);
+  return {
+    state,
+    ...maxCostTargetHint(result),
+    binding: limit ? `Max cost ${limit.charAt(0).toLowerCase()}${limit.slice(1)}.` : null,
+  };
+}
+
+export function breakEvenUnknownText(
+  { missing_inputs: missing }: ProfitResult,
+  side: "sale" | "cost",
+): string {
+  if (missing.includes("referral_fee") || missing.includes("fulfillment_fee")) return "Needs Amazon's fees";
+  if (side === "sale") {
+    return missing.includes("acquisition_cost")
+      ? "Enter a cost price to see it"
+      : "Needs a cost price and Amazon's fees";
+  }
+  return missing.includes("sale_price") ? "Needs a sale price" : "Needs a sale price and Amazon's fees";
+}
+
+export interface WaterfallRow {
+  key: string;
+  label: string;
+  /** Costs are negative. */
+  amount: number | null;
+  /** Of the sale price, 0 upward. */
+  share: number | null;
+  kind: "revenue" | "group" | "line" | "total" | "profit";
+  tone?: "revenue" | "fee" | "cost" | "other" | "profit" | "loss";
+  note?: string;
+}
+
+const GROUP_TONES = { amazon_fee: "fee", landed_cost: "cost", other: "other" } as const;
+
+/** How the sale price is used up, down to the profit. */
+export function priceWaterfall(result: ProfitResult): WaterfallRow[] {
+  const price = toNumberOrNull(result.revenue);
+  const profit = toNumberOrNull(result.net_profit);
+  const needsCost = result.missing_inputs.includes("acquisition_cost");
+  const shareOf = (amount: number | null) =>
+    amount === null || price === null || price <= 0 ? null : Math.abs(amount) / price;
+  const row = (
+    key: string,
+    label: string,
+    amount: number | null,
+    rest: Pick<WaterfallRow, "kind" | "tone" | "note">,
+  ): WaterfallRow => ({ key, label, amount, share: shareOf(amount), ...rest });
+  const spent = (value: Decimal | null) => {
+    const amount = toNumberOrNull(value);
+    return amount === null ? null : 0 - amount;
+  };
+
+  const groups = BREAKDOWN_SECTIONS.flatMap(({ key, label, total }): WaterfallRow[] => {
+    const tone = GROUP_TONES[key];
+    const lines = result.lines.filter(({ group }) => group === key);
+    const isMissingCost = key === "landed_cost" && needsCost;
+    const amount = spent(result[total]);
+    const isEmpty = amount === null && lines.length === 0 && !isMissingCost;
+    return [
+      row(key, label, amount, { kind: "group", tone, note: isEmpty ? "None" : undefined }),
+      ...lines.map((line) => row(line.key, line.label, spent(line.amount), { kind: "line", tone })),
+      ...(isMissingCost
+        ? [row("missing_cost", "Cost price", null, { kind: "line", tone, note: "Enter it to include it" })]
+        : []),
+    ];
+  });
+  return [
+    {
+      ...row("revenue", "Sale price", price, { kind: "revenue", tone: "revenue" }),
+      share: price === null ? null : 1,
+    },
+    ...groups,
+    row("total_costs", "Total costs", spent(result.total_costs), { kind: "total" }),
+    row("net_profit", "Net profit", profit, {
+      kind: "profit",
+      tone: profit === null ? undefined : profit < 0 ? "loss" : "profit",
+    }),
+  ];
+}

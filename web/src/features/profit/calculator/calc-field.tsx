@@ -1,0 +1,96 @@
+import { type ComponentProps, useId } from "react";
+import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { LABEL_STYLE, SEGMENT, SEGMENT_GROUP } from "#ui/text-styles.ts";
+import { UnitInput } from "./unit-input.tsx";
+import type { CalcForm, FieldPath } from "./use-calculator-form.ts";
+
+interface CalcFieldProps extends Omit<ComponentProps<typeof UnitInput>, "form"> {
+  form: CalcForm;
+  name: FieldPath;
+  label: string;
+  hint?: string;
+}
+
+/** A number, held as it is typed. */
+export function CalcField({
+  form,
+  name,
+  label,
+  prefix,
+  suffix,
+  hint,
+  className,
+  ...attributes
+}: CalcFieldProps) {
+  const id = useId();
+  const value = form.textOf(name);
+  const message = form.messages[name];
+  const noted = form.notes[name];
+  const note = noted && noted.value === value.trim() ? noted.note : hint;
+  return (
+    <FormField label={label} htmlFor={id} error={message} hint={note} className={className}>
+      <UnitInput
+        {...fieldA11yProps(id, message, note)}
+        value={value}
+        onChange={(event) => form.setText(name, event.target.value)}
+        prefix={prefix}
+        suffix={suffix}
+        placeholder={prefix ? "0.00" : "0"}
+        {...attributes}
+      />
+    </FormField>
+  );
+}
+
+interface CalcChoiceProps {
+  form: CalcForm;
+  name: FieldPath;
+  legend: string;
+  options: Record<string, string>;
+}
+
+export function CalcChoice({ form, name, legend, options }: CalcChoiceProps) {
+  const id = useId();
+  const chosen = form.textOf(name);
+  const noted = form.notes[name];
+  return (
+    <fieldset className="min-w-0">
+      <legend className="mb-1.5 font-medium text-ink-2 text-label">{legend}</legend>
+      <div className={`${SEGMENT_GROUP} max-w-full flex-wrap`}>
+        {Object.entries(options).map(([value, label]) => (
+          <label
+            key={value}
+            data-state={value === chosen ? "active" : undefined}
+            className={`${SEGMENT} cursor-pointer outline-focus has-focus-visible:outline-2`}
+          >
+            <input
+              type="radio"
+              name={id}
+              checked={value === chosen}
+              onChange={() => form.setText(name, value)}
+              className="sr-only"
+            />
+            {label}
+          </label>
+        ))}
+      </div>
+      {noted?.value === chosen && <p className="mt-1.5 text-ink-3 text-label">{noted.note}</p>}
+    </fieldset>
+  );
+}
+
+/** Fields side by side, as many as fit. */
+export const FieldGrid = ({ className, ...attributes }: ComponentProps<"div">) => (
+  <div
+    className={mergeClasses(
+      "grid grid-cols-[repeat(auto-fill,minmax(min(100%,9.5rem),1fr))] items-start gap-x-3 gap-y-3.5",
+      className,
+    )}
+    {...attributes}
+  />
+);
+
+export const FieldsHeading = (attributes: ComponentProps<"h4">) => (
+  <h4 className={`${LABEL_STYLE} border-rule border-t pt-4`} {...attributes} />
+);

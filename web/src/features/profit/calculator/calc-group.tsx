@@ -1,0 +1,54 @@
+import { ChevronDown } from "lucide-react";
+import { type ReactNode, useId, useState } from "react";
+import { CALC_GROUPS, type CalcGroupKey, groupErrorCount, groupSummary } from "./groups.ts";
+import type { CalcForm } from "./use-calculator-form.ts";
+
+interface CalcGroupProps {
+  group: CalcGroupKey;
+  form: CalcForm;
+  children: ReactNode;
+}
+
+/** A part of the form that opens and closes; one that needs attention stays open. */
+export function CalcGroup({ group, form, children }: CalcGroupProps) {
+  const { title, description, startsOpen } = CALC_GROUPS[group];
+  const [isToggledOpen, setToggledOpen] = useState(startsOpen);
+  const id = useId();
+  const errors = groupErrorCount(group, form.messages);
+  const isOpen = isToggledOpen || errors > 0;
+  return (
+    <section aria-labelledby={id} className="border-rule not-first:border-t">
+      <h3>
+        <button
+          type="button"
+          aria-expanded={isOpen}
+          onClick={() => setToggledOpen(!isOpen)}
+          className="group flex w-full items-center gap-3 rounded-card px-panel py-3 text-left outline-focus focus-visible:outline-2 focus-visible:-outline-offset-2"
+        >
+          <span className="grid min-w-0 flex-1">
+            <span id={id} className="font-semibold text-ink text-subhead">
+              {title}
+            </span>
+            {isOpen && <span className="text-ink-3 text-label">{description}</span>}
+          </span>
+          {errors > 0 ? (
+            <span className="shrink-0 text-label text-negative">
+              {errors === 1 ? "1 field needs attention" : `${errors} fields need attention`}
+            </span>
+          ) : (
+            !isOpen && (
+              <span className="min-w-0 truncate text-ink-3 text-label">
+                {groupSummary(group, form.values)}
+              </span>
+            )
+          )}
+          <ChevronDown
+            aria-hidden="true"
+            className="size-4 shrink-0 text-ink-3 transition-[rotate,color] group-hover:text-ink group-aria-expanded:rotate-180"
+          />
+        </button>
+      </h3>
+      {isOpen && <div className="grid gap-4 px-panel pt-1 pb-5">{children}</div>}
+    </section>
+  );
+}

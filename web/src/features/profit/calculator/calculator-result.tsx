@@ -1,0 +1,63 @@
+import type { CalculatorAnswer, ProfitCalcRequest } from "#core/api/records/calculator.ts";
+import { Panel } from "#ui/panel.tsx";
+import { Skeleton } from "#ui/skeleton.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { BatchTotals, MaxBuyCost, PriceWaterfall, ResultPerUnit } from "./result-panels.tsx";
+import { StatusLine } from "./status-line.tsx";
+import type { Answer } from "./use-answer.ts";
+import type { FormState } from "./use-calculator.ts";
+
+interface CalculatorResultProps {
+  answer: Answer<ProfitCalcRequest, CalculatorAnswer>;
+  form: FormState;
+}
+
+/** The figures of one unit, or what they wait for. */
+export function CalculatorResult({ answer, form }: CalculatorResultProps) {
+  const { last, fetching, error, retry } = answer;
+  if (last) {
+    const { result, batch } = last.data;
+    return (
+      <div aria-live="polite" aria-busy={fetching || form.typing} className="grid gap-4">
+        <ResultPerUnit result={result} status={<StatusLine answer={answer} form={form} />} />
+        <MaxBuyCost result={result} targets={last.question.targets} />
+        <PriceWaterfall result={result} />
+        {batch && <BatchTotals batch={batch} />}
+      </div>
+    );
+  }
+  if (!form.idle && form.invalid) {
+    return (
+      <Panel title="Result per unit">
+        <EmptyState title="Fix the highlighted fields">
+          Results update as soon as every field has a valid number.
+        </EmptyState>
+      </Panel>
+    );
+  }
+  if (fetching) return <CalcResultSkeleton />;
+  if (error) return <ErrorState error={error} onRetry={retry} />;
+  return (
+    <Panel title="Result per unit">
+      <EmptyState title="Enter a sale price to start">
+        Add the price you'd sell at, then your cost and Amazon's fees. The result updates as you type: profit
+        per unit, margin and ROI against your targets, where the price goes, and the most you can pay.
+      </EmptyState>
+    </Panel>
+  );
+}
+
+/** Comes into sight only when the first answer takes a while. */
+const CalcResultSkeleton = () => (
+  <div role="status" className="grid gap-4 transition-opacity delay-150 duration-200 starting:opacity-0">
+    <span className="sr-only">Calculating…</span>
+    <Panel className="gap-3 p-panel">
+      <Skeleton className="h-4 w-32" />
+      <Skeleton className="h-9 w-40" />
+      <Skeleton className="h-4 w-64 max-w-full" />
+      <Skeleton className="h-16 w-full" />
+    </Panel>
+    <Skeleton className="h-36 rounded-panel" />
+    <Skeleton className="h-56 rounded-panel" />
+  </div>
+);

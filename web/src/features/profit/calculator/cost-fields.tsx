@@ -1,0 +1,110 @@
+import { ChevronRight } from "lucide-react";
+import { useState } from "react";
+import { FormField } from "#ui/form-field.tsx";
+import { NativeSelect } from "#ui/native-select.tsx";
+import { CalcField, FieldGrid, FieldsHeading } from "./calc-field.tsx";
+import { CalcRows } from "./calc-rows.tsx";
+import { countMoreCosts } from "./groups.ts";
+import type { CalcForm } from "./use-calculator-form.ts";
+
+export const CostFields = ({ form }: { form: CalcForm }) => (
+  <>
+    <FieldGrid>
+      <CalcField form={form} name="acquisition_cost" label="Cost price" prefix="$" />
+      <CalcField form={form} name="acquisition_tax_pct" label="Sales tax on purchase" suffix="%" />
+      <CalcField form={form} name="supplier_shipping" label="Supplier shipping" prefix="$" />
+      <CalcField form={form} name="inbound_shipping" label="Inbound shipping to Amazon" prefix="$" />
+      <CalcField form={form} name="prep_cost" label="Prep & labeling" prefix="$" />
+    </FieldGrid>
+    <MoreCosts form={form} />
+  </>
+);
+
+function MoreCosts({ form }: { form: CalcForm }) {
+  const count = countMoreCosts(form.values);
+  const [isOpen, setOpen] = useState(count > 0);
+  return (
+    <div className="grid gap-4">
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+        className="group flex w-fit items-center gap-1.5 rounded-tag text-ink-2 text-label outline-focus hover:text-ink focus-visible:outline-2 focus-visible:outline-offset-2"
+      >
+        <ChevronRight
+          aria-hidden="true"
+          className="size-3.5 transition-[rotate] group-aria-expanded:rotate-90"
+        />
+        <span className="font-medium">More costs</span>
+        <span className="text-ink-3">
+          {count > 0 ? `${count} set` : "advertising, returns, overheads, your own"}
+        </span>
+      </button>
+      {isOpen && (
+        <>
+          <FieldGrid>
+            <CalcField
+              form={form}
+              name="advertising_pct"
+              label="Advertising"
+              suffix="%"
+              hint="Share of the sale price."
+            />
+            <CalcField form={form} name="advertising_per_unit" label="Advertising per unit" prefix="$" />
+            <CalcField form={form} name="returns_allowance_pct" label="Returns allowance" suffix="%" />
+            <CalcField form={form} name="overhead_per_unit" label="Misc fee per unit" prefix="$" />
+            <CalcField
+              form={form}
+              name="misc_fee_pct"
+              label="Misc fee"
+              suffix="%"
+              hint="Share of the cost price."
+            />
+          </FieldGrid>
+          <FieldsHeading>Custom costs</FieldsHeading>
+          {form.values.custom_costs.length === 0 && (
+            <p className="text-ink-3 text-label">
+              Anything else you pay per unit: bundling, polybags, insurance.
+            </p>
+          )}
+          <CalcRows
+            form={form}
+            list="custom_costs"
+            item="custom cost"
+            newRow={{ label: "", amount: "", kind: "per_unit" }}
+          >
+            {(index) => <CustomCostRow form={form} index={index} />}
+          </CalcRows>
+        </>
+      )}
+    </div>
+  );
+}
+
+function CustomCostRow({ form, index }: { form: CalcForm; index: number }) {
+  const kind = `custom_costs.${index}.kind` as const;
+  const id = `custom-cost-${index}-kind`;
+  return (
+    <>
+      <CalcField
+        form={form}
+        name={`custom_costs.${index}.label`}
+        label="Label"
+        inputMode="text"
+        placeholder=""
+        className="col-span-2"
+      />
+      <CalcField form={form} name={`custom_costs.${index}.amount`} label="Amount" />
+      <FormField label="Applies as" htmlFor={id}>
+        <NativeSelect
+          id={id}
+          value={form.textOf(kind)}
+          onChange={(event) => form.setText(kind, event.target.value)}
+        >
+          <option value="per_unit">$ per unit</option>
+          <option value="pct_of_price">% of price</option>
+        </NativeSelect>
+      </FormField>
+    </>
+  );
+}

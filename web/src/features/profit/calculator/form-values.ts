@@ -1,0 +1,154 @@
+/** The numbers a person types, as text, and the rules for them. */
+import { z } from "zod";
+
+const MOST_MONEY = 100_000;
+
+const isNumber = (text: string) => text !== "" && Number.isFinite(Number(text));
+const text = z.string().trim();
+
+/** The empty text passes every rule but `required`. */
+const money = text
+  .refine((value) => value === "" || (isNumber(value) && Number(value) >= 0), "Enter a number ≥ 0")
+  .refine((value) => !(Number(value) > MOST_MONEY), "Must be 100,000 or less");
+const percentage = text.refine(
+  (value) => value === "" || (isNumber(value) && Number(value) >= 0 && Number(value) <= 100),
+  "Enter a percentage from 0 to 100",
+);
+const nonNegative = text.refine(
+  (value) => value === "" || (isNumber(value) && Number(value) >= 0),
+  "Enter a number ≥ 0",
+);
+const signed = text.refine((value) => value === "" || isNumber(value), "Enter a number");
+const wholeQuantity = text.refine(
+  (value) => value === "" || (/^\d+$/.test(value) && Number(value) >= 1 && Number(value) <= 1_000_000),
+  "Whole number from 1 to 1,000,000",
+);
+const required = (rule: typeof text) => rule.refine((value) => value !== "", "Required");
+
+type Context = z.core.$RefinementCtx<unknown>;
+
+/** Steps of a fee by the sale price: they rise, and only the last one may be without an end. */
+function checkSteps(steps: { up_to: string }[], field: string, item: string, context: Context) {
+  const say = (message: string, ...path: (string | number)[]) =>
+    context.addIssue({ code: "custom", message, path: [field, ...path] });
+  if (steps.length === 0) say(`Add at least one ${item}`);
+  for (const [index, { up_to }] of steps.entries()) {
+    const before = steps[index - 1]?.up_to;
+    if (up_to === "" && index < steps.length - 1)
+      say(`Only the last ${item} can be open-ended`, index, "up_to");
+    else if (up_to !== "" && before && Number(up_to) <= Number(before)) {
+      const name = item.charAt(0).toUpperCase() + item.slice(1);
+      say(`${name}s must be in ascending order`, index, "up_to");
+    }
+  }
+}
+
+export const CALCULATOR_SCHEMA = z
+  .object({
+    sale_price: money,
+
+    acquisition_cost: money,
+    acquisition_tax_pct: percentage,
+    supplier_shipping: money,
+    inbound_shipping: money,
+    prep_cost: money,
+    advertising_pct: percentage,
+    advertising_per_unit: money,
+    returns_allowance_pct: percentage,
+    overhead_per_unit: money,
+    misc_fee_pct: percentage,
+    custom_costs: z.array(
+      z.object({
+        label: text.min(1, "Label required").max(80, "80 characters max"),
+        amount: required(money),
+        kind: z.enum(["per_unit", "pct_of_price"]),
+      }),
+    ),
+
+    referral_mode: z.enum(["rate", "amount", "schedule"]),
+    referral_rate: percentage,
+    referral_amount: money,
+    referral_tiers: z.array(z.object({ up_to: money, rate_pct: required(percentage) })),
+    tier_basis: z.enum(["whole", "marginal"]),
+    referral_min_fee: money,
+    fulfillment_mode: z.enum(["fee", "bands"]),
+    fulfillment_fee: money,
+    fulfillment_bands: z.array(z.object({ up_to: money, fee: required(money) })),
+    variable_closing_fee: money,
+    other_amazon_fees: money,
+    inbound_placement_fee: money,
+    storage_fee: money,
+
+    min_profit: signed,
+    min_roi_pct: nonNegative,
+    min_margin_pct: percentage,
+    roi_basis: z.enum(["acquisition", "landed_cost"]),
+
+    quantity: wholeQuantity,
+    est_monthly_units_for_you: money,
+  })
+  .superRefine((values, context) => {
+    if (values.referral_mode === "schedule") {
+      checkSteps(values.referral_tiers, "referral_tiers", "tier", context);
+    }
+    if (values.fulfillment_mode === "bands") {
+      checkSteps(values.fulfillment_bands, "fulfillment_bands", "band", context);
+    }
+  });
+
+export type CalculatorFormValues = z.output<typeof CALCULATOR_SCHEMA>;
+
+export const CALCULATOR_DEFAULTS: CalculatorFormValues = {
+  sale_price: "",
+
+  acquisition_cost: "",
+  acquisition_tax_pct: "",
+  supplier_shipping: "",
+  inbound_shipping: "",
+  prep_cost: "",
+  advertising_pct: "",
+  advertising_per_unit: "",
+  returns_allowance_pct: "",
+  overhead_per_unit: "",
+  misc_fee_pct: "",
+  custom_costs: [],
+
+  referral_mode: "rate",
+  referral_rate: "",
+  referral_amount: "",
+  referral_tiers: [
+    { up_to: "15", rate_pct: "8" },
+    { up_to: "", rate_pct: "15" },
+  ],
+  tier_basis: "whole",
+  referral_min_fee: "0.30",
+  fulfillment_mode: "fee",
+  fulfillment_fee: "",
+  fulfillment_bands: [],
+  variable_closing_fee: "",
+  other_amazon_fees: "",
+  inbound_placement_fee: "",
+  storage_fee: "",
+
+  min_profit: "",
+  min_roi_pct: "",
+  min_margin_pct: "",
+  roi_basis: "acquisition",
+
+  quantity: "",
+  est_monthly_units_for_you: "",
+};
+
+/** The first message of each field, under its path, such as "referral_tiers.1.rate_pct". */
+export type FormMessages = Partial<Record<string, string>>;
+
+export function checkForm(values: CalculatorFormValues): {
+  valid: CalculatorFormValues | null;
+  messages: FormMessages;
+} {
+  const { success, data, error } = CALCULATOR_SCHEMA.safeParse(values);
+  if (success) return { valid: data, messages: {} };
+  const messages: FormMessages = {};
+  for (const { path, message } of error.issues) messages[path.join(".")] ??= message;
+  return { valid: null, messages };
+}

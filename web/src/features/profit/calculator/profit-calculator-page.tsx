@@ -1,0 +1,53 @@
+import { RotateCcw } from "lucide-react";
+import { useState } from "react";
+import type { WhatIfScenario } from "#core/api/records/calculator.ts";
+import { Button } from "#ui/button.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { CalculatorForm } from "./calculator-form.tsx";
+import { CalculatorResult } from "./calculator-result.tsx";
+import { ScenariosPanel } from "./scenarios-panel.tsx";
+import { useCalculator } from "./use-calculator.ts";
+
+export function ProfitCalculatorPage() {
+  const [scenarios, setScenarios] = useState<WhatIfScenario[]>([]);
+  const [generation, setGeneration] = useState(0);
+  return (
+    <>
+      <PageHeader
+        title="Profit Calculator"
+        description="Profit, ROI and the most you can pay for one unit, from numbers you enter. Blank fields stay unknown."
+        actions={
+          <Button onClick={() => setGeneration(generation + 1)}>
+            <RotateCcw aria-hidden="true" />
+            Reset
+          </Button>
+        }
+      />
+      <Calculator key={generation} scenarios={scenarios} onScenariosChange={setScenarios} />
+    </>
+  );
+}
+
+interface CalculatorProps {
+  scenarios: WhatIfScenario[];
+  onScenariosChange: (scenarios: WhatIfScenario[]) => void;
+}
+
+/** Built anew by Reset; only the user's scenarios outlive it. */
+function Calculator({ scenarios, onScenariosChange }: CalculatorProps) {
+  const { takeValues, form, profit, outcomes } = useCalculator(scenarios);
+  return (
+    <div className="grid gap-4">
+      <div className="grid items-start gap-4 @2xl/main:grid-cols-[minmax(19rem,26rem)_minmax(0,1fr)]">
+        <CalculatorForm onValidChange={takeValues} />
+        <section
+          aria-label="Calculator results"
+          className="min-w-0 @2xl/main:sticky @2xl/main:top-[calc(var(--app-header-h,56px)+1rem)]"
+        >
+          <CalculatorResult answer={profit} form={form} />
+        </section>
+      </div>
+      <ScenariosPanel answer={outcomes} form={form} custom={scenarios} onCustomChange={onScenariosChange} />
+    </div>
+  );
+}

@@ -1,0 +1,227 @@
+import { Plus, X } from "lucide-react";
+import { type KeyboardEvent, useId, useState } from "react";
+import type { ScenarioCalcRequest, ScenarioRow, WhatIfScenario } from "#core/api/records/calculator.ts";
+import { Badge } from "#ui/badge.tsx";
+import { Button } from "#ui/button.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { formatCurrency, formatPercent } from "#ui/format.ts";
+import { Input } from "#ui/input.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { NoMaxCostMark } from "#ui/max-cost.tsx";
+import { MetricValue, signTone } from "#ui/money/metric.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import {
+  Table,
+  TableBody,
+  TableCaption,
+  TableCell,
+  TableFooter,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from "#ui/table/table.tsx";
+import { scenarioMaxCostState } from "../max-cost.ts";
+import { addScenario, isScenario, isScenarioChange, removeScenario } from "./scenarios.ts";
+import { StatusLine } from "./status-line.tsx";
+import { UnitInput } from "./unit-input.tsx";
+import type { Answer } from "./use-answer.ts";
+import type { FormState } from "./use-calculator.ts";
+
+interface ScenariosPanelProps {
+  answer: Answer<ScenarioCalcRequest, ScenarioRow[]>;
+  form: FormState;
+  custom: readonly WhatIfScenario[];
+  onCustomChange: (custom: WhatIfScenario[]) => void;
+}
+
+export function ScenariosPanel({ answer, form, custom, onCustomChange }: ScenariosPanelProps) {
+  const rows = answer.last?.data ?? [];
+  const description =
+    "How profit holds up if the price, your cost or Amazon's fees move. Estimates from your inputs.";
+  if (rows.length === 0) {
+    return (
+      <Panel title="What if things change?" description={description}>
+        <NoScenarios answer={answer} form={form} />
+      </Panel>
+    );
+  }
+  return (
+    <Panel
+      title="What if things change?"
+      description={description}
+      actions={
+        <span className="text-ink-3 text-label">
+          <StatusLine role="status" answer={answer} form={form} />
+        </span>
+      }
+      flush
+    >
+      <Table aria-label="What-if scenarios">
+        <TableCaption className="sr-only">What-if scenarios</TableCaption>
+        <TableHeader>
+          <TableRow>
+            <TableHead>Scenario</TableHead>
+            <TableHead numeric>Sale price</TableHead>
+            <TableHead numeric>Cost</TableHead>
+            <TableHead numeric>Profit</TableHead>
+            <TableHead numeric>ROI</TableHead>
+            <TableHead numeric>Margin</TableHead>
+            <TableHead numeric>Max cost</TableHead>
+          </TableRow>
+        </TableHeader>
+        <TableBody>
+          {rows.map((row, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two scenarios may have the same name
+            <TableRow key={index} data-state={index === 0 ? "selected" : undefined}>
+              <TableCell>
+                <span className="flex items-center gap-2">
+                  <span className={index === 0 ? "font-semibold" : undefined}>{row.label}</span>
+                  {index === 0 && <Badge>Current</Badge>}
+                  {custom.some(({ label }) => label === row.label) && (
+                    <Button
+                      variant="ghost"
+                      size="icon-xs"
+                      aria-label={`Remove scenario ${row.label}`}
+                      onClick={() => onCustomChange(removeScenario(custom, row.label))}
+                    >
+                      <X aria-hidden="true" />
+                    </Button>
+                  )}
+                </span>
+              </TableCell>
+              {row.error ? (
+                <TableCell colSpan={6} className="text-negative">
+                  {row.error}
+                </TableCell>
+              ) : (
+                <ScenarioFigures row={row} />
+              )}
+            </TableRow>
+          ))}
+        </TableBody>
+        <NewScenario onAdd={(typed) => onCustomChange(addScenario(custom, typed))} />
+      </Table>
+    </Panel>
+  );
+}
+
+function NoScenarios({
+  answer: { last, fetching, error, retry },
+  form,
+}: Pick<ScenariosPanelProps, "answer" | "form">) {
+  if (form.idle) {
+    return (
+      <EmptyState title="No scenarios yet">
+        Once there's a sale price, six scenarios appear here: the base case, the price 10% and 20% lower, 10%
+        higher, your cost 10% higher and Amazon's fees 10% higher. Add your own below them.
+      </EmptyState>
+    );
+  }
+  if (!last && fetching) return <TableSkeleton rows={4} />;
+  if (!last && error) return <ErrorState error={error} onRetry={retry} />;
+  return (
+    <EmptyState title="No scenarios yet">
+      Enter a sale price and fees above to see how profit changes when the price, your cost or fees move.
+    </EmptyState>
+  );
+}
+
+const ScenarioFigures = ({ row }: { row: ScenarioRow }) => (
+  <>
+    <TableCell numeric>
+      <MetricValue value={formatCurrency(row.sale_price)} />
+    </TableCell>
+    <TableCell numeric>
+      <MetricValue value={formatCurrency(row.acquisition_cost)} />
+    </TableCell>
+    <TableCell numeric>
+      <MetricValue value={formatCurrency(row.net_profit)} tone={signTone(row.net_profit)} />
+    </TableCell>
+    <TableCell numeric>
+      <MetricValue value={formatPercent(row.roi_pct)} tone={signTone(row.roi_pct)} />
+    </TableCell>
+    <TableCell numeric>
+      <MetricValue value={formatPercent(row.margin_pct)} />
+    </TableCell>
+    <TableCell numeric>
+      {formatCurrency(row.max_cost) ?? <NoMaxCostMark d={scenarioMaxCostState(row)} short />}
+    </TableCell>
+  </>
+);
+
+const BLANK: WhatIfScenario = { label: "", price_change_pct: "", cost_change_pct: "", fee_change_pct: "" };
+
+function NewScenario({ onAdd }: { onAdd: (typed: WhatIfScenario) => void }) {
+  const id = useId();
+  const [typed, setTyped] = useState(BLANK);
+  const canAdd = isScenario(typed);
+  function add() {
+    if (!canAdd) return;
+    onAdd(typed);
+    setTyped(BLANK);
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === "Enter") add();
+  };
+  const change = (field: Exclude<keyof WhatIfScenario, "label">, label: string) => (
+    <ScenarioChangeInput
+      label={label}
+      value={typed[field]}
+      onChange={(value) => setTyped({ ...typed, [field]: value })}
+      onKeyDown={onKeyDown}
+    />
+  );
+  return (
+    <TableFooter>
+      <TableRow>
+        <td colSpan={7} className="p-panel">
+          <div className="flex flex-wrap items-end gap-3 font-normal">
+            <FormField label="Add your own scenario" htmlFor={id} className="min-w-48 flex-1">
+              <Input
+                id={id}
+                value={typed.label}
+                maxLength={60}
+                placeholder="Q4 price dip"
+                autoComplete="off"
+                onChange={(event) => setTyped({ ...typed, label: event.target.value })}
+                onKeyDown={onKeyDown}
+              />
+            </FormField>
+            {change("price_change_pct", "Price change %")}
+            {change("cost_change_pct", "Cost change %")}
+            {change("fee_change_pct", "Fee change %")}
+            <Button disabled={!canAdd} onClick={add}>
+              <Plus aria-hidden="true" />
+              Add scenario
+            </Button>
+          </div>
+        </td>
+      </TableRow>
+    </TableFooter>
+  );
+}
+
+interface ScenarioChangeInputProps {
+  label: string;
+  value: string;
+  onChange: (value: string) => void;
+  onKeyDown: (event: KeyboardEvent) => void;
+}
+
+function ScenarioChangeInput({ label, value, onChange, onKeyDown }: ScenarioChangeInputProps) {
+  const id = useId();
+  return (
+    <FormField label={label} htmlFor={id} className="w-28">
+      <UnitInput
+        id={id}
+        value={value}
+        suffix="%"
+        placeholder="−10"
+        aria-invalid={isScenarioChange(value) ? undefined : true}
+        onChange={(event) => onChange(event.target.value)}
+        onKeyDown={onKeyDown}
+      />
+    </FormField>
+  );
+}

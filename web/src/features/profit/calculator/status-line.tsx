@@ -1,0 +1,38 @@
+import { LoaderCircle } from "lucide-react";
+import { Button } from "#ui/button.tsx";
+import { calcStatus } from "./answer.ts";
+import type { Answer } from "./use-answer.ts";
+import type { FormState } from "./use-calculator.ts";
+
+interface StatusLineProps {
+  answer: Answer<unknown, unknown>;
+  form: FormState;
+  role?: "status";
+}
+
+/** Whether an answer belongs to what is in the form. Always one line, so that nothing below moves. */
+export function StatusLine({ answer, form, role }: StatusLineProps) {
+  const { status, text } = calcStatus({
+    ...form,
+    fetching: answer.fetching || form.typing,
+    error: answer.error,
+    hasData: answer.last !== undefined,
+  });
+  const isPrevious = status !== "current" && status !== "updating";
+  return (
+    <span
+      role={role}
+      className={`flex min-h-[1.4em] items-center gap-1.5 ${isPrevious ? "text-warning" : ""}`}
+    >
+      {status === "updating" && (
+        <LoaderCircle aria-hidden="true" className="size-3 shrink-0 motion-safe:animate-spin" />
+      )}
+      {text}
+      {status === "refresh_failed" && (
+        <Button variant="link" onClick={answer.retry} className="text-label">
+          Retry
+        </Button>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,112 @@
+import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
+import { mergeClasses } from "#ui/merge-classes.ts";
+
+/** The colour of each part, for legends that match the ribbon. */
+export const PRICE_RIBBON_DOTS = {
+  cost: "bg-chart-1",
+  fees: "bg-chart-2",
+  other: "bg-chart-5",
+  profit: "bg-positive",
+  loss: "bg-negative",
+};
+
+interface PriceRibbonProps {
+  price: unknown;
+  cost?: unknown;
+  fees?: unknown;
+  other?: unknown;
+  /** What the price leaves, when absent. */
+  profit?: unknown;
+  compact?: boolean;
+  showLegend?: boolean;
+  unknownReason?: string;
+  costLabel?: string;
+  className?: string;
+}
+
+/** A sale price, split into what it pays for. */
+export function PriceRibbon({
+  price: givenPrice,
+  cost,
+  fees,
+  other,
+  profit: givenProfit,
+  compact = false,
+  showLegend = true,
+  unknownReason = "Needs a sale price",
+  costLabel = "Your cost",
+  className,
+}: PriceRibbonProps) {
+  const track = mergeClasses(
+    "relative flex overflow-hidden rounded-pill bg-well-2",
+    compact ? "h-1.5" : "h-2.5",
+  );
+  const price = toNumberOrNull(givenPrice);
+  if (price === null || price <= 0) {
+    return (
+      <div className={className}>
+        <div aria-hidden="true" className={track} />
+        {!compact && <p className="mt-1.5 text-ink-3 text-label">{unknownReason}</p>}
+      </div>
+    );
+  }
+
+  const spent = [
+    { part: "cost", label: costLabel, amount: toNumberOrNull(cost) },
+    { part: "fees", label: "Amazon fees", amount: toNumberOrNull(fees) },
+    { part: "other", label: "Other costs", amount: toNumberOrNull(other) },
+  ] as const;
+  const costs = spent.reduce((sum, { amount }) => sum + (amount ?? 0), 0);
+  const profit = toNumberOrNull(givenProfit) ?? price - costs;
+  const widthOf = (amount: number) => `${Math.max(0, (amount / Math.max(price, costs)) * 100)}%`;
+  const parts = [
+    ...spent.flatMap(({ amount, ...part }) => (amount === null ? [] : { ...part, amount })),
+    profit < 0
+      ? ({ part: "loss", label: "Loss", amount: -profit } as const)
+      : ({ part: "profit", label: "Profit", amount: profit } as const),
+  ];
+  const said = parts.map(({ part, label, amount }) =>
+    [part === "profit" || part === "loss" ? part : label, formatCurrency(amount)].join(" "),
+  );
+
+  return (
+    <figure
+      aria-label={[`Sale price ${formatCurrency(price)}`, ...said].join(", ")}
+      className={mergeClasses("min-w-0", className)}
+    >
+      <div aria-hidden="true" className={track}>
+        {parts.map(
+          ({ part, amount }) =>
+            part !== "loss" &&
+            amount !== 0 && (
+              <span
+                key={part}
+                data-part={part}
+                className={`${PRICE_RIBBON_DOTS[part]} transition-[width] duration-300 not-first:border-panel not-first:border-l`}
+                style={{ width: widthOf(amount) }}
+              />
+            ),
+        )}
+        {profit < 0 && (
+          <span
+            data-part="loss"
+            title="Sale price"
+            className="absolute inset-y-0 right-0 border-ink border-l-2 bg-negative/70"
+            style={{ left: widthOf(price) }}
+          />
+        )}
+      </div>
+      {!compact && showLegend && (
+        <ul className="mt-2 flex flex-wrap gap-x-4 gap-y-1 text-label">
+          {parts.map(({ part, label, amount }) => (
+            <li key={part} className="flex items-center gap-1.5 text-ink-2">
+              <span aria-hidden="true" className={`size-2 rounded-pill ${PRICE_RIBBON_DOTS[part]}`} />
+              {label}
+              <span className="font-medium text-ink tabular-nums">{formatCurrency(amount)}</span>
+            </li>
+          ))}
+        </ul>
+      )}
+    </figure>
+  );
+}

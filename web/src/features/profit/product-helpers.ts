@@ -1,0 +1,156 @@
+/** How the figures of a product are worded, wherever one is shown. */
+import type { Decimal } from "#core/api/records/common.ts";
+import type {
+  FeeComponent,
+  ProductAnalysis,
+  ProductOpportunity,
+  RepriceQuery,
+} from "#core/api/records/products.ts";
+import { formatCurrency, humanizeLabel, toNumberOrNull } from "#ui/format.ts";
+
+export * from "./max-cost.ts";
+export { formatTargetValue, TARGET_LABELS, targetLabel } from "./targets.ts";
+
+export function missingInputsText(missing: readonly string[], hasCost: boolean): string {
+  if (missing.includes("sale_price")) return "Needs a sale price";
+  if (missing.includes("referral_fee") || missing.includes("fulfillment_fee")) return "Needs Amazon's fees";
+  if (!hasCost || missing.includes("acquisition_cost")) return "Enter a cost price";
+  if (missing.length > 0) return `Missing: ${missing.map(humanizeLabel).join(", ")}`;
+  return "Not enough inputs to calculate";
+}
+
+/** Amazon's own total while its quote is current, else the estimate for the price in use. */
+export function amazonFeesTotalOf({ fees, fees_current, profit }: ProductAnalysis) {
+  const isCurrent = fees_current !== false;
+  if (isCurrent && fees?.total_fees != null)
+    return { value: fees.total_fees, estimated: false, quotedAt: null };
+  return {
+    value: profit?.amazon_fees_total ?? null,
+    estimated: !isCurrent && fees != null,
+    quotedAt: isCurrent ? null : (fees?.price ?? null),
+  };
+}
+
+/** The amount as it travels: without "$" and ","; null when it isn't an amount. */
+export function parseCostInput(text: string): string | null {
+  const cleaned = text.trim().replace(/[$,]/g, "").trim();
+  const amount = toNumberOrNull(cleaned);
+  return amount === null || amount < 0 ? null : cleaned;
+}
+
+interface CostInputState {
+  value: string;
+  lastUsed: string | null;
+  query: Pick<RepriceQuery, "cost" | "no_cost">;
+}
+
+/** An untouched field shows the cost that the stored analysis used. */
+export function costInputState(edited: boolean, typed: string, last?: Decimal | null): CostInputState {
+  if (!edited) {
+    const lastUsed = toNumberOrNull(last) === null ? null : String(last);
+    return { value: lastUsed ?? "", lastUsed, query: { cost: null } };
+  }
+  const cost = parseCostInput(typed);
+  return { value: typed, lastUsed: null, query: cost === null ? { cost, no_cost: true } : { cost } };
+}
+
+export const SALE_PRICE_BASIS_LABELS: Record<string, string> = {
+  prime_exclusive: "Prime-exclusive featured price",
+  featured: "featured offer",
+  lowest_fba: "lowest FBA offer",
+  lowest_fbm: "lowest FBM offer",
+  average: "average Buy Box price",
+};
+
+type PriceFigures = Pick<
+  ProductAnalysis["quick_info"],
+  "sale_price" | "sale_price_basis" | "regular_sale_price" | "prime_exclusive_price"
+>;
+
+interface PriceNote {
+  text: string;
+  /** The other price to go on with; an empty value returns to the analysis's own. */
+  switchTo?: { label: string; value: string };
+}
+
+/** Where the sale price in use comes from, and which other one could be used. */
+export function salePriceSourceNote(figures: PriceFigures, typed: string): PriceNote {
+  const { sale_price, sale_price_basis: basis, regular_sale_price, prime_exclusive_price } = figures;
+  const sale = toNumberOrNull(sale_price);
+  const regular = toNumberOrNull(regular_sale_price);
+  const prime = toNumberOrNull(prime_exclusive_price);
+
+  if (typed.trim() === "" && sale !== null) {
+    const using = formatCurrency(sale);
+    if (basis === "prime_exclusive" && regular !== null) {
+      const price = formatCurrency(regular);
+      return {
+        text: `Prime-exclusive price active: using ${using}; regular Buy Box ${price}.`,
+        switchTo: { label: `Use the regular price (${price})`, value: String(regular_sale_price) },
+      };
+    }
+    const source = `Using ${using} (${SALE_PRICE_BASIS_LABELS[basis ?? ""] ?? "featured offer"})`;
+    if (basis === "prime_exclusive" || prime === null || prime === sale) return { text: source };
+    const price = formatCurrency(prime);
+    return {
+      text: `${source}; a Prime-exclusive price of ${price} is active.`,
+      switchTo: { label: `Use the Prime-exclusive price (${price})`, value: String(prime_exclusive_price) },
+    };
+  }
+
+  const price = toNumberOrNull(parseCostInput(typed));
+  if (price !== null && price === regular) {
+    return {
+      text: "Using the regular Buy Box price.",
+      switchTo: { label: "Back to the Prime-exclusive price", value: "" },
+    };
+  }
+  if (price !== null && regular === null && price === prime) {
+    return {
+      text: "Using the Prime-exclusive price.",
+      switchTo: { label: "Back to the regular Buy Box price", value: "" },
+    };
+  }
+  return { text: "What you expect to sell it for on Amazon." };
+}
+
+/** Each fee with whether it is a part of the one above it. */
+export function orderFeeDetail(
+  components: readonly FeeComponent[] | null | undefined,
+): [fee: FeeComponent, isPart: boolean][] {
+  const ordered: [FeeComponent, boolean][] = [];
+  const left = new Set(components);
+  const place = (fee: FeeComponent, isPart: boolean) => {
+    if (left.delete(fee)) ordered.push([fee, isPart]);
+  };
+  for (const fee of components ?? []) {
+    if (fee.parent) continue;
+    place(fee, false);
+    for (const part of left) if (part.parent === fee.fee_type) place(part, true);
+  }
+  for (const orphan of left) place(orphan, true);
+  return ordered;
+}
+
+const OPPORTUNITY_WITHHELD_TEXTS: Record<string, string> = {
+  needs_cost: "Needs a cost",
+  needs_price: "Needs a sale price",
+  needs_fees: "Needs Amazon's fees",
+};
+
+/** What an opportunity score waits for; null when it can be shown. */
+export function opportunityWithheldText({
+  score,
+  withheld_reason: reason,
+  components,
+}: Pick<ProductOpportunity, "score" | "withheld_reason" | "components">): string | null {
+  if (reason) return OPPORTUNITY_WITHHELD_TEXTS[reason] ?? "Needs more inputs";
+  const profitability = components?.find(({ key }) => key === "profitability");
+  return score != null && profitability && profitability.score == null ? "Needs a cost" : null;
+}
+
+/** A note without the service's "unknown …:" in front. */
+export function provenanceNoteText(note: string | null | undefined, fallback: string): string {
+  const text = (note ?? "").replace(/^unknown [a-z ]{1,30}:\s*/i, "").trim();
+  return text ? text.charAt(0).toUpperCase() + text.slice(1) : fallback;
+}

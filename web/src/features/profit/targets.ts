@@ -1,0 +1,27 @@
+import type { BuyingTargets } from "#core/api/records/calculator.ts";
+import { formatCurrency, humanizeLabel, toNumberOrNull } from "#ui/format.ts";
+
+export const TARGET_LABELS: Record<string, string> = {
+  min_profit: "minimum profit",
+  min_roi_pct: "minimum ROI",
+  min_margin_pct: "minimum margin",
+};
+
+export const targetLabel = (target: string): string =>
+  TARGET_LABELS[target] ?? humanizeLabel(target).toLowerCase();
+
+/** A percentage in its shortest form: "12.50" is "12.5%". */
+export const shortPercent = (percent: number) => `${percent}%`;
+
+export function formatTargetValue(target: string, value: unknown): string | null {
+  const number = toNumberOrNull(value);
+  if (number === null) return null;
+  return target === "min_profit" ? formatCurrency(number) : shortPercent(number);
+}
+
+/** The value of a target that may be missing or of a later release. */
+export const targetValue = (targets: BuyingTargets | null | undefined, target: string): number | null =>
+  toNumberOrNull(targets?.[target as keyof BuyingTargets]);
+
+export const hasTargets = (targets: BuyingTargets): boolean =>
+  Object.keys(TARGET_LABELS).some((target) => targetValue(targets, target) !== null);
