@@ -4,13 +4,17 @@ import { ensureBrowser } from "./lib/browser.ts";
 import { hasDisplay, virtualDisplay } from "./lib/display.ts";
 import { buildPage } from "./lib/page-build.ts";
 import { isServiceUp, SERVICE } from "./lib/sample-service.ts";
+import { giveUp } from "./lib/system.ts";
 
 const PICTURE = "dist/zanquill.png";
 
 ensureBrowser();
 process.env.ZQ_SIGN_IN = "1";
-const up = await isServiceUp();
-await Promise.all([up || startService({ port: SERVICE.port }), buildPage()]);
+if (!(await isServiceUp()))
+  await startService(SERVICE).catch(() =>
+    giveUp(`Another program uses port ${SERVICE.port}, which Zanquill needs.`),
+  );
+await buildPage();
 
 if (hasDisplay()) {
   // The sample service goes with the window.
@@ -25,7 +29,8 @@ if (hasDisplay()) {
       headed: true,
       env: { DISPLAY: display },
     });
-    await page.waitForTimeout(3000);
+    await page.getByRole("main").waitFor();
+    await page.waitForTimeout(2000);
     await page.screenshot({ path: PICTURE });
     await close();
   } finally {
