@@ -120,7 +120,7 @@ export interface WebContents {
 
 export interface ContentsEvents {
   "did-finish-load": () => void;
-  /** The page wants to go elsewhere. What the host loads by itself doesn't ask. */
+  /** The page wants to go elsewhere. */
   "will-navigate": (event: Preventable, url: string) => void;
   "will-redirect": (event: Preventable, url: string) => void;
   "will-attach-webview": (event: Preventable) => void;

@@ -1,5 +1,5 @@
 // These functions run in the page. Their source text is sent there, so they can use nothing but their arguments.
-import type { PageBridge, PageIpc } from "../contract.ts";
+import type { PageBridge, PageIpc, WindowOptions } from "../contract.ts";
 
 /** What the page sends over the binding: a piece of bytes as "<array>:<base64>", or one of these as JSON. */
 export type FromPage =
@@ -34,9 +34,8 @@ export interface IsolatedSetup {
   /** How large the pieces are in which byte arrays travel to the host, and to the page. */
   upPiece: number;
   downPiece: number;
-  title: string;
-  minWidth: number;
-  minHeight: number;
+  /** What the main window keeps to. */
+  window: Pick<WindowOptions, "title" | "minWidth" | "minHeight"> | null;
   menu: DrawnMenu[];
   /** Key combinations of the browser that the window doesn't have. */
   swallowed: string[];
@@ -150,20 +149,20 @@ export function isolatedWorld(setup: IsolatedSetup) {
     if (chosen) tell({ chosen: chosen.entry });
   });
 
+  if (!setup.window) return;
+  const { title, minWidth, minHeight } = setup.window;
+
   addEventListener("resize", () => {
-    if (outerWidth < setup.minWidth || outerHeight < setup.minHeight) tell({ tooSmall: true });
+    if (outerWidth < minWidth || outerHeight < minHeight) tell({ tooSmall: true });
   });
 
   addEventListener("DOMContentLoaded", () => {
     const keepTitle = () => {
-      if (document.title !== setup.title) document.title = setup.title;
+      if (document.title !== title) document.title = title;
     };
     keepTitle();
-    new MutationObserver(keepTitle).observe(document.head, {
-      childList: true,
-      characterData: true,
-      subtree: true,
-    });
+    const changes = { childList: true, characterData: true, subtree: true };
+    new MutationObserver(keepTitle).observe(document.head, changes);
   });
 }
 
@@ -224,7 +223,7 @@ export function pageWorld(
 }
 
 /** Opens the menu over the document when Alt is pressed by itself, as a hidden menu bar does. */
-export function menuOnAlt(binding: string, menus: DrawnMenu[], dark: boolean) {
+export function menuOnAlt(binding: string, menus: DrawnMenu[]) {
   const send = (globalThis as unknown as Record<string, (text: string) => void>)[binding]!;
   if (window !== top || menus.length === 0) return;
   let alone = false;
@@ -234,8 +233,8 @@ export function menuOnAlt(binding: string, menus: DrawnMenu[], dark: boolean) {
     dialog = document.createElement("dialog");
     dialog.setAttribute("aria-label", "Menu");
     dialog.style.cssText =
-      `margin:0;max-width:none;padding:12px;border:1px solid GrayText;border-radius:0 0 8px 0;gap:20px;` +
-      `display:flex;font:13px/1.4 system-ui,sans-serif;color-scheme:${dark ? "dark" : "light"}`;
+      "margin:0;max-width:none;padding:12px;border:1px solid GrayText;border-radius:0 0 8px 0;gap:20px;" +
+      "display:flex;font:13px/1.4 system-ui,sans-serif";
     for (const { label, items } of menus) {
       const column = document.createElement("section");
       const heading = document.createElement("h2");

@@ -98,15 +98,14 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
       handshake,
       upPiece: UP_PIECE,
       downPiece: DOWN_PIECE,
-      title: options.title,
-      minWidth: options.minWidth,
-      minHeight: options.minHeight,
+      // Windows that the page opens have their own title and size.
+      window: this.#hasBridge ? options : null,
       menu: menu.drawn,
       swallowed,
     };
     const scripts = [{ source: call(isolatedWorld, setup), worldName: WORLD }];
     if (this.#hasBridge) {
-      const menuScript = call(menuOnAlt, this.#binding, menu.drawn, this.#isDark);
+      const menuScript = call(menuOnAlt, this.#binding, menu.drawn);
       const given = [handshake, bridge.name].map((text) => JSON.stringify(text));
       const source = `(${pageWorld})(${given}, ${bridge.create}, ${JSON.stringify(bridge.data)})`;
       scripts.push({ source: menuScript, worldName: WORLD }, { source, worldName: "" });
