@@ -1,7 +1,7 @@
 import { ListFilter } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { Popover, PopoverContent, PopoverTrigger } from "../popover.tsx";
-import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator, ToolbarSpacer } from "../toolbar.tsx";
+import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator } from "../toolbar.tsx";
 import { FacetChip } from "./facet-chip.tsx";
 import { FacetEditor } from "./facet-editor.tsx";
 import { type FacetDef, type FacetValue, type FacetValues, isFacetActive } from "./facets.ts";
@@ -71,15 +71,15 @@ export function FilterBar({
 
   return (
     <div data-slot="filter-bar" className={className} {...keptFocus}>
-      <Toolbar label={label}>
+      <Toolbar label={label} className="gap-x-4 overflow-x-clip">
         {search && (
           <ToolbarGroup label="Search" grow>
             <FilterSearch {...search} />
           </ToolbarGroup>
         )}
-        {search && hasFilters && <WideSeparator />}
         {hasFilters && (
-          <ToolbarGroup label="Filters">
+          <ToolbarGroup label="Filters" className="relative gap-1">
+            {search && <GapSeparator />}
             {inBar.map((facet) => (
               <FacetChip
                 key={facet.id}
@@ -117,24 +117,28 @@ export function FilterBar({
             {canClear && <ToolbarButton onClick={onClear}>Clear</ToolbarButton>}
           </ToolbarGroup>
         )}
-        {(hasView || actions) && <ToolbarSpacer />}
         {hasView && (
-          <ToolbarGroup label="View">
+          <ToolbarGroup label="View" className="ml-auto">
             {views}
             {viewOptions}
             {exportMenu}
           </ToolbarGroup>
         )}
-        {hasView && actions && <WideSeparator />}
-        {actions && <ToolbarGroup label="Actions">{actions}</ToolbarGroup>}
+        {actions && (
+          <ToolbarGroup label="Actions" className={hasView ? "relative" : "ml-auto"}>
+            {hasView && <GapSeparator />}
+            {actions}
+          </ToolbarGroup>
+        )}
       </Toolbar>
       {segments && <div className="mt-2">{segments}</div>}
     </div>
   );
 }
 
-const WideSeparator = () => (
-  <div className="max-sm:hidden">
+/** Stands in the gap before its group. Where the group begins a line, that is outside the bar and cut off. */
+const GapSeparator = () => (
+  <div className="absolute -left-3.5 max-sm:hidden">
     <ToolbarSeparator />
   </div>
 );

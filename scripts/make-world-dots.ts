@@ -1,0 +1,98 @@
+/** Writes the data of the world map: the land as a grid of dots, and a point for each country's marker. */
+import { readFileSync, writeFileSync } from "node:fs";
+import { inspect } from "node:util";
+import { geoArea, geoCentroid, geoContains } from "d3-geo";
+import type { MultiPolygon, Polygon } from "geojson";
+import { feature } from "topojson-client";
+import type { GeometryCollection, Topology } from "topojson-specification";
+
+const OUTPUT = new URL("../web/src/ui/seller-map/seller-map-data.ts", import.meta.url);
+
+const grid = {
+  width: 267,
+  height: 100,
+  ystep: Math.sqrt(3) / 2,
+  region: { lat: { min: -56, max: 75 }, lng: { min: -170, max: 180 } },
+};
+
+function readAtlas<Name extends string>(file: string, name: Name) {
+  const text = readFileSync(new URL(import.meta.resolve(`world-atlas/${file}.json`)), "utf8");
+  const topology: Topology<Record<Name, GeometryCollection<{ name: string }>>> = JSON.parse(text);
+  return feature(topology, topology.objects[name]);
+}
+
+/** The rows as `DotGrid` describes them. */
+function landRows(): string {
+  const land = readAtlas("land-110m", "land");
+  const { lat, lng } = grid.region;
+  const rows: string[] = [];
+  for (let row = 0; row * grid.ystep <= grid.height; row++) {
+    const latitude = lat.max - (row * grid.ystep * (lat.max - lat.min)) / grid.height;
+    const offset = row % 2 === 0 ? 0.5 : 0;
+    let dots = "";
+    for (let x = offset; x <= grid.width; x++)
+      dots += geoContains(land, [lng.min + (x * (lng.max - lng.min)) / grid.width, latitude]) ? "•" : " ";
+    rows.push(
+      [...dots.matchAll(/•+/g)]
+        .map(({ index, 0: run }) => `${index.toString(36)}.${run.length.toString(36)}`)
+        .join(),
+    );
+  }
+  return rows.join("|");
+}
+
+/** Territories that the atlas draws as a part of another country. */
+const MORE_POINTS = {
+  BQ: [-68.3, 12.2],
+  BV: [3.4, -54.4],
+  CC: [96.8, -12.2],
+  CX: [105.6, -10.5],
+  GF: [-53.2, 3.9],
+  GP: [-61.5, 16.2],
+  MQ: [-61, 14.7],
+  RE: [55.5, -21.1],
+  SJ: [16, 78.6],
+  TK: [-171.8, -9.2],
+  YT: [45.2, -12.8],
+};
+
+/** The middle of each country's largest piece. */
+function countryPoints(): string {
+  const points = new Map<string, number[]>(Object.entries(MORE_POINTS));
+  const areas = new Map<string, number>();
+  for (const { id, properties, geometry } of readAtlas("countries-10m", "countries").features) {
+    // The atlas has the numeric codes, which the platform can translate.
+    const code = properties.name === "Kosovo" ? "XK" : id && new Intl.Locale(`und-${id}`).region;
+    if (!code) continue;
+    const shape = geometry as Polygon | MultiPolygon;
+    for (const coordinates of shape.type === "Polygon" ? [shape.coordinates] : shape.coordinates) {
+      const piece: Polygon = { type: "Polygon", coordinates };
+      const area = geoArea(piece);
+      if (area <= (areas.get(code) ?? 0)) continue;
+      areas.set(code, area);
+      points.set(code, geoCentroid(piece));
+    }
+  }
+  return [...points]
+    .sort(([a], [b]) => (a < b ? -1 : 1))
+    .map(([code, point]) => `${code}:${point.map((degrees) => Number(degrees.toFixed(1))).join()}`)
+    .join(";");
+}
+
+writeFileSync(
+  OUTPUT,
+  `// Written by scripts/make-world-dots.ts.
+import type { DotGrid } from "./dot-grid.ts";
+
+export const WORLD_DOTS: DotGrid = {
+  width: ${grid.width},
+  height: ${grid.height},
+  ystep: ${grid.ystep},
+  region: ${inspect(grid.region)},
+  rows: "${landRows()}",
+};
+
+export const COUNTRY_POINTS =
+  "${countryPoints()}";
+`,
+);

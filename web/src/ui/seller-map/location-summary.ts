@@ -1,0 +1,177 @@
+import { countryDisplayName, normalizeCountryCode, normalizeUsState, US_STATE_NAMES } from "./places.ts";
+
+/** Where a seller's location comes from; in this order everywhere. */
+export type SellerLayer = "amazon" | "keepa";
+
+export const SELLER_LAYER_LABELS: Record<SellerLayer, string> = {
+  amazon: "Live offers",
+  keepa: "Seller profiles",
+};
+
+export const SELLER_LAYER_SOURCES: Record<SellerLayer, string> = {
+  amazon: "where each offer ships from",
+  keepa: "the country on each seller's profile",
+};
+
+/** One sighting of a seller, with the texts as received. */
+export interface SellerLocationPoint {
+  sellerId?: string | null;
+  country?: string | null;
+  state?: string | null;
+}
+
+interface LocatedOffer {
+  seller_id: string | null;
+  ships_from: string | null;
+  ships_from_state: string | null;
+}
+
+export const offerLocationPoints = (
+  offers: readonly LocatedOffer[] | undefined,
+): SellerLocationPoint[] | undefined =>
+  offers?.map((offer) => ({
+    sellerId: offer.seller_id,
+    country: offer.ships_from,
+    state: offer.ships_from_state,
+  }));
+
+interface LocatedProfile {
+  seller_id: string | null;
+  seller_country: string | null;
+}
+
+export const profileLocationPoints = (
+  profiles: readonly LocatedProfile[] | undefined,
+): SellerLocationPoint[] | undefined =>
+  profiles?.map((profile) => ({ sellerId: profile.seller_id, country: profile.seller_country }));
+
+export interface PlaceCount {
+  /** The country's code, or "US-" and the state's. */
+  key: string;
+  country: string;
+  state: string | null;
+  name: string;
+  count: number;
+}
+
+/** How many sellers a layer has, and where. */
+export interface SellerLayerSummary {
+  layer: SellerLayer;
+  sellers: number;
+  located: number;
+  unknown: number;
+  countries: PlaceCount[];
+  states: PlaceCount[];
+  /** Sellers in the US of whom no state is known. */
+  usNoState: number;
+}
+
+interface Location {
+  country: string | null;
+  state: string | null;
+}
+
+export function summarizeSellerLocations(
+  layer: SellerLayer,
+  points: readonly SellerLocationPoint[],
+): SellerLayerSummary {
+  const locations = locateSellers(points);
+  const located = locations.filter(({ country }) => country !== null);
+  const inUs = located.filter(({ country }) => country === "US");
+  const states = tally(inUs.map(({ state }) => state));
+  const countries = tally(located.map(({ country }) => country));
+  return {
+    layer,
+    sellers: locations.length,
+    located: located.length,
+    unknown: locations.length - located.length,
+    countries: [...countries]
+      .map(([country, count]) => {
+        return { key: country, country, state: null, name: countryDisplayName(country), count };
+      })
+      .sort((a, b) => b.count - a.count || a.name.localeCompare(b.name)),
+    states: [...states]
+      .map(([state, count]) => {
+        return { key: `US-${state}`, country: "US", state, name: `${US_STATE_NAMES[state]}, US`, count };
+      })
+      .sort((a, b) => b.count - a.count || a.name.localeCompare(b.name)),
+    usNoState: inUs.filter(({ state }) => state === null).length,
+  };
+}
+
+/** One location for each seller: the first one with a country. A point without an id is a seller of its own. */
+function locateSellers(points: readonly SellerLocationPoint[]): Location[] {
+  const byId = new Map<string, Location>();
+  const nameless: Location[] = [];
+  for (const { sellerId, ...place } of points) {
+    const country = normalizeCountryCode(place.country);
+    const location = { country, state: normalizeUsState(country, place.state) };
+    const id = sellerId?.trim();
+    if (!id) nameless.push(location);
+    else if (!byId.get(id)?.country) byId.set(id, location);
+  }
+  return [...byId.values(), ...nameless];
+}
+
+function tally(keys: readonly (string | null)[]): Map<string, number> {
+  const counts = new Map<string, number>();
+  for (const key of keys) if (key !== null) counts.set(key, (counts.get(key) ?? 0) + 1);
+  return counts;
+}
+
+export type LayerCounts = Partial<Record<SellerLayer, number>>;
+
+/** A place in the table of counts. */
+export interface SellerCountRow {
+  key: string;
+  name: string;
+  /** Whether it is a part of the row above that isn't nested. */
+  nested: boolean;
+  counts: LayerCounts;
+  total: number;
+}
+
+export function sellerCountRows(summaries: readonly SellerLayerSummary[]): SellerCountRow[] {
+  const countries = joinLayers(summaries, ({ countries }) => countries, false);
+  const states = joinLayers(
+    summaries,
+    ({ states }) => states.map((place) => ({ ...place, name: US_STATE_NAMES[place.state!]! })),
+    true,
+  );
+  if (states.length === 0) return countries;
+  const stateless = joinLayers(
+    summaries,
+    ({ usNoState }) => (usNoState > 0 ? [{ key: "US-?", name: "State not given", count: usNoState }] : []),
+    true,
+  );
+  return countries.flatMap((row) => (row.key === "US" ? [row, ...states, ...stateless] : row));
+}
+
+function joinLayers(
+  summaries: readonly SellerLayerSummary[],
+  placesOf: (summary: SellerLayerSummary) => Pick<PlaceCount, "key" | "name" | "count">[],
+  nested: boolean,
+): SellerCountRow[] {
+  const rows = new Map<string, SellerCountRow>();
+  for (const summary of summaries)
+    for (const { key, name, count } of placesOf(summary)) {
+      const row = rows.get(key) ?? { key, name, nested, counts: {}, total: 0 };
+      row.counts[summary.layer] = count;
+      row.total += count;
+      rows.set(key, row);
+    }
+  return [...rows.values()].sort((a, b) => b.total - a.total || a.name.localeCompare(b.name));
+}
+
+export type SellerMapView = "world" | "us";
+
+/** The states, when most sellers are in the US and some state is known; else the world. */
+export function defaultMapView(summaries: readonly SellerLayerSummary[]): SellerMapView {
+  const sum = (count: (summary: SellerLayerSummary) => number) =>
+    summaries.reduce((total, summary) => total + count(summary), 0);
+  const inUs = sum(({ countries }) => countries.find(({ key }) => key === "US")?.count ?? 0);
+  const isMostlyUs = inUs * 2 > sum(({ located }) => located);
+  return isMostlyUs && summaries.some(({ states }) => states.length > 0) ? "us" : "world";
+}
+
+export const sellerCountText = (count: number): string => `${count} ${count === 1 ? "seller" : "sellers"}`;

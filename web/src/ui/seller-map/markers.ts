@@ -1,0 +1,77 @@
+import type { Point } from "./dot-grid.ts";
+import type { LayerCounts, SellerLayerSummary, SellerMapView } from "./location-summary.ts";
+
+/** What a view of the map draws, in units of its own. */
+export interface SellerMapGeometry {
+  view: SellerMapView;
+  width: number;
+  height: number;
+  /** The land as dots, or else as an outline with inner borders. */
+  dots: string | null;
+  dotSize: number;
+  land: string | null;
+  borders: string | null;
+  /** Where a place lies; null when this view can't show it. */
+  point: (country: string, state: string | null) => Point | null;
+}
+
+export interface SellerMarker {
+  key: string;
+  name: string;
+  x: number;
+  y: number;
+  counts: LayerCounts;
+  radius: LayerCounts;
+}
+
+export interface SellerMapLayout {
+  /** The largest first, so that the small ones lie on top. */
+  markers: SellerMarker[];
+  /** Located sellers whom this view doesn't show. */
+  offMap: LayerCounts;
+}
+
+/** The area grows with the count. */
+export function markerRadius(count: number, max: number, rmin: number, rmax: number): number {
+  if (max <= 1 || count <= 1) return rmin;
+  return rmin + (rmax - rmin) * Math.sqrt((count - 1) / (max - 1));
+}
+
+const RADIUS_SHARES: Record<SellerMapView, [least: number, most: number]> = {
+  us: [0.011, 0.03],
+  world: [0.009, 0.026],
+};
+
+export const largest = (numbers: LayerCounts): number => Math.max(0, ...Object.values(numbers));
+
+export function placeSellerMarkers(
+  { view, width, point }: SellerMapGeometry,
+  summaries: readonly SellerLayerSummary[],
+): SellerMapLayout {
+  const markers = new Map<string, SellerMarker>();
+  const offMap: LayerCounts = {};
+  for (const { layer, located, states, countries } of summaries) {
+    let placed = 0;
+    for (const { key, name, country, state, count } of view === "us" ? states : countries) {
+      const at = point(country, state);
+      if (!at) continue;
+      const marker = markers.get(key) ?? { key, name, x: at[0], y: at[1], counts: {}, radius: {} };
+      marker.counts[layer] = count;
+      markers.set(key, marker);
+      placed += count;
+    }
+    if (located > placed) offMap[layer] = located - placed;
+  }
+
+  const sorted = [...markers.values()].sort(
+    (a, b) => largest(b.counts) - largest(a.counts) || a.name.localeCompare(b.name),
+  );
+  const max = sorted[0] ? largest(sorted[0].counts) : 1;
+  const [least, most] = RADIUS_SHARES[view];
+  for (const { counts, radius } of sorted)
+    for (const layer of ["amazon", "keepa"] as const) {
+      const count = counts[layer];
+      if (count) radius[layer] = markerRadius(count, max, least * width, most * width);
+    }
+  return { markers: sorted, offMap };
+}

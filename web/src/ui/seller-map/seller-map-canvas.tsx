@@ -1,0 +1,148 @@
+import "./seller-map.css";
+import { useId, useState } from "react";
+import { mergeClasses } from "../merge-classes.ts";
+import { SELLER_LAYER_LABELS, type SellerLayer, sellerCountText } from "./location-summary.ts";
+import { largest, type SellerMapGeometry, type SellerMapLayout, type SellerMarker } from "./markers.ts";
+
+interface SellerMapCanvasProps {
+  geometry: SellerMapGeometry;
+  layout: SellerMapLayout;
+  label: string;
+}
+
+/** The map with its markers, which can be pointed at and tabbed through. */
+export function SellerMapCanvas({ geometry, layout, label }: SellerMapCanvasProps) {
+  const [shownKey, setShownKey] = useState<string | null>(null);
+  const shown = layout.markers.find(({ key }) => key === shownKey);
+  const { width, height } = geometry;
+  return (
+    <div className="relative">
+      <svg
+        viewBox={`0 0 ${width} ${height}`}
+        role="group"
+        aria-label={label}
+        className="block h-auto w-full overflow-visible"
+        onPointerLeave={() => setShownKey(null)}
+      >
+        <Land geometry={geometry} />
+        {layout.markers.map((marker, position) => (
+          <Marker
+            key={marker.key}
+            marker={marker}
+            position={position}
+            mapWidth={width}
+            onShow={() => setShownKey(marker.key)}
+            onHide={() => setShownKey(null)}
+          />
+        ))}
+      </svg>
+      {shown && <MarkerTip marker={shown} x={shown.x / width} y={shown.y / height} />}
+    </div>
+  );
+}
+
+function Land({ geometry: { dots, dotSize, land, borders } }: Pick<SellerMapCanvasProps, "geometry">) {
+  const pattern = useId();
+  return (
+    <>
+      {dots && (
+        <path
+          d={dots}
+          strokeWidth={dotSize}
+          strokeLinecap="round"
+          strokeDasharray="0 1"
+          className="fill-none stroke-line-2"
+        />
+      )}
+      {land && (
+        <>
+          <pattern id={pattern} width={6} height={6} patternUnits="userSpaceOnUse">
+            <circle cx={3} cy={3} r={1.15} className="fill-line-2" />
+          </pattern>
+          <path d={land} fill={`url(#${pattern})`} />
+        </>
+      )}
+      {borders && <path d={borders} strokeWidth={1} className="fill-none stroke-line" />}
+    </>
+  );
+}
+
+const layersOf = ({ counts }: SellerMarker) => Object.entries(counts) as [SellerLayer, number][];
+
+interface MarkerProps {
+  marker: SellerMarker;
+  /** Its place among all, the largest first. */
+  position: number;
+  mapWidth: number;
+  onShow: () => void;
+  onHide: () => void;
+}
+
+function Marker({ marker, position, mapWidth, onShow, onHide }: MarkerProps) {
+  const { name, radius, counts } = marker;
+  const centre = { cx: marker.x, cy: marker.y };
+  const outer = largest(radius);
+  const line = 0.0022 * mapWidth;
+  const facts = layersOf(marker).map(
+    ([layer, count]) => `${sellerCountText(count)} (${SELLER_LAYER_LABELS[layer]})`,
+  );
+  return (
+    // biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: focus shows what the pointer does
+    <g
+      role="img"
+      aria-label={`${name}: ${facts.join(", ")}`}
+      tabIndex={0}
+      className="group outline-none"
+      onPointerEnter={onShow}
+      onFocus={onShow}
+      onBlur={onHide}
+    >
+      <circle
+        {...centre}
+        r={outer}
+        className={mergeClasses("seller-map-pulse", counts.amazon ? "fill-info" : "fill-notable")}
+        style={{ animationDelay: `${Math.min(position, 12) * 60}ms` }}
+      />
+      <circle {...centre} r={Math.max(1.6 * outer, 0.012 * mapWidth)} className="fill-transparent" />
+      {radius.amazon && (
+        <circle {...centre} r={radius.amazon} strokeWidth={line} className="fill-info stroke-panel" />
+      )}
+      {radius.keepa && (
+        <circle {...centre} r={radius.keepa} strokeWidth={1.6 * line} className="fill-none stroke-notable" />
+      )}
+      <circle
+        {...centre}
+        r={outer + 3 * line}
+        strokeWidth={1.2 * line}
+        className="hidden fill-none stroke-focus group-focus-visible:inline"
+      />
+    </g>
+  );
+}
+
+interface MarkerTipProps {
+  marker: SellerMarker;
+  /** Shares of the map's width and height. */
+  x: number;
+  y: number;
+}
+
+/** The marker's own name says the same to assistive technology. */
+const MarkerTip = ({ marker, x, y }: MarkerTipProps) => (
+  <div
+    aria-hidden="true"
+    style={{ left: `${100 * x}%`, top: `calc(${100 * y}% - 10px)` }}
+    className={mergeClasses(
+      "pointer-events-none absolute z-10 w-max max-w-60 -translate-y-full rounded-ctl px-2.5 py-1.5 text-small shadow-pop",
+      "sleek:bg-raised sleek:text-ink sleek:inset-ring sleek:inset-ring-float-edge aura:bg-ink aura:text-panel",
+      x > 0.7 ? "-translate-x-full" : x >= 0.3 && "-translate-x-1/2",
+    )}
+  >
+    <p className="font-medium">{marker.name}</p>
+    {layersOf(marker).map(([layer, count]) => (
+      <p key={layer} className="tabular-nums opacity-75">
+        {sellerCountText(count)} · {SELLER_LAYER_LABELS[layer]}
+      </p>
+    ))}
+  </div>
+);

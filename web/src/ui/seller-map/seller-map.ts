@@ -1,0 +1,76 @@
+import type { MultiPolygon, Polygon } from "geojson";
+import type { GeometryCollection, Topology } from "topojson-specification";
+import { dotGridPath, type Point, parseCountryPoints, snapToDotGrid } from "./dot-grid.ts";
+import type { SellerMapView } from "./location-summary.ts";
+import type { SellerMapGeometry } from "./markers.ts";
+import { US_STATE_NAMES } from "./places.ts";
+
+async function loadWorld(): Promise<SellerMapGeometry> {
+  const { COUNTRY_POINTS, WORLD_DOTS } = await import("./seller-map-data.ts");
+  const points = parseCountryPoints(COUNTRY_POINTS);
+  return {
+    view: "world",
+    width: WORLD_DOTS.width,
+    height: WORLD_DOTS.height,
+    dots: dotGridPath(WORLD_DOTS),
+    dotSize: 0.44,
+    land: null,
+    borders: null,
+    point: (country) => {
+      const point = points.get(country);
+      return point ? snapToDotGrid(WORLD_DOTS, ...point) : null;
+    },
+  };
+}
+
+type UsTopology = Topology<{ states: GeometryCollection<{ name: string }>; nation: GeometryCollection }>;
+
+/** The atlas is projected already, Alaska and Hawaii moved below the others. */
+async function loadUs(): Promise<SellerMapGeometry> {
+  const [{ geoPath }, { feature, mesh }, atlas] = await Promise.all([
+    import("d3-geo"),
+    import("topojson-client"),
+    import("us-atlas/states-albers-10m.json"),
+  ]);
+  const topology = atlas.default as unknown as UsTopology;
+  const { states, nation } = topology.objects;
+  const path = geoPath();
+
+  /** A state's marker stands in the middle of its largest piece. */
+  const middle = (shape: Polygon | MultiPolygon): Point => {
+    const pieces = shape.type === "Polygon" ? [shape.coordinates] : shape.coordinates;
+    const polygons = pieces.map((coordinates): Polygon => ({ type: "Polygon", coordinates }));
+    return path.centroid(polygons.reduce((a, b) => (path.area(b) > path.area(a) ? b : a)));
+  };
+  const points = new Map(
+    feature(topology, states).features.map(({ properties, geometry }) => [
+      properties.name,
+      middle(geometry as Polygon | MultiPolygon),
+    ]),
+  );
+
+  return {
+    view: "us",
+    width: 975,
+    height: 610,
+    dots: null,
+    dotSize: 0,
+    land: path(feature(topology, nation)),
+    borders: path(mesh(topology, states, (a, b) => a !== b)),
+    point: (country, state) => (country === "US" && state && points.get(US_STATE_NAMES[state] ?? "")) || null,
+  };
+}
+
+const LOADERS = { world: loadWorld, us: loadUs };
+const loads = new Map<SellerMapView, Promise<SellerMapGeometry>>();
+
+/** Builds each view once; one that failed is tried again by the next who asks. */
+export function loadSellerMap(view: SellerMapView): Promise<SellerMapGeometry> {
+  let load = loads.get(view);
+  if (!load) {
+    load = LOADERS[view]();
+    loads.set(view, load);
+    load.catch(() => loads.delete(view));
+  }
+  return load;
+}
