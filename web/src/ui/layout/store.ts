@@ -165,8 +165,20 @@ function markLayout(): void {
   root.dataset.ui = getLayoutStyle();
 }
 
+/** Adds the schemes that the first stylesheet leaves out; until they are there, nothing new is drawn. */
+function loadSchemes(): void {
+  if (document.getElementById("colour-schemes")) return;
+  const link = document.createElement("link");
+  link.id = "colour-schemes";
+  link.rel = "stylesheet";
+  link.setAttribute("blocking", "render");
+  link.href = "/schemes.css";
+  document.head.append(link);
+}
+
 function markScheme(): void {
   const scheme = colourScheme.get();
+  if (scheme !== CLASSIC_PALETTE && scheme !== DEFAULT_PALETTE) loadSchemes();
   if (scheme === CLASSIC_PALETTE) delete root.dataset.scheme;
   else root.dataset.scheme = scheme;
 }
@@ -183,4 +195,5 @@ export function markDocument(): void {
   markScheme();
   markTheme();
   subscribeToSystem(() => mark(markTheme));
+  requestIdleCallback(loadSchemes);
 }

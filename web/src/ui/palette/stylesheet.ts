@@ -1,6 +1,6 @@
 import type { TokenMap } from "./classic-tokens.ts";
 import { classicBase } from "./derive-classic.ts";
-import { CLASSIC_PALETTE, PALETTE_ORDER } from "./schemes.ts";
+import { CLASSIC_PALETTE, DEFAULT_PALETTE, PALETTE_ORDER, type SchemeId } from "./schemes.ts";
 import { tokensFor } from "./tokens.ts";
 
 const rule = (selector: string, tokens: TokenMap): string => {
@@ -8,15 +8,21 @@ const rule = (selector: string, tokens: TokenMap): string => {
   return `${selector}{${declarations.join(";")}}`;
 };
 
-/** The tokens of every scheme and theme; the marks of the document root choose among them. */
-export function schemesStylesheet(): string {
-  const schemes = PALETTE_ORDER.filter((scheme) => scheme !== CLASSIC_PALETTE).flatMap((scheme) => [
-    rule(`:root[data-scheme=${scheme}]:not(.light)`, tokensFor(scheme, "dark")),
-    rule(`:root[data-scheme=${scheme}].light`, tokensFor(scheme, "light")),
-  ]);
-  return [
+const schemeRules = (scheme: SchemeId): string[] => [
+  rule(`:root[data-scheme=${scheme}]:not(.light)`, tokensFor(scheme, "dark")),
+  rule(`:root[data-scheme=${scheme}].light`, tokensFor(scheme, "light")),
+];
+
+/** What every window needs: the classic tokens, on which all schemes build, and the default scheme. */
+export const baseStylesheet = (): string =>
+  [
     rule(":root", { ...classicBase("dark"), ...tokensFor(CLASSIC_PALETTE, "dark") }),
     rule(":root.light", { ...classicBase("light"), ...tokensFor(CLASSIC_PALETTE, "light") }),
-    ...schemes,
+    ...schemeRules(DEFAULT_PALETTE),
   ].join("\n");
-}
+
+/** The other schemes; the marks of the document root choose among them. */
+export const schemesStylesheet = (): string =>
+  PALETTE_ORDER.filter((scheme) => scheme !== CLASSIC_PALETTE && scheme !== DEFAULT_PALETTE)
+    .flatMap(schemeRules)
+    .join("\n");

@@ -1,11 +1,19 @@
 import type { Plugin } from "vite";
-import { schemesStylesheet } from "./stylesheet.ts";
+import { baseStylesheet, schemesStylesheet } from "./stylesheet.ts";
 
-/** Adds the colour schemes to the page's stylesheet. */
+/** Adds the default scheme to the page's stylesheet and puts the others into one of their own. */
 export const colourSchemes = (): Plugin => ({
   name: "colour-schemes",
   enforce: "pre",
   transform(code, id) {
-    if (id.endsWith("/ui/styles/app.css")) return `${code}\n${schemesStylesheet()}`;
+    if (id.endsWith("/ui/styles/app.css")) return `${code}\n${baseStylesheet()}`;
+  },
+  generateBundle() {
+    this.emitFile({ type: "asset", fileName: "schemes.css", source: schemesStylesheet() });
+  },
+  configureServer({ middlewares }) {
+    middlewares.use("/schemes.css", (_request, response) => {
+      response.setHeader("content-type", "text/css").end(schemesStylesheet());
+    });
   },
 });
