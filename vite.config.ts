@@ -30,7 +30,8 @@ export default defineConfig({
   build: {
     outDir: "../dist/page",
     emptyOutDir: true,
-    target: "chrome130",
+    target: "chrome140",
+    modulePreload: { polyfill: false },
     assetsInlineLimit: 0,
   },
   server: { host: "127.0.0.1", port: 5173, strictPort: true },

@@ -62,18 +62,3 @@ export const HeaderSkeleton = ({ className }: PlaceholderProps) => (
     <Skeleton className="h-3.5 w-96 max-w-full" />
   </div>
 );
-
-/** Five dots in the sleek layout, three slower ones in aura. */
-export const LoadingDots = ({ label = "Loading", className }: PlaceholderProps & { label?: string }) => (
-  <span role="status" className={mergeClasses("inline-flex items-center gap-1 text-ink-3", className)}>
-    <span className="sr-only">{label}…</span>
-    {upTo(5).map((dot) => (
-      <span
-        key={dot}
-        aria-hidden="true"
-        style={{ "--nth": dot }}
-        className="size-1 rounded-pill bg-current motion-safe:animate-pulse sleek:[animation-delay:calc(var(--nth)*150ms)] sleek:[animation-duration:1.5s] aura:size-1.5 aura:nth-[n+5]:hidden aura:[animation-delay:calc(var(--nth)*180ms)] aura:[animation-duration:1.2s]"
-      />
-    ))}
-  </span>
-);

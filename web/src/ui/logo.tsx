@@ -1,54 +1,19 @@
 // Carried inside the page: the splash shows before anything else could load.
 import LOGO_DATA_URL from "../../public/icon.svg?inline";
-import { mergeClasses } from "./merge-classes.ts";
 
 interface LogoProps {
+  /** Its size; the first screen goes without the engine that merges classes. */
   className?: string;
   /** Null where the product is named beside it. */
   title?: string | null;
 }
 
-export const Logo = ({ className, title = "Zanquill" }: LogoProps) => (
+export const Logo = ({ className = "size-8", title = "Zanquill" }: LogoProps) => (
   <img
     src={LOGO_DATA_URL}
     alt={title ?? ""}
     aria-hidden={!title || undefined}
     draggable={false}
-    className={mergeClasses("size-8 shrink-0 select-none", className)}
+    className={`shrink-0 select-none ${className}`}
   />
-);
-
-interface WordmarkProps {
-  className?: string;
-  variant?: "inline" | "stacked" | "hero";
-}
-
-const WORDMARK = {
-  inline: "text-lead tracking-[-0.01em] aura:text-[1.0625rem] aura:tracking-[-0.015em]",
-  stacked: "text-grand tracking-[-0.04em] aura:text-hero aura:tracking-[-0.03em]",
-  hero: "text-[2.5rem] leading-none tracking-[-0.04em] aura:tracking-[-0.03em]",
-};
-
-/** The product's name, drawn in the layout's type. */
-export const Wordmark = ({ className, variant = "inline" }: WordmarkProps) => (
-  <span
-    role="img"
-    aria-label="Zanquill"
-    className={mergeClasses(
-      "whitespace-nowrap font-semibold font-title text-ink",
-      WORDMARK[variant],
-      className,
-    )}
-  >
-    <span aria-hidden="true">
-      {variant === "inline" ? (
-        <>
-          <span className="aura:font-bold">Zan</span>
-          <span className="font-medium text-ink-2">quill</span>
-        </>
-      ) : (
-        "Zanquill"
-      )}
-    </span>
-  </span>
 );

@@ -1,4 +1,4 @@
-import { LoadingDots } from "./loading.tsx";
+import { LoadingDots } from "./loading-dots.tsx";
 import { Logo } from "./logo.tsx";
 
 /** Fills the window until it is known whether somebody is signed in. */

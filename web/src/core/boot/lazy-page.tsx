@@ -1,5 +1,4 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from "react";
-import { LoadingBlock } from "#ui/loading.tsx";
 
 export interface LazyModule {
   /** The page's component once its module is there. */
@@ -47,5 +46,8 @@ export function LazyPage({ module, fallback = <PageLoading /> }: LazyPageProps) 
 
 /** Fades in late, so that a page which loads at once doesn't flicker. */
 export const PageLoading = () => (
-  <LoadingBlock className="transition-opacity delay-150 duration-200 starting:opacity-0" />
+  <div aria-busy="true" className="transition-opacity delay-150 duration-200 starting:opacity-0">
+    <span className="sr-only">Loading…</span>
+    <div aria-hidden="true" className="ui-shimmer h-40 rounded-card" />
+  </div>
 );

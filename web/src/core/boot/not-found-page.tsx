@@ -1,7 +1,8 @@
 import { NotFoundArt } from "#features/sign-in/backdrop-art.tsx";
 import { Button } from "#ui/button.tsx";
 import { Link } from "#ui/link.tsx";
-import { Logo, Wordmark } from "#ui/logo.tsx";
+import { Logo } from "#ui/logo.tsx";
+import { Wordmark } from "#ui/wordmark.tsx";
 
 /** The sleek page stands at the lower left over its wave, the aura page on a card in the middle. */
 export default function NotFoundPage() {

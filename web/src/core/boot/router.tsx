@@ -1,9 +1,8 @@
-import { Suspense } from "react";
 import { createBrowserRouter, matchRoutes, Outlet, type RouteObject } from "react-router";
 import { Splash } from "#ui/splash.tsx";
 import { useSignedInGuard } from "../session/desktop-auth-context.tsx";
 import { AppProviders } from "./app-providers.tsx";
-import { type LazyModule, LazyPage, lazyModule, PageLoading } from "./lazy-page.tsx";
+import { type LazyModule, LazyPage, lazyModule } from "./lazy-page.tsx";
 import { LEGACY_REDIRECTS, LegacyRedirect } from "./legacy-redirects.tsx";
 import { APP_ROUTES, AUTH_ROUTES } from "./page-modules.ts";
 import { RouteErrorPage } from "./route-error-page.tsx";
@@ -12,12 +11,6 @@ const RootLayout = () => (
   <AppProviders>
     <Outlet />
   </AppProviders>
-);
-
-const SignInRoutes = () => (
-  <Suspense fallback={<PageLoading />}>
-    <Outlet />
-  </Suspense>
 );
 
 const notFoundPage = lazyModule(() => import("./not-found-page.tsx"));
@@ -31,10 +24,10 @@ const signedInFrame = lazyModule(() => {
 const SignedInRoutes = () =>
   useSignedInGuard() ? <LazyPage module={signedInFrame} fallback={<Splash />} /> : <Splash />;
 
-const routesOf = (pages: typeof APP_ROUTES): RouteObject[] =>
+const routesOf = (pages: typeof APP_ROUTES, fallback?: null): RouteObject[] =>
   pages.map(({ path, module }) => ({
     path,
-    element: <LazyPage key={path} module={module} />,
+    element: <LazyPage key={path} module={module} fallback={fallback} />,
     handle: module,
   }));
 
@@ -43,7 +36,7 @@ export const ROUTES: RouteObject[] = [
     element: <RootLayout />,
     errorElement: <RouteErrorPage />,
     children: [
-      { element: <SignInRoutes />, children: routesOf(AUTH_ROUTES) },
+      { children: routesOf(AUTH_ROUTES, null) },
       { element: <SignedInRoutes />, errorElement: <RouteErrorPage />, children: routesOf(APP_ROUTES) },
       ...LEGACY_REDIRECTS.map(([path, to]) => ({ path, element: <LegacyRedirect to={to} /> })),
       { path: "*", element: <LazyPage module={notFoundPage} /> },

@@ -1,8 +1,9 @@
 import { type ReactNode, useEffect } from "react";
 import { LAYOUTS } from "#ui/layout/layouts.ts";
 import { useLayout, useThemeSetting } from "#ui/layout/store.ts";
-import { Logo, Wordmark } from "#ui/logo.tsx";
+import { Logo } from "#ui/logo.tsx";
 import { Eyebrow } from "#ui/surface.tsx";
+import { Wordmark } from "#ui/wordmark.tsx";
 import { NotFoundArt } from "./backdrop-art.tsx";
 
 interface AuthShellProps {

@@ -5,7 +5,7 @@ import { setSession } from "#core/session/web-session.ts";
 import { completeSignInCallback, OidcError } from "#core/session/web-sign-in.ts";
 import { Button } from "#ui/button.tsx";
 import { Link } from "#ui/link.tsx";
-import { LoadingDots } from "#ui/loading.tsx";
+import { LoadingDots } from "#ui/loading-dots.tsx";
 import { AuthNotice } from "./auth-notice.tsx";
 
 type Completion = ReturnType<typeof completeSignInCallback>;

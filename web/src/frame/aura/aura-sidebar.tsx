@@ -3,8 +3,9 @@ import { type ReactNode, useRef } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
 import { Link } from "#ui/link.tsx";
-import { Logo, Wordmark } from "#ui/logo.tsx";
+import { Logo } from "#ui/logo.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
+import { Wordmark } from "#ui/wordmark.tsx";
 import {
   ACCOUNT_PAGES,
   CATALOG_PAGES,

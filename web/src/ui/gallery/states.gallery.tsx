@@ -2,7 +2,8 @@ import type { ReactNode } from "react";
 import { ApiError, toApiError } from "#core/api/api-error.ts";
 import { Button } from "../button.tsx";
 import { FileDrop } from "../file-drop.tsx";
-import { FiguresSkeleton, HeaderSkeleton, LoadingBlock, LoadingDots, TableSkeleton } from "../loading.tsx";
+import { FiguresSkeleton, HeaderSkeleton, LoadingBlock, TableSkeleton } from "../loading.tsx";
+import { LoadingDots } from "../loading-dots.tsx";
 import { EmptyState, ErrorState, NoMatches, NotEnoughData } from "../states.tsx";
 import { Specimen } from "./specimen.tsx";
 
