@@ -128,9 +128,9 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
           className={mergeClasses(
             "relative",
             isPanel && RAISED_BLOCK,
-            // The panel's edge lies over the table, which reaches up to it.
+            // A border, because the table would cover a line drawn inside; nothing may lie over a long table.
             isPanel &&
-              "overflow-clip after:pointer-events-none after:absolute after:inset-0 after:rounded-[inherit] after:inset-ring after:inset-ring-edge in-[:is([data-slot=panel],[data-slot=surface])]:after:hidden",
+              "inset-ring-0 overflow-clip border border-edge in-[:is([data-slot=panel],[data-slot=surface])]:border-0",
           )}
         >
           {refetching && !props.loading && (
