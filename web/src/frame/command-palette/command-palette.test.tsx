@@ -1,5 +1,6 @@
-import { act, fireEvent, screen, waitFor, within } from "@testing-library/react";
+import { act, fireEvent, renderHook, screen, waitFor, within } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { PAGE_SEARCH_MARK } from "#ui/page-keys.ts";
 import { renderFramePart } from "../frame-test-kit.tsx";
 // Loaded already, so that no test waits for it.
@@ -79,6 +80,16 @@ test("a command runs once the focus is back where it was", async () => {
   press("Enter");
   await waitFor(() => expect(focused).toEqual([opener]));
   window.removeEventListener("keydown", onKey);
+});
+
+test("a switch of the layout that loses work is asked about after the palette is gone", async () => {
+  renderHook(() => useUnsavedChanges(true, "Alert rule"));
+  await search("aura");
+  press("Enter");
+  expect((await screen.findByRole("dialog", { name: "Switch to Aura?" })).textContent).toContain(
+    "Alert rule",
+  );
+  expect(screen.queryByRole("dialog", { name: "Search" })).toBeNull();
 });
 
 test("Mod+K keeps the query for the next time, Escape drops it", async () => {

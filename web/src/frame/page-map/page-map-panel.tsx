@@ -1,5 +1,6 @@
 import { Search, X } from "lucide-react";
 import { type KeyboardEvent, type Ref, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
 import { Link } from "#ui/link.tsx";
@@ -34,8 +35,16 @@ export function PageMapPanel({ ref, onClose, onNavigate }: PageMapPanelProps) {
   const viewed = isStart ? pinned : view.items;
   const shown = query ? SEARCHABLE_PAGES.filter((page) => pageMapMatches(page, query)) : viewed;
 
+  const firstTile = () => list.current?.querySelector<HTMLElement>("li a");
+
+  /** The button that asked for the area goes away with the start view. */
+  function openArea(area: PageArea) {
+    flushSync(() => setView(area));
+    firstTile()?.focus();
+  }
+
   function onSearchKey(event: KeyboardEvent) {
-    const first = list.current?.querySelector<HTMLElement>("li a");
+    const first = firstTile();
     if (!first) return;
     if (event.key === "ArrowDown") first.focus();
     else if (event.key === "Enter" && query) first.click();
@@ -113,7 +122,7 @@ export function PageMapPanel({ ref, onClose, onNavigate }: PageMapPanelProps) {
                 onPoint={setPointedAt}
                 onNavigate={onNavigate}
               />
-              <AreaCards onSelect={setView} />
+              <AreaCards onSelect={openArea} />
             </>
           )}
         </div>

@@ -74,6 +74,12 @@ test("more than twelve pins stay, but none is added to them", async () => {
   expect(readPinnedPages()).toEqual(pins);
 });
 
+test("an area opened from the start has the focus on its first page", async () => {
+  await openMap();
+  fireEvent.click(screen.getByRole("button", { name: /^Account 2 pages/ }));
+  expect(document.activeElement?.getAttribute("aria-label")).toMatch(/^Integrations:/);
+});
+
 test("the arrow keys walk through the areas and around their ends", async () => {
   await openMap();
   const start = screen.getByRole("button", { name: /^Pinned/ });
