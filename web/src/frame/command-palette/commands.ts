@@ -14,7 +14,7 @@ import { PALETTE_LABELS, PALETTE_ORDER } from "#ui/palette/schemes.ts";
 import { setDensitySetting, useResolvedDensity } from "#ui/table/density.ts";
 import { useAssistant } from "../assistant/assistant-state.tsx";
 import { useAuraSidebarCollapsed } from "../aura/sidebar-state.ts";
-import { CATALOG_PAGES, type CatalogPage } from "../catalog.ts";
+import { CATALOG_PAGES } from "../catalog.ts";
 import { formatKeyCombo } from "../keys.ts";
 import { usePageMap } from "../page-map/page-map.tsx";
 
@@ -29,7 +29,7 @@ export interface PaletteCommand {
   run(): void;
 }
 
-const iconOf = (href: string) => (CATALOG_PAGES.find((page) => page.href === href) as CatalogPage).icon;
+const iconOf = (href: string) => CATALOG_PAGES.find((page) => page.href === href)!.icon;
 export const PRODUCT_ICON = iconOf("/research");
 export const ASSISTANT_ICON = iconOf("/assistant");
 const PAGE_MAP_ICON = iconOf("/");
@@ -39,7 +39,8 @@ export function usePaletteCommands(requestLayout: (layout: LayoutName) => void):
   const { layout } = useLayout();
   const isSleek = layout === "sleek";
   const { sheetOpen, setSheetOpen } = useAssistant();
-  const navigation = [usePageMapCommand(), useSidebarCommand()][isSleek ? 0 : 1]!;
+  const pageMapCommand = usePageMapCommand();
+  const sidebarCommand = useSidebarCommand();
   const { resolvedTheme, setTheme } = useThemeSetting();
   const isDark = resolvedTheme === "dark";
   const [light, dark] = isSleek ? ["Daybreak (light)", "Night (dark)"] : ["light", "dark"];
@@ -53,7 +54,7 @@ export function usePaletteCommands(requestLayout: (layout: LayoutName) => void):
       shortcut: formatKeyCombo("mod+J"),
       run: () => setSheetOpen(!sheetOpen),
     },
-    navigation,
+    isSleek ? pageMapCommand : sidebarCommand,
     {
       value: "theme",
       label: `Switch to the ${isDark ? light : dark} theme`,
