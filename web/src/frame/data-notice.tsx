@@ -4,6 +4,7 @@ import { isDemoMode, resolveDataMode, useDataMode } from "#core/api/data-mode.ts
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
+import { mainElement } from "#ui/focus.ts";
 import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { useAmazonSetupState } from "./amazon-setup.ts";
@@ -55,6 +56,11 @@ const NoticeBar = ({ tone, label, icon, action, children, ...attributes }: Notic
 function DemoBanner() {
   const { me, setOrganization } = useAuth();
   const own = me?.organizations.find(({ is_demo }) => !is_demo);
+  function leave(workspaceId: string) {
+    // The notice and its button go away.
+    mainElement()?.focus({ preventScroll: true });
+    setOrganization(workspaceId);
+  }
   return (
     <NoticeBar
       tone="caution"
@@ -63,7 +69,7 @@ function DemoBanner() {
       icon={<SampleIcon aria-hidden="true" className="size-4 shrink-0" />}
       action={
         own && (
-          <Button variant="plain" size="sm" onClick={() => setOrganization(own.id)}>
+          <Button variant="plain" size="sm" onClick={() => leave(own.id)}>
             Switch to {own.name}
             <ArrowRight aria-hidden="true" />
           </Button>

@@ -1,4 +1,4 @@
-import { mainElement } from "#ui/dialog.tsx";
+import { mainElement } from "#ui/focus.ts";
 
 /** For a dialog that led to another page: the focus goes there in place of back. */
 export function focusPage(closing: Event): void {
