@@ -13,7 +13,7 @@ const search = z.object({
 });
 type Search = z.output<typeof search>;
 
-/** What each kind of identifier looks like, the spaces and hyphens of a printed code left out. */
+/** What each kind of identifier looks like. */
 const FORMS: [type: ProductIdType, form: RegExp, rule: string][] = [
   ["ASIN", /^[A-Z0-9]{10}$/, "An ASIN has 10 letters and digits."],
   ["ISBN", /^(97[89]\d{10}|\d{9}[\dX])$/, "An ISBN has 10 or 13 digits."],
@@ -22,7 +22,8 @@ const FORMS: [type: ProductIdType, form: RegExp, rule: string][] = [
 ];
 
 function identify({ q, id_type }: Search): Pick<ProductSearchResult, "normalized" | "detected_type"> {
-  const code = q.replace(/[\s-]/g, "").toUpperCase();
+  // Printed barcodes have spaces and hyphens.
+  const code = (/^[\d\s-]+x?$/i.test(q) ? q.replace(/[\s-]/g, "") : q).toUpperCase();
   const found = FORMS.find(([type, form]) =>
     id_type === "AUTO" ? form.test(code) && (type !== "ASIN" || code.startsWith("B0")) : type === id_type,
   );

@@ -110,7 +110,6 @@ function NewFolderForm({ pending, onCreate, onCancel }: NewFolderFormProps) {
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    event.stopPropagation();
     if (name && !pending) onCreate(name);
   }
   /** The menu would take letters for a search among its entries, and keep Tab from moving on. */

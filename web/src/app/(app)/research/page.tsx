@@ -1,1 +1,3 @@
-export { ProductResearchPage as default } from "#features/research/product-research-page.tsx";
+import { ProductResearchPage } from "#features/research/search/product-research-page.tsx";
+
+export default ProductResearchPage;

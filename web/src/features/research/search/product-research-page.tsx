@@ -26,9 +26,8 @@ export function ProductResearchPage() {
     if (searchLink(found) !== searchLink(search)) router.push(searchLink(found));
   }
 
-  const lookup = <LookupPanel search={search} onLookUp={onLookUp} />;
   return (
-    <>
+    <div className={search.q ? undefined : "mx-auto max-w-[760px]"}>
       <PageHeader
         title="Product Research"
         description="Look up any Amazon product to see fees, eligibility, competition and the most you can pay for it."
@@ -39,19 +38,16 @@ export function ProductResearchPage() {
           </Button>
         }
       />
-      {search.q ? (
-        // What was typed and selected belongs to one query.
-        <div key={search.q} className="grid gap-4">
-          {lookup}
+      {/* What was typed and selected belongs to one query. */}
+      <div key={search.q} className="grid gap-page">
+        <LookupPanel search={search} onLookUp={onLookUp} />
+        {search.q ? (
           <SearchResults search={search} state={state} onSearch={() => run(search)} />
-        </div>
-      ) : (
-        <div className="mx-auto grid max-w-[760px] gap-8">
-          {lookup}
+        ) : (
           <ResearchStart />
-        </div>
-      )}
-    </>
+        )}
+      </div>
+    </div>
   );
 }
 

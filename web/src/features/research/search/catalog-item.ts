@@ -2,7 +2,7 @@ import { toast } from "sonner";
 import type { SavedItemInput } from "#core/api/records/lists.ts";
 import type { CatalogItem } from "#core/api/records/products.ts";
 import { compareBasket } from "#frame/compare/compare-basket.ts";
-import { researchLink } from "./product-links.ts";
+import { researchLink } from "../product-links.ts";
 
 const SOURCE = "amazon_research";
 

@@ -19,8 +19,8 @@ import { Link } from "#ui/link.tsx";
 import { DataBadge } from "#ui/provenance.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
+import { ProductImage } from "../product-image.tsx";
 import { copyAsin, nameOf, productPage, salesRankOf, savedProduct, toggleCompare } from "./catalog-item.ts";
-import { ProductImage } from "./product-image.tsx";
 
 interface ResultsTableProps {
   items: readonly CatalogItem[];
@@ -34,12 +34,23 @@ export const ResultsTable = ({ items, selected, onSelect }: ResultsTableProps) =
     id="research-results"
     caption="Search results"
     noun="product"
-    frame="none"
     rows={items}
     rowKey={({ asin }) => asin}
     rowLabel={nameOf}
-    columns={[...COLUMNS, actionsColumn(selected, onSelect)]}
-    rowProps={({ asin }) => ({ "aria-current": asin === selected || undefined })}
+    columns={[
+      ...COLUMNS,
+      ...(items.some(({ provenance }) => provenance.status === "estimated") ? [DATA_COLUMN] : []),
+      actionsColumn(selected, onSelect),
+    ]}
+    rowProps={({ asin }) => ({
+      "aria-current": asin === selected || undefined,
+      onKeyDown: (event) => {
+        if (event.key !== "Escape" || !selected) return;
+        // The table would give up the focus first.
+        event.stopPropagation();
+        onSelect(null);
+      },
+    })}
     rowWrapper={(item, row) => <RowMenu item={item} row={row} onShowDetails={() => onSelect(item.asin)} />}
     onRowOpen={({ asin }) => onSelect(asin)}
     // An open inspector follows the keyboard.
@@ -51,7 +62,9 @@ const COLUMNS: DataTableColumn<CatalogItem>[] = [
   {
     id: "product",
     header: "Product",
-    className: "w-full min-w-64 max-w-0",
+    // Takes the width that the others leave.
+    className: "w-full min-w-48 max-w-0 pl-panel",
+    headerClassName: "pl-panel",
     cell: (item) => (
       <span className="flex items-center gap-3">
         <ProductImage src={item.image_urls[0]} />
@@ -98,13 +111,15 @@ const COLUMNS: DataTableColumn<CatalogItem>[] = [
       return rank ? `#${formatInteger(rank.rank)}` : <span className="text-ink-3">Unknown: no rank</span>;
     },
   },
-  {
-    id: "data",
-    header: "Data",
-    priority: "medium",
-    cell: ({ provenance }) => <DataBadge provenance={provenance} compact />,
-  },
 ];
+
+/** Says something about estimates only. */
+const DATA_COLUMN: DataTableColumn<CatalogItem> = {
+  id: "data",
+  header: "Data",
+  priority: "medium",
+  cell: ({ provenance }) => <DataBadge provenance={provenance} compact />,
+};
 
 const actionsColumn = (
   selected: string | null,
@@ -114,6 +129,7 @@ const actionsColumn = (
   header: <span className="sr-only">Actions</span>,
   label: "Actions",
   hideable: false,
+  className: "pr-panel",
   cell: (item) => {
     const isSelected = item.asin === selected;
     return (
@@ -130,7 +146,7 @@ const actionsColumn = (
           <PanelRight aria-hidden="true" />
         </Button>
         <SaveToFolderButton item={savedProduct(item)} variant="ghost" iconOnly />
-        <Button asChild size="xs">
+        <Button asChild size="xs" className="@max-xl/table:hidden">
           <Link href={productPage(item.asin)} aria-label={`Analyze ${nameOf(item)}`}>
             Analyze
           </Link>
@@ -151,7 +167,10 @@ function RowMenu({ item: { asin }, row, onShowDetails }: RowMenuProps) {
   const isInBasket = useCompareBasket().includes(asin);
   return (
     <ContextMenu>
-      <ContextMenuTrigger asChild>{row}</ContextMenuTrigger>
+      {/* The trigger's own mark would take the look of a row away. */}
+      <ContextMenuTrigger asChild data-slot="table-row">
+        {row}
+      </ContextMenuTrigger>
       <ContextMenuContent>
         <ContextMenuLabel>{asin}</ContextMenuLabel>
         <ContextMenuItem onSelect={() => push(productPage(asin))}>Open product</ContextMenuItem>

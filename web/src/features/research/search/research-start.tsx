@@ -4,8 +4,8 @@ import { Button } from "#ui/button.tsx";
 import { formatRelativeTime } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { Section } from "#ui/section.tsx";
+import { useRecentProducts } from "../recent-products.ts";
 import { nameOf, productPage } from "./catalog-item.ts";
-import { useRecentProducts } from "./recent-products.ts";
 
 /** What the page offers before anything was searched. */
 export const ResearchStart = () => (

@@ -6,6 +6,7 @@ import { countOf } from "#features/saved/saved-items.ts";
 import { Button } from "#ui/button.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
+import { Section } from "#ui/section.tsx";
 import { SplitView } from "#ui/split-view.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
 import type { ProductSearch } from "./lookup.ts";
@@ -72,26 +73,29 @@ interface ResultsProps {
 function Results({ search, result, selected, onSelect }: ResultsProps) {
   const { items } = result;
   const item = items.find(({ asin }) => asin === selected);
-  return (
-    <Panel
-      title={`${countOf(items.length, "result")} for “${search.q}”`}
-      description={describe(result)}
-      actions={<SaveToFolderButton item={savedSearch(search)} label="Save search" />}
-      flush={items.length > 0}
-    >
-      {items.length === 0 ? (
+  const heading = {
+    title: `${countOf(items.length, "result")} for “${search.q}”`,
+    description: describe(result),
+    actions: <SaveToFolderButton item={savedSearch(search)} label="Save search" />,
+  };
+  if (items.length === 0) {
+    return (
+      <Panel {...heading}>
         <EmptyState title={`No products match “${search.q}”`}>
           Check the identifier for typos, choose a different “Search as” type, or try a few keywords instead.
         </EmptyState>
-      ) : (
-        <SplitView
-          storageKey="research-results"
-          inspectorLabel={item ? `Details: ${item.asin}` : "Details"}
-          onClose={() => onSelect(null)}
-          list={<ResultsTable items={items} selected={selected} onSelect={onSelect} />}
-          inspector={item && <ProductInspector item={item} />}
-        />
-      )}
-    </Panel>
+      </Panel>
+    );
+  }
+  return (
+    <Section {...heading} headingAs="h2">
+      <SplitView
+        storageKey="research-results"
+        inspectorLabel={item ? `Details: ${item.asin}` : "Details"}
+        onClose={() => onSelect(null)}
+        list={<ResultsTable items={items} selected={selected} onSelect={onSelect} />}
+        inspector={item && <ProductInspector item={item} />}
+      />
+    </Section>
   );
 }

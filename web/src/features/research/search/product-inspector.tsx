@@ -1,4 +1,3 @@
-import { Copy, GitCompareArrows } from "lucide-react";
 import type { CatalogItem } from "#core/api/records/products.ts";
 import { SaveToFolderButton } from "#features/saved/save-to-folder.tsx";
 import { useCompareBasket } from "#frame/compare/compare-basket.ts";
@@ -7,8 +6,8 @@ import { formatInteger } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { Link } from "#ui/link.tsx";
 import { DataBadge } from "#ui/provenance.tsx";
+import { ProductImage } from "../product-image.tsx";
 import { copyAsin, nameOf, productPage, salesRankOf, savedProduct, toggleCompare } from "./catalog-item.ts";
-import { ProductImage } from "./product-image.tsx";
 
 /** One search result, looked at beside the list. */
 export function ProductInspector({ item }: { item: CatalogItem }) {
@@ -17,13 +16,15 @@ export function ProductInspector({ item }: { item: CatalogItem }) {
   const rank = salesRankOf(item);
   return (
     <>
-      <ProductImage src={item.image_urls[0]} className="size-32" />
-      <div>
-        <p className="text-ink-3 text-label">
-          {brand || "Unknown brand"}
-          {category && ` · ${category}`}
-        </p>
-        <h3 className="mt-0.5 text-pretty font-semibold text-ink text-subhead">{nameOf(item)}</h3>
+      <div className="flex items-center gap-4">
+        <ProductImage src={item.image_urls[0]} className="size-20" />
+        <div className="min-w-0">
+          <p className="text-ink-3 text-label">
+            {brand || "Unknown brand"}
+            {category && ` · ${category}`}
+          </p>
+          <h3 className="mt-0.5 text-pretty font-semibold text-ink text-subhead">{nameOf(item)}</h3>
+        </div>
       </div>
       <KeyValueList>
         <KeyValueRow label="ASIN">{asin}</KeyValueRow>
@@ -42,7 +43,8 @@ export function ProductInspector({ item }: { item: CatalogItem }) {
           </KeyValueRow>
         )}
       </KeyValueList>
-      <div className="flex flex-wrap gap-2">
+      {/* In reach without scrolling, where the window leaves room for that. */}
+      <div className="-m-panel mt-0 flex flex-wrap gap-2 border-rule border-t bg-panel px-panel py-3 [@media(height>=800px)]:sticky [@media(height>=800px)]:bottom-0">
         <Button asChild variant="primary" size="sm">
           <Link href={productPage(asin)}>Open product</Link>
         </Button>
@@ -52,18 +54,13 @@ export function ProductInspector({ item }: { item: CatalogItem }) {
           aria-pressed={isInBasket}
           onClick={() => toggleCompare(asin, isInBasket)}
         >
-          <GitCompareArrows aria-hidden="true" />
           {isInBasket ? "In compare" : "Compare"}
         </Button>
         <Button type="button" size="sm" onClick={() => copyAsin(asin)}>
-          <Copy aria-hidden="true" />
           Copy ASIN
         </Button>
         <SaveToFolderButton item={savedProduct(item)} />
       </div>
-      <p className="text-ink-3 text-label">
-        Opening a product that has no analysis yet runs one with your Amazon seller account.
-      </p>
     </>
   );
 }

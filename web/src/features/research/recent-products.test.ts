@@ -1,0 +1,36 @@
+import { act, renderHook } from "@testing-library/react";
+import { beforeEach, expect, test, vi } from "vitest";
+import { useRecentProducts, useRecordRecentProduct } from "./recent-products.ts";
+
+const KEY = "zq-recent-products";
+const product = (asin: string, title: string | null = null) => ({ asin, title, brand: null });
+const shown = () => renderHook(() => useRecentProducts()[0].map(({ asin }) => asin)).result.current;
+
+beforeEach(() => localStorage.clear());
+
+test("opened products stand newest first, each once, eight at most", () => {
+  vi.setSystemTime(5);
+  const { rerender } = renderHook((it) => useRecordRecentProduct(it), { initialProps: product("A1") });
+  for (const n of [2, 3, 4, 5, 6, 7, 8, 9]) rerender(product(`A${n}`));
+  rerender(product("A3", "Now with a title"));
+  vi.useRealTimers();
+
+  const { result } = renderHook(() => useRecentProducts());
+  const [list, clear] = result.current;
+  expect(list.map(({ asin }) => asin)).toEqual(["A3", "A9", "A8", "A7", "A6", "A5", "A4", "A2"]);
+  expect(list[0]).toEqual({ ...product("A3", "Now with a title"), at: 5 });
+
+  act(clear);
+  expect(result.current[0]).toEqual([]);
+  expect(localStorage.getItem(KEY)).toBeNull();
+});
+
+test.each([
+  ["no JSON", "{", []],
+  ["no list", `{"asin":"A1","at":1}`, []],
+  ["broken entries", `[null,{"asin":"A1"},{"asin":2,"at":1},{"asin":"A3","at":1}]`, ["A3"]],
+  ["too many", JSON.stringify([..."123456789"].map((asin) => ({ asin, at: 1 }))), [..."12345678"]],
+])("stored text with %s", (_what, text, asins) => {
+  localStorage.setItem(KEY, text);
+  expect(shown()).toEqual(asins);
+});

@@ -1,0 +1,21 @@
+import { expect, test } from "vitest";
+import type { ProductIdType } from "#core/api/records/products.ts";
+import { lookUp, readSearch, searchLink } from "./lookup.ts";
+
+test.each<[string, ProductIdType, ReturnType<typeof lookUp>]>([
+  [" b0sb000001 ", "AUTO", { asin: "B0SB000001" }],
+  ["0306406152", "AUTO", { q: "0306406152", idType: "AUTO" }],
+  ["0306406152", "ASIN", { asin: "0306406152" }],
+  ["B0SB00000", "ASIN", { q: "B0SB00000", idType: "ASIN" }],
+  ["B0SB000001", "KEYWORD", { q: "B0SB000001", idType: "KEYWORD" }],
+  ["water \t bottle", "AUTO", { q: "water bottle", idType: "AUTO" }],
+  [" x ", "AUTO", undefined],
+])("%j looked up as %s", (typed, idType, found) => {
+  expect(lookUp(typed, idType)).toEqual(found);
+});
+
+test("a search survives its address", () => {
+  const search = { q: "50% off: a&b", idType: "KEYWORD" } as const;
+  expect(readSearch(new URL(searchLink(search), "https://x.example").searchParams)).toEqual(search);
+  expect(readSearch(new URLSearchParams("q=+lamp+&id_type=toString"))).toEqual({ q: "lamp", idType: "AUTO" });
+});
