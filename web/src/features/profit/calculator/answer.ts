@@ -2,7 +2,7 @@
 import type { BuyingTargets, ProfitResult } from "#core/api/records/calculator.ts";
 import type { Decimal } from "#core/api/records/common.ts";
 import { formatCurrency, formatPercent, toNumberOrNull } from "#ui/format.ts";
-import { BREAKDOWN_SECTIONS } from "../breakdown-sections.ts";
+import { BREAKDOWN_SECTIONS, missingInGroup } from "../breakdown-sections.ts";
 import { limitingTargetText, maxCostState, maxCostTargetHint } from "../max-cost.ts";
 import { formatTargetValue } from "../targets.ts";
 
@@ -125,7 +125,6 @@ const GROUP_TONES = { amazon_fee: "fee", landed_cost: "cost", other: "other" } a
 export function priceWaterfall(result: ProfitResult): WaterfallRow[] {
   const price = toNumberOrNull(result.revenue);
   const profit = toNumberOrNull(result.net_profit);
-  const needsCost = result.missing_inputs.includes("acquisition_cost");
   const shareOf = (amount: number | null) =>
     amount === null || price === null || price <= 0 ? null : Math.abs(amount) / price;
   const row = (
@@ -142,9 +141,10 @@ export function priceWaterfall(result: ProfitResult): WaterfallRow[] {
   const groups = BREAKDOWN_SECTIONS.flatMap(({ key, label, total }): WaterfallRow[] => {
     const tone = GROUP_TONES[key];
     const lines = result.lines.filter(({ group }) => group === key);
-    const isMissingCost = key === "landed_cost" && needsCost;
+    const isMissing = missingInGroup(key, result);
+    const isMissingCost = key === "landed_cost" && isMissing;
     const amount = spent(result[total]);
-    const isEmpty = amount === null && lines.length === 0 && !isMissingCost;
+    const isEmpty = amount === null && lines.length === 0 && !isMissing;
     return [
       row(key, label, amount, { kind: "group", tone, note: isEmpty ? "None" : undefined }),
       ...lines.map((line) => row(line.key, line.label, spent(line.amount), { kind: "line", tone })),

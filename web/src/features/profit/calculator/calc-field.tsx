@@ -47,22 +47,29 @@ interface CalcChoiceProps {
   form: CalcForm;
   name: FieldPath;
   legend: string;
+  /** A heading above already tells what is chosen. */
+  hideLegend?: boolean;
   options: Record<string, string>;
 }
 
-export function CalcChoice({ form, name, legend, options }: CalcChoiceProps) {
+export function CalcChoice({ form, name, legend, hideLegend, options }: CalcChoiceProps) {
   const id = useId();
   const chosen = form.textOf(name);
   const noted = form.notes[name];
   return (
     <fieldset className="min-w-0">
-      <legend className="mb-1.5 font-medium text-ink-2 text-label">{legend}</legend>
-      <div className={`${SEGMENT_GROUP} max-w-full flex-wrap`}>
+      <legend className={hideLegend ? "sr-only" : "mb-1.5 font-medium text-ink-2 text-label"}>
+        {legend}
+      </legend>
+      <div className={`${SEGMENT_GROUP} w-full flex-wrap`}>
         {Object.entries(options).map(([value, label]) => (
           <label
             key={value}
             data-state={value === chosen ? "active" : undefined}
-            className={`${SEGMENT} cursor-pointer outline-focus has-focus-visible:outline-2`}
+            className={mergeClasses(
+              SEGMENT,
+              "flex-auto cursor-pointer px-2 text-label outline-focus has-focus-visible:outline-2 aura:px-2",
+            )}
           >
             <input
               type="radio"
@@ -84,7 +91,7 @@ export function CalcChoice({ form, name, legend, options }: CalcChoiceProps) {
 export const FieldGrid = ({ className, ...attributes }: ComponentProps<"div">) => (
   <div
     className={mergeClasses(
-      "grid grid-cols-[repeat(auto-fill,minmax(min(100%,9.5rem),1fr))] items-start gap-x-3 gap-y-3.5",
+      "grid grid-cols-[repeat(auto-fill,minmax(min(100%,9rem),1fr))] items-start gap-x-3 gap-y-3.5",
       className,
     )}
     {...attributes}
@@ -92,5 +99,5 @@ export const FieldGrid = ({ className, ...attributes }: ComponentProps<"div">) =
 );
 
 export const FieldsHeading = (attributes: ComponentProps<"h4">) => (
-  <h4 className={`${LABEL_STYLE} border-rule border-t pt-4`} {...attributes} />
+  <h4 className={`${LABEL_STYLE} border-rule not-first:border-t not-first:pt-4`} {...attributes} />
 );

@@ -26,22 +26,22 @@ export function CalcGroup({ group, form, children }: CalcGroupProps) {
           className="group flex w-full items-center gap-3 rounded-card px-panel py-3 text-left outline-focus focus-visible:outline-2 focus-visible:-outline-offset-2"
         >
           <span className="grid min-w-0 flex-1">
-            <span id={id} className="font-semibold text-ink text-subhead">
-              {title}
-            </span>
-            {isOpen && <span className="text-ink-3 text-label">{description}</span>}
-          </span>
-          {errors > 0 ? (
-            <span className="shrink-0 text-label text-negative">
-              {errors === 1 ? "1 field needs attention" : `${errors} fields need attention`}
-            </span>
-          ) : (
-            !isOpen && (
-              <span className="min-w-0 truncate text-ink-3 text-label">
-                {groupSummary(group, form.values)}
+            <span className="flex items-baseline justify-between gap-3">
+              <span id={id} className="shrink-0 font-semibold text-ink text-subhead">
+                {title}
               </span>
-            )
-          )}
+              {errors > 0 ? (
+                <span className="text-label text-negative">
+                  {errors === 1 ? "1 field needs attention" : `${errors} fields need attention`}
+                </span>
+              ) : (
+                !isOpen && (
+                  <span className="truncate text-ink-3 text-label">{groupSummary(group, form.values)}</span>
+                )
+              )}
+            </span>
+            {isOpen && <span className="text-wrap text-ink-3 text-label">{description}</span>}
+          </span>
           <ChevronDown
             aria-hidden="true"
             className="size-4 shrink-0 text-ink-3 transition-[rotate,color] group-hover:text-ink group-aria-expanded:rotate-180"

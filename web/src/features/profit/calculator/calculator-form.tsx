@@ -43,6 +43,7 @@ export function CalculatorForm({
           label="Sale price"
           prefix="$"
           hint="Per unit, what the buyer pays."
+          autoFocus
           {...PAGE_SEARCH_MARK}
         />
       </CalcGroup>

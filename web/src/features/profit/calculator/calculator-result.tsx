@@ -3,9 +3,12 @@ import { Panel } from "#ui/panel.tsx";
 import { Skeleton } from "#ui/skeleton.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { BatchTotals, MaxBuyCost, PriceWaterfall, ResultPerUnit } from "./result-panels.tsx";
-import { StatusLine } from "./status-line.tsx";
+import { FADES_WHEN_OUTDATED, isOutdated, StatusLine } from "./status-line.tsx";
 import type { Answer } from "./use-answer.ts";
 import type { FormState } from "./use-calculator.ts";
+
+/** What may be paid comes first, with whether the deal is good beside or below it. */
+const TOP_PANELS = "grid gap-4 @xl:grid-cols-[minmax(17rem,2fr)_minmax(0,3fr)]";
 
 interface CalculatorResultProps {
   answer: Answer<ProfitCalcRequest, CalculatorAnswer>;
@@ -18,9 +21,16 @@ export function CalculatorResult({ answer, form }: CalculatorResultProps) {
   if (last) {
     const { result, batch } = last.data;
     return (
-      <div aria-live="polite" aria-busy={fetching || form.typing} className="grid gap-4">
-        <ResultPerUnit result={result} status={<StatusLine answer={answer} form={form} />} />
-        <MaxBuyCost result={result} targets={last.question.targets} />
+      <div
+        aria-live="polite"
+        aria-busy={fetching || form.typing}
+        data-outdated={isOutdated(answer, form) || undefined}
+        className={`@container grid gap-4 ${FADES_WHEN_OUTDATED}`}
+      >
+        <div className={TOP_PANELS}>
+          <MaxBuyCost result={result} targets={last.question.targets} />
+          <ResultPerUnit result={result} status={<StatusLine answer={answer} form={form} />} />
+        </div>
         <PriceWaterfall result={result} />
         {batch && <BatchTotals batch={batch} />}
       </div>
@@ -49,15 +59,19 @@ export function CalculatorResult({ answer, form }: CalculatorResultProps) {
 
 /** Comes into sight only when the first answer takes a while. */
 const CalcResultSkeleton = () => (
-  <div role="status" className="grid gap-4 transition-opacity delay-150 duration-200 starting:opacity-0">
+  <div
+    role="status"
+    className="@container grid gap-4 transition-opacity delay-150 duration-200 starting:opacity-0"
+  >
     <span className="sr-only">Calculating…</span>
-    <Panel className="gap-3 p-panel">
-      <Skeleton className="h-4 w-32" />
-      <Skeleton className="h-9 w-40" />
-      <Skeleton className="h-4 w-64 max-w-full" />
-      <Skeleton className="h-16 w-full" />
-    </Panel>
-    <Skeleton className="h-36 rounded-panel" />
-    <Skeleton className="h-56 rounded-panel" />
+    <div className={TOP_PANELS}>
+      <Panel className="gap-3 p-panel">
+        <Skeleton className="h-4 w-32" />
+        <Skeleton className="h-9 w-40" />
+        <Skeleton className="h-4 w-48 max-w-full" />
+      </Panel>
+      <Skeleton className="h-64 rounded-panel" />
+    </div>
+    <Skeleton className="h-72 rounded-panel" />
   </div>
 );

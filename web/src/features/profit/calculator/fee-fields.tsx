@@ -9,6 +9,7 @@ export const FeeFields = ({ form }: { form: CalcForm }) => (
       form={form}
       name="referral_mode"
       legend="Entered as"
+      hideLegend
       options={{ rate: "% of price", amount: "Fixed amount", schedule: "Tiered schedule (advanced)" }}
     />
     <ReferralFields form={form} />
@@ -18,6 +19,7 @@ export const FeeFields = ({ form }: { form: CalcForm }) => (
       form={form}
       name="fulfillment_mode"
       legend="Entered as"
+      hideLegend
       options={{ fee: "Single fee", bands: "By price band" }}
     />
     <FulfillmentFields form={form} />

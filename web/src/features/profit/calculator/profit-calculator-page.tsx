@@ -38,11 +38,11 @@ function Calculator({ scenarios, onScenariosChange }: CalculatorProps) {
   const { takeValues, form, profit, outcomes } = useCalculator(scenarios);
   return (
     <div className="grid gap-4">
-      <div className="grid items-start gap-4 @2xl/main:grid-cols-[minmax(19rem,26rem)_minmax(0,1fr)]">
+      <div className="grid items-start gap-4 @2xl/main:grid-cols-2 @5xl/main:grid-cols-[26rem_minmax(0,1fr)]">
         <CalculatorForm onValidChange={takeValues} />
         <section
           aria-label="Calculator results"
-          className="min-w-0 @2xl/main:sticky @2xl/main:top-[calc(var(--app-header-h,56px)+1rem)]"
+          className="min-w-0 @2xl/main:sticky @2xl/main:top-(--app-header-h) @2xl/main:-m-3 @2xl/main:max-h-[calc(100dvh-var(--app-header-h))] @2xl/main:overflow-y-auto @2xl/main:p-3"
         >
           <CalculatorResult answer={profit} form={form} />
         </section>

@@ -11,7 +11,7 @@ import { NotEnoughData } from "#ui/states.tsx";
 import { StatusText, type Tone } from "#ui/tone.tsx";
 import { VerdictFigure } from "#ui/verdict-figure.tsx";
 import { PriceRibbon } from "../price-ribbon.tsx";
-import { ProfitWarnings } from "../profit-warnings.tsx";
+import { ProfitWarnings } from "../profit-breakdown.tsx";
 import {
   breakEvenUnknownText,
   type CalcTargetRow,
@@ -35,36 +35,35 @@ export function ResultPerUnit({ result, status }: { result: ProfitResult; status
   const { verdict, text } = calcVerdict(result);
   return (
     <Panel title="Result per unit" description={status}>
-      <div className="grid gap-4">
-        <VerdictFigure
-          caption="Net profit per unit"
-          value={profit.value}
-          tone={profit.tone}
-          unknownReason="Not enough inputs yet"
-          verdict={verdict}
-          verdictText={text}
-          footnote={
-            profit.value &&
-            profit.status !== "none" && (
-              <>
-                Minimum profit:{" "}
-                <StatusText tone={TARGET_TONES[profit.status]}>{profit.text.toLowerCase()}</StatusText>
-              </>
-            )
-          }
-        />
-        <StatGrid cols={2} aria-label="Against your targets">
-          <TargetCell row={margin} />
-          <TargetCell row={roi} />
-        </StatGrid>
-        <ResultRibbon result={result} />
-        {!result.is_complete && (
-          <NotEnoughData title="Profit is incomplete" missing={result.missing_inputs}>
-            Fill in the missing inputs to see net profit, ROI and break-even.
-          </NotEnoughData>
-        )}
-        <ProfitWarnings warnings={result.warnings} />
-      </div>
+      <VerdictFigure
+        caption="Net profit per unit"
+        value={profit.value}
+        tone={profit.tone}
+        unknownReason="Not enough inputs yet"
+        verdict={verdict}
+        verdictText={text}
+        size="sm"
+        footnote={
+          profit.value &&
+          profit.status !== "none" && (
+            <>
+              Minimum profit:{" "}
+              <StatusText tone={TARGET_TONES[profit.status]}>{profit.text.toLowerCase()}</StatusText>
+            </>
+          )
+        }
+      />
+      <StatGrid cols={2} aria-label="Against your targets">
+        <TargetCell row={margin} />
+        <TargetCell row={roi} />
+      </StatGrid>
+      <ResultRibbon result={result} />
+      {!result.is_complete && (
+        <NotEnoughData title="Profit is incomplete" missing={result.missing_inputs}>
+          Fill in the missing inputs to see net profit, ROI and break-even.
+        </NotEnoughData>
+      )}
+      <ProfitWarnings warnings={result.warnings} />
     </Panel>
   );
 }
@@ -128,10 +127,10 @@ export function MaxBuyCost({ result, targets }: { result: ProfitResult; targets:
             <UnknownValue why={state.reason} />
           )}
         </StatCell>
-        <StatCell label="Break-even sale price" size="sm">
+        <StatCell label="Break-even sale price" size="sm" className="col-span-2 @xs:col-span-1">
           {sale ?? <UnknownValue why={breakEvenUnknownText(result, "sale")} />}
         </StatCell>
-        <StatCell label="Break-even cost price" size="sm">
+        <StatCell label="Break-even cost price" size="sm" className="col-span-2 @xs:col-span-1">
           {cost ?? <UnknownValue why={breakEvenUnknownText(result, "cost")} />}
         </StatCell>
       </StatGrid>
@@ -172,11 +171,11 @@ export const PriceWaterfall = ({ result }: { result: ProfitResult }) => (
           )}
         >
           <span className={mergeClasses("truncate", row.kind === "line" && "pl-3")}>{row.label}</span>
-          <WaterfallBar row={row} />
+          {row.amount !== null && <WaterfallBar row={row} />}
           <span
             className={mergeClasses(
               "text-right tabular-nums",
-              row.amount === null && "font-normal text-ink-3",
+              row.amount === null && "col-span-2 font-normal text-ink-3",
               row.tone === "profit" && "text-positive",
               row.tone === "loss" && "text-negative",
             )}

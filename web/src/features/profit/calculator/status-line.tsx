@@ -4,6 +4,14 @@ import { calcStatus } from "./answer.ts";
 import type { Answer } from "./use-answer.ts";
 import type { FormState } from "./use-calculator.ts";
 
+/** Whether the figures on display belong to other inputs than the form's. */
+export const isOutdated = (answer: Answer<unknown, unknown>, form: FormState) =>
+  answer.outdated || form.typing || form.invalid;
+
+/** For what carries `data-outdated`. */
+export const FADES_WHEN_OUTDATED =
+  "**:data-[slot=panel-body]:transition-opacity data-outdated:**:data-[slot=panel-body]:opacity-55";
+
 interface StatusLineProps {
   answer: Answer<unknown, unknown>;
   form: FormState;

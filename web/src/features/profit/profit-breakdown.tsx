@@ -1,0 +1,217 @@
+import type { ReactNode } from "react";
+import type { ProfitResult, TargetCheck } from "#core/api/records/calculator.ts";
+import type { ProductAnalysis } from "#core/api/records/products.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import { UnknownValue } from "#ui/explain.tsx";
+import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { MetricValue, signTone } from "#ui/money/metric.tsx";
+import { Panel, PanelSubhead } from "#ui/panel.tsx";
+import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
+import { NotEnoughData } from "#ui/states.tsx";
+import { StatusText, type Tone } from "#ui/tone.tsx";
+import { BREAKDOWN_SECTIONS, formatDeduction, missingInGroup } from "./breakdown-sections.ts";
+import { PriceRibbon } from "./price-ribbon.tsx";
+import { formatTargetValue, missingInputsText, orderFeeDetail, targetLabel } from "./product-helpers.ts";
+
+interface ProfitBreakdownProps {
+  profit: ProfitResult;
+  /** Shows the break-even figures and the targets below. */
+  checks?: boolean;
+}
+
+/** What becomes of the sale price of one unit, line by line. */
+export const ProfitBreakdown = ({ profit, checks = true }: ProfitBreakdownProps) => (
+  <div className="grid gap-4">
+    <BreakdownRibbon profit={profit} />
+    {!profit.is_complete && (
+      <NotEnoughData title="Profit is incomplete" missing={profit.missing_inputs}>
+        Fill in the missing inputs to see net profit, ROI and break-even.
+      </NotEnoughData>
+    )}
+    <table className="w-full text-copy">
+      <caption className="sr-only">Per-unit profit breakdown</caption>
+      <tbody>
+        <Row label="Sale price" className="font-medium text-ink">
+          <MetricValue value={formatCurrency(profit.revenue)} />
+        </Row>
+        {BREAKDOWN_SECTIONS.map((section) => (
+          <SectionRows key={section.key} section={section} profit={profit} />
+        ))}
+        <Row label="Total costs" className="border-rule border-t text-ink">
+          {toNumberOrNull(profit.total_costs) === null ? (
+            <UnknownValue />
+          ) : (
+            formatDeduction(profit.total_costs)
+          )}
+        </Row>
+        <Row label="Net profit" className="font-semibold text-ink text-section">
+          <MetricValue
+            value={formatCurrency(profit.net_profit)}
+            tone={signTone(profit.net_profit)}
+            unknownReason={profit.missing_inputs.length > 0 && missingInputsText(profit.missing_inputs, true)}
+          />
+        </Row>
+      </tbody>
+    </table>
+    {checks && <BreakEvenFigures profit={profit} />}
+  </div>
+);
+
+const BreakdownRibbon = byLayout(
+  (_: { profit: ProfitResult }): ReactNode => null,
+  ({ profit }) => {
+    const positive = (amount: ProfitResult["revenue"]) => (Number(amount) > 0 ? amount : null);
+    return (
+      toNumberOrNull(profit.net_profit) !== null && (
+        <PriceRibbon
+          price={profit.revenue}
+          cost={positive(profit.landed_cost)}
+          fees={positive(profit.amazon_fees_total)}
+          other={positive(profit.other_costs_total)}
+          profit={profit.net_profit}
+        />
+      )
+    );
+  },
+);
+
+interface RowProps {
+  label: string;
+  className?: string;
+  children: ReactNode;
+}
+
+const Row = ({ label, className, children }: RowProps) => (
+  <tr className={mergeClasses("text-ink-2", className)}>
+    <th scope="row" className="py-1 pr-4 text-left align-baseline font-[inherit]">
+      {label}
+    </th>
+    <td className="py-1 text-right align-baseline tabular-nums">{children}</td>
+  </tr>
+);
+
+interface SectionRowsProps {
+  section: (typeof BREAKDOWN_SECTIONS)[number];
+  profit: ProfitResult;
+}
+
+function SectionRows({ section, profit }: SectionRowsProps) {
+  const { key, label } = section;
+  const total = profit[section.total];
+  const lines = profit.lines.filter(({ group }) => group === key);
+  const isMissing = missingInGroup(key, profit);
+  const needsCost = key === "landed_cost" && isMissing;
+  const none = isMissing ? "Unknown" : "None";
+  const note = needsCost
+    ? `Cost price: enter it above to include it${lines.length > 0 ? "" : " (no freight or prep set)"}`
+    : lines.length === 0 && none;
+  return (
+    <>
+      <Row label={label} className="border-rule border-t font-medium text-ink">
+        {total === null ? lines.length === 0 && none : formatDeduction(total)}
+      </Row>
+      {lines.map((line) => (
+        <Row key={line.key} label={line.label} className="text-label [&>th]:pl-3">
+          {formatDeduction(line.amount)}
+        </Row>
+      ))}
+      {note && (
+        <tr>
+          <td colSpan={2} className="py-1 pl-3 text-ink-3 text-label">
+            {note}
+          </td>
+        </tr>
+      )}
+    </>
+  );
+}
+
+interface BreakEvenFiguresProps {
+  profit: ProfitResult;
+  targets?: boolean;
+}
+
+export const BreakEvenFigures = ({ profit, targets = true }: BreakEvenFiguresProps) => (
+  <div className="grid gap-3">
+    <StatGrid cols={2}>
+      <StatCell label="Break-even price" size="sm">
+        {formatCurrency(profit.breakeven_sale_price) ?? <UnknownValue />}
+      </StatCell>
+      <StatCell label="Break-even cost" size="sm">
+        {formatCurrency(profit.breakeven_acquisition_cost) ?? <UnknownValue />}
+      </StatCell>
+    </StatGrid>
+    {targets && (
+      <div>
+        <PanelSubhead>Your targets</PanelSubhead>
+        <ProfitTargetsList checks={profit.target_checks} />
+      </div>
+    )}
+  </div>
+);
+
+export function targetCheckStatus(met: boolean | null | undefined): { tone: Tone; text: string } {
+  if (met == null) return { tone: "unknown", text: "Unknown" };
+  return met ? { tone: "pass", text: "Met" } : { tone: "fail", text: "Missed" };
+}
+
+export const ProfitTargetsList = ({ checks }: { checks: readonly TargetCheck[] }) =>
+  checks.length === 0 ? (
+    <p className="text-copy text-ink-3">No targets set. Add them in Settings.</p>
+  ) : (
+    <KeyValueList aria-label="Your targets">
+      {checks.map(({ target, met, required, actual }) => {
+        const label = targetLabel(target);
+        const { tone, text } = targetCheckStatus(met);
+        return (
+          <KeyValueRow
+            key={target}
+            label={label.charAt(0).toUpperCase() + label.slice(1)}
+            detail={`need ${formatTargetValue(target, required) ?? required}`}
+          >
+            {formatTargetValue(target, actual)}
+            <StatusText tone={tone}>{text}</StatusText>
+          </KeyValueRow>
+        );
+      })}
+    </KeyValueList>
+  );
+
+/** Amazon's own account of its fees. */
+export function AmazonFeeDetail({ fees }: Pick<ProductAnalysis, "fees">) {
+  const components = orderFeeDetail(fees?.components);
+  if (components.length === 0) return null;
+  const price = formatCurrency(fees?.price);
+  return (
+    <Panel
+      title="Amazon fee detail"
+      description="Amazon's own itemisation of its fee estimate."
+      actions={price && <span className="text-ink-3 text-label">at {price}</span>}
+    >
+      <KeyValueList>
+        {components.map(([fee, isPart]) => (
+          <KeyValueRow
+            key={fee.fee_type}
+            label={fee.label}
+            className={isPart ? "min-h-8 pl-3 text-label" : undefined}
+          >
+            {formatCurrency(fee.amount) ?? <UnknownValue />}
+          </KeyValueRow>
+        ))}
+      </KeyValueList>
+    </Panel>
+  );
+}
+
+export const ProfitWarnings = ({ warnings }: { warnings: readonly string[] }) =>
+  warnings.length > 0 && (
+    <ul aria-label="Warnings about these figures" className="grid gap-1 text-label not-first:mt-3">
+      {warnings.map((warning) => (
+        <StatusText key={warning} as="li" tone="warn">
+          {warning}
+        </StatusText>
+      ))}
+    </ul>
+  );
