@@ -8,6 +8,7 @@ import { startService } from "#service/server.ts";
 import { bridgeStandIn } from "./lib/bridge-stand-in.ts";
 import { ensureBrowser } from "./lib/browser.ts";
 import { pageServer } from "./lib/page-server.ts";
+import { giveUp } from "./lib/system.ts";
 
 const USAGE = `npm run look -- /leads [/sellers …] [options]
   --layout sleek,aura      --theme dark,light    --scheme ID          --size 1440x900
@@ -43,7 +44,7 @@ if (options.help || paths.length === 0) {
 const [width = 1440, height = 900] = options.size.split("x").map(Number);
 const person = PEOPLE[options.role as keyof typeof PEOPLE];
 const workspace = WORKSPACES[options.workspace as keyof typeof WORKSPACES];
-if (!workspace || (!person && options.role !== "none")) throw new Error(USAGE);
+if (!workspace || (!person && options.role !== "none")) giveUp(USAGE);
 
 /** Waits until no request has been under way for a moment. */
 function quiet(page: Page, { still = 300, atMost = 20_000 } = {}): () => Promise<void> {
