@@ -44,6 +44,7 @@ export function CalcRows<Name extends ListName>({
         <div key={index} className="flex items-start gap-2">
           <div className="grid min-w-0 flex-1 grid-cols-2 gap-3">{children(index)}</div>
           <Button
+            type="button"
             variant="ghost"
             size="icon"
             aria-label={`Remove ${item} ${index + 1}`}
@@ -60,7 +61,12 @@ export function CalcRows<Name extends ListName>({
           {form.messages[list]}
         </p>
       )}
-      <Button size="sm" className="justify-self-start" onClick={() => setRows([...rows, newRow])}>
+      <Button
+        type="button"
+        size="sm"
+        className="justify-self-start"
+        onClick={() => setRows([...rows, newRow])}
+      >
         <Plus aria-hidden="true" />
         Add {item}
       </Button>

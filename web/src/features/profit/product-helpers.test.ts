@@ -1,0 +1,212 @@
+import { expect, test } from "vitest";
+import type { BuyingTargets, ProfitResult } from "#core/api/records/calculator.ts";
+import type { Lead } from "#core/api/records/leads.ts";
+import type { FeeComponent, ProductAnalysis } from "#core/api/records/products.ts";
+import {
+  amazonFeesTotalOf,
+  costInputState,
+  leadMaxCostState,
+  limitingTargetText,
+  maxCostNoneReason,
+  maxCostState,
+  maxCostTargetHint,
+  missingInputsText,
+  opportunityWithheldText,
+  orderFeeDetail,
+  parseCostInput,
+  provenanceNoteText,
+  salePriceSourceNote,
+  scenarioMaxCostState,
+} from "./product-helpers.ts";
+
+/** Amazon takes 8.50 of 20 dollars and other costs 3.00, before the purchase. */
+const profit = (figures: Partial<ProfitResult> = {}) =>
+  ({
+    revenue: "20",
+    amazon_fees_total: "8.50",
+    max_cost: null,
+    lines: [
+      { key: "referral_fee", label: "Referral fee", group: "amazon_fee", amount: "8.5" },
+      { key: "prep_cost", label: "Prep", group: "landed_cost", amount: "3.00", exact: "2.9999" },
+      { key: "acquisition_cost", label: "Cost price", group: "landed_cost", amount: "7" },
+    ],
+    ...figures,
+  }) as ProfitResult;
+
+const BEFORE =
+  "At $20.00, Amazon's fees are $8.50 and your other costs $3.00, leaving $8.50 before your cost";
+
+test.each<[Partial<ProfitResult>, BuyingTargets | undefined, string, string | null]>([
+  [{ max_cost: 0 }, {}, "known", "$0.00"],
+  [
+    { max_cost_binding_constraint: "min_margin_pct" },
+    { min_margin_pct: "50.0" },
+    "none",
+    `${BEFORE}, too little for your 50% minimum margin at any cost.`,
+  ],
+  [
+    { max_cost_unknown_reason: "infeasible", max_cost_binding_constraint: "min_profit" },
+    { min_profit: 8.5 },
+    "none",
+    `${BEFORE}, which is below your $8.50 minimum profit.`,
+  ],
+  [
+    { max_cost_binding_constraint: "min_roi_pct", revenue: 11.5 },
+    { min_roi_pct: 30 },
+    "none",
+    "At $11.50, Amazon's fees are $8.50 and your other costs $3.00, leaving $0.00 before your cost, so you lose money at any cost.",
+  ],
+  [
+    { max_cost_binding_constraint: "break_even", lines: [] },
+    undefined,
+    "none",
+    "No purchase cost meets breaking even at this price.",
+  ],
+  [
+    { max_cost_unknown_reason: "needs_fees", max_cost_binding_constraint: "insufficient_inputs" },
+    {},
+    "unknown",
+    "Needs Amazon's fees to work out Max cost",
+  ],
+  [{}, {}, "unknown", "Set a minimum profit or ROI in Settings to work out Max cost"],
+  [{ revenue: null }, { min_profit: 1 }, "unknown", "Needs a sale price to work out Max cost"],
+  [
+    {},
+    { min_profit: 1 },
+    "unknown",
+    "This analysis doesn't include Max cost. Refresh it to work Max cost out",
+  ],
+])("the Max cost of %j with %j", (figures, targets, kind, text) => {
+  const state = maxCostState(profit(figures), targets);
+  expect([state.kind, state.value ?? state.reason]).toEqual([kind, text]);
+});
+
+test("a given Max cost stands in for the profit's own, even when it is null", () => {
+  expect(maxCostState(profit({ max_cost: 5 }), null, null).kind).toBe("unknown");
+  const analysis = {
+    profit: profit({ max_cost_unknown_reason: "infeasible" }),
+    quick_info: { max_cost: null },
+    settings_used: {},
+  } as ProductAnalysis;
+  expect(maxCostNoneReason(analysis)).toBe(`${BEFORE}, too little to meet your minimums at any cost.`);
+  expect(maxCostNoneReason({ ...analysis, profit: profit() })).toBeNull();
+});
+
+test.each<[Partial<Lead>, string, string]>([
+  [{ max_cost: "12.4" }, "known", "$12.40"],
+  [{ figures_stale: true }, "unknown", "Its cost, price or fulfillment changed."],
+  [{}, "none", "At $11.00, Amazon's fees are $8.50 and your other costs $3.00, leaving -$0.50"],
+  [{ sale_price: "30" }, "unknown", "Saved before Max cost was worked out."],
+  [{ sale_price: null }, "unknown", "Needs a sale price"],
+  [{ fee_assumptions: null }, "unknown", "Needs Amazon's fees"],
+])("the Max cost of a lead with %j", (lead, kind, text) => {
+  const { lines } = profit();
+  const state = leadMaxCostState({ sale_price: "11", fee_assumptions: { lines }, ...lead } as Lead);
+  expect([state.kind, state.value ?? state.reason]).toEqual([kind, expect.stringContaining(text)]);
+});
+
+test("the Max cost of a scenario says in short why there is none", () => {
+  const state = (reason: string | null) =>
+    scenarioMaxCostState({ max_cost: null, max_cost_unknown_reason: reason });
+  expect(state("infeasible").kind).toBe("none");
+  expect(state(null).reason).toBe("Needs a sale price, Amazon's fees and a minimum profit or ROI");
+});
+
+test("what a Max cost is limited by, and whether it meets the targets", () => {
+  expect(limitingTargetText("min_roi_pct", { min_roi_pct: "30.0" })).toBe("Limited by: minimum ROI 30%");
+  expect(limitingTargetText("break_even")).toBe("Break-even: no minimum profit set");
+  expect(limitingTargetText("insufficient_inputs")).toBeNull();
+  const hint = (meets: boolean | null, roi: string | null) =>
+    maxCostTargetHint({ max_cost: "3", max_cost_roi_pct: roi, max_cost_meets_targets: meets }).hint;
+  expect([hint(true, "30.04"), hint(true, null), hint(false, "30"), hint(null, "30")]).toEqual([
+    "ROI at Max cost: 30% (meets your minimums)",
+    "Meets your minimum profit, ROI and margin",
+    "Below your minimum margin at Max cost",
+    null,
+  ]);
+});
+
+test.each([
+  [["acquisition_cost", "sale_price"], true, "Needs a sale price"],
+  [["fulfillment_fee"], false, "Needs Amazon's fees"],
+  [[], false, "Enter a cost price"],
+  [["prep_cost", "tax_pct"], true, "Missing: Prep cost, Tax %"],
+  [[], true, "Not enough inputs to calculate"],
+])("missing inputs %j, with a cost: %s", (missing, hasCost, text) => {
+  expect(missingInputsText(missing, hasCost)).toBe(text);
+});
+
+test("a typed cost travels as its text; one that is none prices without a cost", () => {
+  expect([" $1,234.50 ", "$0", "", "  ", "-3", "abc"].map(parseCostInput)).toEqual([
+    "1234.50",
+    "0",
+    null,
+    null,
+    null,
+    null,
+  ]);
+  expect(costInputState(false, "", 7.5)).toEqual({ value: "7.5", lastUsed: "7.5", query: { cost: null } });
+  expect(costInputState(true, "$9", 7.5)).toEqual({ value: "$9", lastUsed: null, query: { cost: "9" } });
+  expect(costInputState(true, "abc", 7.5).query).toEqual({ cost: null, no_cost: true });
+});
+
+test("where the sale price comes from, and the way to the other one", () => {
+  const prices = { sale_price: 18, regular_sale_price: "20.00", prime_exclusive_price: 18 };
+  const note = (typed: string, basis = "prime_exclusive", others = {}) =>
+    salePriceSourceNote({ ...prices, sale_price_basis: basis, ...others }, typed);
+  expect(note("")).toEqual({
+    text: "Prime-exclusive price active: using $18.00; regular Buy Box $20.00.",
+    switchTo: { label: "Use the regular price ($20.00)", value: "20.00" },
+  });
+  expect(note("", "featured", { sale_price: 20 }).switchTo?.label).toBe(
+    "Use the Prime-exclusive price ($18.00)",
+  );
+  expect(note("", "average")).toEqual({ text: "Using $18.00 (average Buy Box price)" });
+  expect(note("20").switchTo).toEqual({ label: "Back to the Prime-exclusive price", value: "" });
+  expect(note("18", "featured", { regular_sale_price: null }).switchTo?.label).toBe(
+    "Back to the regular Buy Box price",
+  );
+  expect(note("19").switchTo).toBeUndefined();
+});
+
+test("a quote for another price counts as an estimate", () => {
+  const analysis = {
+    fees: { total_fees: "8.10", price: "22" },
+    fees_current: true,
+    profit: profit(),
+  } as ProductAnalysis;
+  expect(amazonFeesTotalOf(analysis)).toEqual({ value: "8.10", estimated: false, quotedAt: null });
+  expect(amazonFeesTotalOf({ ...analysis, fees_current: false })).toEqual({
+    value: "8.50",
+    estimated: true,
+    quotedAt: "22",
+  });
+});
+
+test("parts of a fee stand below it, and parts of none at the end", () => {
+  const fee = (fee_type: string, parent: string | null = null) => ({ fee_type, parent }) as FeeComponent;
+  const ordered = orderFeeDetail([fee("pick", "fba"), fee("lost", "gone"), fee("fba"), fee("referral")]);
+  expect(ordered.map(([{ fee_type }, isPart]) => (isPart ? `- ${fee_type}` : fee_type))).toEqual([
+    "fba",
+    "- pick",
+    "referral",
+    "- lost",
+  ]);
+  expect(orderFeeDetail(null)).toEqual([]);
+});
+
+test("an opportunity score without its profitability waits for a cost", () => {
+  const components = [{ key: "profitability", score: null, weight: 1, explanation: "" }];
+  expect(opportunityWithheldText({ score: 72, components })).toBe("Needs a cost");
+  expect(opportunityWithheldText({ score: null, components, withheld_reason: "other" })).toBe(
+    "Needs more inputs",
+  );
+  expect(opportunityWithheldText({ score: 72, components: [] })).toBeNull();
+});
+
+test("a note loses the service's own beginning", () => {
+  expect(provenanceNoteText("Unknown sales estimate: no rank yet", "None")).toBe("No rank yet");
+  expect(provenanceNoteText("unknown rank:", "No sales estimate available")).toBe(
+    "No sales estimate available",
+  );
+});
