@@ -78,6 +78,10 @@ interface ToolbarButtonProps extends ComponentProps<"button"> {
 const SELECTED =
   "data-active:bg-row-on data-active:text-accent-text aria-pressed:bg-row-on aria-pressed:text-accent-text aria-expanded:bg-row-on aria-expanded:text-accent-text data-[state=open]:bg-row-on data-[state=open]:text-accent-text";
 
+/** On the ground of a selected button the faint ink can't be read. */
+const QUIET_COUNT =
+  "text-ink-3 in-data-active:text-inherit in-aria-pressed:text-inherit in-aria-expanded:text-inherit";
+
 export const ToolbarButton = ({
   active,
   count,
@@ -91,6 +95,7 @@ export const ToolbarButton = ({
 }: ToolbarButtonProps) => {
   const Element = asChild ? Slot.Root : "button";
   const hasCount = count !== undefined && count !== null && count !== "" && !asChild;
+  const isPrimary = variant === "primary";
   return (
     <Element
       type={type}
@@ -100,7 +105,7 @@ export const ToolbarButton = ({
       data-variant={variant}
       className={mergeClasses(
         "inline-flex h-8 shrink-0 items-center justify-center gap-1.5 whitespace-nowrap rounded-pill px-3 font-medium text-control transition-colors disabled:cursor-not-allowed disabled:opacity-50 [&_svg]:size-[15px] [&_svg]:shrink-0",
-        variant === "primary"
+        isPrimary
           ? "bg-accent text-on-accent enabled:hover:bg-accent-hover"
           : `text-ink-2 enabled:hover:bg-hover enabled:hover:text-ink ${SELECTED}`,
         iconOnly && "w-8 px-0",
@@ -110,7 +115,8 @@ export const ToolbarButton = ({
     >
       {hasCount ? (
         <>
-          {children} <span className="font-normal text-ink-3 tabular-nums">{count}</span>
+          {children}{" "}
+          <span className={mergeClasses("font-normal tabular-nums", !isPrimary && QUIET_COUNT)}>{count}</span>
         </>
       ) : (
         children

@@ -1,0 +1,53 @@
+import { join } from "node:path";
+import axe from "axe-core";
+import { type Browser, chromium } from "playwright-core";
+import { build, type PreviewServer, preview } from "vite";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { ensureBrowser } from "../../scripts/lib/browser.ts";
+
+const root = join(import.meta.dirname, "../..");
+
+let browser: Browser;
+let server: PreviewServer;
+
+beforeAll(async () => {
+  const page = { root: `${root}/web`, configFile: `${root}/vite.config.ts`, logLevel: "error" } as const;
+  const outDir = `${root}/.cache/gallery`;
+  await build({ ...page, build: { outDir, rolldownOptions: { input: `${root}/web/gallery.html` } } });
+  server = await preview({ ...page, build: { outDir }, preview: { host: "127.0.0.1", port: 0 } });
+  browser = await chromium.launch({
+    executablePath: ensureBrowser(),
+    chromiumSandbox: process.getuid?.() !== 0,
+  });
+});
+afterAll(async () => {
+  await browser.close();
+  await server.close();
+});
+
+test.each([
+  ["sleek", "dark"],
+  ["sleek", "light"],
+  ["aura", "dark"],
+  ["aura", "light"],
+])("every part of the kit is accessible in the %s layout, %s", async (layout, theme) => {
+  const page = await browser.newPage({ viewport: { width: 1280, height: 900 }, reducedMotion: "reduce" });
+  await page.addInitScript(
+    ([layout, theme]) => {
+      localStorage.setItem("zq-ui-layout", JSON.stringify({ layout }));
+      localStorage.setItem("zq-theme", theme);
+    },
+    [layout, theme] as const,
+  );
+  await page.goto(`${server.resolvedUrls?.local[0]}gallery.html`);
+  await page.getByRole("main").waitFor();
+  await page.evaluate(axe.source);
+  const violations = await page.evaluate(async () => {
+    const found = await (globalThis as unknown as { axe: typeof axe }).axe.run();
+    return found.violations.flatMap(({ id, nodes }) =>
+      nodes.map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`),
+    );
+  });
+  expect(violations).toEqual([]);
+  await page.close();
+});
