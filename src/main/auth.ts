@@ -195,10 +195,10 @@ export class AuthManager {
         code_challenge: pkce.challenge,
         code_challenge_method: "S256",
       });
-      const [code] = await Promise.all([
-        listener.waitForCode(state, signInTimeoutMs),
-        openExternal(`${authorize.origin}${authorize.pathname}?${query}`),
-      ]);
+      const callback = listener.waitForCode(state, signInTimeoutMs);
+      // The system may take longer to say that the browser is open than the user to sign in.
+      const opened = openExternal(`${authorize.origin}${authorize.pathname}?${query}`);
+      const code = await Promise.race([callback, opened.then(() => callback)]);
 
       const tokens = await this.#tokenRequest(tokenEndpoint, {
         grant_type: "authorization_code",
@@ -226,7 +226,7 @@ export class AuthManager {
         email: typeof claims.email === "string" ? claims.email : null,
         name: (typeof claims.name === "string" && claims.name.trim()) || null,
       });
-      await this.#remember();
+      this.#remember();
       return this.state;
     } finally {
       listener.close();
@@ -345,9 +345,8 @@ export class AuthManager {
       refreshToken,
       expiresAt: this.#expiry(tokens),
     };
-    const generation = this.#generation;
-    if (refreshToken !== session.refreshToken) await this.#remember();
-    return generation === this.#generation;
+    if (refreshToken !== session.refreshToken) this.#remember();
+    return true;
   }
 
   #install(session: HostSession) {
@@ -372,10 +371,15 @@ export class AuthManager {
     for (const listener of this.#listeners) listener(this.state);
   }
 
+  /** Done when what is to be stored now is stored. */
+  async stored(): Promise<void> {
+    await this.#storeQueue;
+  }
+
   /** Saves the session for the next start. Where that fails it holds for this run. */
-  async #remember(): Promise<void> {
+  #remember(): void {
     const generation = this.#generation;
-    await this.#queueStore(async () => {
+    this.#queueStore(async () => {
       if (generation !== this.#generation || !this.#session) return;
       const { refreshToken, email, name, mode } = this.#session;
       await this.#deps.store.save({ refreshToken, email, name, mode });

@@ -66,6 +66,12 @@ test("the signed-out page is served once", async () => {
   await expect.poll(() => fetch(landing).catch(() => "closed")).toBe("closed");
 });
 
+test("only the last sign-out keeps a port", async () => {
+  const first = await serveSignedOutPage([0]);
+  const ports = [Number(new URL(first).port)];
+  expect(await serveSignedOutPage(ports)).toBe(first);
+});
+
 test("texts can't become markup", () => {
   expect(page("<b>&", '"')).toContain("<h1>&#60;b&#62;&#38;</h1><p>&#34;</p>");
 });

@@ -167,8 +167,13 @@ export async function startLoopback(
   };
 }
 
+/** What serves the page after the last sign-out. */
+let landing: Server[] = [];
+
 /** Serves once the page to which the identity provider's logout returns, and gives its address. */
 export async function serveSignedOutPage(ports: readonly number[], timeoutMs = 120_000): Promise<string> {
+  // Left open, the pages of two sign-outs would take both ports from the next sign-in.
+  stop(landing);
   const { port, servers } = await bindAny(ports, (request, response) => {
     const path = URL.parse(request.url ?? "", "http://localhost")?.pathname;
     if (request.method !== "GET" || path !== "/signed-out") {
@@ -178,6 +183,7 @@ export async function serveSignedOutPage(ports: readonly number[], timeoutMs = 1
     answer(response, 200, "You're signed out", "Close this tab.");
     setTimeout(() => stop(servers), 100);
   });
+  landing = servers;
   setTimeout(() => stop(servers), timeoutMs).unref();
   return `http://localhost:${port}/signed-out`;
 }

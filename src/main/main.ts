@@ -104,15 +104,16 @@ export async function startHost({ shell, bridge, pages }: HostSetup): Promise<Au
   app.on("activate", () => {
     if (!window.current) window.open();
   });
-  app.on("will-quit", (event) => event.waitUntil(writes.settled()));
+  app.on("will-quit", (event) => event.waitUntil(writes.settled().then(() => auth.stored())));
 
   await app.whenReady();
 
-  const appPath = process.argv[1] && resolve(process.argv[1]);
   const scheme = protocolAction({
-    ...appFacts(shell),
+    packaged: app.packaged,
+    defaultApp: app.defaultApp,
+    execPath: app.execPath,
+    appPath: process.argv[1] && resolve(process.argv[1]),
     platform: process.platform,
-    appPath,
     env: process.env,
   });
   if (scheme.action === "register") app.setAsDefaultProtocolClient(deepLinkScheme, scheme.command);
@@ -215,5 +216,3 @@ export async function startHost({ shell, bridge, pages }: HostSetup): Promise<Au
   updates.start();
   return auth;
 }
-
-const appFacts = ({ app: { packaged, defaultApp, execPath } }: Shell) => ({ packaged, defaultApp, execPath });

@@ -16,10 +16,10 @@ beforeEach(async () => {
 afterEach(() => rm(folder, { recursive: true }));
 
 const storage = (backend = "gnome_libsecret", available = true): ProtectedStorage => ({
-  isEncryptionAvailable: () => available,
-  backend: () => backend,
-  encryptString: (text) => Buffer.from(text).map((byte) => byte ^ 0x55),
-  decryptString: (bytes) => Buffer.from(bytes.map((byte) => byte ^ 0x55)).toString(),
+  isEncryptionAvailable: async () => available,
+  backend: async () => backend,
+  encryptString: async (text) => Buffer.from(text).map((byte) => byte ^ 0x55),
+  decryptString: async (bytes) => Buffer.from(bytes.map((byte) => byte ^ 0x55)).toString(),
 });
 
 test("a session comes back after a restart, and not after it was cleared", async () => {
@@ -57,7 +57,7 @@ test.each([
   await store.save(session);
   await writeFile(
     file,
-    Buffer.isBuffer(content) ? content : storage().encryptString(JSON.stringify(content)),
+    Buffer.isBuffer(content) ? content : await storage().encryptString(JSON.stringify(content)),
   );
   expect(await store.load()).toEqual(expected);
 });

@@ -23,15 +23,15 @@ export class TokenStore {
     this.#platform = platform;
   }
 
-  canPersist(): boolean {
-    if (!this.#storage.isEncryptionAvailable()) return false;
-    return this.#platform !== "linux" || this.#storage.backend() !== "basic_text";
+  async canPersist(): Promise<boolean> {
+    if (!(await this.#storage.isEncryptionAvailable())) return false;
+    return this.#platform !== "linux" || (await this.#storage.backend()) !== "basic_text";
   }
 
   /** Whether it was written. */
   async save({ refreshToken, email, name, mode }: StoredSession): Promise<boolean> {
-    if (!this.canPersist()) return false;
-    const bytes = this.#storage.encryptString(JSON.stringify({ refreshToken, email, name, mode }));
+    if (!(await this.canPersist())) return false;
+    const bytes = await this.#storage.encryptString(JSON.stringify({ refreshToken, email, name, mode }));
     await mkdir(dirname(this.#file), { recursive: true });
     // Written beside and moved, so that a crash leaves the old session or the new one.
     const draft = `${this.#file}.new`;
@@ -43,8 +43,8 @@ export class TokenStore {
   async load(): Promise<StoredSession | null> {
     try {
       const bytes = await readFile(this.#file);
-      if (!this.canPersist()) return null;
-      const { refreshToken, email, name, mode } = JSON.parse(this.#storage.decryptString(bytes));
+      if (!(await this.canPersist())) return null;
+      const { refreshToken, email, name, mode } = JSON.parse(await this.#storage.decryptString(bytes));
       if (typeof refreshToken !== "string" || !refreshToken) return null;
       return {
         refreshToken,

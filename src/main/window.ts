@@ -48,10 +48,15 @@ export class MainWindow {
       this.current = null;
       this.#pageReady = false;
     });
-    window.contents.on("did-finish-load", () => {
+    const ready = () => {
       this.#pageReady = true;
       for (const message of this.#waiting.splice(0)) this.navigate(message);
+    };
+    window.contents.on("did-navigate", () => {
+      this.#pageReady = false;
     });
+    window.contents.on("did-finish-load", ready);
+    window.contents.on("unload-prevented", ready);
     window.contents.on("render-process-gone", (details) => this.#recover(window, details));
     window.contents.loadURL(url);
   }

@@ -119,7 +119,11 @@ export interface WebContents {
 }
 
 export interface ContentsEvents {
+  /** A new document has taken the old one's place, and is still loading. */
+  "did-navigate": () => void;
   "did-finish-load": () => void;
+  /** The page was to go or to reload, and the user chose to stay with the unsaved work in it. */
+  "unload-prevented": () => void;
   /** The page wants to go elsewhere. */
   "will-navigate": (event: Preventable, url: string) => void;
   "will-redirect": (event: Preventable, url: string) => void;
@@ -189,16 +193,17 @@ export interface SaveDialogOptions {
 
 export interface ShellNotifications {
   isSupported(): boolean;
-  show(notification: { title: string; body: string; silent?: boolean; onClick?: () => void }): void;
+  show(notification: { title: string; body: string; onClick?: () => void }): void;
 }
 
+/** Each of these may wait for the user to unlock the system's key store. */
 export interface ProtectedStorage {
-  isEncryptionAvailable(): boolean;
+  isEncryptionAvailable(): Promise<boolean>;
   /** On Linux the key store in use; "basic_text" only obscures. */
-  backend(): string;
-  encryptString(text: string): Uint8Array;
+  backend(): Promise<string>;
+  encryptString(text: string): Promise<Uint8Array>;
   /** Fails when the bytes weren't encrypted by this user on this computer. */
-  decryptString(bytes: Uint8Array): string;
+  decryptString(bytes: Uint8Array): Promise<string>;
 }
 
 export type MenuRole =

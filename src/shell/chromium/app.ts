@@ -41,6 +41,7 @@ export class App extends Emitter<AppEvents> implements ShellApp {
   about = { name: "", version: "", copyright: "", website: "" };
   #paths: { userData: string; temp: string; resources: string };
   #quitting = false;
+  #ending = false;
   #actNow: (() => void) | null = null;
 
   constructor(options: AppOptions) {
@@ -61,7 +62,10 @@ export class App extends Emitter<AppEvents> implements ShellApp {
   path = (name: "userData" | "temp" | "resources") => this.#paths[name];
 
   requestSingleInstanceLock = () =>
-    lockInstance(this.path("userData"), this.argv, (argv) => this.emit("second-instance", argv));
+    lockInstance(this.path("userData"), this.argv, (argv) => {
+      if (!this.#ending) this.emit("second-instance", argv);
+      return !this.#ending;
+    });
 
   // The browser's windows have an id of their own.
   setAppUserModelId() {}
@@ -100,6 +104,7 @@ export class App extends Emitter<AppEvents> implements ShellApp {
   }
 
   async #end() {
+    this.#ending = true;
     const work: Promise<unknown>[] = [];
     this.emit("will-quit", { waitUntil: (promise) => work.push(promise) });
     const enough = new Promise((resolve) => setTimeout(resolve, LAST_WORK_MS));

@@ -15,14 +15,14 @@ function address(folder: string): string {
   return socket.length <= MAX_SOCKET_PATH ? socket : join(tmpdir(), name);
 }
 
-/** Gives the command line to the running instance; false when there is none. */
-const handOver = (socket: string, argv: readonly string[]) =>
-  new Promise<boolean>((resolve) => {
-    const connection = createConnection(socket, () => connection.end(JSON.stringify(argv)));
-    connection.on("close", (failed) => resolve(!failed));
-    connection.on("error", () => {});
-    connection.resume();
-  });
+const TAKEN = "taken";
+
+/** Gives the command line to the running instance. False when there is none, or once it has ended. */
+async function handOver(socket: string, argv: readonly string[]): Promise<boolean> {
+  const connection = createConnection(socket);
+  connection.end(JSON.stringify(argv));
+  return (await text(connection).catch(() => "")) === TAKEN;
+}
 
 const listen = (server: Server, socket: string) =>
   new Promise<boolean>((resolve) => {
@@ -30,25 +30,34 @@ const listen = (server: Server, socket: string) =>
     server.listen(socket, () => resolve(true));
   });
 
-/** One instance per data folder. The others hand over their command line and get false. */
+/**
+ * One instance per data folder. The others hand over their command line and get false; where the running one no
+ * longer takes it because it is ending, they wait for that and take its place.
+ */
 export async function lockInstance(
   folder: string,
   argv: readonly string[],
-  onSecond: (argv: string[]) => void,
+  onSecond: (argv: string[]) => boolean,
 ): Promise<boolean> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const socket = address(folder);
   for (let tries = 0; tries < 3; tries++) {
     const server = createServer({ allowHalfOpen: true }, async (connection) => {
       try {
-        const second: unknown = JSON.parse(await text(connection));
-        if (Array.isArray(second)) onSecond(second.filter((argument) => typeof argument === "string"));
-      } catch {}
-      connection.end();
+        // The connection stays open for the answer.
+        const second: unknown = JSON.parse(await text(connection.iterator({ destroyOnReturn: false })));
+        const strings = Array.isArray(second) ? second.filter((word) => typeof word === "string") : [];
+        if (onSecond(strings)) connection.end(TAKEN);
+      } catch {
+        connection.destroy();
+      }
     });
     if (await listen(server, socket)) {
       server.unref();
-      if (process.platform !== "win32") chmodSync(socket, 0o600);
+      if (process.platform !== "win32") {
+        chmodSync(socket, 0o600);
+        process.once("exit", () => rmSync(socket, { force: true }));
+      }
       return true;
     }
     if (await handOver(socket, argv)) return false;

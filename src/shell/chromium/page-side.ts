@@ -1,5 +1,5 @@
 // These functions run in the page. Their source text is sent there, so they can use nothing but their arguments.
-import type { PageBridge, PageIpc, WindowOptions } from "../contract.ts";
+import type { MessageBox, PageBridge, PageIpc, WindowOptions } from "../contract.ts";
 
 /** What the page sends over the binding: a piece of bytes as "<array>:<base64>", or one of these as JSON. */
 export type FromPage =
@@ -102,7 +102,7 @@ export function isolatedWorld(setup: IsolatedSetup) {
       port = (event as MessageEvent).ports[0]!;
       port.onmessage = ({ data }) => {
         if ("call" in data) call(data.call, data.channel, data.payload);
-        else tell(data);
+        else tell({ open: data.open });
       };
     },
     { once: true },
@@ -282,10 +282,10 @@ export function menuOnAlt(binding: string, menus: DrawnMenu[]) {
 export function notifyInPage(
   binding: string,
   id: number,
-  { title, ...options }: { title: string; body: string; silent?: boolean },
+  { title, body }: { title: string; body: string },
 ): Promise<void> {
   const send = (globalThis as unknown as Record<string, (text: string) => void>)[binding]!;
-  const notification = new Notification(title, options);
+  const notification = new Notification(title, { body });
   notification.onclick = () => {
     notification.close();
     send(JSON.stringify({ clicked: id }));
@@ -297,7 +297,7 @@ export function notifyInPage(
 
 /** Draws a question over the document and gives the index of the chosen button. */
 export function askInPage(
-  box: { message: string; detail?: string; buttons: string[]; defaultId: number; cancelId: number },
+  box: Pick<MessageBox, "title" | "message" | "detail" | "buttons" | "defaultId" | "cancelId">,
   dark: boolean,
 ): Promise<number> {
   const element = <K extends keyof HTMLElementTagNameMap>(tag: K, style: string, text = "") => {
@@ -314,7 +314,8 @@ export function askInPage(
   const row = element("form", "display:flex;gap:8px;justify-content:flex-end;margin-top:20px");
   row.method = "dialog";
   dialog.append(
-    element("h1", "margin:0 0 8px;font-size:16px", box.message),
+    element("h1", "margin:0 0 12px;font-size:13px;font-weight:400;color:GrayText", box.title),
+    element("h2", "margin:0 0 8px;font-size:16px", box.message),
     element("p", "margin:0;white-space:pre-line", box.detail),
     row,
   );

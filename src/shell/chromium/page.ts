@@ -166,20 +166,25 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
   async ask(box: MessageBox): Promise<number> {
     if (!this.place) return box.cancelId;
     const { devtools, target, session } = this.place;
-    if (this.#crashed) await devtools.send("Page.navigate", { url: EMPTY_PAGE }, session);
-    const world = { frameId: target, worldName: "question" };
-    const { executionContextId } = await devtools.send("Page.createIsolatedWorld", world, session);
-    const { result } = await devtools.send(
-      "Runtime.evaluate",
-      {
-        expression: call(askInPage, box, this.#isDark),
-        contextId: executionContextId,
-        awaitPromise: true,
-        returnByValue: true,
-      },
-      session,
-    );
-    return typeof result.value === "number" ? result.value : box.cancelId;
+    try {
+      if (this.#crashed) await devtools.send("Page.navigate", { url: EMPTY_PAGE }, session);
+      const world = { frameId: target, worldName: "question" };
+      const { executionContextId } = await devtools.send("Page.createIsolatedWorld", world, session);
+      const { result } = await devtools.send(
+        "Runtime.evaluate",
+        {
+          expression: call(askInPage, box, this.#isDark),
+          contextId: executionContextId,
+          awaitPromise: true,
+          returnByValue: true,
+        },
+        session,
+      );
+      return result.value;
+    } catch {
+      // The window was closed, or the page reloaded, under the question.
+      return box.cancelId;
+    }
   }
 
   /** Shows a notification. Only for that moment pages of the origin may; they can't on their own. */
@@ -232,6 +237,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
   contextsCleared() {
     this.#contexts.clear();
     if (this.#hasBridge) this.#around.requests.withdrawAll();
+    this.emit("did-navigate");
   }
 
   async heard(context: number, text: string) {
@@ -255,7 +261,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
     } else if ("clicked" in message) {
       this.#notifications.get(message.clicked)?.();
     } else {
-      this.#keepSize();
+      this.#keepSize().catch(() => {});
     }
   }
 
@@ -271,7 +277,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
   }
 
   #deliver(contextId: number, text: string) {
-    const expression = `globalThis["${this.#receiver}"](${JSON.stringify(text)})`;
+    const expression = `void globalThis["${this.#receiver}"](${JSON.stringify(text)})`;
     this.#tell("Runtime.evaluate", { expression, contextId, silent: true });
   }
 

@@ -26,18 +26,18 @@ test.skipIf(!hasKeyring)(
   "what the key store protects can be read after a restart, and not when changed",
   () => {
     const script = `
-    const bytes = protectedStorage("zq-test").encryptString("token ✓");
+    const bytes = await protectedStorage("zq-test").encryptString("token ✓");
     const later = protectedStorage("zq-test");
     const changed = Uint8Array.from(bytes, (byte, i) => (i === 14 ? byte ^ 1 : byte));
     let refused = false;
-    try { later.decryptString(changed); } catch { refused = true; }
-    console.log(JSON.stringify([later.decryptString(bytes), Buffer.from(bytes).includes("token"), refused]));`;
+    try { await later.decryptString(changed); } catch { refused = true; }
+    console.log(JSON.stringify([await later.decryptString(bytes), Buffer.from(bytes).includes("token"), refused]));`;
     const result = run(script, "dbus-run-session", "--", "sh", "-c", UNLOCKED, "sh");
     expect(result).toBe('["token ✓",false,true]');
   },
 );
 
 test.skipIf(!linux)("without a key store there is no protection", () => {
-  const script = `const s = protectedStorage("zq-test"); console.log(s.isEncryptionAvailable(), s.backend());`;
+  const script = `const s = protectedStorage("zq-test"); console.log(await s.isEncryptionAvailable(), await s.backend());`;
   expect(run(script)).toBe("false basic_text");
 });

@@ -70,19 +70,19 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
         menu,
         permissions,
         created: (contents) => app.emit("web-contents-created", contents),
-        stayed: () => app.stay(),
       },
       windowOptions,
     );
     app.windows.add(window);
     window.on("closed", () => app.windowClosed(window));
+    window.contents.on("unload-prevented", () => app.stay());
     return window;
   }
 
   function showAbout() {
     const { name, version, copyright, website } = app.about;
     const detail = [`Version ${version}`, copyright, website].join("\n");
-    const box = { title: name, message: name, detail, buttons: ["OK"], defaultId: 0, cancelId: 0 };
+    const box = { title: `About ${name}`, message: name, detail, buttons: ["OK"], defaultId: 0, cancelId: 0 };
     [...app.windows][0]?.ask({ type: "info", ...box });
   }
 

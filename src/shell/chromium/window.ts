@@ -16,8 +16,6 @@ export interface WindowSetup {
   menu: ReadMenu;
   permissions: readonly Protocol.Browser.PermissionType[];
   created(contents: WebContents): void;
-  /** A page was to go, and the user chose to stay with the unsaved work in it. */
-  stayed(): void;
 }
 
 /** Why a page's process ended, where the browser uses other words. */
@@ -55,7 +53,11 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
 
   isDestroyed = () => this.#closed;
 
-  async show() {
+  show() {
+    this.#toFront().catch(() => {});
+  }
+
+  async #toFront() {
     if (!this.contents.place) return;
     const { devtools, target: targetId, session } = this.contents.place;
     const { windowId, bounds } = await devtools.send("Browser.getWindowForTarget", { targetId });
@@ -175,8 +177,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
       if (leaving && !hasBrowserHandler && !this.#setup.browser.debuggable)
         devtools.tell("Page.handleJavaScriptDialog", { accept: false }, session);
     });
-    devtools.on("Page.javascriptDialogClosed", ({ result }) => {
-      if (leaving && !result) this.#setup.stayed();
+    devtools.on("Page.javascriptDialogClosed", ({ result }, session) => {
+      if (leaving && !result) page(session)?.emit("unload-prevented");
     });
   }
 
