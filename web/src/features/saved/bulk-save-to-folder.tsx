@@ -35,16 +35,12 @@ export function BulkSaveToFolderButton({
   variant = "secondary",
   onDone,
 }: BulkSaveToFolderButtonProps) {
-  const [open, setOpen] = useState(false);
-  const folders = useSavedFolders(open);
+  const [isOpen, setOpen] = useState(false);
+  const folders = useSavedFolders(isOpen);
   const saving = useBulkSave(items, noun, onDone);
-  const run = (target: BulkTarget) => {
-    setOpen(false);
-    saving.mutate(target);
-  };
 
   return (
-    <DropdownMenu open={open} onOpenChange={setOpen}>
+    <DropdownMenu onOpenChange={setOpen}>
       <DropdownMenuTrigger asChild>
         <Button
           type="button"
@@ -63,8 +59,8 @@ export function BulkSaveToFolderButton({
           folders={folders.data}
           savedIn={[]}
           pending={saving.isPending}
-          onPick={(id) => run({ id, name: folderNameOf(id, folders.data) })}
-          onCreate={(newName) => run({ newName })}
+          onPick={(id) => saving.mutate({ id, name: folderNameOf(id, folders.data) })}
+          onCreate={(newName) => saving.mutate({ newName })}
         />
       </DropdownMenuContent>
     </DropdownMenu>

@@ -1,5 +1,5 @@
 import { Plus, Trash2 } from "lucide-react";
-import { type FormEvent, type KeyboardEvent, type SyntheticEvent, useId, useState } from "react";
+import { type FormEvent, type KeyboardEvent, type SyntheticEvent, useId, useRef, useState } from "react";
 import type { SavedFolder } from "#core/api/records/lists.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { Button } from "#ui/button.tsx";
@@ -105,12 +105,13 @@ interface NewFolderFormProps {
 
 function NewFolderForm({ pending, onCreate, onCancel }: NewFolderFormProps) {
   const id = useId();
+  const entry = useRef<HTMLDivElement>(null);
   const [typed, setTyped] = useState("");
   const name = typed.trim();
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    if (name && !pending) onCreate(name);
+    if (name && !pending) entry.current?.click();
   }
   /** The menu would take letters for a search among its entries, and keep Tab from moving on. */
   function keepKeys(event: KeyboardEvent): void {
@@ -129,6 +130,8 @@ function NewFolderForm({ pending, onCreate, onCancel }: NewFolderFormProps) {
         value={typed}
         onChange={(event) => setTyped(event.target.value)}
       />
+      {/* Only choosing an entry closes a menu together with those that it opened from. */}
+      <DropdownMenuItem ref={entry} className="hidden" onSelect={() => onCreate(name)} />
       <div className="flex justify-end gap-2">
         <Button type="button" size="sm" variant="ghost" onClick={onCancel}>
           Cancel

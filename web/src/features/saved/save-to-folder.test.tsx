@@ -8,8 +8,9 @@ import { ApiError } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { SavedFolder, SavedItem, SavedItemInput } from "#core/api/records/lists.ts";
 import { createQueryClient } from "#core/session/query-client.ts";
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "#ui/dropdown-menu.tsx";
 import { BulkSaveToFolderButton } from "./bulk-save-to-folder.tsx";
-import { SaveToFolderButton } from "./save-to-folder.tsx";
+import { SaveToFolderButton, SaveToFolderSubmenu } from "./save-to-folder.tsx";
 
 vi.mock("#core/api/endpoints.ts", async (original) => ({
   ...(await original<object>()),
@@ -130,6 +131,25 @@ test("a menu in a row of a form keeps its clicks, keys and its own form to itsel
   await waitFor(() => expect(lastSaid()).toBe("Saved to Gifts"));
   expect(service.createWorkspace.mock.calls).toEqual([[{ name: "Gifts", description: null, shared: false }]]);
   expect(reached).not.toHaveBeenCalled();
+});
+
+test("a new folder named in a row's menu closes that menu, too", async () => {
+  show(
+    <DropdownMenu>
+      <DropdownMenuTrigger>Actions</DropdownMenuTrigger>
+      <DropdownMenuContent>
+        <SaveToFolderSubmenu item={thing("B1")} />
+      </DropdownMenuContent>
+    </DropdownMenu>,
+  );
+  fireEvent.keyDown(screen.getByRole("button", { name: "Actions" }), { key: "Enter" });
+  fireEvent.click(await screen.findByRole("menuitem", { name: "Save to folder" }));
+  fireEvent.click(await screen.findByRole("menuitem", { name: "New folder…" }));
+  const field = screen.getByLabelText<HTMLInputElement>("New folder");
+  fireEvent.change(field, { target: { value: "Gifts" } });
+  fireEvent.submit(field.form!);
+  await waitFor(() => expect(lastSaid()).toBe("Saved to Gifts"));
+  expect(screen.queryByRole("menu")).toBeNull();
 });
 
 test.each([

@@ -1,5 +1,4 @@
 import { Bookmark, BookmarkCheck, ChevronDown } from "lucide-react";
-import { useState } from "react";
 import type { SavedItemInput } from "#core/api/records/lists.ts";
 import { Button, type ButtonSize, type ButtonVariant } from "#ui/button.tsx";
 import {
@@ -12,7 +11,7 @@ import {
 } from "#ui/dropdown-menu.tsx";
 import { FolderPickerMenu, KEPT_INSIDE } from "./folder-picker-menu.tsx";
 import { saveButtonText } from "./saved-items.ts";
-import { type SaveAction, useSaveToFolder } from "./use-save-to-folder.ts";
+import { useSaveToFolder } from "./use-save-to-folder.ts";
 
 interface SavedThing {
   item: SavedItemInput;
@@ -38,14 +37,13 @@ export function SaveToFolderButton({
   disabled = false,
   iconOnly = false,
 }: SaveToFolderButtonProps) {
-  const [open, setOpen] = useState(false);
   const saving = useSaveToFolder(item, existingKeys);
   const isSaved = saving.matches.length > 0;
   const text = saveButtonText(saving.matches, saving.folders.data, label);
   const iconSize = size === "md" ? "icon-sm" : "icon-xs";
 
   return (
-    <DropdownMenu open={open} onOpenChange={setOpen}>
+    <DropdownMenu>
       <DropdownMenuTrigger asChild>
         <Button
           type="button"
@@ -71,7 +69,7 @@ export function SaveToFolderButton({
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end" className="max-w-72" {...KEPT_INSIDE}>
-        <Choices saving={saving} close={() => setOpen(false)} />
+        <Choices saving={saving} />
       </DropdownMenuContent>
     </DropdownMenu>
   );
@@ -79,10 +77,9 @@ export function SaveToFolderButton({
 
 /** The same as an entry of a row's menu. */
 export function SaveToFolderSubmenu({ item, existingKeys }: SavedThing) {
-  const [open, setOpen] = useState(false);
   const saving = useSaveToFolder(item, existingKeys);
   return (
-    <DropdownMenuSub open={open} onOpenChange={setOpen}>
+    <DropdownMenuSub>
       <DropdownMenuSubTrigger>
         <SaveMark saved={saving.matches.length > 0} />
         <span className="truncate">
@@ -90,7 +87,7 @@ export function SaveToFolderSubmenu({ item, existingKeys }: SavedThing) {
         </span>
       </DropdownMenuSubTrigger>
       <DropdownMenuSubContent className="max-w-72" {...KEPT_INSIDE}>
-        <Choices saving={saving} close={() => setOpen(false)} />
+        <Choices saving={saving} />
       </DropdownMenuSubContent>
     </DropdownMenuSub>
   );
@@ -103,27 +100,19 @@ const SaveMark = ({ saved }: { saved: boolean }) => {
 
 const HEADINGS = ["Save to folder", "Move to folder", "Also save to"];
 
-interface ChoicesProps {
-  saving: ReturnType<typeof useSaveToFolder>;
-  close: () => void;
-}
-
-function Choices({ saving: { matches, folders, mutation }, close }: ChoicesProps) {
+function Choices({ saving }: { saving: ReturnType<typeof useSaveToFolder> }) {
+  const { matches, folders, mutation } = saving;
   const isSaved = matches.length > 0;
   const kind = isSaved ? "move" : "save";
-  const run = (action: SaveAction) => {
-    close();
-    mutation.mutate(action);
-  };
   return (
     <FolderPickerMenu
       heading={HEADINGS[Math.min(matches.length, 2)]!}
       folders={folders.data}
       savedIn={matches.map((match) => match.workspace_id)}
       pending={mutation.isPending}
-      onPick={(folder) => run({ kind, folder })}
-      onCreate={(newName) => run({ kind, folder: null, newName })}
-      onRemove={isSaved ? () => run({ kind: "remove", folder: null }) : undefined}
+      onPick={(folder) => mutation.mutate({ kind, folder })}
+      onCreate={(newName) => mutation.mutate({ kind, folder: null, newName })}
+      onRemove={isSaved ? () => mutation.mutate({ kind: "remove", folder: null }) : undefined}
     />
   );
 }
