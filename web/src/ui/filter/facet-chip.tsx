@@ -22,7 +22,10 @@ export function FacetChip({ open, onOpenChange, ...control }: FacetChipProps) {
         <PopoverTrigger asChild>
           <ToolbarButton
             ref={trigger}
-            className={mergeClasses("min-w-0 max-w-72 shrink", isSet && "pr-1 text-accent-text")}
+            className={mergeClasses(
+              "min-w-0 max-w-72 shrink",
+              isSet && "pr-1 text-accent-text aria-expanded:bg-transparent data-[state=open]:bg-transparent",
+            )}
           >
             <span className="truncate">{facetChipLabel(facet, value)}</span>
             {!isSet && <ChevronDown aria-hidden="true" className="-mr-1 text-ink-3" />}

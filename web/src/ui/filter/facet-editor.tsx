@@ -29,7 +29,7 @@ export function FacetEditor(props: FacetControlProps) {
 
 const LIST = "-mx-1.5 flex max-h-72 flex-col overflow-y-auto";
 const OPTION =
-  "flex min-h-8 w-full shrink-0 items-center gap-2.5 rounded-ctl px-1.5 py-1 text-left text-control outline-focus hover:bg-hover focus-visible:outline-2 focus-visible:-outline-offset-2";
+  "flex min-h-8.5 w-full shrink-0 items-center gap-2.5 rounded-ctl px-1.5 py-1 text-left text-control outline-focus hover:bg-hover focus-visible:outline-2 focus-visible:-outline-offset-2";
 
 const OptionText = ({ label, count }: FacetOption) => (
   <>

@@ -1,14 +1,17 @@
+import { QueryClient, QueryClientProvider } from "@tanstack/react-query";
 import { Download, Plus } from "lucide-react";
 import { useState } from "react";
+import { qk } from "#core/api/endpoints.ts";
+import type { SavedSearch } from "#core/api/records/lists.ts";
 import { Button } from "../button.tsx";
 import { ANY_DATE, type DateRange, presetDateRange } from "../filter/date-range.ts";
 import { DateRangeFilter } from "../filter/date-range-filter.tsx";
 import { groupByDay } from "../filter/day-groups.ts";
 import type { FacetDef, FacetValues } from "../filter/facets.ts";
 import { FilterBar } from "../filter/filter-bar.tsx";
+import { SavedSearchesMenu } from "../filter/saved-searches-menu.tsx";
 import { SegmentedFilter } from "../filter/segmented-filter.tsx";
 import { formatInteger } from "../format.ts";
-import { ViewsMenu } from "../views-menu.tsx";
 import { Specimen } from "./specimen.tsx";
 
 const options = (...labels: string[]) =>
@@ -51,6 +54,18 @@ const STAGES = [
   { value: "dropped", label: "Dropped", count: 0 },
 ];
 
+/** Answers of the server that the gallery has to do without. */
+const answers = new QueryClient({ defaultOptions: { queries: { staleTime: Number.POSITIVE_INFINITY } } });
+answers.setQueryData<SavedSearch[]>(qk.saved("leads"), [
+  { id: "1", name: "Weekly picks", kind: "leads", filters: { stage: ["discovered"], channel: "fba" } },
+  {
+    id: "2",
+    name: "Kitchen leads above 15 % that nobody in the whole team has looked at since last spring",
+    kind: "leads",
+    filters: { margin: { min: "15", max: "" }, category: ["kitchen & dining accessories"] },
+  },
+]);
+
 function Leads({ initial = {} }: { initial?: FacetValues }) {
   const [text, setText] = useState("");
   const [values, setValues] = useState(initial);
@@ -69,7 +84,11 @@ function Leads({ initial = {} }: { initial?: FacetValues }) {
         setValues({});
       }}
       views={
-        <ViewsMenu label="Saved" showCount views={[{ id: "1", name: "Weekly picks" }]} onApply={() => {}} />
+        <SavedSearchesMenu
+          kind="leads"
+          current={{ ...values }}
+          onLoad={(saved) => setValues(saved as FacetValues)}
+        />
       }
       exportMenu={
         <Button size="sm">
@@ -134,7 +153,7 @@ const EXTREME: FacetValues = {
 };
 
 const Demo = () => (
-  <>
+  <QueryClientProvider client={answers}>
     <Specimen name="Filter bar">
       <Leads />
     </Specimen>
@@ -153,7 +172,7 @@ const Demo = () => (
     <Specimen name="Days of a list">
       <Days />
     </Specimen>
-  </>
+  </QueryClientProvider>
 );
 
 export default { title: "Filters", order: 102, Demo };

@@ -28,6 +28,10 @@ const VIEW_ITEMS = (["world", "us"] as const).map((value) => ({ value, label: VI
 
 const LEGEND: Record<SellerLayer, string> = { amazon: "bg-info", keepa: "bg-notable" };
 
+/** Where there is room, the table stands to the right of the map and what is written below it. */
+const BESIDE =
+  "@min-[52rem]:grid-cols-[minmax(0,1fr)_20rem] @min-[52rem]:grid-rows-[auto_auto_1fr] @min-[52rem]:gap-x-8";
+
 interface SellerLocationMapProps {
   /** The sellers of the live offers. */
   amazon?: LocationPoints;
@@ -55,30 +59,34 @@ export function SellerLocationMap({ amazon, keepa, compact = false }: SellerLoca
   };
 
   return (
-    <div data-slot="seller-location-map" className="grid min-w-0 gap-4">
-      <div className="flex min-h-8 flex-wrap items-center justify-between gap-x-6 gap-y-2">
-        <ul aria-label="Map layers" className="flex flex-wrap gap-x-4 gap-y-1 text-label">
-          {layers.map(({ layer, sellers }) => (
-            <li key={layer} className="flex items-center gap-2">
-              <span aria-hidden="true" className={mergeClasses("size-2 rounded-[2px]", LEGEND[layer])} />
-              <span className="font-medium">{SELLER_LAYER_LABELS[layer]}</span>
-              <span className="text-ink-2 tabular-nums">· {sellerCountText(sellers)}</span>
-            </li>
+    <div data-slot="seller-location-map" className="@container min-w-0">
+      <div className={mergeClasses("grid grid-cols-[minmax(0,1fr)] gap-4", isLocated && !failed && BESIDE)}>
+        <div className="col-span-full flex min-h-8 flex-wrap items-center justify-between gap-x-6 gap-y-2">
+          <ul aria-label="Map layers" className="flex flex-wrap gap-x-4 gap-y-1 text-label">
+            {layers.map(({ layer, sellers }) => (
+              <li key={layer} className="flex items-center gap-2">
+                <span aria-hidden="true" className={mergeClasses("size-2 rounded-[2px]", LEGEND[layer])} />
+                <span className="font-medium">{SELLER_LAYER_LABELS[layer]}</span>
+                <span className="text-ink-2 tabular-nums">· {sellerCountText(sellers)}</span>
+              </li>
+            ))}
+          </ul>
+          {hasUs && <SegmentedFilter label="Map view" items={VIEW_ITEMS} value={view} onChange={setView} />}
+        </div>
+        <div className="grid min-w-0 gap-4">
+          <div className={mergeClasses("mx-auto w-full", compact ? "max-w-xl" : "max-w-3xl")}>{map()}</div>
+          <SellerMapNotes layers={layers} offMap={layout?.offMap ?? {}} view={view} />
+        </div>
+        <SellerCounts layers={layers} rows={rows} />
+        <div className="text-ink-3 text-label">
+          <p>Country or US state, never a street address.</p>
+          {layers.map(({ layer }) => (
+            <p key={layer}>
+              {SELLER_LAYER_LABELS[layer]}: {SELLER_LAYER_SOURCES[layer]}.
+            </p>
           ))}
-        </ul>
-        {hasUs && <SegmentedFilter label="Map view" items={VIEW_ITEMS} value={view} onChange={setView} />}
-      </div>
-      <div className={mergeClasses("mx-auto w-full", compact ? "max-w-xl" : "max-w-3xl")}>{map()}</div>
-      <SellerMapNotes layers={layers} offMap={layout?.offMap ?? {}} view={view} />
-      <SellerCounts layers={layers} rows={rows} />
-      <div className="text-ink-3 text-label">
-        <p>Country or US state, never a street address.</p>
-        {layers.map(({ layer }) => (
-          <p key={layer}>
-            {SELLER_LAYER_LABELS[layer]}: {SELLER_LAYER_SOURCES[layer]}.
-          </p>
-        ))}
-        {layers.length > 1 && <p>A seller in both sources counts once in each.</p>}
+          {layers.length > 1 && <p>A seller in both sources counts once in each.</p>}
+        </div>
       </div>
     </div>
   );
@@ -125,7 +133,7 @@ interface SellerCountsProps {
 }
 
 const SellerCounts = ({ layers, rows }: SellerCountsProps) => (
-  <div className="border-rule border-y">
+  <div className="row-span-2 self-start border-rule border-y">
     <Table aria-label="Sellers by place" density="compact" resizableColumns={false}>
       <TableHeader>
         <TableRow>
@@ -142,7 +150,11 @@ const SellerCounts = ({ layers, rows }: SellerCountsProps) => (
           <TableRow key={key}>
             <TableCell className={nested ? "pl-7 text-ink-2" : undefined}>{name}</TableCell>
             {layers.map(({ layer }) => (
-              <TableCell key={layer} numeric className={nested ? "text-ink-2" : undefined}>
+              <TableCell
+                key={layer}
+                numeric
+                className={counts[layer] ? (nested ? "text-ink-2" : undefined) : "text-ink-3"}
+              >
                 {formatInteger(counts[layer] ?? 0)}
               </TableCell>
             ))}
