@@ -1,0 +1,50 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type RunningService, startService } from "#service/server.ts";
+import { type Launched, launch } from "./launch.ts";
+
+let service: RunningService;
+let app: Launched;
+
+beforeAll(async () => {
+  service = await startService({ port: 0 });
+  app = await launch({ service: service.origin });
+  await app.page.getByRole("button", { name: "Continue in demo mode" }).click();
+  await app.page.locator("#main").waitFor();
+});
+afterAll(async () => {
+  await app?.close();
+  await service.close();
+});
+
+test("a deal is judged from the keyboard alone", async () => {
+  const { page } = app;
+  const { keyboard } = page;
+  const results = page.getByRole("region", { name: "Calculator results" });
+  const goTo = async (name: string) => {
+    const isThere = () =>
+      page.getByRole("textbox", { name, exact: true }).evaluate((field) => field === document.activeElement);
+    for (let presses = 0; presses < 40 && !(await isThere()); presses++) await keyboard.press("Tab");
+  };
+
+  await keyboard.press("g");
+  await keyboard.press("c");
+  await results.getByText("Enter a sale price to start").waitFor();
+
+  await keyboard.type("25");
+  const fields = { "Cost price": "8", "Referral fee rate": "15", "FBA fulfillment fee": "4.50" };
+  for (const [name, value] of Object.entries(fields)) {
+    await goTo(name);
+    await keyboard.type(value);
+  }
+  await results.getByRole("figure", { name: "Net profit per unit: $8.75" }).waitFor();
+
+  // Past the other fees to the closed group of the targets.
+  await goTo("Storage fee per unit");
+  for (const key of ["Tab", "Tab", "Enter"]) await keyboard.press(key);
+  await goTo("Minimum profit");
+  await keyboard.type("3");
+  await keyboard.press("Enter");
+  await results.getByText("Profitable and meets your targets").waitFor();
+  await results.getByText("$13.75", { exact: true }).waitFor();
+  expect(await page.getByRole("table", { name: "What-if scenarios" }).getByRole("row").count()).toBe(8);
+});
