@@ -1,13 +1,14 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
 import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
 import { type RunningService, startService } from "#service/server.ts";
 import { type Launched, launch } from "./launch.ts";
 
 const { email, name } = PEOPLE.analyst;
 
+const folder = mkdtempSync(join(tmpdir(), "zq-browser-"));
 let service: RunningService;
 let app: Launched | undefined;
 
@@ -19,6 +20,7 @@ afterEach(async () => {
   app = undefined;
   await service.close();
 });
+afterAll(() => rmSync(folder, { recursive: true }));
 
 /** Opens the application by a link to a page of it and signs in there. */
 async function openSignedIn(path: string) {
@@ -75,16 +77,38 @@ test("who is removed from a workspace goes on in another one", async () => {
   expect(await page.evaluate(() => localStorage.getItem("zq.desktop.org.v1"))).toBeNull();
 });
 
-test("a new account gets the name typed in the application, and signing out leads back to the start", async () => {
-  service.control.configure({ authMode: "oidc" });
-  // The person in the browser, whom the identity provider knows by an identifier only.
-  const form = JSON.stringify({ email: "ada@example.com", name: "user_2abc99xyz" });
+/** The environment of a system whose browser signs this person in by itself. */
+function browserOf(person: { email: string; name: string }): NodeJS.ProcessEnv {
+  const form = JSON.stringify(person);
   const submit = `fetch(process.argv[1], { method: "POST", body: new URLSearchParams(${form}) })`;
-  const folder = mkdtempSync(join(tmpdir(), "zq-browser-"));
   const browser = join(folder, "browser");
   writeFileSync(browser, `#!/bin/sh\nexec "${process.execPath}" -e '${submit}' "$1"\n`, { mode: 0o755 });
+  return { BROWSER: browser, XDG_CURRENT_DESKTOP: "" };
+}
 
-  app = await launch({ service: service.origin, env: { BROWSER: browser, XDG_CURRENT_DESKTOP: "" } });
+test("who wakes the computer without a network stays signed in and goes on once it is back", async () => {
+  // Tokens this short are renewed before every request, as after a night.
+  service.control.configure({ authMode: "oidc", accessSeconds: 30 });
+  const link = "zanquill-dev://open?path=%2Fresearch%3Fq%3Dbottle";
+  app = await launch({ service: service.origin, args: [link], env: browserOf(PEOPLE.analyst) });
+  const { page } = app;
+  await page.getByRole("button", { name: "Continue to sign in" }).click();
+  const search = page.getByRole("button", { name: "Search Amazon" });
+  await search.waitFor();
+
+  await service.close();
+  await search.click();
+  await page.getByText("Can't reach Zanquill").waitFor();
+  service = await startService({ port: Number(new URL(service.origin).port), authMode: "oidc" });
+  await page.getByRole("button", { name: "Try again" }).click();
+  await page.getByRole("heading", { name: /results? for “bottle”/ }).waitFor();
+});
+
+test("a new account gets the name typed in the application, and signing out leads back to the start", async () => {
+  service.control.configure({ authMode: "oidc" });
+  // The identity provider knows the person by an identifier only.
+  const env = browserOf({ email: "ada@example.com", name: "user_2abc99xyz" });
+  app = await launch({ service: service.origin, env });
   const { page } = app;
   await page.getByRole("link", { name: "Create an account" }).click();
   await page.getByLabel("Your name").fill("Ada Lovelace");
@@ -96,5 +120,4 @@ test("a new account gets the name typed in the application, and signing out lead
   await page.getByRole("menuitem", { name: "Sign out" }).click();
   await page.getByRole("button", { name: "Continue to sign in" }).waitFor();
   expect(new URL(page.url()).search).toBe("");
-  rmSync(folder, { recursive: true });
 });
