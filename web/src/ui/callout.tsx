@@ -3,16 +3,16 @@ import { mergeClasses } from "./merge-classes.ts";
 
 export type CalloutTone = "info" | "caution" | "down" | "up";
 
-const TONE_COLOUR: Record<CalloutTone, string> = {
-  info: "[--tone:var(--ink-3)]",
-  caution: "[--tone:var(--warning)]",
-  down: "[--tone:var(--negative)]",
-  up: "[--tone:var(--positive)]",
+const TONES: Record<CalloutTone, string> = {
+  info: "bg-ink-3/6 inset-ring-ink-3/30",
+  caution: "bg-warning-soft inset-ring-warning/30",
+  down: "bg-negative-soft inset-ring-negative/30",
+  up: "bg-positive-soft inset-ring-positive/30",
 };
 
-/** A box tinted in a tone: 6 % of its colour over the page, 30 % of it around. */
+/** A box tinted in a tone, with a stronger edge of it. */
 export const tintedBox = (tone: CalloutTone) =>
-  `callout rounded-card px-panel py-3 inset-ring inset-ring-[color-mix(in_srgb,var(--tone)_30%,transparent)] bg-[color-mix(in_srgb,var(--tone)_6%,var(--page))] ${TONE_COLOUR[tone]}`;
+  `callout rounded-card px-panel py-3 inset-ring ${TONES[tone]}`;
 
 const VARIANT_TONE = {
   neutral: "info",

@@ -3,9 +3,7 @@ import type { ComponentProps } from "react";
 import { MENU_ITEM, MENU_LABEL, MENU_PANEL, MENU_SEPARATOR } from "./menu-styles.ts";
 import { mergeClasses } from "./merge-classes.ts";
 
-export const ContextMenu = (props: ComponentProps<typeof Primitive.Root>) => (
-  <Primitive.Root data-slot="context-menu" {...props} />
-);
+export const ContextMenu = Primitive.Root;
 
 /** The area, as a rule a table row with `asChild`, whose right click opens the menu. */
 export const ContextMenuTrigger = (props: ComponentProps<typeof Primitive.Trigger>) => (

@@ -7,10 +7,10 @@ interface Notes {
   hint?: ReactNode;
 }
 
-const descriptionId = (id: string | undefined, { error, hint }: Notes): string | undefined => {
-  if (error) return `${id}-error`;
-  return hint ? `${id}-hint` : undefined;
-};
+function descriptionId(id: string | undefined, { error, hint }: Notes): string | undefined {
+  if (!id || !(error || hint)) return undefined;
+  return error ? `${id}-error` : `${id}-hint`;
+}
 
 /** What a control needs to point at the notes of its field itself. */
 export const fieldA11yProps = (id: string, error?: ReactNode, hint?: ReactNode) => ({

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { hasInvalidInteger, invalidNumberFields, isInvalidNumber } from "./numeric-input.ts";
 
-test.each(["", "  ", undefined, "1,234.5", "15%", "-3e2", " +.5 "])("%j is a number or blank", (text) => {
+test.each(["", "  ", undefined, "1,234.5", "15 %", "-3e2", " +.5 "])("%j is a number or blank", (text) => {
   expect(isInvalidNumber(text)).toBe(false);
 });
 

@@ -4,9 +4,8 @@ type FieldText = string | null | undefined;
 
 /** A blank text counts as valid. */
 export function isInvalidNumber(text: FieldText): boolean {
-  const trimmed = text?.trim();
-  if (!trimmed) return false;
-  const digits = trimmed.replace(/[,%]/g, "");
+  if (!text?.trim()) return false;
+  const digits = text.replace(/[,%]/g, "").trim();
   return !/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(digits) || !Number.isFinite(Number(digits));
 }
 

@@ -162,7 +162,11 @@ export const PageAboutButton = ({ children }: { children: ReactNode }) => (
     >
       About
     </PopoverTrigger>
-    <PopoverContent align="start" className="w-[min(360px,calc(100vw-2rem))] text-ink-2">
+    <PopoverContent
+      aria-label="About this page"
+      align="start"
+      className="w-[min(360px,calc(100vw-2rem))] text-ink-2"
+    >
       {children}
     </PopoverContent>
   </Popover>

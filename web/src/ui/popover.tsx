@@ -3,9 +3,7 @@ import type { ComponentProps } from "react";
 import { mergeClasses } from "./merge-classes.ts";
 import { POP_IN } from "./text-styles.ts";
 
-export const Popover = (props: ComponentProps<typeof Primitive.Root>) => (
-  <Primitive.Root data-slot="popover" {...props} />
-);
+export const Popover = Primitive.Root;
 
 export const PopoverTrigger = (props: ComponentProps<typeof Primitive.Trigger>) => (
   <Primitive.Trigger data-slot="popover-trigger" {...props} />

@@ -71,10 +71,7 @@ export function DataBadge({ provenance, compact = false, className }: DataBadgeP
           <span className="font-medium underline decoration-current/55 decoration-dotted underline-offset-3">
             Estimated
           </span>
-          {/* Drawn by the style: the button's name already says the age, in other words. */}
-          {!compact && age && (
-            <span data-age={`· ${age}`} className="truncate text-ink-3 before:content-[attr(data-age)]" />
-          )}
+          {!compact && age && <span className="truncate text-ink-3">· {age}</span>}
         </TooltipTrigger>
         <TooltipContent side="top" className="grid gap-1.5 py-2 text-left font-normal">
           <p className="font-semibold">Estimated data</p>

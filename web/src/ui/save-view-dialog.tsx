@@ -68,10 +68,9 @@ function ViewForm({
     event.preventDefault();
     const trimmed = name.trim();
     if (!trimmed || busy) return;
-    const answer = onSubmit(trimmed, { isDefault });
     setWaiting(true);
     try {
-      await answer;
+      await onSubmit(trimmed, { isDefault });
       onDone();
     } catch {
       // Whoever saves tells the person why it failed.

@@ -5,9 +5,7 @@ import { FIELD_CLASS } from "./input.tsx";
 import { MARK_ROOM, MENU_ITEM, MENU_PANEL } from "./menu-styles.ts";
 import { mergeClasses } from "./merge-classes.ts";
 
-export const Select = (props: ComponentProps<typeof Primitive.Root>) => (
-  <Primitive.Root data-slot="select" {...props} />
-);
+export const Select = Primitive.Root;
 
 export const SelectValue = (props: ComponentProps<typeof Primitive.Value>) => (
   <Primitive.Value data-slot="select-value" {...props} />

@@ -6,9 +6,7 @@ import { SCRIM_CLASS } from "./dialog.tsx";
 import { useDialogFocusReturn } from "./focus.ts";
 import { mergeClasses } from "./merge-classes.ts";
 
-export const Sheet = (props: ComponentProps<typeof Primitive.Root>) => (
-  <Primitive.Root data-slot="sheet" {...props} />
-);
+export const Sheet = Primitive.Root;
 
 export const SheetTrigger = (props: ComponentProps<typeof Primitive.Trigger>) => (
   <Primitive.Trigger data-slot="sheet-trigger" {...props} />
@@ -53,7 +51,7 @@ export function SheetContent({
   const focusHandlers = useDialogFocusReturn(onOpenAutoFocus, onCloseAutoFocus);
   const isUpright = side === "left" || side === "right";
   return (
-    <Primitive.Portal data-slot="sheet-portal">
+    <Primitive.Portal>
       <Primitive.Overlay data-slot="sheet-overlay" className={SCRIM_CLASS} />
       <Primitive.Content
         data-slot="sheet-content"

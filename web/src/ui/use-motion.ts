@@ -14,13 +14,13 @@ export const useMotionAllowed = () => useSyncExternalStore(subscribe, () => moti
 /** Counts a figure up to its value. What it gives meanwhile are fractions for the caller to format. */
 export function useCountUp(value: number | null, duration = 900): number | null {
   const isAnimated = useMotionAllowed() && typeof requestAnimationFrame === "function";
-  const [shown, setShown] = useState(value === null ? null : 0);
+  const [shown, setShown] = useState(0);
   const reached = useRef(0);
 
   useEffect(() => {
     if (!isAnimated || value === null) {
       reached.current = value ?? 0;
-      setShown(value);
+      setShown(reached.current);
       return;
     }
     const from = reached.current;

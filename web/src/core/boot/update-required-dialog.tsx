@@ -189,7 +189,7 @@ function StatusText({ state, view }: Omit<DialogProps, "gate">) {
       return (
         <p className="flex items-center gap-2">
           <LoaderCircle aria-hidden="true" className="size-4 animate-spin" />
-          Looking for version {policy.minimumVersion}…
+          Looking for {policy.minimumVersion ? `version ${policy.minimumVersion}` : "a newer version"}…
         </p>
       );
     case "downloading":
