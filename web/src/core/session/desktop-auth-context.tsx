@@ -14,6 +14,8 @@ export { desktopBridge } from "../api/desktop-bridge.ts";
 /** What the developer sign-in uses for a field left empty. */
 export const DEMO_ACCOUNT = { email: "demo@example.com", name: "Demo Seller" };
 
+const ASK_AGAIN_MS = 10_000;
+
 export interface DesktopSession {
   /** A marker: the token itself never reaches the page. */
   accessToken: "held-by-main-process";
@@ -124,6 +126,8 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     queryFn: loadMe,
     enabled: session !== null,
     staleTime: 300_000,
+    // Nobody else asks again for what started without a network.
+    refetchInterval: ({ state }) => state.status === "error" && ASK_AGAIN_MS,
   });
 
   const actions = useMemo(
