@@ -34,8 +34,14 @@ export function useProductSearch(search: ProductSearch): {
     },
   });
 
-  const run = (asked: ProductSearch) => running.mutate(asked);
-  const isOurs = running.variables?.q === search.q && running.variables.idType === search.idType;
+  const isLast = ({ q, idType }: ProductSearch) =>
+    running.variables?.q === q && running.variables.idType === idType;
+  const isOurs = isLast(search);
+
+  /** Enter pressed twice is one search. */
+  function run(asked: ProductSearch): void {
+    if (!(running.isPending && isLast(asked))) running.mutate(asked);
+  }
 
   function stateNow(): SearchState {
     if (stored.isLoading || (isOurs && running.isPending)) return { status: "loading" };
