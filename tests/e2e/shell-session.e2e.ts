@@ -1,0 +1,97 @@
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
+import { once } from "node:events";
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { PEOPLE } from "#service/kernel/service.ts";
+import { type RunningService, startService } from "#service/server.ts";
+import type { ZanquillBridge } from "#shared/ipc.ts";
+import { type Launched, launch } from "./launch.ts";
+
+declare const zanquill: ZanquillBridge;
+
+const hasKeyring = spawnSync("which", ["dbus-daemon", "gnome-keyring-daemon"]).status === 0;
+
+let folder: string;
+let service: RunningService;
+let bus: ChildProcess;
+let env: NodeJS.ProcessEnv;
+let app: Launched | undefined;
+
+/** A desktop session of its own with an unlocked key store, and a browser in which a person signs in at once. */
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), "zq-session-"));
+  mkdirSync(join(folder, "page"));
+  writeFileSync(join(folder, "page/index.html"), "<!doctype html><h1>Page</h1>");
+  const visit = `fetch(process.argv[1], process.argv[1].includes("/authorize") ?
+    { method: "POST", body: new URLSearchParams({ email: "${PEOPLE.owner.email}" }) } : {})`;
+  const browser = join(folder, "browser");
+  writeFileSync(browser, `#!/bin/sh\nexec "${process.execPath}" -e '${visit}' "$1"\n`, { mode: 0o755 });
+
+  bus = spawn("dbus-daemon", ["--session", "--print-address", "--nofork"], {
+    stdio: ["ignore", "pipe", "ignore"],
+  });
+  const [address] = await once(bus.stdout!, "data");
+  const home = { XDG_DATA_HOME: folder, DBUS_SESSION_BUS_ADDRESS: String(address).trim() };
+  env = { ...home, BROWSER: browser, XDG_CURRENT_DESKTOP: "" };
+  spawnSync("gnome-keyring-daemon", ["--unlock", "--components=secrets"], {
+    input: "secret",
+    env: { ...process.env, ...home },
+    stdio: ["pipe", "ignore", "ignore"],
+  });
+  service = await startService({ port: 0, authMode: "oidc" });
+});
+afterEach(async () => {
+  await app?.close();
+  app = undefined;
+  await service.close();
+  bus.kill();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+async function start() {
+  const userData = join(folder, "user");
+  app = await launch({ service: service.origin, pages: join(folder, "page"), userData, env });
+  return app.page;
+}
+
+const state = () => app!.page.evaluate(() => zanquill.auth.state());
+/** The status of a request that needs the session, or the name of its failure. */
+const ask = () =>
+  app!.page.evaluate(
+    (url) =>
+      zanquill.api.request({ method: "GET", url }).then(
+        ({ status }) => status,
+        (error: Error) => error.name,
+      ),
+    `${service.origin}/api/v1/me`,
+  );
+
+test.skipIf(!hasKeyring)("a session outlives restarts and a lost network, and ends everywhere", async () => {
+  // Due for a renewal as soon as it is there.
+  service.control.configure({ accessSeconds: 1 });
+  const page = await start();
+  expect(await page.evaluate(() => zanquill.auth.signIn("login"))).toMatchObject({
+    ok: true,
+    state: { email: PEOPLE.owner.email },
+  });
+  expect(await ask()).toBe(200);
+
+  const port = Number(new URL(service.origin).port);
+  await service.close();
+  expect(await ask()).toBe("AuthError");
+  await app!.close();
+  await start();
+  await vi.waitFor(async () => expect(await state()).toMatchObject({ signedIn: true }), 10_000);
+  expect(await ask()).toBe("AuthError");
+  service = await startService({ port, authMode: "oidc" });
+  expect(await ask()).toBe(200);
+
+  await app!.page.evaluate(() => zanquill.auth.signOut());
+  expect(await ask()).toBe(401);
+  expect(existsSync(join(folder, "user/session.bin"))).toBe(false);
+  await app!.close();
+  await start();
+  expect(await state()).toMatchObject({ signedIn: false });
+});
