@@ -9,7 +9,6 @@ beforeAll(async () => {
   service = await startService({ port: 0 });
   app = await launch({ service: service.origin });
   await app.page.getByRole("button", { name: "Continue in demo mode" }).click();
-  await app.page.locator("#main").waitFor();
 });
 afterAll(async () => {
   await app?.close();
@@ -22,14 +21,20 @@ test("every move from the keyboard ends where it belongs, in both layouts", asyn
   const dialog = (name: string) => page.getByRole("dialog", { name });
   const isAt = (path: string) => page.waitForURL((url) => url.pathname === path);
   const isFocused = async (selector: string) =>
-    expect.poll(() => page.evaluate((it) => document.activeElement?.matches(it), selector)).toBe(true);
+    expect
+      .poll(() => page.evaluate((it) => document.activeElement?.matches(it), selector), { timeout: 30_000 })
+      .toBe(true);
   const choose = async (query: string) => {
     await keyboard.press("Control+k");
-    await dialog("Search").waitFor();
+    await isFocused("[data-slot=command-input]");
     await keyboard.type(query);
     await keyboard.press("Enter");
   };
 
+  // The frame notes the page down when it has begun to listen to keys.
+  await expect
+    .poll(() => page.evaluate(() => localStorage.getItem("zq-recent-pages")), { timeout: 30_000 })
+    .toBe('["/"]');
   await keyboard.press("g");
   await keyboard.press("i");
   await isAt("/inventory");
