@@ -1,0 +1,61 @@
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { gzipSync } from "node:zlib";
+import { PEOPLE } from "#service/kernel/service.ts";
+import { startService } from "#service/server.ts";
+import type { ZanquillBridge } from "#shared/ipc.ts";
+import { launch } from "../../tests/e2e/launch.ts";
+import type { Measured } from "../bench.ts";
+import { median } from "../lib/median.ts";
+import { pageFor } from "../lib/page-build.ts";
+
+declare const zanquill: ZanquillBridge;
+
+const ROUNDS = 10;
+const PAGES = ["/research", "/calculator"];
+
+/** What the window loads before it can draw anything: the script and the styles that the document names. */
+function firstLoad(pages: string): number {
+  const files = readFileSync(join(pages, "index.html"), "utf8").matchAll(/"(\/assets\/[^"]+\.(?:js|css))"/g);
+  return [...files].reduce((sum, [, file]) => sum + gzipSync(readFileSync(join(pages, file!))).length, 0);
+}
+
+export async function measure(): Promise<Measured[]> {
+  const service = await startService({ port: 0 });
+  const folder = mkdtempSync(join(tmpdir(), "zq-bench-"));
+  const pages = pageFor(service.origin, join(folder, "page"));
+  const { page, close } = await launch({ service: service.origin, pages });
+  const { email, name } = PEOPLE.owner;
+  await page.evaluate(([email, name]) => zanquill.auth.devSignIn(email, name), [email, name] as const);
+  await page.locator(`a[href="${PAGES[0]}"]`).first().waitFor();
+
+  const times = await page.evaluate(
+    async ({ addresses, rounds }) => {
+      const frame = () => new Promise(requestAnimationFrame);
+      const title = () => document.querySelector("h1")?.textContent;
+      const times: number[] = [];
+      for (let round = 0; round <= rounds; round++)
+        for (const address of addresses) {
+          const last = title();
+          const started = performance.now();
+          document.querySelector<HTMLElement>(`a[href="${address}"]`)!.click();
+          while (!title() || title() === last) await frame();
+          // The frame after the one that holds the page begins when that one is drawn.
+          await frame();
+          if (round > 0) times.push(performance.now() - started);
+          await new Promise((resolve) => setTimeout(resolve, 300));
+        }
+      return times;
+    },
+    { addresses: PAGES, rounds: ROUNDS },
+  );
+  await close();
+  await service.close();
+  const size = firstLoad(pages);
+  rmSync(folder, { recursive: true, force: true });
+  return [
+    ["Script and styles of the first screen, compressed", `${(size / 1000).toFixed(0)} kB`, "under 150 kB"],
+    ["A page visited before opens again", `${median(times).toFixed(0)} ms`, "under 100 ms"],
+  ];
+}
