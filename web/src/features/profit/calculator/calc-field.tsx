@@ -87,13 +87,10 @@ export function CalcChoice({ form, name, legend, hideLegend, options }: CalcChoi
   );
 }
 
-/** Fields side by side, as many as fit. */
-export const FieldGrid = ({ className, ...attributes }: ComponentProps<"div">) => (
+/** Fields side by side, as many as fit, with labels, inputs and notes each on a line of their own. */
+export const FieldGrid = (attributes: ComponentProps<"div">) => (
   <div
-    className={mergeClasses(
-      "grid grid-cols-[repeat(auto-fill,minmax(min(100%,9rem),1fr))] items-start gap-x-3 gap-y-3.5",
-      className,
-    )}
+    className="-mb-3.5 grid grid-cols-[repeat(auto-fill,minmax(min(100%,9rem),1fr))] gap-x-3 *:row-span-3 *:grid *:grid-rows-subgrid *:gap-y-0 *:pb-3.5 *:*:not-first:mt-1.5 *:*:first:self-end"
     {...attributes}
   />
 );

@@ -48,7 +48,7 @@ export function CalcGroup({ group, form, children }: CalcGroupProps) {
           />
         </button>
       </h3>
-      {isOpen && <div className="grid gap-4 px-panel pt-1 pb-5">{children}</div>}
+      {isOpen && <div className="grid grid-cols-1 gap-4 px-panel pt-1 pb-5">{children}</div>}
     </section>
   );
 }

@@ -7,8 +7,9 @@ import { FADES_WHEN_OUTDATED, isOutdated, StatusLine } from "./status-line.tsx";
 import type { Answer } from "./use-answer.ts";
 import type { FormState } from "./use-calculator.ts";
 
-/** What may be paid comes first, with whether the deal is good beside or below it. */
-const TOP_PANELS = "grid gap-4 @xl:grid-cols-[minmax(17rem,2fr)_minmax(0,3fr)]";
+/** What may be paid comes first, with whether the deal is good beside or below it. Their titles line up. */
+const TOP_PANELS =
+  "grid gap-4 @xl:grid-cols-[minmax(17rem,2fr)_minmax(0,3fr)] **:data-[slot=panel-header]:*:items-start";
 
 interface CalculatorResultProps {
   answer: Answer<ProfitCalcRequest, CalculatorAnswer>;

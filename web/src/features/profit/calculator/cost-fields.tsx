@@ -24,19 +24,19 @@ function MoreCosts({ form }: { form: CalcForm }) {
   const count = countMoreCosts(form.values);
   const [isOpen, setOpen] = useState(count > 0);
   return (
-    <div className="grid gap-4">
+    <div className="grid grid-cols-1 gap-4">
       <button
         type="button"
         aria-expanded={isOpen}
         onClick={() => setOpen(!isOpen)}
-        className="group flex w-fit items-center gap-1.5 rounded-tag text-ink-2 text-label outline-focus hover:text-ink focus-visible:outline-2 focus-visible:outline-offset-2"
+        className="group flex max-w-full items-center gap-1.5 justify-self-start whitespace-nowrap rounded-tag text-ink-2 text-label outline-focus hover:text-ink focus-visible:outline-2 focus-visible:outline-offset-2"
       >
         <ChevronRight
           aria-hidden="true"
-          className="size-3.5 transition-[rotate] group-aria-expanded:rotate-90"
+          className="size-3.5 shrink-0 transition-[rotate] group-aria-expanded:rotate-90"
         />
         <span className="font-medium">More costs</span>
-        <span className="text-ink-3">
+        <span className="truncate text-ink-3">
           {count > 0 ? `${count} set` : "advertising, returns, overheads, your own"}
         </span>
       </button>

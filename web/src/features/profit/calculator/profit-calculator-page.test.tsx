@@ -1,9 +1,11 @@
 import { QueryClientProvider } from "@tanstack/react-query";
-import { act, fireEvent, render, screen, within } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen, within } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { CalculatorAnswer, ProfitCalcRequest, ScenarioRow } from "#core/api/records/calculator.ts";
 import { createQueryClient } from "#core/session/query-client.ts";
 import { listUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+import { CalculatorForm } from "./calculator-form.tsx";
+import { CALCULATOR_DEFAULTS } from "./form-values.ts";
 import { ProfitCalculatorPage } from "./profit-calculator-page.tsx";
 
 const service = vi.hoisted(() => ({ calcProfit: vi.fn(), calcScenarios: vi.fn() }));
@@ -140,4 +142,19 @@ test("rows are added and removed with the focus at hand", () => {
   remove.focus();
   fireEvent.click(remove);
   expect(document.activeElement).toBe(screen.getByRole("button", { name: "Add band" }));
+});
+
+test("a value from the settings says so, until it is changed", () => {
+  const fromSettings = { prep_cost: { value: "0", note: "From your settings" } };
+  const defaultValues = { ...CALCULATOR_DEFAULTS, prep_cost: "0" };
+  cleanup();
+  render(
+    <CalculatorForm defaultValues={defaultValues} fromSettings={fromSettings} onValidChange={() => {}} />,
+  );
+  const isNoted = () => screen.queryByText("From your settings") !== null;
+  const noted = ["0", "1", " 0 "].map((text) => {
+    type("Prep & labeling", text);
+    return isNoted();
+  });
+  expect(noted).toEqual([true, false, true]);
 });
