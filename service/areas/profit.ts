@@ -246,7 +246,7 @@ function breakEvenPrice(inputs: CalculatorInputs, cost: Amount): Amount {
   const losesNothing = (count: number) => unitAt(inputs, priceOf(count), cost).profit?.gte(0) ?? false;
   const tiers: Step[] = inputs.referral_fee?.mode === "schedule" ? inputs.referral_fee.tiers : [];
   const steps = [...tiers, ...inputs.fulfillment_bands]
-    .flatMap(({ up_to }) => (up_to === null ? [] : Math.floor(Number(up_to) * 100)))
+    .flatMap(({ up_to }) => (up_to === null ? [] : new Decimal(up_to).mul(100).floor().toNumber()))
     .sort((a, b) => a - b);
 
   let below = -1;

@@ -9,20 +9,25 @@ interface CalcGroupProps {
   children: ReactNode;
 }
 
-/** A part of the form that opens and closes; one that needs attention stays open. */
+/** Whether a part of the form is open. One that needs attention opens, and stays so while it is mended. */
+export function useOpenPart(startsOpen: boolean, needsAttention: boolean) {
+  const [isOpen, setOpen] = useState(startsOpen);
+  if (needsAttention && !isOpen) setOpen(true);
+  return [isOpen, () => setOpen(!isOpen)] as const;
+}
+
 export function CalcGroup({ group, form, children }: CalcGroupProps) {
   const { title, description, startsOpen } = CALC_GROUPS[group];
-  const [isToggledOpen, setToggledOpen] = useState(startsOpen);
   const id = useId();
   const errors = groupErrorCount(group, form.messages);
-  const isOpen = isToggledOpen || errors > 0;
+  const [isOpen, toggle] = useOpenPart(startsOpen, errors > 0);
   return (
     <section aria-labelledby={id} className="border-rule not-first:border-t">
       <h3>
         <button
           type="button"
           aria-expanded={isOpen}
-          onClick={() => setToggledOpen(!isOpen)}
+          onClick={toggle}
           className="group flex w-full items-center gap-3 rounded-card px-panel py-3 text-left outline-focus focus-visible:outline-2 focus-visible:-outline-offset-2"
         >
           <span className="grid min-w-0 flex-1">

@@ -1,10 +1,10 @@
 import { ChevronRight } from "lucide-react";
-import { useState } from "react";
 import { FormField } from "#ui/form-field.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { CalcField, FieldGrid, FieldsHeading } from "./calc-field.tsx";
+import { useOpenPart } from "./calc-group.tsx";
 import { CalcRows } from "./calc-rows.tsx";
-import { countMoreCosts } from "./groups.ts";
+import { countMessages, countMoreCosts, MORE_COSTS } from "./groups.ts";
 import type { CalcForm } from "./use-calculator-form.ts";
 
 export const CostFields = ({ form }: { form: CalcForm }) => (
@@ -22,13 +22,14 @@ export const CostFields = ({ form }: { form: CalcForm }) => (
 
 function MoreCosts({ form }: { form: CalcForm }) {
   const count = countMoreCosts(form.values);
-  const [isOpen, setOpen] = useState(count > 0);
+  const errors = countMessages([...MORE_COSTS, "custom_costs"], form.messages);
+  const [isOpen, toggle] = useOpenPart(count > 0, errors > 0);
   return (
     <div className="grid grid-cols-1 gap-4">
       <button
         type="button"
         aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
+        onClick={toggle}
         className="group flex max-w-full items-center gap-1.5 justify-self-start whitespace-nowrap rounded-tag text-ink-2 text-label outline-focus hover:text-ink focus-visible:outline-2 focus-visible:outline-offset-2"
       >
         <ChevronRight

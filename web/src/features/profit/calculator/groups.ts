@@ -79,10 +79,12 @@ export const CALC_GROUPS = {
 
 export type CalcGroupKey = keyof typeof CALC_GROUPS;
 
-export function groupErrorCount(group: CalcGroupKey, messages: FormMessages): number {
-  const fields: readonly string[] = CALC_GROUPS[group].fields;
-  return Object.keys(messages).filter((path) => fields.includes(path.split(".")[0]!)).length;
-}
+/** Every message of these fields and their rows. */
+export const countMessages = (fields: readonly string[], messages: FormMessages): number =>
+  Object.keys(messages).filter((path) => fields.includes(path.split(".")[0]!)).length;
+
+export const groupErrorCount = (group: CalcGroupKey, messages: FormMessages): number =>
+  countMessages(CALC_GROUPS[group].fields, messages);
 
 type TextField = { [K in FieldName]: CalculatorFormValues[K] extends string ? K : never }[FieldName];
 
