@@ -1,33 +1,36 @@
+import { DismissableLayer } from "radix-ui/internal";
 import { Toaster as Sonner } from "sonner";
 import { buttonClasses } from "#ui/button.tsx";
 import { useThemeSetting } from "#ui/layout/store.ts";
 
-/** Where short messages show up. Each can be closed. */
+/** Where short messages show up. Each can be closed, also over an open dialog, which stays. */
 export function Toaster() {
   const { resolvedTheme } = useThemeSetting();
   return (
-    <Sonner
-      theme={resolvedTheme}
-      position="bottom-right"
-      visibleToasts={3}
-      duration={4000}
-      closeButton
-      className="font-sans!"
-      icons={{ success: null, error: null, warning: null, info: null }}
-      toastOptions={{
-        unstyled: true,
-        classNames: {
-          toast:
-            "group flex w-(--width) items-start gap-3 rounded-menu bg-raised p-3.5 pr-9 text-copy text-ink shadow-pop inset-ring inset-ring-float-edge aura:p-4 aura:pr-10",
-          content: "grid min-w-0 flex-1 gap-0.5",
-          title: "font-medium group-data-[type=error]:text-negative",
-          description: "text-ink-2 text-label",
-          closeButton:
-            "absolute top-2.5 right-2.5 grid size-6 place-items-center rounded-tag bg-transparent! text-ink-3! hover:bg-hover! hover:text-ink! [&_svg]:size-3.5",
-          actionButton: buttonClasses({ variant: "link" }),
-          cancelButton: "shrink-0 text-ink-3 text-label hover:text-ink",
-        },
-      }}
-    />
+    <DismissableLayer.Branch className="pointer-events-auto">
+      <Sonner
+        theme={resolvedTheme}
+        position="bottom-right"
+        visibleToasts={3}
+        duration={4000}
+        closeButton
+        className="font-sans!"
+        icons={{ success: null, error: null, warning: null, info: null }}
+        toastOptions={{
+          unstyled: true,
+          classNames: {
+            toast:
+              "group flex w-(--width) items-start gap-3 rounded-menu bg-raised p-3.5 pr-9 text-copy text-ink shadow-pop inset-ring inset-ring-float-edge aura:p-4 aura:pr-10",
+            content: "grid min-w-0 flex-1 gap-0.5",
+            title: "font-medium group-data-[type=error]:text-negative",
+            description: "text-ink-2 text-label",
+            closeButton:
+              "absolute top-2.5 right-2.5 grid size-6 place-items-center rounded-tag bg-transparent! text-ink-3! hover:bg-hover! hover:text-ink! [&_svg]:size-3.5",
+            actionButton: buttonClasses({ variant: "link" }),
+            cancelButton: "shrink-0 text-ink-3 text-label hover:text-ink",
+          },
+        }}
+      />
+    </DismissableLayer.Branch>
   );
 }

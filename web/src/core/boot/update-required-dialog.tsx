@@ -1,5 +1,6 @@
 import { Check, Download, LoaderCircle, ShieldAlert, TriangleAlert } from "lucide-react";
-import { type ReactNode, useEffect, useId, useRef } from "react";
+import { DismissableLayer } from "radix-ui/internal";
+import { type ReactNode, useEffect, useEffectEvent, useId, useRef } from "react";
 import { createPortal } from "react-dom";
 import type { UpdateState } from "#shared/ipc.ts";
 import { Button, type ButtonProps } from "#ui/button.tsx";
@@ -12,9 +13,13 @@ import { type UpdateGate, useUpdateGate } from "./use-update-gate.ts";
 export function UpdateRequiredDialog() {
   const gate = useUpdateGate();
   const { state, view, visible } = gate;
-  return visible && state && view
-    ? createPortal(<UpdateDialog gate={gate} state={state} view={view} />, document.body)
-    : null;
+  if (!visible || !state || !view) return null;
+  return createPortal(
+    <DismissableLayer.Branch className="pointer-events-auto">
+      <UpdateDialog gate={gate} state={state} view={view} />
+    </DismissableLayer.Branch>,
+    document.body,
+  );
 }
 
 interface DialogProps {
@@ -35,6 +40,18 @@ function UpdateDialog({ gate, state, view }: DialogProps) {
     element.showModal();
     return () => element.close();
   }, []);
+  // Heard first, or a dialog of the page below would close with it.
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== "Escape") return;
+    event.preventDefault();
+    event.stopPropagation();
+    dismiss();
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => onKeyDown(event);
+    window.addEventListener("keydown", listener, true);
+    return () => window.removeEventListener("keydown", listener, true);
+  }, []);
   useEffect(() => {
     if (view.kind) dialog.current!.querySelector<HTMLElement>("[data-primary]")?.focus();
   }, [view.kind]);
@@ -50,16 +67,6 @@ function UpdateDialog({ gate, state, view }: DialogProps) {
       aria-labelledby={`${id}-title`}
       aria-describedby={`${id}-lead`}
       tabIndex={-1}
-      onCancel={(event) => {
-        event.preventDefault();
-        dismiss();
-      }}
-      onKeyDown={(event) => {
-        // The browser closes a dialog on the second Escape whatever its cancel event says.
-        if (event.key !== "Escape") return;
-        event.preventDefault();
-        dismiss();
-      }}
       className="m-auto max-h-[calc(100dvh-2rem)] w-[min(35rem,calc(100vw-2rem))] overflow-y-auto rounded-dialog bg-raised p-6 text-copy text-ink shadow-pop inset-ring inset-ring-float-edge outline-none backdrop:bg-scrim aura:p-8"
     >
       <header className="grid justify-items-start gap-1.5">

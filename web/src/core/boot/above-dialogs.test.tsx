@@ -1,0 +1,44 @@
+import { act, fireEvent, render, screen } from "@testing-library/react";
+import { toast } from "sonner";
+import { expect, test, vi } from "vitest";
+import type { UpdateState } from "#shared/ipc.ts";
+import { Dialog, DialogContent, DialogTitle } from "#ui/dialog.tsx";
+import { Toaster } from "./toaster.tsx";
+import { UpdateRequiredDialog } from "./update-required-dialog.tsx";
+
+const required = {
+  status: "available",
+  canDownload: true,
+  currentVersion: "1.0.0",
+  latestVersion: "2.0.0",
+  policy: { required: true, force: false, minimumVersion: "2.0.0", updateMeetsMinimum: true },
+} as UpdateState;
+
+test("a form in a dialog survives what is answered above it", async () => {
+  vi.stubGlobal("zanquill", { updates: { onChange: () => {}, state: async () => required } });
+  const onOpenChange = vi.fn();
+  render(
+    <>
+      <Dialog open onOpenChange={onOpenChange}>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle>New folder</DialogTitle>
+        </DialogContent>
+      </Dialog>
+      <Toaster />
+      <UpdateRequiredDialog />
+    </>,
+  );
+  await act(async () => void toast("Couldn't save"));
+  // A dialog begins to listen, and closes, a moment late.
+  const moment = () => act(() => new Promise((resolve) => setTimeout(resolve)));
+
+  for (const above of ["Couldn't save", "Update required"]) {
+    await moment();
+    fireEvent.pointerDown(screen.getByText(above));
+    fireEvent.click(screen.getByText(above));
+  }
+  await moment();
+  fireEvent.keyDown(screen.getByText("Later"), { key: "Escape" });
+  expect(screen.queryByText("Update required")).toBeNull();
+  expect(onOpenChange).not.toHaveBeenCalled();
+});
