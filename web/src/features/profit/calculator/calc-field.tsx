@@ -95,6 +95,6 @@ export const FieldGrid = (attributes: ComponentProps<"div">) => (
   />
 );
 
-export const FieldsHeading = (attributes: ComponentProps<"h4">) => (
-  <h4 className={`${LABEL_STYLE} border-rule not-first:border-t not-first:pt-4`} {...attributes} />
+export const FieldsHeading = (attributes: ComponentProps<"h3">) => (
+  <h3 className={`${LABEL_STYLE} border-rule not-first:border-t not-first:pt-4`} {...attributes} />
 );

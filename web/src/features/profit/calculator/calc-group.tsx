@@ -23,7 +23,7 @@ export function CalcGroup({ group, form, children }: CalcGroupProps) {
   const [isOpen, toggle] = useOpenPart(startsOpen, errors > 0);
   return (
     <section aria-labelledby={id} className="border-rule not-first:border-t">
-      <h3>
+      <h2>
         <button
           type="button"
           aria-expanded={isOpen}
@@ -52,7 +52,7 @@ export function CalcGroup({ group, form, children }: CalcGroupProps) {
             className="size-4 shrink-0 text-ink-3 transition-[rotate,color] group-hover:text-ink group-aria-expanded:rotate-180"
           />
         </button>
-      </h3>
+      </h2>
       {isOpen && <div className="grid grid-cols-1 gap-4 px-panel pt-1 pb-5">{children}</div>}
     </section>
   );

@@ -10,7 +10,7 @@ export const isOutdated = (answer: Answer<unknown, unknown>, form: FormState) =>
 
 /** For what carries `data-outdated`. */
 export const FADES_WHEN_OUTDATED =
-  "**:data-[slot=panel-body]:transition-opacity data-outdated:**:data-[slot=panel-body]:opacity-65";
+  "**:data-[slot=panel-body]:transition-opacity data-outdated:**:data-[slot=panel-body]:opacity-75";
 
 interface StatusLineProps {
   answer: Answer<unknown, unknown>;
