@@ -17,6 +17,9 @@ const HIGHEST_PRICE = 1_000_000;
 export const decimalOf = (value: Decimal.Value | null | undefined): Amount =>
   value === null || value === undefined ? null : new Decimal(value);
 
+/** Finer than any screen shows, so that rounding it there is the only rounding. */
+const inPercent = (share: Amount): string | null => share?.toDecimalPlaces(4).toFixed() ?? null;
+
 export const inCents = (amount: Amount): string | null => amount?.toDecimalPlaces(2).toFixed(2) ?? null;
 
 /** Never more than the amount, so that what holds for it holds for the cents too. */
@@ -38,8 +41,8 @@ export function calculateProfit(inputs: CalculatorInputs, targets: BuyingTargets
     lines: unit.lines.flatMap(shownLine),
     revenue: inCents(price),
     net_profit: inCents(unit.profit),
-    roi_pct: inCents(unit.roi),
-    margin_pct: inCents(unit.margin),
+    roi_pct: inPercent(unit.roi),
+    margin_pct: inPercent(unit.margin),
     amazon_fees_total: inCents(unit.amazonFees),
     landed_cost: inCents(unit.landedCost),
     landed_cost_excl_acquisition: inCents(free.landedCost),
@@ -181,7 +184,14 @@ function targetChecks({ profit, roi, margin }: Unit, targets: BuyingTargets) {
     const required = targets[target as keyof BuyingTargets] ?? null;
     return required === null
       ? []
-      : [{ target, met: actual?.gte(required) ?? null, required, actual: inCents(actual) }];
+      : [
+          {
+            target,
+            met: actual?.gte(required) ?? null,
+            required,
+            actual: target === "min_profit" ? inCents(actual) : inPercent(actual),
+          },
+        ];
   });
 }
 
@@ -226,7 +236,7 @@ function maxCost(inputs: CalculatorInputs, targets: BuyingTargets, price: Amount
     max_cost: inCents(cost),
     max_cost_binding_constraint: constraint,
     max_cost_unknown_reason: null,
-    max_cost_roi_pct: inCents(unit.roi),
+    max_cost_roi_pct: inPercent(unit.roi),
     max_cost_meets_targets: targetChecks(unit, targets).every(({ met }) => met !== false),
   };
 }
