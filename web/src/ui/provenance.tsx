@@ -59,20 +59,21 @@ export function DataBadge({ provenance, compact = false, className }: DataBadgeP
   return (
     <TooltipProvider>
       <Tooltip>
-        <TooltipTrigger
-          type="button"
-          data-status="estimated"
-          aria-label={`Data status: Estimated${age ? `, updated ${age}` : ""}${note ? `. ${note}` : ""}`}
-          className={mergeClasses(
-            "inline-flex max-w-full cursor-help items-baseline gap-1 rounded-tag text-meta text-warning",
-            className,
-          )}
-        >
-          <span className="font-medium underline decoration-current/55 decoration-dotted underline-offset-3">
+        <span className={mergeClasses("inline-flex max-w-full items-baseline gap-1 text-meta", className)}>
+          <TooltipTrigger
+            type="button"
+            data-status="estimated"
+            aria-label={`Data status: Estimated${age ? `, updated ${age}` : ""}${note ? `. ${note}` : ""}`}
+            className="cursor-help rounded-tag font-medium text-warning underline decoration-current/55 decoration-dotted underline-offset-3"
+          >
             Estimated
-          </span>
-          {!compact && age && <span className="truncate text-ink-3">· {age}</span>}
-        </TooltipTrigger>
+          </TooltipTrigger>
+          {!compact && age && (
+            <span aria-hidden="true" className="truncate text-ink-3">
+              · {age}
+            </span>
+          )}
+        </span>
         <TooltipContent side="top" className="grid gap-1.5 py-2 text-left font-normal">
           <p className="font-semibold">Estimated data</p>
           <p>Modelled from other inputs. It's an estimate, not a measurement.</p>

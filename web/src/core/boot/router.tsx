@@ -39,7 +39,7 @@ export const ROUTES: RouteObject[] = [
       { children: routesOf(AUTH_ROUTES, null) },
       { element: <SignedInRoutes />, errorElement: <RouteErrorPage />, children: routesOf(APP_ROUTES) },
       ...LEGACY_REDIRECTS.map(([path, to]) => ({ path, element: <LegacyRedirect to={to} /> })),
-      { path: "*", element: <LazyPage module={notFoundPage} /> },
+      { path: "*", element: <LazyPage module={notFoundPage} fallback={null} /> },
     ],
   },
 ];
