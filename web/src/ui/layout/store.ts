@@ -1,5 +1,5 @@
 import { useCallback, useSyncExternalStore } from "react";
-import { CLASSIC_PALETTE, DEFAULT_PALETTE, normalizePalette, type SchemeId } from "../palette/schemes.ts";
+import { CLASSIC_PALETTE, DEFAULT_PALETTE, normalizePalette, type SchemeId } from "../palette/scheme-ids.ts";
 import {
   isLayoutName,
   type LayoutName,

@@ -1,4 +1,7 @@
 import type { Oklch } from "./colour.ts";
+import { CLASSIC_PALETTE, type SchemeId } from "./scheme-ids.ts";
+
+export * from "./scheme-ids.ts";
 
 export type ThemeName = "dark" | "light";
 
@@ -15,7 +18,7 @@ export interface PaletteTheme {
 }
 
 export interface Palette {
-  id: string;
+  id: Exclude<SchemeId, typeof CLASSIC_PALETTE>;
   label: string;
   description: string;
   /** High contrast. */
@@ -34,7 +37,7 @@ const theme = (
 ): PaletteTheme => ({ hue, chroma, ground, accent, accent2, accent3 });
 
 // biome-ignore format: a table reads best as one
-export const PALETTES = [
+export const PALETTES: readonly Palette[] = [
   {
     id: "graphite", label: "Graphite", description: "Cool greys with a steel-blue primary",
     dark: theme(250, 0.008, 0.17, [0.8, 0.05, 248], [0.7, 0.035, 200], [0.76, 0.05, 80]),
@@ -95,19 +98,6 @@ export const PALETTES = [
     dark: { ...theme(0, 0, 0, [1, 0, 0], [0.78, 0, 0], [0.6, 0, 0]), focus: [0.88, 0.17, 95] },
     light: { ...theme(0, 0, 1, [0, 0, 0], [0.5, 0, 0], [0.7, 0, 0]), focus: [0.5, 0.22, 262] },
   },
-] as const satisfies Palette[];
-
-export type PaletteId = (typeof PALETTES)[number]["id"];
-export type SchemeId = PaletteId | "classic";
-
-export const DEFAULT_PALETTE = "mono";
-export const CLASSIC_PALETTE = "classic";
-
-/** The order in which the schemes are offered. */
-export const PALETTE_ORDER: readonly SchemeId[] = [
-  DEFAULT_PALETTE,
-  CLASSIC_PALETTE,
-  ...PALETTES.map(({ id }) => id).filter((id) => id !== DEFAULT_PALETTE),
 ];
 
 const textOfScheme = (field: "label" | "description", classic: string) =>
@@ -121,6 +111,3 @@ export const PALETTE_DESCRIPTIONS: Record<SchemeId, string> = textOfScheme(
   "description",
   "The original look",
 );
-
-export const normalizePalette = (id: unknown): SchemeId =>
-  PALETTE_ORDER.find((known) => known === id) ?? DEFAULT_PALETTE;
