@@ -60,7 +60,7 @@ function notice({ world }: Workspace, dice: Random, at: number): Notice {
   const product = dice.pick(world.products);
   const today = world.market(product, at);
   const before = world.market(product, at - 7 * DAY);
-  const link = `/products/${product.asin}`;
+  const link = `/research?q=${product.asin}`;
   const money = (value: number) => `$${value.toFixed(2)}`;
   const common = { id: dice.uuid(), plane: dice.pick(["amazon", "keepa"] as const), created_at: iso(at) };
   const about = (category: string, severity: Notice["severity"], title: string, body: string): Notice => ({

@@ -36,6 +36,9 @@ export interface Product {
   chance: number;
 }
 
+/** The product that the application's own examples name: a water bottle. */
+const EXAMPLE = { asin: "B0SB000001", upc: "008600000017", ean: "0008600000017" };
+
 /** The digit that completes a barcode (UPC, EAN or GTIN) whose other digits are given. */
 export function checkDigit(digits: string): string {
   const sum = [...digits]
@@ -56,10 +59,15 @@ export function createProducts(seed: string, count: number, sellers: readonly Se
       })),
     ),
   );
-  return Array.from({ length: count }, (_, i) => {
+  const products = Array.from({ length: count }, (_, i) => {
     const { category, subcategory, kind, brands } = kinds[i % kinds.length]!;
     return createProduct(dice, sellers, category, subcategory, kind, dice.pick(brands));
   });
+  const [bottle] = products
+    .filter(({ title }) => title.includes("Water Bottle"))
+    .sort((a, b) => b.reviewsPerDay - a.reviewsPerDay);
+  if (bottle) Object.assign(bottle, EXAMPLE);
+  return products;
 }
 
 function createProduct(

@@ -8,7 +8,7 @@ const START = "2026-03-01T12:00:00Z";
 test("barcodes end in their check digit", () => {
   // The examples of the barcode standard.
   expect([checkDigit("629104150021"), checkDigit("03600029145")]).toEqual(["3", "2"]);
-  const { products } = createWorld("a", createClock(START), 50);
+  const { products } = createWorld("a", createClock(START));
   for (const { upc, ean } of products) {
     expect(upc).toMatch(/^\d{12}$/);
     expect(ean.at(-1)).toBe(checkDigit(ean.slice(0, -1)));
@@ -47,4 +47,11 @@ test("search wants every word, and finds by ASIN and barcode", () => {
   for (const text of [asin.toLowerCase(), upc, ` ${color}  ${brand} `])
     expect(world.search(text)).toContain(product);
   expect(world.search(`${asin} nothing`)).toEqual([]);
+});
+
+test("what the application suggests to look up is one product", () => {
+  const world = createWorld("a", createClock(START));
+  const example = world.product("B0SB000001")!;
+  expect(world.search("008600000017")).toEqual([example]);
+  expect(world.search("water bottle")).toContain(example);
 });
