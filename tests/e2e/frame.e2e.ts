@@ -44,11 +44,20 @@ test("every move from the keyboard ends where it belongs, in both layouts", asyn
   await isAt("/alerts");
   await isFocused("#main");
 
+  await choose("product research");
+  await isAt("/research");
+  await isFocused("[data-search-shortcut]");
   await page.getByTitle("Search pages and products").focus();
   await choose("keyboard");
   await dialog("Keyboard shortcuts").waitFor();
   await keyboard.press("Escape");
   await isFocused("[title='Search pages and products']");
+  await keyboard.press("?");
+  await dialog("Keyboard shortcuts").waitFor();
+  await keyboard.press("g");
+  await keyboard.press("l");
+  await isAt("/leads");
+  await dialog("Keyboard shortcuts").waitFor({ state: "detached" });
 
   await keyboard.press("Control+b");
   await isFocused("#launcher-search");
@@ -72,6 +81,7 @@ test("every move from the keyboard ends where it belongs, in both layouts", asyn
 
   await choose("aura");
   await page.locator("html[data-ui=aura]").waitFor();
+  await isFocused("#main");
   await keyboard.press("Control+b");
   await page.getByRole("button", { name: "Expand the sidebar" }).waitFor();
   await choose("show the assistant");

@@ -1,7 +1,30 @@
+import { type MouseEvent, useRef } from "react";
 import { mainElement } from "#ui/focus.ts";
 
-/** For a dialog that led to another page: the focus goes there in place of back. */
-export function focusPage(closing: Event): void {
+/** Moves the focus to the page that is about to be shown, unless that takes it itself. */
+export function focusPage(): void {
+  requestAnimationFrame(() => {
+    const main = mainElement();
+    if (!main?.contains(document.activeElement)) main?.focus({ preventScroll: true });
+  });
+}
+
+/** For a dialog that led to another page: the focus doesn't go back. */
+export function closeToPage(closing: Event): void {
   closing.preventDefault();
-  requestAnimationFrame(() => mainElement()?.focus({ preventScroll: true }));
+  focusPage();
+}
+
+/** For the content of a dialog that holds links: a followed one takes the focus to its page. */
+export function useLinksFocusPage() {
+  const isFollowed = useRef(false);
+  return {
+    onClick({ target }: MouseEvent) {
+      isFollowed.current = (target as Element).closest("a") !== null;
+    },
+    onCloseAutoFocus(event: Event) {
+      if (isFollowed.current) closeToPage(event);
+      isFollowed.current = false;
+    },
+  };
 }

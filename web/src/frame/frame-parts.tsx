@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
+import { type ReactNode, type RefObject, useEffect, useRef } from "react";
 import { useNavigationType } from "react-router";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { PagePlaneContext } from "#ui/data-plane.tsx";
@@ -7,6 +7,7 @@ import { useResolvedDensity } from "#ui/table/density.ts";
 import { planeOfPath } from "./catalog.ts";
 import { useFrameKeys } from "./frame-keys.ts";
 import { KeyboardShortcutsDialog } from "./keyboard-shortcuts.tsx";
+import { useOpenOnPage } from "./open-on-page.ts";
 import { useDocumentTitle } from "./page-titles.ts";
 
 export const SkipLink = () => (
@@ -58,7 +59,7 @@ function useArrival(main: RefObject<HTMLElement | null>, path: string): void {
 
 /** What both frames do besides drawing: the window's title, the global keys and their list. */
 export function useFrameServices(toggleNavigation: () => void) {
-  const [isShortcutsOpen, setShortcutsOpen] = useState(false);
+  const [isShortcutsOpen, setShortcutsOpen] = useOpenOnPage();
   const openShortcuts = () => setShortcutsOpen(true);
   useDocumentTitle();
   useFrameKeys(openShortcuts, toggleNavigation);

@@ -12,6 +12,7 @@ import {
 import { LAYOUTS, type LayoutName } from "#ui/layout/layouts.ts";
 import { chooseLayout, useLayout } from "#ui/layout/store.ts";
 import { listUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+import { focusPage } from "./focus-page.ts";
 
 interface PendingSwitch {
   layout: LayoutName;
@@ -26,6 +27,12 @@ interface LayoutSwitchGuard {
   dialog: ReactNode;
 }
 
+/** Everything that could have the focus is drawn anew; it goes on from the page. */
+function switchTo(layout: LayoutName): void {
+  chooseLayout(layout);
+  focusPage();
+}
+
 /** The one way to another layout: a switch draws the page anew, and with it every form. */
 export function useLayoutSwitchGuard(): LayoutSwitchGuard {
   const { layout } = useLayout();
@@ -36,7 +43,7 @@ export function useLayoutSwitchGuard(): LayoutSwitchGuard {
   function request(next: LayoutName) {
     if (next === layout) return;
     const unsaved = listUnsavedChanges();
-    if (unsaved.length === 0 && cache.isMutating() === 0) chooseLayout(next);
+    if (unsaved.length === 0 && cache.isMutating() === 0) switchTo(next);
     else setPending({ layout: next, unsaved });
   }
 
@@ -53,7 +60,7 @@ export function useLayoutSwitchGuard(): LayoutSwitchGuard {
             onCancel={close}
             onConfirm={() => {
               close();
-              chooseLayout(pending.layout);
+              switchTo(pending.layout);
             }}
           />
         )}

@@ -14,6 +14,10 @@ function setTabStop(container: HTMLElement, stop: HTMLElement | undefined): void
     element.tabIndex = element === stop ? 0 : -1;
 }
 
+/** Enters a list where the Tab key would. */
+export const focusTabStop = (container: HTMLElement): void =>
+  container.querySelector<HTMLElement>(`${ITEM}[tabindex="0"]`)?.focus({ preventScroll: true });
+
 /** Where an arrow key leads; the arrows run around the ends. */
 function destinationOf(key: string, from: HTMLElement, items: HTMLElement[]): HTMLElement | null | undefined {
   const row = from.closest(ROW);

@@ -6,7 +6,7 @@ import { Button } from "#ui/button.tsx";
 import { useEscapeClose } from "#ui/focus.ts";
 import { Link } from "#ui/link.tsx";
 import { Sheet, SheetContent, SheetDescription, SheetTitle } from "#ui/sheet.tsx";
-import { useMediaQuery } from "../use-media-query.ts";
+import { useMediaQuery } from "#ui/use-media-query.ts";
 import { AssistantConversation } from "./assistant-conversation.tsx";
 import { useAssistant } from "./assistant-state.tsx";
 

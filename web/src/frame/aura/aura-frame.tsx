@@ -1,9 +1,10 @@
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { Sheet, SheetContent, SheetTitle } from "#ui/sheet.tsx";
 import { AssistantDock } from "../assistant/assistant-dock.tsx";
 import { CompareTray } from "../compare/compare-tray.tsx";
 import { MainRegion, SkipLink, useFrameServices } from "../frame-parts.tsx";
+import { NavigationDrawer } from "../navigation-drawer.tsx";
+import { useOpenOnPage } from "../open-on-page.ts";
 import { useRecordRecentPages } from "../recent-pages.ts";
 import { AuraHeader } from "./aura-header.tsx";
 import { AuraSidebar } from "./aura-sidebar.tsx";
@@ -11,7 +12,7 @@ import { useAuraSidebarCollapsed } from "./sidebar-state.ts";
 
 export function AuraFrame({ children }: { children: ReactNode }) {
   const [isCollapsed, setCollapsed] = useAuraSidebarCollapsed();
-  const [isDrawerOpen, setDrawerOpen] = useState(false);
+  const [isDrawerOpen, setDrawerOpen] = useOpenOnPage();
   const { openShortcuts, shortcutsDialog } = useFrameServices(() => setCollapsed(!isCollapsed));
   useRecordRecentPages();
   return (
@@ -30,17 +31,9 @@ export function AuraFrame({ children }: { children: ReactNode }) {
             <AuraSidebar collapsed={isCollapsed} openShortcuts={openShortcuts} />
           </div>
         </aside>
-        <Sheet open={isDrawerOpen} onOpenChange={setDrawerOpen}>
-          <SheetContent
-            side="left"
-            showCloseButton={false}
-            aria-describedby={undefined}
-            className="w-72 overflow-hidden bg-rail"
-          >
-            <SheetTitle className="sr-only">Navigation</SheetTitle>
-            <AuraSidebar onNavigate={() => setDrawerOpen(false)} openShortcuts={openShortcuts} />
-          </SheetContent>
-        </Sheet>
+        <NavigationDrawer open={isDrawerOpen} onOpenChange={setDrawerOpen}>
+          <AuraSidebar onNavigate={() => setDrawerOpen(false)} openShortcuts={openShortcuts} />
+        </NavigationDrawer>
         <div className="flex min-w-0 flex-1 flex-col">
           <AuraHeader openNavigation={() => setDrawerOpen(true)} />
           <div className="flex flex-1">

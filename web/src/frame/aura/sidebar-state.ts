@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { readStorage, writeStorage } from "#ui/layout/stored-state.ts";
+import { useMediaQuery } from "#ui/use-media-query.ts";
 import { createStoredValue, useStoredValue } from "../stored-value.ts";
-import { useMediaQuery } from "../use-media-query.ts";
 
 const collapsed = createStoredValue<boolean | null>(
   "zq-aura-sidebar-collapsed",

@@ -121,7 +121,7 @@ test.each([
   expect(router.state.location.pathname).toBe(path);
 });
 
-test('"/" leads to the search field of the page and opens the palette where there is none', async () => {
+test('"/" leads to the search field of the page, to the palette where there is none, and nowhere from a popover', async () => {
   const { unmount } = renderFramePart(<input {...PAGE_SEARCH_MARK} />);
   expect(press("/")).toBe(false);
   expect(document.activeElement).toBe(screen.getByRole("textbox"));
@@ -129,6 +129,16 @@ test('"/" leads to the search field of the page and opens the palette where ther
   press("g");
   expect(press("r")).toBe(true);
   unmount();
+
+  const popover = renderFramePart(
+    <>
+      <input {...PAGE_SEARCH_MARK} />
+      <div role="dialog" />
+    </>,
+  );
+  press("/");
+  expect(document.activeElement).toBe(document.body);
+  popover.unmount();
 
   renderFramePart(<p>Page</p>);
   press("/");

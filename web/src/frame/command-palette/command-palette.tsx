@@ -73,6 +73,8 @@ function usePaletteKeys(open: () => void, toggle: () => void): void {
     if (event.defaultPrevented || isTypingTarget(event.target)) return;
 
     if (key === "/") {
+      // What lies open above the page keeps the key from it.
+      if (document.querySelector("[role=dialog]")) return;
       event.preventDefault();
       const field = searchFieldOnScreen();
       if (field) field.focus();

@@ -3,7 +3,7 @@ import { useAppRouter } from "#core/session/router-hooks.ts";
 import { isAsin } from "#ui/format.ts";
 import { useAssistant } from "../assistant/assistant-state.tsx";
 import { type CatalogPage, PAGE_GROUPS, pageGroupLabel, SEARCHABLE_PAGES } from "../catalog.ts";
-import { focusPage } from "../focus-page.ts";
+import { closeToPage } from "../focus-page.ts";
 import { GO_TO_KEY_OF } from "../go-to-keys.ts";
 import { useLayoutSwitchGuard } from "../layout-switch-guard.tsx";
 import { readRecentPages } from "../recent-pages.ts";
@@ -56,7 +56,7 @@ export function PaletteDialog({ open, onOpenChange }: PaletteDialogProps) {
     const choice = chosen.current;
     chosen.current = null;
     if (!choice) return;
-    if ("goTo" in choice) focusPage(event);
+    if ("goTo" in choice) closeToPage(event);
     else setTimeout(choice.run);
   }
 

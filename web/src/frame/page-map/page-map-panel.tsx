@@ -16,11 +16,11 @@ const MAX_RECENT = 4;
 
 interface PageMapPanelProps {
   ref: Ref<HTMLDivElement>;
-  onClose(): void;
+  /** Closes the map. */
   onNavigate(): void;
 }
 
-export function PageMapPanel({ ref, onClose, onNavigate }: PageMapPanelProps) {
+export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
   const [text, setText] = useState("");
   const [view, setView] = useState(START);
   const [pinnedHrefs, togglePin] = usePinnedPages(MAX_PINS);
@@ -45,7 +45,7 @@ export function PageMapPanel({ ref, onClose, onNavigate }: PageMapPanelProps) {
 
   function onSearchKey(event: KeyboardEvent) {
     const first = firstTile();
-    if (!first) return;
+    if (!first || event.nativeEvent.isComposing) return;
     if (event.key === "ArrowDown") first.focus();
     else if (event.key === "Enter" && query) first.click();
     else return;
@@ -69,7 +69,7 @@ export function PageMapPanel({ ref, onClose, onNavigate }: PageMapPanelProps) {
           className="h-full min-w-0 flex-1 bg-transparent text-lead outline-none placeholder:text-ink-3"
         />
         <KeyCombo combo="esc" className="max-sm:hidden" />
-        <Button variant="plain" size="icon-sm" aria-label="Close" onClick={onClose}>
+        <Button variant="plain" size="icon-sm" aria-label="Close" onClick={onNavigate}>
           <X aria-hidden="true" />
         </Button>
       </div>

@@ -30,7 +30,7 @@ export const PageMapTile = ({ page, active, pinned, onPin, onFocus, onNavigate }
       <span className="grid min-w-0">
         <span className="truncate pr-6 font-medium text-control group-aria-[current=page]/link:font-semibold">
           {page.label}
-        </span>
+        </span>{" "}
         <span className="truncate text-ink-3 text-label">{page.description}</span>
       </span>
     </Link>

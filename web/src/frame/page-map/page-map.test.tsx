@@ -77,7 +77,10 @@ test("more than twelve pins stay, but none is added to them", async () => {
 test("an area opened from the start has the focus on its first page", async () => {
   await openMap();
   fireEvent.click(screen.getByRole("button", { name: /^Account 2 pages/ }));
-  expect(document.activeElement?.getAttribute("aria-label")).toMatch(/^Integrations:/);
+  const first = document.activeElement!;
+  expect(first.getAttribute("aria-label")).toMatch(/^Integrations: Connect/);
+  // Whoever speaks to the computer says what stands there.
+  expect(first.getAttribute("aria-label")).toBe(first.textContent!.replace(" ", ": "));
 });
 
 test("the arrow keys walk through the areas and around their ends", async () => {

@@ -51,8 +51,10 @@ test("the floating panel closes with a press beside it, and with its path", asyn
   expect(focused()).not.toBe("Expand the sidebar");
 
   fireEvent.click(expandButton());
-  await act(() => router.navigate("/keepa"));
-  expect(floating()).toBeNull();
+  for (const path of ["/keepa", "/leads"]) {
+    await act(() => router.navigate(path));
+    expect(floating()).toBeNull();
+  }
 });
 
 test("the floating panel outlives the account menu opened from it", async () => {

@@ -1,8 +1,9 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
-import { usePathname } from "#core/session/router-hooks.ts";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef } from "react";
 import { mergeClasses } from "#ui/merge-classes.ts";
+import { useMediaQuery } from "#ui/use-media-query.ts";
+import { useOpenOnPage } from "../open-on-page.ts";
+import { focusTabStop } from "../roving-focus.ts";
 import { foldWithFocus } from "../sidebar-list.ts";
-import { useMediaQuery } from "../use-media-query.ts";
 import { SidebarPanel } from "./sidebar-panel.tsx";
 import { SidebarRail } from "./sidebar-rail.tsx";
 import { useSleekPanelCollapsed } from "./sidebar-state.ts";
@@ -16,14 +17,13 @@ interface SleekSidebarProps {
 }
 
 export function SleekSidebar({ openShortcuts }: SleekSidebarProps) {
-  const path = usePathname();
   const isNarrow = useMediaQuery("(max-width: 1023.98px)");
   const [isCollapsed, setCollapsed] = useSleekPanelCollapsed();
-  const [floatedAt, setFloatedAt] = useState<string | null>(null);
+  const [isOpen, setOpen] = useOpenOnPage();
   const opener = useRef<HTMLElement>(null);
   const sidebar = useRef<HTMLElement>(null);
   const isExpanded = !isNarrow && !isCollapsed;
-  const isFloating = !isExpanded && floatedAt === path;
+  const isFloating = isOpen && !isExpanded;
   const width = isExpanded ? PANEL_WIDTH : RAIL_WIDTH;
 
   useLayoutEffect(() => {
@@ -35,12 +35,12 @@ export function SleekSidebar({ openShortcuts }: SleekSidebarProps) {
 
   function expand(button: HTMLElement) {
     opener.current = button;
-    if (isNarrow) setFloatedAt(isFloating ? null : path);
+    if (isNarrow) setOpen(!isFloating);
     else fold(false);
   }
 
   function close(returnFocus: boolean) {
-    setFloatedAt(null);
+    setOpen(false);
     if (returnFocus) requestAnimationFrame(() => opener.current?.focus({ preventScroll: true }));
   }
 
@@ -98,10 +98,7 @@ function FloatingPanel({ opener, onClose, openShortcuts }: FloatingPanelProps) {
   useEffect(() => {
     const pressed = (event: KeyboardEvent) => onKeyDown(event);
     const pointed = (event: PointerEvent) => onPointerDown(event);
-    const frame = requestAnimationFrame(() => {
-      const items = [...panel.current!.querySelectorAll<HTMLElement>("[data-roving-item]")];
-      (items.find((item) => item.tabIndex === 0) ?? items[0])?.focus({ preventScroll: true });
-    });
+    const frame = requestAnimationFrame(() => focusTabStop(panel.current!));
     window.addEventListener("keydown", pressed);
     document.addEventListener("pointerdown", pointed, true);
     return () => {

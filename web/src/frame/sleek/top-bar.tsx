@@ -1,14 +1,14 @@
 import { ChevronRight, LayoutGrid, Menu, Search, Sparkles } from "lucide-react";
-import { useState } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
 import { Link } from "#ui/link.tsx";
 import { Logo } from "#ui/logo.tsx";
-import { Sheet, SheetContent, SheetTitle } from "#ui/sheet.tsx";
 import { useAssistant } from "../assistant/assistant-state.tsx";
 import { useCommandPalette } from "../command-palette/command-palette.tsx";
 import { formatKeyCombo } from "../keys.ts";
+import { NavigationDrawer } from "../navigation-drawer.tsx";
 import { NotificationBell } from "../notification-bell.tsx";
+import { useOpenOnPage } from "../open-on-page.ts";
 import { usePageMap } from "../page-map/page-map.tsx";
 import { breadcrumbOf } from "./nav-groups.ts";
 import { SidebarPanel } from "./sidebar-panel.tsx";
@@ -19,13 +19,12 @@ interface TopBarProps {
 
 export function TopBar({ openShortcuts }: TopBarProps) {
   const path = usePathname();
-  const [drawerAt, setDrawerAt] = useState<string | null>(null);
+  const [isDrawerOpen, setDrawerOpen] = useOpenOnPage();
   const { sheetOpen, setSheetOpen } = useAssistant();
   const [, setMapOpen] = usePageMap();
   const palette = useCommandPalette();
   const { group, page } = breadcrumbOf(path);
-  const isDrawerOpen = drawerAt === path;
-  const closeDrawer = () => setDrawerAt(null);
+  const closeDrawer = () => setDrawerOpen(false);
   return (
     <div className="flex h-12 items-center gap-1 rounded-panel bg-rail pr-2 pl-2 inset-ring inset-ring-edge sm:pl-4">
       <Button
@@ -33,7 +32,7 @@ export function TopBar({ openShortcuts }: TopBarProps) {
         size="icon"
         aria-label="Open navigation"
         aria-expanded={isDrawerOpen}
-        onClick={() => setDrawerAt(path)}
+        onClick={() => setDrawerOpen(true)}
         className="sm:hidden"
       >
         <Menu aria-hidden="true" />
@@ -83,22 +82,14 @@ export function TopBar({ openShortcuts }: TopBarProps) {
         <LayoutGrid aria-hidden="true" />
       </Button>
       <NotificationBell />
-      <Sheet open={isDrawerOpen} onOpenChange={(open) => open || closeDrawer()}>
-        <SheetContent
-          side="left"
-          showCloseButton={false}
-          aria-describedby={undefined}
-          className="w-72 max-w-[calc(100vw-3rem)] overflow-hidden bg-rail"
-        >
-          <SheetTitle className="sr-only">Navigation</SheetTitle>
-          <SidebarPanel
-            mode="drawer"
-            openShortcuts={openShortcuts}
-            onClose={closeDrawer}
-            onNavigate={closeDrawer}
-          />
-        </SheetContent>
-      </Sheet>
+      <NavigationDrawer open={isDrawerOpen} onOpenChange={setDrawerOpen}>
+        <SidebarPanel
+          mode="drawer"
+          openShortcuts={openShortcuts}
+          onClose={closeDrawer}
+          onNavigate={closeDrawer}
+        />
+      </NavigationDrawer>
     </div>
   );
 }

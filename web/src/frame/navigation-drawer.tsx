@@ -1,0 +1,30 @@
+import type { ReactNode } from "react";
+import { Sheet, SheetContent, SheetTitle } from "#ui/sheet.tsx";
+import { useLinksFocusPage } from "./focus-page.ts";
+import { focusTabStop } from "./roving-focus.ts";
+
+interface NavigationDrawerProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  children: ReactNode;
+}
+
+/** Holds the sidebar where the window has no room for one. */
+export const NavigationDrawer = ({ open, onOpenChange, children }: NavigationDrawerProps) => (
+  <Sheet open={open} onOpenChange={onOpenChange}>
+    <SheetContent
+      side="left"
+      showCloseButton={false}
+      aria-describedby={undefined}
+      onOpenAutoFocus={(event) => {
+        event.preventDefault();
+        focusTabStop(event.currentTarget as HTMLElement);
+      }}
+      {...useLinksFocusPage()}
+      className="w-72 max-w-[calc(100vw-3rem)] overflow-hidden bg-rail"
+    >
+      <SheetTitle className="sr-only">Navigation</SheetTitle>
+      {children}
+    </SheetContent>
+  </Sheet>
+);
