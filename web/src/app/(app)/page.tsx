@@ -1,3 +1,9 @@
 import { ComingPage } from "#app/coming-page.tsx";
+import { LayoutChooserGate } from "#ui/layout/layout-chooser.tsx";
 
-export default () => <ComingPage title="Overview" />;
+export default () => (
+  <div className="grid gap-section">
+    <LayoutChooserGate />
+    <ComingPage title="Overview" />
+  </div>
+);
