@@ -1,5 +1,4 @@
-import { AppearanceSchema } from "#shared/ipc.ts";
-import { type Appearance, WINDOW_BACKGROUNDS } from "#shared/limits.ts";
+import { APPEARANCES, type Appearance, WINDOW_BACKGROUNDS } from "#shared/limits.ts";
 import { jsonFile } from "./json-file.ts";
 
 /** How the page looked last, so that the next window opens on its colour. */
@@ -17,7 +16,8 @@ export class WindowAppearance {
 
   load(): void {
     try {
-      this.#current = AppearanceSchema.parse(this.#file.read()).appearance;
+      const { appearance } = this.#file.read() as { appearance: Appearance };
+      if (APPEARANCES.includes(appearance)) this.#current = appearance;
     } catch {}
   }
 

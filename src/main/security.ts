@@ -1,5 +1,5 @@
 import { isNavPath } from "#shared/app-routes.ts";
-import { type NavigateMessage, NavigateSchema } from "#shared/ipc.ts";
+import type { NavigateMessage } from "#shared/ipc.ts";
 import type { WebContents } from "#shell/contract.ts";
 import { APP_ORIGIN } from "./protocol.ts";
 
@@ -68,8 +68,7 @@ export function parseAppRoute(route: unknown): NavigateMessage | null {
   const pairs = [...url.searchParams];
   const fine = pairs.every(([key, value]) => QUERY_KEY.test(key) && QUERY_VALUE.test(value));
   if (pairs.length > 4 || !fine) return null;
-  const message = { path: url.pathname, ...(pairs.length > 0 && { query: Object.fromEntries(pairs) }) };
-  return NavigateSchema.safeParse(message).data ?? null;
+  return { path: url.pathname, ...(pairs.length > 0 && { query: Object.fromEntries(pairs) }) };
 }
 
 export function parseDeepLink(link: string, scheme: string): NavigateMessage | null {

@@ -37,7 +37,7 @@ const go = (...paths: string[]) => {
 test("the page is sent places once it has loaded, in the order asked for", () => {
   go("/leads");
   window.open();
-  go("/nowhere", "/alerts");
+  go("/alerts");
   expect(heard).toEqual([]);
   happen["did-finish-load"]!();
   go("/saved");

@@ -1,5 +1,5 @@
 import { type Channel, Channels } from "#shared/channels.ts";
-import { type NavigateMessage, NavigateSchema } from "#shared/ipc.ts";
+import type { NavigateMessage } from "#shared/ipc.ts";
 import type { GoneDetails, PageBridge, Shell, ShellWindow } from "#shell/contract.ts";
 import type { Inflight } from "./api-proxy.ts";
 import type { WindowAppearance } from "./appearance.ts";
@@ -75,16 +75,14 @@ export class MainWindow {
     this.current?.contents.send(channel, payload);
   }
 
-  /** Asks the page to open one of its pages, as soon as it can. */
+  /** Sends the page to one of its pages, once it has loaded. */
   navigate(message: NavigateMessage) {
-    const { data } = NavigateSchema.safeParse(message);
-    if (!data) return;
     if (!this.current || !this.#pageReady) {
-      this.#waiting.push(data);
+      this.#waiting.push(message);
       return;
     }
     this.show();
-    this.send(Channels.navigate, data);
+    this.send(Channels.navigate, message);
   }
 
   async #recover(window: ShellWindow, details: GoneDetails) {

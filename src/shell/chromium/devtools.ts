@@ -1,4 +1,5 @@
 import type { Readable, Writable } from "node:stream";
+import type { Protocol } from "devtools-protocol";
 import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping";
 
 export type Commands = ProtocolMapping.Commands;
@@ -11,6 +12,12 @@ type Listener<E extends keyof Events> = (params: Events[E][0], sessionId: string
 export class DevToolsError extends Error {
   override name = "DevToolsError";
 }
+
+/**
+ * How many bytes make one base64 text: whole groups of three, so that the texts join, and few enough for the memory
+ * that is cheap to get. Texts above 128 KiB cost many times as much.
+ */
+const BASE64_STEP = 72 * 1024;
 
 /** Speaks the browser's DevTools protocol: JSON texts, each ended by a NUL. */
 export class DevTools {
@@ -46,6 +53,22 @@ export class DevTools {
   /** Sends without interest in the outcome: the target may be gone by now. */
   tell<C extends keyof Commands>(method: C, params?: Params<C>[0], sessionId?: string) {
     this.send(method, params, sessionId).catch(() => {});
+  }
+
+  /** Answers a paused request. */
+  fulfil(answer: Omit<Protocol.Fetch.FulfillRequestRequest, "body">, body: Uint8Array) {
+    const id = ++this.#lastId;
+    const params = { ...answer, body: "" };
+    const text = JSON.stringify({ id, method: "Fetch.fulfillRequest", params });
+    const end = '"}}';
+    const bytes = Buffer.from(body.buffer, body.byteOffset, body.length);
+    this.#out.cork();
+    this.#out.write(text.slice(0, -end.length));
+    for (let at = 0; at < bytes.length; at += BASE64_STEP) {
+      this.#out.write(bytes.toString("base64", at, at + BASE64_STEP), "latin1");
+    }
+    this.#out.write(`${end}\0`);
+    this.#out.uncork();
   }
 
   on<E extends keyof Events>(event: E, listener: Listener<E>) {

@@ -31,9 +31,8 @@ export interface IsolatedSetup {
   receiver: string;
   /** The event by which the page's own world hands over its end of the road. */
   handshake: string;
-  /** How large the pieces are in which byte arrays travel to the host, and to the page. */
-  upPiece: number;
-  downPiece: number;
+  /** How large the pieces are in which byte arrays travel. */
+  piece: number;
   /** What the main window keeps to. */
   window: Pick<WindowOptions, "title" | "minWidth" | "minHeight"> | null;
   menu: DrawnMenu[];
@@ -63,10 +62,10 @@ export function isolatedWorld(setup: IsolatedSetup) {
       return { $bytes: lastArray };
     });
     for (const [array, bytes] of arrays) {
-      for (let at = 0; at < bytes.length; at += setup.upPiece) {
+      for (let at = 0; at < bytes.length; at += setup.piece) {
         // The page goes on working between the pieces.
         if (at > 0) await new Promise((done) => setTimeout(done));
-        const piece = bytes.subarray(at, at + setup.upPiece) as unknown as Codec;
+        const piece = bytes.subarray(at, at + setup.piece) as unknown as Codec;
         send(`${array}:${piece.toBase64()}`);
       }
     }
@@ -79,7 +78,7 @@ export function isolatedWorld(setup: IsolatedSetup) {
     async function load(target: Uint8Array, pieces: string[], at: number) {
       for (let i = at; i < pieces.length; i += 3) {
         const answer = await fetch(pieces[i]!);
-        target.set(new Uint8Array(await answer.arrayBuffer()), i * setup.downPiece);
+        target.set(new Uint8Array(await answer.arrayBuffer()), i * setup.piece);
       }
     }
     const message: ToPage = JSON.parse(text, (_key, value) => {

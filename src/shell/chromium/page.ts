@@ -20,7 +20,7 @@ import {
   pageWorld,
 } from "./page-side.ts";
 import type { Requests } from "./requests.ts";
-import { Arrivals, DOWN_PIECE, type Road, UP_PIECE } from "./road.ts";
+import { Arrivals, PIECE, type Road } from "./road.ts";
 
 /** What a page needs of the shell around it. */
 export interface Surroundings {
@@ -96,8 +96,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
       binding: this.#binding,
       receiver: this.#receiver,
       handshake,
-      upPiece: UP_PIECE,
-      downPiece: DOWN_PIECE,
+      piece: PIECE,
       // Windows that the page opens have their own title and size.
       window: this.#hasBridge ? options : null,
       menu: menu.drawn,

@@ -77,7 +77,7 @@ export class Requests {
     const piece = this.#pieces.get(pathname);
     if (piece) {
       this.#pieces.delete(pathname);
-      return fulfil(devtools, requestId, 200, [], piece);
+      return devtools.fulfil({ requestId, responseCode: 200 }, piece);
     }
 
     const url = this.fromStandIn(request.url);
@@ -89,15 +89,9 @@ export class Requests {
       return devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
     }
     if (url !== request.url) {
-      const { status, headers, body } = await this.schemeHandler(url).then(
-        async (response) => ({
-          status: response.status,
-          headers: headerList(response.headers),
-          body: await response.bytes(),
-        }),
-        () => ({ status: 500, headers: [], body: new Uint8Array() }),
-      );
-      return fulfil(devtools, requestId, status, headers, body);
+      const response = await this.schemeHandler(url).catch(() => new Response(null, { status: 500 }));
+      const answer = { responseCode: response.status, responseHeaders: headerList(response.headers) };
+      return devtools.fulfil({ requestId, ...answer }, await response.bytes());
     }
     if (headers) return devtools.send("Fetch.continueRequest", { requestId, interceptResponse: true });
     const picture = resourceType === "Image" && protocol === "https:" && this.imageHosts.includes(host);
@@ -113,17 +107,3 @@ const hasHeader = (headers: Record<string, string> | undefined, name: string) =>
 
 const headerList = (headers: Iterable<[string, string]>) =>
   [...headers].map(([name, value]) => ({ name, value }));
-
-const fulfil = (
-  devtools: DevTools,
-  requestId: string,
-  responseCode: number,
-  responseHeaders: Protocol.Fetch.HeaderEntry[],
-  body: Uint8Array,
-) =>
-  devtools.send("Fetch.fulfillRequest", {
-    requestId,
-    responseCode,
-    responseHeaders,
-    body: Buffer.from(body.buffer, body.byteOffset, body.length).toString("base64"),
-  });

@@ -2,8 +2,8 @@ import type { IpcCall, ShellIpc } from "../contract.ts";
 import type { BytesMark, ToPage } from "./page-side.ts";
 import type { Requests } from "./requests.ts";
 
-export const UP_PIECE = 256 * 1024;
-export const DOWN_PIECE = 1024 * 1024;
+/** Larger byte arrays travel in pieces of this size. */
+export const PIECE = 256 * 1024;
 
 /** Byte arrays up to this size travel inside the answer. */
 const INLINE = 64 * 1024;
@@ -37,9 +37,9 @@ export class Road implements ShellIpc {
   encode(message: ToPage): string {
     const mark = (bytes: Uint8Array): BytesMark => {
       if (bytes.length <= INLINE) return { $bytes: Buffer.from(bytes).toString("base64") };
-      const count = Math.ceil(bytes.length / DOWN_PIECE);
+      const count = Math.ceil(bytes.length / PIECE);
       const pieces = Array.from({ length: count }, (_, i) =>
-        this.#requests.offer(bytes.subarray(i * DOWN_PIECE, (i + 1) * DOWN_PIECE)),
+        this.#requests.offer(bytes.subarray(i * PIECE, (i + 1) * PIECE)),
       );
       return { $bytes: { length: bytes.length, pieces } };
     };

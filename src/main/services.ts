@@ -1,0 +1,150 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { Channels } from "#shared/channels.ts";
+import { type NavigateMessage, NavigateSchema } from "#shared/ipc.ts";
+import type { Shell } from "#shell/contract.ts";
+import { ActivityTracker } from "./activity.ts";
+import { type Inflight, proxyApiRequest } from "./api-proxy.ts";
+import type { WindowAppearance } from "./appearance.ts";
+import { AuthManager } from "./auth.ts";
+import { buildConfig } from "./build-config.ts";
+import { desktopUserAgent, withUserAgent } from "./client-id.ts";
+import { registerIpc } from "./ipc.ts";
+import { jsonFile } from "./json-file.ts";
+import { TokenStore } from "./token-store.ts";
+import { PolicyManager } from "./update-policy.ts";
+import { createUpdateManager } from "./updater.ts";
+import type { MainWindow } from "./window.ts";
+import { watchWrites } from "./writes.ts";
+
+const POLICY_TIMEOUT_MS = 15_000;
+
+export type ServicesSetup = {
+  shell: Shell;
+  window: MainWindow;
+  appearance: WindowAppearance;
+  inflight: Inflight;
+  /** The origins whose pages may call the host. */
+  trustedOrigins: ReadonlySet<string>;
+};
+
+export type Services = {
+  auth: AuthManager;
+  /** Asks the page to open one of its pages, as soon as it can. */
+  sendNavigate(message: NavigateMessage): void;
+  openUpdatesPage(): void;
+};
+
+/** Starts all that the page can ask the host for: session, requests to the service, updates. */
+export function startServices({
+  shell,
+  window,
+  appearance,
+  inflight,
+  trustedOrigins,
+}: ServicesSetup): Services {
+  const { app } = shell;
+  const { channel, apiBaseUrl, loopbackPorts } = buildConfig;
+  const userData = app.path("userData");
+
+  const writes = watchWrites(fetch);
+  const apiFetch = withUserAgent(writes.call, desktopUserAgent(app.version, process.platform, channel));
+  const activity = new ActivityTracker();
+  const auth = new AuthManager({
+    apiBaseUrl,
+    channel,
+    loopbackPorts,
+    store: new TokenStore(join(userData, "session.bin"), shell.protectedStorage),
+    apiFetch,
+    openExternal: shell.openExternal,
+  });
+  app.on("will-quit", (event) => event.waitUntil(writes.settled().then(() => auth.stored())));
+
+  const sendNavigate = (message: NavigateMessage) => {
+    const { data } = NavigateSchema.safeParse(message);
+    if (data) window.navigate(data);
+  };
+  const showAbout = () => {
+    window.show();
+    sendNavigate({ path: "/settings/about" });
+  };
+
+  const updates = createUpdateManager(buildConfig, {
+    updater: shell.updater,
+    packaged: app.packaged,
+    version: app.version,
+    platform: process.platform,
+    userData,
+    temp: app.path("temp"),
+    configured: !app.packaged || existsSync(join(app.path("resources"), "app-update.yml")),
+    busy: () => activity.busy(),
+    onState: (state) => window.send(Channels.updatesChanged, state),
+    notifyReady(version) {
+      if (!shell.notifications.isSupported()) return;
+      shell.notifications.show({
+        title: "Zanquill update ready",
+        body: `Restart Zanquill to install version ${version}.`,
+        onClick: showAbout,
+      });
+    },
+  });
+
+  const policy = new PolicyManager({
+    currentVersion: app.version,
+    enabled: app.packaged && channel !== "development",
+    store: jsonFile(join(userData, "update-policy.json")),
+    async fetchPolicy() {
+      if (!auth.state.signedIn) return null;
+      const { status, body } = await proxyApiRequest(
+        {
+          method: "GET",
+          url: `${apiBaseUrl}/api/v1/desktop/policy`,
+          headers: { accept: "application/json" },
+        },
+        { apiBaseUrl, auth, apiFetch, timeoutMs: POLICY_TIMEOUT_MS },
+      );
+      if (status === 401) return null;
+      if (status !== 200) throw new Error(`policy: HTTP ${status}`);
+      return JSON.parse(new TextDecoder().decode(body));
+    },
+    onChange(decision) {
+      updates.setPolicy(decision);
+      if (decision.required) window.show();
+    },
+  });
+
+  registerIpc({
+    shell,
+    config: buildConfig,
+    trustedOrigins,
+    auth,
+    apiFetch,
+    inflight,
+    activity,
+    policy,
+    updates,
+    appearance,
+    mainWindow: () => window.current,
+    showWindow: () => window.show(),
+    sendNavigate,
+  });
+
+  let wasSignedIn = false;
+  auth.onChange((state) => {
+    window.send(Channels.authChanged, state);
+    if (state.signedIn && !wasSignedIn) policy.refresh();
+    wasSignedIn = state.signedIn;
+  });
+
+  auth.restore().catch(() => {});
+  policy.start();
+  updates.start();
+  return {
+    auth,
+    sendNavigate,
+    openUpdatesPage() {
+      showAbout();
+      updates.check();
+    },
+  };
+}
