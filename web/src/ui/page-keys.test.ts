@@ -19,6 +19,8 @@ test.each([
   ["<input data-search-shortcut id=page>", "page"],
   ['<input data-search-shortcut id=page><input data-search-shortcut="filter" id=list>', "list"],
   ['<div aria-hidden="true"><input data-search-shortcut="filter"></div>', undefined],
+  ['<input data-search-shortcut="filter"><div role="dialog"></div>', undefined],
+  ['<input data-search-shortcut><div role="dialog"><input data-search-shortcut id=inside></div>', "inside"],
   ["<input type=search>", undefined],
 ])('on a screen with %s "/" leads to %s', (html, id) => {
   document.body.innerHTML = html;

@@ -16,8 +16,12 @@ export const PAGE_SEARCH_MARK = { "data-search-shortcut": "" };
 
 /** Where "/" leads: a list's search box before any other, and never one behind a dialog. */
 export function searchFieldOnScreen(): HTMLElement | undefined {
+  const dialogs = [...document.querySelectorAll("[role=dialog], [role=alertdialog]")];
   const fields = [...document.querySelectorAll<HTMLElement>("[data-search-shortcut]")].filter(
-    (field) => field.checkVisibility() && !field.closest("[inert], [aria-hidden=true]"),
+    (field) =>
+      field.checkVisibility() &&
+      !field.closest("[inert], [aria-hidden=true]") &&
+      dialogs.every((dialog) => dialog.contains(field)),
   );
   return fields.find((field) => field.dataset.searchShortcut === "filter") ?? fields[0];
 }

@@ -1,7 +1,9 @@
 import { act, fireEvent, render, screen } from "@testing-library/react";
+import { useState } from "react";
 import { MemoryRouter } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import { SplitView } from "./split-view.tsx";
+import { DataTable } from "./table/data-table.tsx";
 
 let isNarrow = false;
 let tellWindow = () => {};
@@ -34,6 +36,20 @@ const Leads = (props: Props) => (
     />
   </MemoryRouter>
 );
+
+function LeadsTable() {
+  const [opened, setOpened] = useState<string>();
+  const table = (
+    <DataTable
+      id="leads"
+      rows={["a", "b"]}
+      rowKey={(row) => row}
+      columns={[{ id: "name", header: "Name", cell: (row) => row }]}
+      onRowOpen={setOpened}
+    />
+  );
+  return <Leads list={table} inspector={opened} onClose={() => setOpened(undefined)} />;
+}
 
 const handle = () => screen.getByRole("separator", { name: "Resize the detail panel" });
 const width = () => Number(handle().getAttribute("aria-valuenow"));
@@ -73,6 +89,20 @@ test("Escape closes the panel from anywhere, unless something else takes it", ()
   rerender(<Leads onClose={onClose} inspector={null} />);
   fireEvent.keyDown(document.body, { key: "Escape" });
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+test("Escape on a row of the list closes the panel at once, and the row keeps the focus", () => {
+  render(<LeadsTable />);
+  const press = (key: string) => fireEvent.keyDown(document.activeElement!, { key });
+  const row = (name: string) => screen.getByRole("row", { name });
+  row("a").focus();
+  press("Enter");
+  press("ArrowDown");
+  press("Escape");
+  expect(screen.queryByRole("complementary")).toBeNull();
+  expect(document.activeElement).toBe(row("b"));
+  press("Escape");
+  expect(document.activeElement).toBe(document.body);
 });
 
 test("brackets step through the rows, but only in the panel and not while typing", () => {

@@ -96,7 +96,7 @@ function DetailPanel({ width, onWidth, inspectorLabel, footer, children, ...head
   const panel = useRef<HTMLElement>(null);
   const isModal = useMediaQuery("(max-width: 1023.98px)");
   useModalPanel(panel, isModal);
-  useFocusReturn();
+  useFocusReturn(panel);
   usePanelKeys(panel, header);
   usePanelHeight(panel, !isModal);
   const dock = { "--dock-top": `${DOCK.top}px`, "--dock-gap": `${DOCK.gap}px` };
@@ -184,14 +184,20 @@ function ResizeHandle({ width, onWidth, style }: ResizeHandleProps) {
   );
 }
 
-/** Whoever had the focus before gets it back when it would get lost with the panel. */
-function useFocusReturn(): void {
+/** A focus that would get lost with the panel goes back to where it was last in the list. */
+function useFocusReturn(ref: RefObject<HTMLElement | null>): void {
   useEffect(() => {
-    const before = document.activeElement;
-    return () => {
-      if (document.activeElement === document.body && before !== document.body) focusOrMain(before);
+    const list = ref.current?.parentElement?.firstElementChild;
+    let last = document.activeElement;
+    const remember = ({ target }: Event) => {
+      last = target as Element;
     };
-  }, []);
+    list?.addEventListener("focusin", remember);
+    return () => {
+      list?.removeEventListener("focusin", remember);
+      if (document.activeElement === document.body && last !== document.body) focusOrMain(last);
+    };
+  }, [ref]);
 }
 
 type PanelKeys = Pick<PanelProps, "onClose" | "onPrev" | "onNext">;

@@ -37,19 +37,6 @@ test("half a hole is no gap, and the last bucket may be short", () => {
   expect(cells(points, 23, 10)).toEqual(["0 3<3<3", "10 gap", "20 8<8<8", "23 8<8<8"]);
 });
 
-test("a change at the very end is the last value, a hole there takes nothing away", () => {
-  const until = (value: number | null) =>
-    cells(
-      [
-        [0, 3],
-        [20, value],
-      ],
-      20,
-      10,
-    ).at(-1);
-  expect([until(5), until(null)]).toEqual(["20 5<5<5", "20 3<3<3"]);
-});
-
 test("reads dates and drops unreadable ones", () => {
   const series = { a: [["2024-03-02", 5] as const, ["soon", 9] as const, [0, "7"] as const] };
   const start = Date.UTC(2024, 2, 1);

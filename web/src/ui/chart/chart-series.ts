@@ -37,10 +37,7 @@ interface BucketOptions {
   gapShare?: number;
 }
 
-/**
- * Cuts series whose values hold until their next point into buckets. One more row closes the last of them at `end`,
- * with the value it had, or the one that begins right there.
- */
+/** Cuts series whose values hold until their next point into buckets. One more row closes the last of them at `end`. */
 export function bucketStepSeries(
   series: Readonly<Record<string, readonly SeriesPoint[]>>,
   { start, end, bucketMs = pickBucketMs(end - start), gapShare = 0.5 }: BucketOptions,
@@ -48,14 +45,9 @@ export function bucketStepSeries(
   if (!(end > start)) return [];
   const count = Math.max(1, Math.ceil((end - start) / bucketMs));
   const rows = Array.from({ length: count }, (_, n): BucketRow => ({ t: start + n * bucketMs }));
-  const newest: Record<string, number> = {};
-  for (const [key, points] of Object.entries(series)) {
-    const changes = changesOf(points);
-    fillBuckets(rows, key, changes, end, gapShare);
-    const last = changes.findLast(({ time }) => time === end)?.value ?? null;
-    if (last !== null) for (const field of [key, `${key}~lo`, `${key}~hi`]) newest[field] = last;
-  }
-  return [...rows, { ...rows.at(-1)!, ...newest, t: end }];
+  for (const [key, points] of Object.entries(series))
+    fillBuckets(rows, key, changesOf(points), end, gapShare);
+  return [...rows, { ...rows.at(-1)!, t: end }];
 }
 
 interface Change {

@@ -47,7 +47,7 @@ export const chartSeriesStyle = (index: number): SeriesStyle =>
 export const CHART_STROKE_WIDTH = 1.5;
 export const AREA_GRADIENT_TOP_OPACITY = 0.2;
 
-export const CHART_TICK_STYLE = { fontSize: 11, fill: CHART_COLORS.axis, fontFamily: "var(--face-body)" };
+export const CHART_TICK_STYLE = { fontSize: 11, fill: CHART_COLORS.axis, fontFamily: "var(--chart-font)" };
 export const CHART_AXIS_PROPS = {
   tick: CHART_TICK_STYLE,
   tickLine: false,

@@ -8,7 +8,7 @@ export function groupByPixelDistance<T>(
   const groups: T[][] = [];
   for (const item of items.toSorted((a, b) => positionOf(a) - positionOf(b))) {
     const group = groups.at(-1);
-    const isNear = group && toPixel(positionOf(item)) - toPixel(positionOf(group[0]!)) < gap;
+    const isNear = group && Math.abs(toPixel(positionOf(item)) - toPixel(positionOf(group[0]!))) < gap;
     if (isNear) group.push(item);
     else groups.push([item]);
   }

@@ -48,12 +48,16 @@ export function timeWindow(
   const first = Math.floor(start / bucketMs) * bucketMs;
   const last = Math.ceil(end / bucketMs - 1) * bucketMs;
   const points = Object.fromEntries(series.map((one) => [one.key, one.points]));
-  const rows = bucketStepSeries(points, { start: first, end, bucketMs });
+  const buckets = bucketStepSeries(points, { start: first, end, bucketMs });
+  const closing = buckets.pop()!;
+  // What changes right at the end belongs to no bucket any more, but it is the newest value.
+  const [newest] = bucketStepSeries(points, { start: end, end: end + 1, bucketMs: 1 });
+  for (const [field, value] of Object.entries(newest!)) closing[field] = value ?? closing[field]!;
   return {
     start,
     end,
-    buckets: rows.slice(0, -1),
-    rows: holdUntilGaps(rows, Object.keys(points)),
+    buckets,
+    rows: holdUntilGaps([...buckets, closing], Object.keys(points)),
     bucketMs,
     bucketOf: (time) => Math.min(last, Math.floor(time / bucketMs) * bucketMs),
   };

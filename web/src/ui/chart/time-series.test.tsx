@@ -54,6 +54,14 @@ test("buckets begin on round times, and the last row ends the axis", () => {
   expect(bucketOf(30 * DAY_MS + 5)).toBe(30 * DAY_MS);
 });
 
+test("a change at the very end is the newest value, a hole there takes nothing away", () => {
+  const newest = (value: number | null) => timeWindow([seriesOf(daily([3, 4, value]))])!.rows.at(-1);
+  expect([newest(5), newest(null)]).toMatchObject([
+    { t: 2 * DAY_MS, a: 5 },
+    { t: 2 * DAY_MS, a: 4 },
+  ]);
+});
+
 test("draws nothing of a single observation", () => {
   const { container } = render(<TimeSeriesChart ariaLabel="Price" series={[seriesOf([[0, 5]])]} />);
   expect(container.innerHTML).toBe("");

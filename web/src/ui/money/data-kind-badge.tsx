@@ -18,8 +18,12 @@ interface DataKindBadgeProps {
 }
 
 /** Says where a figure comes from. */
-export const DataKindBadge = ({ kind, children }: DataKindBadgeProps) => (
-  <StatusText tone={KINDS[kind].tone} data-kind={kind} className="whitespace-nowrap text-label">
-    {children ?? KINDS[kind].text}
-  </StatusText>
-);
+export function DataKindBadge({ kind, children }: DataKindBadgeProps) {
+  // The service may know more kinds than this page.
+  const { text, tone } = KINDS[kind] ?? KINDS.unavailable;
+  return (
+    <StatusText tone={tone} data-kind={kind} className="whitespace-nowrap text-label">
+      {children ?? text}
+    </StatusText>
+  );
+}

@@ -1,5 +1,5 @@
 /** The wording of every screen that shows posted money. The service computes the figures. */
-import { MONTH_NAMES } from "../chart/time-axis.ts";
+import { parseCalendarDay, shortDayLabel } from "../filter/date-range.ts";
 import { toNumberOrNull } from "../format.ts";
 
 export type ProfitVerdict = "none" | "up" | "down";
@@ -184,20 +184,11 @@ export function marketplaceDaysLabel(zone?: string | null): string {
   return `Days in ${name} (your marketplace)`;
 }
 
-const DAY = /^(\d{4})-(\d{2})-(\d{2})/;
-
-function readDay(text?: string | null) {
-  const [, year, month, day] = DAY.exec(text ?? "") ?? [];
-  const name = MONTH_NAMES[Number(month) - 1];
-  return name ? { year, text: `${name} ${Number(day)}` } : null;
-}
-
 /** "Mar 1 – Mar 31, 2024"; the year once where both days share it. */
 export function formatDayRange(start?: string | null, end?: string | null): string | null {
-  const first = readDay(start);
-  const last = readDay(end);
-  if (!first || !last) return null;
-  const closing = `${last.text}, ${last.year}`;
-  if (first.year !== last.year) return `${first.text}, ${first.year} – ${closing}`;
-  return first.text === last.text ? closing : `${first.text} – ${closing}`;
+  const [first = "", last = ""] = [start, end].map((time) => time?.slice(0, 10));
+  if (!parseCalendarDay(first) || !parseCalendarDay(last)) return null;
+  const closing = shortDayLabel(last, true);
+  if (first === last) return closing;
+  return `${shortDayLabel(first, first.slice(0, 4) !== last.slice(0, 4))} – ${closing}`;
 }

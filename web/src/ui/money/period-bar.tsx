@@ -1,5 +1,6 @@
 import { useId } from "react";
 import { byLayout } from "../by-layout.tsx";
+import { presetDateRange, toCalendarDay } from "../filter/date-range.ts";
 import { Input } from "../input.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import { NativeSelect } from "../native-select.tsx";
@@ -15,25 +16,19 @@ import {
   type ProfitPeriod,
 } from "./profit-period.ts";
 
-const DEFAULT_DAYS = 30;
+type PeriodDates = Required<Pick<ProfitPeriod, "start" | "end">>;
 
-const writeDay = (date: Date) =>
-  [date.getFullYear(), date.getMonth() + 1, date.getDate()]
-    .map((part) => String(part).padStart(2, "0"))
-    .join("-");
+const today = () => toCalendarDay(new Date());
 
-/** The last days up to and with one, counted on the local calendar from noon, which no clock change moves. */
-function daysUpTo(end: string): Pick<ProfitPeriod, "start" | "end"> {
-  const first = new Date(`${end}T12:00`);
-  first.setDate(first.getDate() - (DEFAULT_DAYS - 1));
-  return { start: writeDay(first), end };
-}
-
-const today = () => writeDay(new Date());
+/** The last 30 days up to and with one. */
+const daysUpTo = (end: string): PeriodDates => ({
+  start: presetDateRange("30d", new Date(`${end}T12:00`)).from!,
+  end,
+});
 
 interface LayoutBehaviour {
   /** The dates that a custom period begins with. */
-  customDates: (range: ProfitPeriod) => Pick<ProfitPeriod, "start" | "end">;
+  customDates: (range: ProfitPeriod) => PeriodDates;
   /** Whether a date still missing is an error already. */
   demandsDates: boolean;
   /** Whether a choice is shown before the page has a value for it. */

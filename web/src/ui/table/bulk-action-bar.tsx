@@ -7,9 +7,10 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
 } from "../dropdown-menu.tsx";
+import { formatInteger } from "../format.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { Toolbar, ToolbarSeparator } from "../toolbar.tsx";
-import { formatCount, selectionAnnouncement } from "./model.ts";
+import { selectionAnnouncement } from "./model.ts";
 
 export interface BulkMoreItem {
   label: string;
@@ -64,7 +65,7 @@ export const BulkActionBar = ({
       </span>
       {onSelectAll && total !== undefined && count < total && (
         <Button type="button" variant="link" size="sm" className="px-2" onClick={() => onSelectAll()}>
-          Select all {formatCount(total)}
+          Select all {formatInteger(total)}
         </Button>
       )}
       <Button type="button" variant="ghost" size="sm" onClick={() => onClear()}>

@@ -1,4 +1,5 @@
 import type { CSSProperties, ReactNode } from "react";
+import { formatInteger } from "../format.ts";
 
 export interface CellState {
   /** The row's position on the page. */
@@ -176,11 +177,8 @@ export function selectRange(
   return new Set([...selected, ...pageKeys.slice(Math.min(from, to), Math.max(from, to) + 1)]);
 }
 
-const countFormat = new Intl.NumberFormat("en-US");
-export const formatCount = (count: number): string => countFormat.format(count);
-
 export const selectionAnnouncement = (count: number, noun = "row"): string =>
-  count === 0 ? "Selection cleared" : `${formatCount(count)} ${noun}${count === 1 ? "" : "s"} selected`;
+  count === 0 ? "Selection cleared" : `${formatInteger(count)} ${noun}${count === 1 ? "" : "s"} selected`;
 
 export function truncateMiddle(text: string, largest: number): string {
   if (text.length <= largest) return text;

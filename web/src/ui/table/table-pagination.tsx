@@ -1,9 +1,10 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
 import { Button } from "../button.tsx";
+import { formatInteger } from "../format.ts";
 import { NativeSelect } from "../native-select.tsx";
 import { scrollListToTop } from "../scroll-list-to-top.ts";
-import { formatCount, MOST_ROWS_ON_ONE_PAGE, PAGE_SIZES, type PageSize, type TablePage } from "./model.ts";
+import { MOST_ROWS_ON_ONE_PAGE, PAGE_SIZES, type PageSize, type TablePage } from "./model.ts";
 
 interface TablePaginationProps {
   info: TablePage;
@@ -23,7 +24,7 @@ export function TablePagination({ info, noun, canSize, onPage, onSize }: TablePa
       className="flex flex-wrap items-center justify-end gap-x-3 gap-y-2 text-ink-3 text-label"
     >
       <span className="mr-auto tabular-nums">
-        {formatCount(from)}–{formatCount(to)} of {formatCount(total)}
+        {formatInteger(from)}–{formatInteger(to)} of {formatInteger(total)}
       </span>
       {canSize && (
         <NativeSelect

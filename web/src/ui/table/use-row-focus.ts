@@ -85,7 +85,8 @@ export function useRowFocus<Row>(
       anchor: table.getAnchor(),
     });
     if (!result.handled) return;
-    event.preventDefault();
+    // Who leaves the table with Escape also closes what it opened beside it.
+    if (result.effect?.type !== "leave") event.preventDefault();
     if (result.anchor !== undefined) table.setAnchor(result.anchor);
     if (result.focus !== undefined && result.focus !== index) {
       focusRow(result.focus);
