@@ -69,8 +69,8 @@ function DemoBanner() {
       icon={<SampleIcon aria-hidden="true" className="size-4 shrink-0" />}
       action={
         own && (
-          <Button variant="plain" size="sm" onClick={() => leave(own.id)}>
-            Switch to {own.name}
+          <Button variant="plain" size="sm" onClick={() => leave(own.id)} className="max-w-1/2">
+            <span className="truncate">Switch to {own.name}</span>
             <ArrowRight aria-hidden="true" />
           </Button>
         )

@@ -15,12 +15,13 @@ export function closeToPage(closing: Event): void {
   focusPage();
 }
 
-/** For the content of a dialog that holds links: a followed one takes the focus to its page. */
-export function useLinksFocusPage() {
+/** For the content of a dialog that holds links: once one is followed, the focus goes to its page. */
+export function useLinksToPages(onFollow?: () => void) {
   const isFollowed = useRef(false);
   return {
     onClick({ target }: MouseEvent) {
       isFollowed.current = (target as Element).closest("a") !== null;
+      if (isFollowed.current) onFollow?.();
     },
     onCloseAutoFocus(event: Event) {
       if (isFollowed.current) closeToPage(event);

@@ -1,10 +1,7 @@
 import type { ComponentType } from "react";
-import type { LayoutStyle } from "#ui/layout/layouts.ts";
 
-export interface FrameFooterProps {
-  layout: LayoutStyle;
-  /** The sidebar is folded to icons. */
-  compact?: boolean;
+interface FrameFooterProps {
+  placement: "sleek-panel" | "sleek-rail" | "aura-foot" | "aura-rail";
 }
 
 let Registered: ComponentType<FrameFooterProps> | undefined;

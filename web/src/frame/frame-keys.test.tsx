@@ -31,4 +31,7 @@ test("what the keys of the frame do, and where they keep away", () => {
   expect(field.getAttribute("aria-label")).toBe("Assistant is open");
   fireEvent.keyDown(field, { key: "j", ctrlKey: true });
   expect(field.getAttribute("aria-label")).toBe("Assistant is closed");
+  // Held down.
+  fireEvent.keyDown(field, { key: "j", ctrlKey: true, repeat: true });
+  expect(field.getAttribute("aria-label")).toBe("Assistant is closed");
 });

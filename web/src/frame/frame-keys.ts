@@ -11,6 +11,7 @@ export function useFrameKeys(openShortcuts: () => void, toggleNavigation: () => 
     const key = event.key.toLowerCase();
     if (hasMod && !event.shiftKey && !event.altKey && (key === "b" || key === "j")) {
       event.preventDefault();
+      if (event.repeat) return;
       if (key === "b") toggleNavigation();
       else setSheetOpen(!sheetOpen);
     } else if (key === "?" && !hasMod && !event.altKey) {

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { Sheet, SheetContent, SheetTitle } from "#ui/sheet.tsx";
-import { useLinksFocusPage } from "./focus-page.ts";
+import { useLinksToPages } from "./focus-page.ts";
 import { focusTabStop } from "./roving-focus.ts";
 
 interface NavigationDrawerProps {
@@ -20,7 +20,7 @@ export const NavigationDrawer = ({ open, onOpenChange, children }: NavigationDra
         event.preventDefault();
         focusTabStop(event.currentTarget as HTMLElement);
       }}
-      {...useLinksFocusPage()}
+      {...useLinksToPages()}
       className="w-72 max-w-[calc(100vw-3rem)] overflow-hidden bg-rail"
     >
       <SheetTitle className="sr-only">Navigation</SheetTitle>

@@ -1,19 +1,13 @@
 import { Fragment, Suspense } from "react";
 import { Outlet } from "react-router";
-import { type FrameFooterProps, setFrameFooter } from "#frame/frame-footer.tsx";
+import { setFrameFooter } from "#frame/frame-footer.tsx";
 import { SignedInShell } from "#frame/signed-in-shell.tsx";
 import { TooltipProvider } from "#ui/tooltip.tsx";
 import { useAuth } from "../session/desktop-auth-context.tsx";
 import { PageLoading } from "./lazy-page.tsx";
 import { VersionBadge } from "./version-badge.tsx";
 
-setFrameFooter(({ layout, compact }: FrameFooterProps) =>
-  layout === "aura" ? (
-    <VersionBadge placement={compact ? "aura-rail" : "aura-foot"} />
-  ) : (
-    <VersionBadge placement={compact ? "sleek-rail" : "sleek-panel"} />
-  ),
-);
+setFrameFooter(VersionBadge);
 
 /** The page stands under the workspace's key: nothing half done in one can be saved in another. */
 export default function SignedInFrame() {

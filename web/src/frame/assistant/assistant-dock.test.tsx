@@ -4,8 +4,7 @@ import { ApiError } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { ChatAnswer } from "#core/api/records/assistant.ts";
 import { renderFramePart, setWindowWidth } from "../frame-test-kit.tsx";
-import { AssistantDock } from "./assistant-dock.tsx";
-import { useAssistant } from "./assistant-state.tsx";
+import { AssistantDock, AssistantToggle } from "./assistant-dock.tsx";
 
 vi.mock("#core/api/endpoints.ts", async (original) => {
   const real = await original<typeof import("#core/api/endpoints.ts")>();
@@ -13,25 +12,16 @@ vi.mock("#core/api/endpoints.ts", async (original) => {
 });
 const aiChat = vi.mocked(endpoints.aiChat);
 
-function Toggle() {
-  const { sheetOpen, setSheetOpen } = useAssistant();
-  return (
-    <button type="button" onClick={() => setSheetOpen(!sheetOpen)}>
-      Ask
-    </button>
-  );
-}
-
 function openDock(path = "/leads") {
   const drawn = renderFramePart(
     <>
-      <Toggle />
+      <AssistantToggle aria-label="Ask" />
       <main id="main" tabIndex={-1} />
       <AssistantDock />
     </>,
     { path },
   );
-  const opener = screen.getByText("Ask");
+  const opener = screen.getByRole("button", { name: "Ask" });
   opener.focus();
   fireEvent.click(opener);
   return { ...drawn, opener };
@@ -58,7 +48,8 @@ test("beside a wide page it takes the focus, and Escape gives it back", async ()
 });
 
 test("the conversation outlives the panel and the page, and the assistant's own page has no panel", async () => {
-  aiChat.mockResolvedValue({ answer: "Twelve", answer_signature: "", engine: "rules" } as ChatAnswer);
+  const links = [{ href: "/leads", label: "All leads" }];
+  aiChat.mockResolvedValue({ answer: "Twelve", answer_signature: "", engine: "rules", links } as ChatAnswer);
   const { opener, router } = openDock();
   await enter("How many leads?");
   await screen.findByText("Twelve");
@@ -72,6 +63,11 @@ test("the conversation outlives the panel and the page, and the assistant's own 
   expect(screen.queryByText("Twelve")).toBeNull();
   await act(() => router.navigate("/reports"));
   expect(screen.getByText("Twelve")).toBeTruthy();
+
+  // It lies over the page that the link leads to.
+  fireEvent.click(screen.getByRole("link", { name: "All leads" }));
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("main")));
+  expect(router.state.location.pathname).toBe("/leads");
 });
 
 test("what can't be sent stays, with the reason, until it can", async () => {

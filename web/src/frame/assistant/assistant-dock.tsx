@@ -1,5 +1,5 @@
-import { Maximize2, X } from "lucide-react";
-import { useRef } from "react";
+import { Maximize2, Sparkles, X } from "lucide-react";
+import { type ComponentProps, useRef } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
@@ -7,10 +7,14 @@ import { useEscapeClose } from "#ui/focus.ts";
 import { Link } from "#ui/link.tsx";
 import { Sheet, SheetContent, SheetDescription, SheetTitle } from "#ui/sheet.tsx";
 import { useMediaQuery } from "#ui/use-media-query.ts";
+import { useLinksToPages } from "../focus-page.ts";
+import { formatKeyCombo } from "../keys.ts";
 import { AssistantConversation } from "./assistant-conversation.tsx";
 import { useAssistant } from "./assistant-state.tsx";
 
 const DOCK_ID = "assistant-dock";
+/** The page that shows the conversation itself. */
+const ASSISTANT_PATH = "/assistant";
 
 export const useWideScreen = () => useMediaQuery("(min-width: 1280px)");
 
@@ -23,7 +27,7 @@ export const AssistantPanelHeader = ({ onClose }: AssistantPanelProps) => (
     <h2 className="font-semibold text-ink text-section">Assistant</h2>
     <Badge className="sleek:bg-transparent sleek:px-0 sleek:text-ink-3">Read-only</Badge>
     <Button asChild variant="plain" size="icon-sm" className="ml-auto">
-      <Link href="/assistant" aria-label="Open full page" title="Open full page" onClick={onClose}>
+      <Link href={ASSISTANT_PATH} aria-label="Open full page" title="Open full page" onClick={onClose}>
         <Maximize2 aria-hidden="true" />
       </Link>
     </Button>
@@ -62,19 +66,44 @@ export function AssistantSidePanel({ onClose }: AssistantPanelProps) {
   );
 }
 
+interface AssistantToggleProps extends ComponentProps<typeof Button> {
+  /** The look while the assistant is shown. */
+  openVariant?: ComponentProps<typeof Button>["variant"];
+}
+
+/** The button of the header that shows and hides the assistant. */
+export function AssistantToggle({ openVariant = "plain", children, ...attributes }: AssistantToggleProps) {
+  const { sheetOpen, setSheetOpen } = useAssistant();
+  if (usePathname() === ASSISTANT_PATH) return null;
+  return (
+    <Button
+      variant={sheetOpen ? openVariant : "plain"}
+      title={`Assistant (${formatKeyCombo("mod+J")})`}
+      aria-expanded={sheetOpen}
+      aria-controls={DOCK_ID}
+      onClick={() => setSheetOpen(!sheetOpen)}
+      {...attributes}
+    >
+      <Sparkles aria-hidden="true" />
+      {children}
+    </Button>
+  );
+}
+
 /** The assistant's place beside the page, or over it where the window is narrow. */
 export function AssistantDock() {
   const { sheetOpen, setSheetOpen } = useAssistant();
   const isWide = useWideScreen();
   const close = () => setSheetOpen(false);
-  // That page shows the conversation itself.
-  if (usePathname() === "/assistant") return null;
+  const links = useLinksToPages(close);
+  if (usePathname() === ASSISTANT_PATH) return null;
   if (isWide) return sheetOpen ? <AssistantSidePanel onClose={close} /> : null;
   return (
     <Sheet open={sheetOpen} onOpenChange={setSheetOpen}>
       <SheetContent
         id={DOCK_ID}
         showCloseButton={false}
+        {...links}
         className="w-full overflow-hidden sm:max-w-lg aura:w-[calc(100%-24px)]"
       >
         <SheetTitle className="sr-only">Assistant</SheetTitle>

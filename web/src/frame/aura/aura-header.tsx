@@ -1,14 +1,12 @@
-import { Menu, Search, Sparkles } from "lucide-react";
+import { Menu, Search } from "lucide-react";
 import { useRef } from "react";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { usePathname } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
 import { AccountMenu } from "../account-menu.tsx";
-import { useAssistant } from "../assistant/assistant-state.tsx";
+import { AssistantToggle } from "../assistant/assistant-dock.tsx";
 import { useCommandPalette } from "../command-palette/command-palette.tsx";
 import { DataNotice } from "../data-notice.tsx";
 import { useHeaderHeight } from "../header-height.ts";
-import { formatKeyCombo } from "../keys.ts";
 import { NotificationBell } from "../notification-bell.tsx";
 import { SearchButton } from "../search-button.tsx";
 import { ThemeSwitch } from "../theme-switch.tsx";
@@ -18,7 +16,6 @@ export function AuraHeader({ openNavigation }: { openNavigation: () => void }) {
   const header = useRef<HTMLElement>(null);
   useHeaderHeight(header);
   const { demoMode } = useAuth();
-  const { sheetOpen, setSheetOpen } = useAssistant();
   const palette = useCommandPalette();
   return (
     <header
@@ -48,20 +45,10 @@ export function AuraHeader({ openNavigation }: { openNavigation: () => void }) {
           >
             <Search aria-hidden="true" />
           </Button>
-          {usePathname() !== "/assistant" && (
-            <Button
-              variant={sheetOpen ? "primary" : "plain"}
-              title={`Assistant (${formatKeyCombo("mod+J")})`}
-              aria-expanded={sheetOpen}
-              aria-controls="assistant-dock"
-              onClick={() => setSheetOpen(!sheetOpen)}
-              className="max-xl:size-8 max-xl:px-0"
-            >
-              <Sparkles aria-hidden="true" />
-              <span className="max-xl:hidden">Ask</span>
-              <span className="sr-only xl:hidden">Open assistant</span>
-            </Button>
-          )}
+          <AssistantToggle openVariant="primary" className="max-xl:size-8 max-xl:px-0">
+            <span className="max-xl:hidden">Ask</span>
+            <span className="sr-only xl:hidden">Open assistant</span>
+          </AssistantToggle>
           <NotificationBell />
           <ThemeSwitch />
           <span className="h-5 w-px bg-line max-sm:hidden" />

@@ -132,7 +132,7 @@ export function AuraSidebar({ collapsed = false, onNavigate, openShortcuts }: Au
           </button>
         )}
         <div className={mergeClasses("empty:hidden", !collapsed && "px-2.5")}>
-          <FrameFooter layout="aura" compact={collapsed || undefined} />
+          <FrameFooter placement={collapsed ? "aura-rail" : "aura-foot"} />
         </div>
       </div>
     </div>

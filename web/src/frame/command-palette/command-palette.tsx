@@ -66,7 +66,7 @@ function usePaletteKeys(open: () => void, toggle: () => void): void {
     const key = event.key.toLowerCase();
     if ((event.metaKey || event.ctrlKey) && key === "k") {
       event.preventDefault();
-      toggle();
+      if (!event.repeat) toggle();
       return;
     }
     if (event.metaKey || event.ctrlKey || event.altKey) return;

@@ -1,6 +1,6 @@
 import { useRef } from "react";
 import { Dialog, DialogContent, DialogTitle } from "#ui/dialog.tsx";
-import { useLinksFocusPage } from "../focus-page.ts";
+import { useLinksToPages } from "../focus-page.ts";
 import { PageMapPanel } from "./page-map-panel.tsx";
 
 interface PageMapDialogProps {
@@ -19,7 +19,7 @@ export function PageMapDialog({ open, onOpenChange }: PageMapDialogProps) {
           event.preventDefault();
           panel.current?.querySelector("input")?.focus();
         }}
-        {...useLinksFocusPage()}
+        {...useLinksToPages()}
         className="top-[6%] block h-[min(86dvh,38rem)] w-[min(1040px,100vw-1.5rem)] translate-y-0 overflow-hidden p-0 sm:max-w-none"
       >
         <DialogTitle className="sr-only">Page map</DialogTitle>

@@ -95,7 +95,7 @@ const SidebarFooter = ({ openShortcuts }: { openShortcuts: () => void }) => (
   <footer role="group" aria-label="Status" className="grid shrink-0 gap-1.5 border-rule border-t px-3 py-2">
     <div className="flex items-center justify-between gap-2 empty:hidden">
       <CompareButton />
-      <FrameFooter layout="tide" />
+      <FrameFooter placement="sleek-panel" />
     </div>
     <div className="flex items-center justify-between gap-2">
       <ThemeSwitch />

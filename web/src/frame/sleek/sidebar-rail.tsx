@@ -111,7 +111,7 @@ export function SidebarRail({ onExpand, isFloating, openShortcuts }: SidebarRail
         <RailButton label="Keyboard shortcuts" tip="Keyboard shortcuts (?)" onClick={openShortcuts}>
           <Keyboard aria-hidden="true" />
         </RailButton>
-        <FrameFooter layout="tide" compact />
+        <FrameFooter placement="sleek-rail" />
         <AccountMenu variant="rail" />
       </footer>
     </div>

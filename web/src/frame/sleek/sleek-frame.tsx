@@ -24,7 +24,7 @@ export function SleekFrame({ children }: { children: ReactNode }) {
           <header
             ref={header}
             data-app-header=""
-            className="pointer-events-none sticky top-0 z-30 grid gap-2 bg-page pt-2 pr-2 *:pointer-events-auto *:mx-auto *:w-full *:max-w-[1680px] max-sm:pl-2"
+            className="pointer-events-none sticky top-0 z-30 grid grid-cols-1 gap-2 bg-page pt-2 pr-2 *:pointer-events-auto *:mx-auto *:w-full *:max-w-[1680px] max-sm:pl-2"
           >
             <TopBar openShortcuts={openShortcuts} />
             <DataNotice fallbackDemo={demoMode} />

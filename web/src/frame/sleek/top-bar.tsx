@@ -1,9 +1,9 @@
-import { ChevronRight, LayoutGrid, Menu, Search, Sparkles } from "lucide-react";
+import { ChevronRight, LayoutGrid, Menu, Search } from "lucide-react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
 import { Link } from "#ui/link.tsx";
 import { Logo } from "#ui/logo.tsx";
-import { useAssistant } from "../assistant/assistant-state.tsx";
+import { AssistantToggle } from "../assistant/assistant-dock.tsx";
 import { useCommandPalette } from "../command-palette/command-palette.tsx";
 import { formatKeyCombo } from "../keys.ts";
 import { NavigationDrawer } from "../navigation-drawer.tsx";
@@ -18,12 +18,10 @@ interface TopBarProps {
 }
 
 export function TopBar({ openShortcuts }: TopBarProps) {
-  const path = usePathname();
   const [isDrawerOpen, setDrawerOpen] = useOpenOnPage();
-  const { sheetOpen, setSheetOpen } = useAssistant();
   const [, setMapOpen] = usePageMap();
   const palette = useCommandPalette();
-  const { group, page } = breadcrumbOf(path);
+  const { group, page } = breadcrumbOf(usePathname());
   const closeDrawer = () => setDrawerOpen(false);
   return (
     <div className="flex h-12 items-center gap-1 rounded-panel bg-rail pr-2 pl-2 inset-ring inset-ring-edge sm:pl-4">
@@ -59,19 +57,7 @@ export function TopBar({ openShortcuts }: TopBarProps) {
       >
         <Search aria-hidden="true" />
       </Button>
-      {path !== "/assistant" && (
-        <Button
-          variant="plain"
-          size="icon"
-          aria-label="Open assistant"
-          title={`Assistant (${formatKeyCombo("mod+J")})`}
-          aria-expanded={sheetOpen}
-          aria-controls="assistant-dock"
-          onClick={() => setSheetOpen(!sheetOpen)}
-        >
-          <Sparkles aria-hidden="true" />
-        </Button>
-      )}
+      <AssistantToggle size="icon" aria-label="Open assistant" />
       <Button
         variant="plain"
         size="icon"
