@@ -51,3 +51,14 @@ test.each([
   expect(violations).toEqual([]);
   await page.close();
 });
+
+test("after a dialog the focus is back on the menu that opened it", async () => {
+  const page = await browser.newPage();
+  await page.goto(`${server.resolvedUrls?.local[0]}gallery.html`);
+  const menu = page.getByRole("button", { name: "Views" });
+  await menu.click();
+  await page.getByRole("menuitem", { name: "Save current view…" }).click();
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await expect.poll(() => menu.evaluate((button) => button === document.activeElement)).toBe(true);
+  await page.close();
+});

@@ -1,5 +1,7 @@
 import { type RefObject, useEffect, useRef } from "react";
 
+const MENU = "[data-radix-popper-content-wrapper]";
+
 /** Where the focus was last, apart from dialogs and what floats above the page. */
 let lastOutsideFocus: Element | null = null;
 
@@ -7,8 +9,10 @@ document.addEventListener(
   "focusin",
   ({ target }) => {
     if (!(target instanceof Element)) return;
-    if (!target.closest("[role=dialog], [role=alertdialog], [data-radix-popper-content-wrapper]"))
-      lastOutsideFocus = target;
+    // The button of a menu opened with the pointer never has the focus itself.
+    const menu = target.closest(MENU)?.firstElementChild;
+    const place = menu ? document.querySelector(`[aria-controls="${menu.id}"]`) : target;
+    if (place && !place.closest(`[role=dialog], [role=alertdialog], ${MENU}`)) lastOutsideFocus = place;
   },
   true,
 );
