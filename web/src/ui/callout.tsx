@@ -5,9 +5,9 @@ export type CalloutTone = "info" | "caution" | "down" | "up";
 
 const TONES: Record<CalloutTone, string> = {
   info: "bg-ink-3/6 inset-ring-ink-3/30",
-  caution: "bg-warning-soft inset-ring-warning/30",
-  down: "bg-negative-soft inset-ring-negative/30",
-  up: "bg-positive-soft inset-ring-positive/30",
+  caution: "bg-warning-soft/60 inset-ring-warning/30",
+  down: "bg-negative-soft/60 inset-ring-negative/30",
+  up: "bg-positive-soft/60 inset-ring-positive/30",
 };
 
 /** A box tinted in a tone, with a stronger edge of it. */
