@@ -96,6 +96,15 @@ test.each([
   expect(screen.getByRole<HTMLSelectElement>("combobox", { name: "Rows per page" }).value).toBe(size);
 });
 
+test("the page size follows the person, and the page when that sets another", () => {
+  const { rerender } = render(<Items rows={many(60)} pagination={{ pageSize: 25 }} />);
+  fireEvent.change(screen.getByRole("combobox", { name: "Rows per page" }), { target: { value: "50" } });
+  rerender(<Items rows={many(60)} pagination={{ pageSize: 25 }} />);
+  expect(names()).toHaveLength(50);
+  rerender(<Items rows={many(60)} pagination={{ pageSize: 100 }} />);
+  expect(names()).toHaveLength(60);
+});
+
 /** What a page does that pages on the server. */
 function Paged({ total }: { total: number }) {
   const [page, setPage] = useState(4);

@@ -114,6 +114,12 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
   const [heldSize, setHeldSize] = useState<PageSize>(() =>
     inputs.pagination === "all" ? "all" : (paging.pageSize ?? DEFAULT_PAGE_SIZE),
   );
+  // The page may set another size itself, as when it loads a saved search.
+  const [givenSize, setGivenSize] = useState(paging.pageSize);
+  if (paging.pageSize !== givenSize) {
+    setGivenSize(paging.pageSize);
+    setHeldSize(paging.pageSize ?? heldSize);
+  }
   const serverPaging = paging.total !== undefined;
   const total = paging.total ?? rows.length;
   const isOnePage = !inputs.pagination;
