@@ -24,7 +24,7 @@ test.each([
 });
 
 test("the arrow keys lead through rows, to their pins and around the ends", () => {
-  localStorage.setItem("zq-pinned-pages", '["/ungating/batches", "/leads"]');
+  localStorage.setItem("zq-pinned-pages", '["/ungating/batches", "/leads", "/keepa"]');
   draw("/settings");
   const press = (key: string) => {
     fireEvent.keyDown(document.activeElement!, { key });
@@ -35,13 +35,15 @@ test("the arrow keys lead through rows, to their pins and around the ends", () =
   expect(press("ArrowRight")).toBe("Unpin Leads");
   expect(press("ArrowLeft")).toBe("Leads");
   press("ArrowRight");
-  expect(press("ArrowDown")).toBe("Home");
+  expect(press("ArrowDown")).toBe("Product Finder");
   expect(press("Home")).toBe("Zanquill home");
   expect(press("ArrowUp")).toBe("Keyboard shortcuts?");
   expect(press("ArrowDown")).toBe("Zanquill home");
   expect(document.querySelectorAll('[tabindex="0"]')).toHaveLength(1);
 
   fireEvent.click(screen.getByRole("button", { name: "Unpin Leads" }));
+  expect(document.activeElement).toBe(screen.getByRole("button", { name: "Unpin Product Finder" }));
+  fireEvent.click(document.activeElement!);
   expect(screen.queryByRole("button", { name: "Pinned" })).toBeNull();
 });
 

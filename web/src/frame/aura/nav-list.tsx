@@ -4,6 +4,7 @@ import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Tooltip, TooltipContent, TooltipTrigger } from "#ui/tooltip.tsx";
 import type { CatalogPage } from "../catalog.ts";
+import { keepFocus } from "../keep-focus.ts";
 
 interface AuraNavGroupProps {
   label: string;
@@ -93,7 +94,7 @@ export function AuraNavRow({ page, active, collapsed, onNavigate, pinned, onPin 
           data-roving-secondary=""
           aria-label={`${pinned ? "Unpin" : "Pin"} ${label}`}
           title={pinned ? "Unpin" : "Pin to the top"}
-          onClick={() => onPin(href)}
+          onClick={({ currentTarget }) => keepFocus(currentTarget.parentElement!, () => onPin(href))}
           className="absolute inset-y-1.5 right-1.5 grid w-6 place-items-center rounded-tag text-ink-3 opacity-0 transition-[opacity,color] hover:text-ink focus-visible:opacity-100 group-hover/row:opacity-100"
         >
           <Bookmark aria-hidden="true" className={mergeClasses("size-3.5", pinned && "fill-current")} />

@@ -6,6 +6,7 @@ import { focusOrMain, mainElement } from "#ui/focus.ts";
 import { useLayout } from "#ui/layout/store.ts";
 import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
+import { keepFocus } from "../keep-focus.ts";
 import { COMPARE_BASKET_LIMIT, compareBasket, useCompareBasket } from "./compare-basket.ts";
 
 const COMPARE_PATH = "/research/compare";
@@ -58,13 +59,6 @@ export function CompareTray() {
   ) : null;
 }
 
-/** Removes a product. The focus goes on to the one beside it. */
-function remove(asin: string, chip: HTMLElement): void {
-  const neighbour = chip.nextElementSibling ?? chip.previousElementSibling;
-  focusOrMain(neighbour?.querySelector("button") ?? null);
-  compareBasket.remove(asin);
-}
-
 function clear(): void {
   focusOrMain(null);
   compareBasket.clear();
@@ -112,7 +106,9 @@ function Tray({ asins }: { asins: readonly string[] }) {
             <button
               type="button"
               aria-label={`Remove ${asin} from compare`}
-              onClick={({ currentTarget }) => remove(asin, currentTarget.parentElement!)}
+              onClick={({ currentTarget }) =>
+                keepFocus(currentTarget.parentElement!, () => compareBasket.remove(asin))
+              }
               className="grid size-7 place-items-center rounded-tag text-ink-3 transition-colors hover:text-ink"
             >
               <X aria-hidden="true" className="size-3.5" />

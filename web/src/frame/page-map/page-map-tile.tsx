@@ -2,6 +2,7 @@ import { Bookmark } from "lucide-react";
 import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import type { CatalogPage } from "../catalog.ts";
+import { keepFocus } from "../keep-focus.ts";
 
 interface PageMapTileProps {
   page: CatalogPage;
@@ -39,7 +40,7 @@ export const PageMapTile = ({ page, active, pinned, onPin, onFocus, onNavigate }
       aria-pressed={pinned}
       aria-label={`${pinned ? "Unpin" : "Pin"} ${page.label}`}
       title={pinned ? "Unpin" : "Pin to the top of this launcher"}
-      onClick={onPin}
+      onClick={({ currentTarget }) => keepFocus(currentTarget.parentElement!, onPin)}
       className="absolute top-1.5 right-1.5 grid size-6 place-items-center rounded-tag text-ink-3 opacity-0 transition-[opacity,color] hover:text-ink focus-visible:opacity-100 group-hover/tile:opacity-100 aria-pressed:opacity-100"
     >
       <Bookmark aria-hidden="true" className={mergeClasses("size-3.5", pinned && "fill-current")} />
