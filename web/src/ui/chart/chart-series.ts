@@ -19,6 +19,12 @@ const WIDEST = BUCKET_WIDTHS.at(-1)!;
 
 export const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
 
+/** The lowest and the highest value. It takes lists that are too long to be the arguments of `Math.min`. */
+export const extentOf = (values: readonly number[]): [low: number, high: number] => [
+  values.reduce((a, b) => Math.min(a, b), Infinity),
+  values.reduce((a, b) => Math.max(a, b), -Infinity),
+];
+
 export const toEpochMs = (time: number | string): number =>
   typeof time === "number" ? time : Date.parse(time);
 
@@ -84,9 +90,10 @@ function fillBuckets(rows: BucketRow[], key: string, changes: Change[], end: num
     if (held === null) missing += until - since;
 
     const isGap = seen.length === 0 || missing / Math.max(1, until - row.t) > gapShare;
+    const [low, high] = extentOf(seen);
     row[key] = isGap ? null : seen.at(-1)!;
-    row[`${key}~lo`] = isGap ? null : seen.reduce((a, b) => Math.min(a, b));
-    row[`${key}~hi`] = isGap ? null : seen.reduce((a, b) => Math.max(a, b));
+    row[`${key}~lo`] = isGap ? null : low;
+    row[`${key}~hi`] = isGap ? null : high;
   });
 }
 

@@ -1,6 +1,6 @@
 import "./chart.css";
 import { type CSSProperties, type ReactNode, useId } from "react";
-import { isFiniteNumber } from "./chart-series.ts";
+import { extentOf, isFiniteNumber } from "./chart-series.ts";
 
 export const CHART_COLORS = {
   ink: "var(--chart-ink)",
@@ -148,9 +148,7 @@ export function zeroSplitStroke(
   positive: string = CHART_COLORS.positive,
   negative: string = CHART_COLORS.negative,
 ): { stroke: string; defs: ReactNode } {
-  const known = values.filter(isFiniteNumber);
-  const high = known.length ? known.reduce((a, b) => Math.max(a, b)) : 0;
-  const low = known.length ? known.reduce((a, b) => Math.min(a, b)) : 0;
+  const [low, high] = extentOf(values.filter(isFiniteNumber));
   if (low >= 0 || high <= 0) return { stroke: low < 0 ? negative : positive, defs: null };
   const zero = `${((high / (high - low)) * 100).toFixed(2)}%`;
   return {

@@ -1,5 +1,5 @@
 import { mergeClasses } from "../merge-classes.ts";
-import { isFiniteNumber } from "./chart-series.ts";
+import { extentOf, isFiniteNumber } from "./chart-series.ts";
 import { CHART_COLORS, useChartId } from "./chart-style.tsx";
 
 const WIDTH = 100;
@@ -72,8 +72,7 @@ export function Sparkline({
 function place(data: readonly unknown[], margin: number): Point[] {
   const known = data.flatMap((value, index) => (isFiniteNumber(value) ? [{ index, value }] : []));
   if (known.length < 2) return [];
-  const low = known.reduce((least, { value }) => Math.min(least, value), Number.POSITIVE_INFINITY);
-  const high = known.reduce((most, { value }) => Math.max(most, value), Number.NEGATIVE_INFINITY);
+  const [low, high] = extentOf(known.map(({ value }) => value));
   const first = known[0]!.index;
   const length = known.at(-1)!.index - first;
   return known.map(({ index, value }) => [

@@ -87,7 +87,9 @@ export function TimeSeriesChart({
   const leader = kept.find(({ key }) => key === primary) ?? kept[0]!;
   const ordered = [leader, ...kept.filter((one) => one !== leader)];
   const styleOf = (one: ChartSeries) => chartSeriesStyle(ordered.indexOf(one));
-  const isShown = (one: ChartSeries) => toggled[one.key] ?? one.defaultOn ?? kept.indexOf(one) < 3;
+  const isChosen = (one: ChartSeries) => toggled[one.key] ?? one.defaultOn ?? kept.indexOf(one) < 3;
+  // What was chosen may have no values here.
+  const isShown = kept.some(isChosen) ? isChosen : (one: ChartSeries) => one === leader;
   const shown = ordered.filter(isShown);
 
   const axes = valueAxes(kept, isShown, time.rows);

@@ -1,6 +1,7 @@
 import {
   type BucketRow,
   bucketStepSeries,
+  extentOf,
   holdUntilGaps,
   isFiniteNumber,
   pickBucketMs,
@@ -40,8 +41,9 @@ export function timeWindow(
   const times = series
     .flatMap(({ points }) => points.map(([time]) => toEpochMs(time)))
     .filter(isFiniteNumber);
-  const start = from === undefined ? times.reduce((a, b) => Math.min(a, b), Infinity) : toEpochMs(from);
-  const end = until === undefined ? times.reduce((a, b) => Math.max(a, b), -Infinity) : toEpochMs(until);
+  const [earliest, latest] = extentOf(times);
+  const start = toEpochMs(from ?? earliest);
+  const end = toEpochMs(until ?? latest);
   if (!(end > start)) return null;
 
   const bucketMs = pickBucketMs(end - start);
@@ -82,8 +84,7 @@ export function valueAxes(
     const shown = members.filter(isShown);
     const unit = (shown[0] ?? members[0]!).unit ?? "number";
     const values = shown.flatMap(({ key }) => rows.map((row) => row[key])).filter(isFiniteNumber);
-    const low = values.reduce((a, b) => Math.min(a, b), Infinity);
-    const high = values.reduce((a, b) => Math.max(a, b), -Infinity);
+    const [low, high] = extentOf(values);
     const includeZero = unit === "count" && low < 0.4 * high;
     return [{ side, unit, domain: robustDomain(values, { includeZero }) }];
   });

@@ -87,6 +87,23 @@ test("the legend switches series, but never the last one off", () => {
   expect(buttons()[2]!.disabled).toBe(false);
 });
 
+test("something is shown when all that was chosen has no values any more", () => {
+  const prices = (without?: string) => (
+    <TimeSeriesChart
+      ariaLabel="Prices"
+      series={["a", "b", "c"].map((key) =>
+        seriesOf(key === without ? [] : daily([1, 2]), { key, label: key, defaultOn: key === "b" }),
+      )}
+    />
+  );
+  const { rerender } = render(prices());
+  rerender(prices("b"));
+  expect(screen.getAllByRole("button").map((button) => button.getAttribute("aria-pressed"))).toEqual([
+    "true",
+    "false",
+  ]);
+});
+
 test.each<[SeriesUnit, number, string, string]>([
   ["dollars", 1234.5, "$1,234.50", "$1.2K"],
   ["dollars", 12.5, "$12.50", "$12.50"],

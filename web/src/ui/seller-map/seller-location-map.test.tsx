@@ -29,6 +29,13 @@ test("a map of the states says who isn't on it, and the world shows them", async
   expect(screen.queryByText("3 sellers · Live offers")).toBeNull();
 });
 
+test("a chosen view is left when nobody is there any more", async () => {
+  const { rerender } = render(<SellerLocationMap amazon={MOSTLY_US} />);
+  fireEvent.click(screen.getByRole("button", { name: "United States" }));
+  rerender(<SellerLocationMap amazon={[{ country: "DE" }]} />);
+  expect(await screen.findByRole("img", { name: "Germany: 1 seller (Live offers)" })).toBeTruthy();
+});
+
 test("the table is complete when the map doesn't load", async () => {
   load.mockRejectedValueOnce(new Error("Offline"));
   render(<SellerLocationMap amazon={MOSTLY_US} keepa={[{ country: "DE" }, {}]} />);

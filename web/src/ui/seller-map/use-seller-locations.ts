@@ -26,8 +26,10 @@ export function useSellerLocations(amazon: LocationPoints, keepa: LocationPoints
     [amazon, keepa],
   );
   const rows = useMemo(() => sellerCountRows(layers), [layers]);
+  const hasUs = layers.some(({ countries }) => countries.some(({ key }) => key === "US"));
   const [chosenView, setView] = useState<SellerMapView>();
-  const view = chosenView ?? defaultMapView(layers);
+  // Without sellers in the US there is nothing to choose, nor a way back from an earlier choice.
+  const view = (hasUs && chosenView) || defaultMapView(layers);
   const isLocated = layers.some(({ located }) => located > 0);
 
   const [answer, setAnswer] = useState<Answer>();
@@ -52,7 +54,7 @@ export function useSellerLocations(amazon: LocationPoints, keepa: LocationPoints
     view,
     setView,
     isLocated,
-    hasUs: layers.some(({ countries }) => countries.some(({ key }) => key === "US")),
+    hasUs,
     geometry,
     layout,
     failed: current?.geometry === null,
