@@ -55,7 +55,7 @@ const PAGE: Shortcut[] = [
 
 interface KeyboardShortcutsDialogProps {
   open: boolean;
-  onOpenChange(open: boolean): void;
+  onOpenChange: (open: boolean) => void;
 }
 
 export const KeyboardShortcutsDialog = ({ open, onOpenChange }: KeyboardShortcutsDialogProps) => {

@@ -71,8 +71,8 @@ export function useLayoutSwitchGuard(): LayoutSwitchGuard {
 
 interface SwitchQuestionProps extends PendingSwitch {
   isSending: boolean;
-  onCancel(): void;
-  onConfirm(): void;
+  onCancel: () => void;
+  onConfirm: () => void;
 }
 
 function SwitchQuestion({ layout, unsaved, isSending, onCancel, onConfirm }: SwitchQuestionProps) {

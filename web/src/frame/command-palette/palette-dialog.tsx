@@ -28,7 +28,7 @@ import { looksLikeQuestion, pageMatchScore, rankPages, shouldOfferProductSearch 
 
 interface PaletteDialogProps {
   open: boolean;
-  onOpenChange(open: boolean): void;
+  onOpenChange: (open: boolean) => void;
 }
 
 /** What a chosen entry does, once the dialog is gone. */
@@ -89,7 +89,7 @@ export function PaletteDialog({ open, onOpenChange }: PaletteDialogProps) {
 
 interface EntriesProps {
   query: string;
-  choose(choice: Choice): void;
+  choose: (choice: Choice) => void;
   requestLayout: ReturnType<typeof useLayoutSwitchGuard>["request"];
 }
 
@@ -152,7 +152,7 @@ interface PageRowProps {
   value: string;
   page: CatalogPage;
   group: string | undefined;
-  onSelect(): void;
+  onSelect: () => void;
 }
 
 function PageRow({ value, page, group, onSelect }: PageRowProps) {
@@ -169,7 +169,7 @@ function PageRow({ value, page, group, onSelect }: PageRowProps) {
 
 interface CommandRowProps {
   command: PaletteCommand;
-  onSelect(): void;
+  onSelect: () => void;
 }
 
 const CommandRow = ({ command: { value, label, icon: Icon, shortcut }, onSelect }: CommandRowProps) => (

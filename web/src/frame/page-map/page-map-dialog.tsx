@@ -5,7 +5,7 @@ import { PageMapPanel } from "./page-map-panel.tsx";
 
 interface PageMapDialogProps {
   open: boolean;
-  onOpenChange(open: boolean): void;
+  onOpenChange: (open: boolean) => void;
 }
 
 export function PageMapDialog({ open, onOpenChange }: PageMapDialogProps) {

@@ -17,7 +17,7 @@ const MAX_RECENT = 4;
 interface PageMapPanelProps {
   ref: Ref<HTMLDivElement>;
   /** Closes the map. */
-  onNavigate(): void;
+  onNavigate: () => void;
 }
 
 export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
@@ -149,9 +149,9 @@ interface ViewListProps {
   /** Null while a query hides every view. */
   selected: PageArea | null;
   pinnedCount: number;
-  onPoint(view: PageArea): void;
-  onFocus(view: PageArea): void;
-  onClick(view: PageArea): void;
+  onPoint: (view: PageArea) => void;
+  onFocus: (view: PageArea) => void;
+  onClick: (view: PageArea) => void;
 }
 
 const STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
@@ -196,8 +196,8 @@ function ViewList({ selected, pinnedCount, onPoint, onFocus, onClick }: ViewList
 
 interface RecentPagesProps {
   pages: CatalogPage[];
-  onPoint(page: CatalogPage): void;
-  onNavigate(): void;
+  onPoint: (page: CatalogPage) => void;
+  onNavigate: () => void;
 }
 
 const Heading = ({ children }: { children: string }) => (

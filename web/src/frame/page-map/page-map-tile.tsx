@@ -8,10 +8,10 @@ interface PageMapTileProps {
   page: CatalogPage;
   active: boolean;
   pinned: boolean;
-  onPin(): void;
+  onPin: () => void;
   /** The tile is pointed at or has the focus. */
-  onFocus(): void;
-  onNavigate(): void;
+  onFocus: () => void;
+  onNavigate: () => void;
 }
 
 export const PageMapTile = ({ page, active, pinned, onPin, onFocus, onNavigate }: PageMapTileProps) => (
