@@ -64,8 +64,8 @@ export function createProducts(seed: string, count: number, sellers: readonly Se
     return createProduct(dice, sellers, category, subcategory, kind, dice.pick(brands));
   });
   const [bottle] = products
-    .filter(({ title }) => title.includes("Water Bottle"))
-    .sort((a, b) => b.reviewsPerDay - a.reviewsPerDay);
+    .filter(({ title, sellers }) => title.includes("Water Bottle") && sellers.length > 5)
+    .sort((a, b) => a.baseRank - b.baseRank);
   if (bottle) Object.assign(bottle, EXAMPLE);
   return products;
 }
