@@ -1,14 +1,32 @@
 import { ContextMenu as Primitive } from "radix-ui";
-import type { ComponentProps } from "react";
+import type { ComponentProps, KeyboardEvent } from "react";
 import { MENU_ITEM, MENU_LABEL, MENU_PANEL, MENU_SEPARATOR } from "./menu-styles.ts";
 import { mergeClasses } from "./merge-classes.ts";
 
 export const ContextMenu = Primitive.Root;
 
-/** The area, as a rule a table row with `asChild`, whose right click opens the menu. */
+/**
+ * The area, as a rule a table row with `asChild`, whose right click opens the menu. On a row without a menu button
+ * "." does, too.
+ */
 export const ContextMenuTrigger = (props: ComponentProps<typeof Primitive.Trigger>) => (
-  <Primitive.Trigger data-slot="context-menu-trigger" {...props} />
+  <Primitive.Trigger
+    // An element given as the child keeps its own mark, and the look that hangs on it.
+    {...(!props.asChild && { "data-slot": "context-menu-trigger" })}
+    onKeyDown={openByKey}
+    {...props}
+  />
 );
+
+function openByKey(event: KeyboardEvent<HTMLElement>): void {
+  const { key, target, currentTarget: area } = event;
+  if (key !== "." || target !== area || event.ctrlKey || event.metaKey || event.altKey) return;
+  if (area.querySelector("[data-row-menu]")) return;
+  const { left, bottom } = area.getBoundingClientRect();
+  area.dispatchEvent(
+    new MouseEvent("contextmenu", { bubbles: true, cancelable: true, clientX: left + 16, clientY: bottom }),
+  );
+}
 
 export const ContextMenuContent = ({
   className,

@@ -91,7 +91,7 @@ const COLUMNS: DataTableColumn<CatalogItem>[] = [
   {
     id: "identifiers",
     header: "Identifiers",
-    priority: "low",
+    priority: "medium",
     className: "text-ink-2 text-label tabular-nums",
     cell: ({ identifiers = [] }) =>
       identifiers.length === 0
@@ -167,10 +167,7 @@ function RowMenu({ item: { asin }, row, onShowDetails }: RowMenuProps) {
   const isInBasket = useCompareBasket().includes(asin);
   return (
     <ContextMenu>
-      {/* The trigger's own mark would take the look of a row away. */}
-      <ContextMenuTrigger asChild data-slot="table-row">
-        {row}
-      </ContextMenuTrigger>
+      <ContextMenuTrigger asChild>{row}</ContextMenuTrigger>
       <ContextMenuContent>
         <ContextMenuLabel>{asin}</ContextMenuLabel>
         <ContextMenuItem onSelect={() => push(productPage(asin))}>Open product</ContextMenuItem>
