@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type RunningService, startService } from "#service/server.ts";
+import type { Product } from "#service/world/world.ts";
 import { type Launched, launch } from "./launch.ts";
 
 let service: RunningService;
@@ -19,15 +20,18 @@ afterAll(async () => {
 test("a scanned product is found, looked at, saved to a new folder and opened, all by keyboard", async () => {
   const { page } = app;
   const { keyboard } = page;
-  const { asin, title, upc } = service.control.service.world.products[7]!;
+  const [{ asin, title, upc }, another] = service.control.service.world.products.slice(7) as [
+    Product,
+    Product,
+  ];
 
   await keyboard.press("g");
   await keyboard.press("r");
   await page.getByLabel("ASIN, UPC, EAN, ISBN or keyword").waitFor();
-  // The second scan takes the place of the first.
   await keyboard.type("200000000000\n");
   await page.getByText("No products match “200000000000”").waitFor();
-  await keyboard.type(`${upc}\n`);
+  // A scan takes the place of the one before, however quickly it follows.
+  await keyboard.type(`${another.upc}\n${upc}\n`);
   await page.getByText(`1 result for “${upc}”`).waitFor();
 
   const row = page.getByRole("row", { name: title });
@@ -45,8 +49,9 @@ test("a scanned product is found, looked at, saved to a new folder and opened, a
   await keyboard.type("Scanned today\n");
   await row.getByRole("button", { name: `Saved · Scanned today: ${title}` }).waitFor();
 
-  await page.getByLabel("ASIN, UPC, EAN, ISBN or keyword").focus();
-  await keyboard.press("Control+a");
+  // The focus is on the row's button still.
+  await keyboard.type(`${another.upc}\n`);
+  await page.getByText(`1 result for “${another.upc}”`).waitFor();
   await keyboard.type(`${asin.toLowerCase()}\n`);
   await page.waitForURL((url) => url.pathname === `/research/${asin}`);
   expect(new URL(page.url()).search).toBe("");

@@ -1,13 +1,15 @@
 import { Search } from "lucide-react";
-import { type FormEvent, useEffect, useId, useRef, useState } from "react";
+import { type FormEvent, type RefObject, useEffect, useId, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import type { ProductIdType } from "#core/api/records/products.ts";
 import { Button } from "#ui/button.tsx";
+import { mainElement } from "#ui/focus.ts";
 import { FormField } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
-import { PAGE_SEARCH_MARK } from "#ui/page-keys.ts";
+import { isTypingTarget, PAGE_SEARCH_MARK } from "#ui/page-keys.ts";
 import { Panel } from "#ui/panel.tsx";
-import { ID_TYPES, type ProductSearch } from "./lookup.ts";
+import { ID_TYPES, type ProductSearch, tidy } from "./lookup.ts";
 
 interface LookupPanelProps {
   search: ProductSearch;
@@ -22,9 +24,11 @@ export function LookupPanel({ search, onLookUp }: LookupPanelProps) {
   const [idType, setIdType] = useState(search.idType);
 
   useEffect(() => field.current?.select(), []);
+  useScans(field);
 
   function submit(event: FormEvent): void {
     event.preventDefault();
+    flushSync(() => setTyped(tidy(typed)));
     // The next scan takes the place of this one.
     field.current?.select();
     onLookUp(typed, idType);
@@ -74,4 +78,18 @@ export function LookupPanel({ search, onLookUp }: LookupPanelProps) {
       </form>
     </Panel>
   );
+}
+
+/** A scanned barcode gets to the field from wherever on the page the focus is, such as a button just pressed. */
+function useScans(field: RefObject<HTMLInputElement | null>): void {
+  useEffect(() => {
+    function onKeyDown({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent): void {
+      if (!/^\d$/.test(key) || ctrlKey || altKey || metaKey || isTypingTarget(target)) return;
+      if (target !== document.body && !mainElement()?.contains(target as Element)) return;
+      field.current?.focus();
+      field.current?.select();
+    }
+    window.addEventListener("keydown", onKeyDown);
+    return () => window.removeEventListener("keydown", onKeyDown);
+  }, [field]);
 }

@@ -1,6 +1,6 @@
 import { QueryClientProvider } from "@tanstack/react-query";
 import { fireEvent, render, screen } from "@testing-library/react";
-import { MemoryRouter } from "react-router";
+import { Link, MemoryRouter } from "react-router";
 import { toast } from "sonner";
 import { beforeEach, expect, test, vi } from "vitest";
 import { ApiError } from "#core/api/api-error.ts";
@@ -50,6 +50,7 @@ const open = (address: string) =>
     <MemoryRouter initialEntries={[address]}>
       <QueryClientProvider client={createQueryClient()}>
         <ProductResearchPage />
+        <Link to="/research?q=mug">Elsewhere</Link>
       </QueryClientProvider>
     </MemoryRouter>,
   );
@@ -59,6 +60,9 @@ function search(text: string) {
   fireEvent.change(field, { target: { value: text } });
   fireEvent.submit(field.form!);
 }
+
+const selectionOf = ({ value, selectionStart, selectionEnd }: HTMLInputElement) =>
+  value.slice(selectionStart!, selectionEnd!);
 
 test("a search's answer stays when the read of what was stored before it comes later", async () => {
   const read = Promise.withResolvers<ProductSearchResult>();
@@ -71,6 +75,22 @@ test("a search's answer stays when the read of what was stored before it comes l
   read.reject(NOT_RUN);
   await new Promise((resolve) => setTimeout(resolve, 20));
   screen.getByText("1 result for “lamp”");
+});
+
+test("the field stays for the next scan, and starts afresh with a query from elsewhere", async () => {
+  service.runSearch.mockResolvedValue(result(item()));
+  open("/research");
+  const field = screen.getByRole<HTMLInputElement>("textbox");
+  search("desk  lamp");
+  await screen.findByText("1 result for “desk lamp”");
+  expect(screen.getByRole("textbox")).toBe(field);
+  field.blur();
+  fireEvent.keyDown(document.body, { key: "4" });
+  expect(document.activeElement).toBe(field);
+  expect(selectionOf(field)).toBe("desk lamp");
+
+  fireEvent.click(screen.getByText("Elsewhere"));
+  await screen.findByDisplayValue("mug");
 });
 
 test("a query from elsewhere asks Amazon only when told to", async () => {

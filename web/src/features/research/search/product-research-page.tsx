@@ -1,3 +1,4 @@
+import { useState } from "react";
 import type { ProductIdType } from "#core/api/records/products.ts";
 import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
@@ -14,6 +15,7 @@ export function ProductResearchPage() {
   const router = useAppRouter();
   const search = readSearch(useSearchParams());
   const { state, run } = useProductSearch(search);
+  const fields = useFieldsKey(search.q);
 
   function onLookUp(typed: string, idType: ProductIdType): void {
     const found = lookUp(typed, idType);
@@ -23,6 +25,7 @@ export function ProductResearchPage() {
       return;
     }
     run(found);
+    fields.expect(found.q);
     if (searchLink(found) !== searchLink(search)) router.push(searchLink(found));
   }
 
@@ -38,17 +41,27 @@ export function ProductResearchPage() {
           </Button>
         }
       />
-      {/* What was typed and selected belongs to one query. */}
-      <div key={search.q} className="grid gap-page">
-        <LookupPanel search={search} onLookUp={onLookUp} />
+      <div className="grid gap-page">
+        <LookupPanel key={fields.key} search={search} onLookUp={onLookUp} />
         {search.q ? (
-          <SearchResults search={search} state={state} onSearch={() => run(search)} />
+          <SearchResults key={search.q} search={search} state={state} onSearch={() => run(search)} />
         ) : (
           <ResearchStart />
         )}
       </div>
     </div>
   );
+}
+
+/**
+ * Changes with every query that comes from elsewhere, so that the fields start afresh. On the way to one of their
+ * own they stay: the next scan may begin before the page is there.
+ */
+function useFieldsKey(q: string) {
+  const [{ shown, expected, key }, set] = useState({ shown: q, expected: q, key: 0 });
+  if (q !== shown)
+    set(expected === shown ? { shown: q, expected: q, key: key + 1 } : { shown: q, expected, key });
+  return { key, expect: (next: string) => set((now) => ({ ...now, expected: next })) };
 }
 
 const STEPS = [
