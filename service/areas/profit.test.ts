@@ -62,7 +62,7 @@ test("a unit with all its inputs", () => {
     breakeven_acquisition_cost: "15.09",
     target_checks: [
       { target: "min_profit", met: true, actual: "7.45" },
-      { target: "min_roi_pct", met: false, actual: "93.125" },
+      { target: "min_roi_pct", met: false, actual: "93.12" },
     ],
     missing_inputs: [],
     is_complete: true,

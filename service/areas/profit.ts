@@ -17,7 +17,7 @@ const HIGHEST_PRICE = 1_000_000;
 export const decimalOf = (value: Decimal.Value | null | undefined): Amount =>
   value === null || value === undefined ? null : new Decimal(value);
 
-/** Finer than any screen shows, so that rounding it there is the only rounding. */
+/** Finer than figures are shown, so that rounding them there is the only rounding. */
 const inPercent = (share: Amount): string | null => share?.toDecimalPlaces(4).toFixed() ?? null;
 
 export const inCents = (amount: Amount): string | null => amount?.toDecimalPlaces(2).toFixed(2) ?? null;
@@ -189,7 +189,8 @@ function targetChecks({ profit, roi, margin }: Unit, targets: BuyingTargets) {
             target,
             met: actual?.gte(required) ?? null,
             required,
-            actual: target === "min_profit" ? inCents(actual) : inPercent(actual),
+            // Lists of targets show it as it stands.
+            actual: target === "min_profit" ? inCents(actual) : actual && downToCents(actual).toString(),
           },
         ];
   });

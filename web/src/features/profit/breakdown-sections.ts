@@ -1,4 +1,3 @@
-import type { ProfitResult } from "#core/api/records/calculator.ts";
 import type { Decimal } from "#core/api/records/common.ts";
 import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
 
@@ -9,17 +8,8 @@ export const BREAKDOWN_SECTIONS = [
   { key: "other", label: "Other costs", total: "other_costs_total" },
 ] as const;
 
-type GroupKey = (typeof BREAKDOWN_SECTIONS)[number]["key"];
-
-const GROUP_INPUTS: Record<GroupKey, readonly string[]> = {
-  amazon_fee: ["referral_fee", "fulfillment_fee"],
-  landed_cost: ["acquisition_cost"],
-  other: [],
-};
-
-/** Whether an input of the group is missing; without any lines it isn't empty then, but unknown. */
-export const missingInGroup = (group: GroupKey, { missing_inputs }: Pick<ProfitResult, "missing_inputs">) =>
-  GROUP_INPUTS[group].some((input) => missing_inputs.includes(input));
+export const lacksFees = (missing: readonly string[]): boolean =>
+  missing.includes("referral_fee") || missing.includes("fulfillment_fee");
 
 /** A cost as something that is taken off. */
 export function formatDeduction(cost: Decimal | null): string {

@@ -7,13 +7,14 @@ import type {
   RepriceQuery,
 } from "#core/api/records/products.ts";
 import { formatCurrency, humanizeLabel, toNumberOrNull } from "#ui/format.ts";
+import { lacksFees } from "./breakdown-sections.ts";
 
 export * from "./max-cost.ts";
 export { formatTargetValue, TARGET_LABELS, targetLabel } from "./targets.ts";
 
 export function missingInputsText(missing: readonly string[], hasCost: boolean): string {
   if (missing.includes("sale_price")) return "Needs a sale price";
-  if (missing.includes("referral_fee") || missing.includes("fulfillment_fee")) return "Needs Amazon's fees";
+  if (lacksFees(missing)) return "Needs Amazon's fees";
   if (!hasCost || missing.includes("acquisition_cost")) return "Enter a cost price";
   if (missing.length > 0) return `Missing: ${missing.map(humanizeLabel).join(", ")}`;
   return "Not enough inputs to calculate";

@@ -11,7 +11,7 @@ import { Panel, PanelSubhead } from "#ui/panel.tsx";
 import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
 import { NotEnoughData } from "#ui/states.tsx";
 import { StatusText, type Tone } from "#ui/tone.tsx";
-import { BREAKDOWN_SECTIONS, formatDeduction, missingInGroup } from "./breakdown-sections.ts";
+import { BREAKDOWN_SECTIONS, formatDeduction, lacksFees } from "./breakdown-sections.ts";
 import { PriceRibbon } from "./price-ribbon.tsx";
 import { formatTargetValue, missingInputsText, orderFeeDetail, targetLabel } from "./product-helpers.ts";
 
@@ -101,9 +101,8 @@ function SectionRows({ section, profit }: SectionRowsProps) {
   const { key, label } = section;
   const total = profit[section.total];
   const lines = profit.lines.filter(({ group }) => group === key);
-  const isMissing = missingInGroup(key, profit);
-  const needsCost = key === "landed_cost" && isMissing;
-  const none = isMissing ? "Unknown" : "None";
+  const needsCost = key === "landed_cost" && profit.missing_inputs.includes("acquisition_cost");
+  const none = key === "amazon_fee" && lacksFees(profit.missing_inputs) ? "Unknown" : "None";
   const note = needsCost
     ? `Cost price: enter it above to include it${lines.length > 0 ? "" : " (no freight or prep set)"}`
     : lines.length === 0 && none;

@@ -2,7 +2,7 @@
 import type { BuyingTargets, ProfitResult } from "#core/api/records/calculator.ts";
 import type { Decimal } from "#core/api/records/common.ts";
 import { formatCurrency, formatPercent, toNumberOrNull } from "#ui/format.ts";
-import { BREAKDOWN_SECTIONS, missingInGroup } from "../breakdown-sections.ts";
+import { BREAKDOWN_SECTIONS, lacksFees } from "../breakdown-sections.ts";
 import { limitingTargetText, maxCostState, maxCostTargetHint } from "../max-cost.ts";
 import { formatTargetValue } from "../targets.ts";
 
@@ -98,7 +98,7 @@ export function breakEvenUnknownText(
   { missing_inputs: missing }: ProfitResult,
   side: "sale" | "cost",
 ): string {
-  if (missing.includes("referral_fee") || missing.includes("fulfillment_fee")) return "Needs Amazon's fees";
+  if (lacksFees(missing)) return "Needs Amazon's fees";
   if (side === "sale") {
     return missing.includes("acquisition_cost")
       ? "Enter a cost price to see it"
@@ -138,17 +138,18 @@ export function priceWaterfall(result: ProfitResult): WaterfallRow[] {
     return amount === null ? null : 0 - amount;
   };
 
+  const lacksCost = result.missing_inputs.includes("acquisition_cost");
   const groups = BREAKDOWN_SECTIONS.flatMap(({ key, label, total }): WaterfallRow[] => {
     const tone = GROUP_TONES[key];
     const lines = result.lines.filter(({ group }) => group === key);
-    const isMissing = missingInGroup(key, result);
-    const isMissingCost = key === "landed_cost" && isMissing;
     const amount = spent(result[total]);
-    const isEmpty = amount === null && lines.length === 0 && !isMissing;
+    // Without a total a group may be empty, or wait for an input.
+    const waits = lacksCost || (key === "amazon_fee" && lacksFees(result.missing_inputs));
+    const isEmpty = amount === null && lines.length === 0 && !waits;
     return [
       row(key, label, amount, { kind: "group", tone, note: isEmpty ? "None" : undefined }),
       ...lines.map((line) => row(line.key, line.label, spent(line.amount), { kind: "line", tone })),
-      ...(isMissingCost
+      ...(key === "landed_cost" && lacksCost
         ? [row("missing_cost", "Cost price", null, { kind: "line", tone, note: "Enter it to include it" })]
         : []),
     ];

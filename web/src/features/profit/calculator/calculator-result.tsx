@@ -7,9 +7,9 @@ import { FADES_WHEN_OUTDATED, isOutdated, StatusLine } from "./status-line.tsx";
 import type { Answer } from "./use-answer.ts";
 import type { FormState } from "./use-calculator.ts";
 
-/** What may be paid comes first, with whether the deal is good beside or below it. Their titles line up. */
+/** Whether the deal is good, and beside or below it what may be paid. Their titles line up. */
 const TOP_PANELS =
-  "grid gap-4 @xl:grid-cols-[minmax(17rem,2fr)_minmax(0,3fr)] **:data-[slot=panel-header]:*:items-start";
+  "grid gap-4 @xl:grid-cols-[minmax(0,3fr)_minmax(17rem,2fr)] **:data-[slot=panel-header]:*:items-start";
 
 interface CalculatorResultProps {
   answer: Answer<ProfitCalcRequest, CalculatorAnswer>;
@@ -29,8 +29,8 @@ export function CalculatorResult({ answer, form }: CalculatorResultProps) {
         className={`@container grid gap-4 ${FADES_WHEN_OUTDATED}`}
       >
         <div className={TOP_PANELS}>
-          <MaxBuyCost result={result} targets={last.question.targets} />
           <ResultPerUnit result={result} status={<StatusLine answer={answer} form={form} />} />
+          <MaxBuyCost result={result} targets={last.question.targets} />
         </div>
         <PriceWaterfall result={result} />
         {batch && <BatchTotals batch={batch} />}

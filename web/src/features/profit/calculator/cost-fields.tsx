@@ -1,4 +1,5 @@
 import { ChevronRight } from "lucide-react";
+import { useId } from "react";
 import { FormField } from "#ui/form-field.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { CalcField, FieldGrid, FieldsHeading } from "./calc-field.tsx";
@@ -84,7 +85,7 @@ function MoreCosts({ form }: { form: CalcForm }) {
 
 function CustomCostRow({ form, index }: { form: CalcForm; index: number }) {
   const kind = `custom_costs.${index}.kind` as const;
-  const id = `custom-cost-${index}-kind`;
+  const id = useId();
   return (
     <>
       <CalcField

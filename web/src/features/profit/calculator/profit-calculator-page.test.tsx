@@ -1,6 +1,7 @@
 import { QueryClientProvider } from "@tanstack/react-query";
 import { act, cleanup, fireEvent, render, screen, within } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { endpoints } from "#core/api/endpoints.ts";
 import type { CalculatorAnswer, ProfitCalcRequest, ScenarioRow } from "#core/api/records/calculator.ts";
 import { createQueryClient } from "#core/session/query-client.ts";
 import { listUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
@@ -8,11 +9,11 @@ import { CalculatorForm } from "./calculator-form.tsx";
 import { CALCULATOR_DEFAULTS } from "./form-values.ts";
 import { ProfitCalculatorPage } from "./profit-calculator-page.tsx";
 
-const service = vi.hoisted(() => ({ calcProfit: vi.fn(), calcScenarios: vi.fn() }));
 vi.mock("#core/api/endpoints.ts", async (original) => ({
   ...(await original<object>()),
-  endpoints: service,
+  endpoints: { calcProfit: vi.fn(), calcScenarios: vi.fn() },
 }));
+const service = vi.mocked(endpoints);
 
 /** The profit that the service gives for a sale price: the price itself. */
 const answerTo = ({ inputs: { sale_price } }: ProfitCalcRequest) =>
@@ -121,6 +122,7 @@ test("a scenario of the user's own asks for the scenarios only, and outlives a r
   await pass(10);
   expect(service.calcProfit).toHaveBeenCalledTimes(1);
   expect(service.calcScenarios.mock.lastCall?.[0].scenarios).toHaveLength(7);
+  expect(document.activeElement).toBe(screen.getByRole("textbox", { name: "Add your own scenario" }));
 
   expect(listUnsavedChanges()).toEqual(["Profit calculator"]);
   fireEvent.click(screen.getByRole("button", { name: "Reset" }));

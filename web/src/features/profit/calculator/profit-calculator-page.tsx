@@ -42,7 +42,9 @@ function Calculator({ scenarios, onScenariosChange }: CalculatorProps) {
         <CalculatorForm onValidChange={takeValues} />
         <section
           aria-label="Calculator results"
-          className="min-w-0 @2xl/main:sticky @2xl/main:top-(--app-header-h) @2xl/main:-m-3 @2xl/main:max-h-[calc(100dvh-var(--app-header-h))] @2xl/main:overflow-y-auto @2xl/main:p-3"
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it where the window is low
+          tabIndex={0}
+          className="min-w-0 rounded-panel outline-focus focus-visible:outline-2 focus-visible:-outline-offset-2 @2xl/main:sticky @2xl/main:top-(--app-header-h) @2xl/main:-m-3 @2xl/main:max-h-[calc(100dvh-var(--app-header-h))] @2xl/main:overflow-y-auto @2xl/main:p-3"
         >
           <CalculatorResult answer={profit} form={form} />
         </section>

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import type { BuyingTargets, CalculatorAnswer, ProfitResult } from "#core/api/records/calculator.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { UnknownValue } from "#ui/explain.tsx";
-import { formatCurrency, formatDecimal } from "#ui/format.ts";
+import { formatCurrency, formatDecimal, toNumberOrNull } from "#ui/format.ts";
 import { MaxCostNoneBadge } from "#ui/max-cost.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Panel } from "#ui/panel.tsx";
@@ -42,7 +42,6 @@ export function ResultPerUnit({ result, status }: { result: ProfitResult; status
         unknownReason="Not enough inputs yet"
         verdict={verdict}
         verdictText={text}
-        size="sm"
         footnote={
           profit.value &&
           profit.status !== "none" && (
@@ -81,7 +80,7 @@ const TargetCell = ({ row }: { row: CalcTargetRow }) => (
 const ResultRibbon = byLayout(
   (_: { result: ProfitResult }): ReactNode => null,
   ({ result }) => {
-    const isUnknown = result.net_profit === null;
+    const isUnknown = toNumberOrNull(result.net_profit) === null;
     return (
       <PriceRibbon
         price={isUnknown ? null : result.revenue}

@@ -1,8 +1,9 @@
 import { Plus, X } from "lucide-react";
-import { type KeyboardEvent, useId, useState } from "react";
+import { type KeyboardEvent, type RefObject, useId, useRef, useState } from "react";
 import type { ScenarioCalcRequest, ScenarioRow, WhatIfScenario } from "#core/api/records/calculator.ts";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
 import { FormField } from "#ui/form-field.tsx";
 import { formatCurrency, formatPercent } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
@@ -35,7 +36,10 @@ interface ScenariosPanelProps {
   onCustomChange: (custom: WhatIfScenario[]) => void;
 }
 
+const TABLE_LOOK = byLayout({ resizableColumns: true }, { resizableColumns: false });
+
 export function ScenariosPanel({ answer, form, custom, onCustomChange }: ScenariosPanelProps) {
+  const newName = useRef<HTMLInputElement>(null);
   const rows = answer.last?.data ?? [];
   const description =
     "How profit holds up if the price, your cost or Amazon's fees move. Estimates from your inputs.";
@@ -59,7 +63,7 @@ export function ScenariosPanel({ answer, form, custom, onCustomChange }: Scenari
       data-outdated={isOutdated(answer, form) || undefined}
       className={`overflow-clip ${FADES_WHEN_OUTDATED}`}
     >
-      <Table aria-label="What-if scenarios">
+      <Table aria-label="What-if scenarios" {...TABLE_LOOK}>
         <TableCaption className="sr-only">What-if scenarios</TableCaption>
         <TableHeader>
           <TableRow>
@@ -85,7 +89,10 @@ export function ScenariosPanel({ answer, form, custom, onCustomChange }: Scenari
                       variant="ghost"
                       size="icon-xs"
                       aria-label={`Remove scenario ${row.label}`}
-                      onClick={() => onCustomChange(removeScenario(custom, row.label))}
+                      onClick={() => {
+                        onCustomChange(removeScenario(custom, row.label));
+                        newName.current?.focus();
+                      }}
                     >
                       <X aria-hidden="true" />
                     </Button>
@@ -102,7 +109,7 @@ export function ScenariosPanel({ answer, form, custom, onCustomChange }: Scenari
             </TableRow>
           ))}
         </TableBody>
-        <NewScenario onAdd={(typed) => onCustomChange(addScenario(custom, typed))} />
+        <NewScenario nameField={newName} onAdd={(typed) => onCustomChange(addScenario(custom, typed))} />
       </Table>
     </Panel>
   );
@@ -154,7 +161,13 @@ const ScenarioFigures = ({ row }: { row: ScenarioRow }) => (
 
 const BLANK: WhatIfScenario = { label: "", price_change_pct: "", cost_change_pct: "", fee_change_pct: "" };
 
-function NewScenario({ onAdd }: { onAdd: (typed: WhatIfScenario) => void }) {
+interface NewScenarioProps {
+  /** Takes the focus from what goes away with a scenario, and for the next one. */
+  nameField: RefObject<HTMLInputElement | null>;
+  onAdd: (typed: WhatIfScenario) => void;
+}
+
+function NewScenario({ nameField, onAdd }: NewScenarioProps) {
   const id = useId();
   const [typed, setTyped] = useState(BLANK);
   const canAdd = isScenario(typed);
@@ -162,6 +175,7 @@ function NewScenario({ onAdd }: { onAdd: (typed: WhatIfScenario) => void }) {
     if (!canAdd) return;
     onAdd(typed);
     setTyped(BLANK);
+    nameField.current?.focus();
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === "Enter") add();
@@ -181,6 +195,7 @@ function NewScenario({ onAdd }: { onAdd: (typed: WhatIfScenario) => void }) {
           <div className="flex flex-wrap items-end gap-3 font-normal">
             <FormField label="Add your own scenario" htmlFor={id} className="min-w-48 flex-1">
               <Input
+                ref={nameField}
                 id={id}
                 value={typed.label}
                 maxLength={60}

@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { CALCULATOR_DEFAULTS } from "./form-values.ts";
+import { toScenarioRequest } from "./requests.ts";
+import { addScenario, BUILT_IN_SCENARIOS, isScenario, removeScenario } from "./scenarios.ts";
+
+test("own scenarios follow the built-in ones; a name stands for one of them", () => {
+  const typed = (label: string, price_change_pct: string) => ({
+    label,
+    price_change_pct,
+    cost_change_pct: "",
+    fee_change_pct: "",
+  });
+  const changes = ["-100", "-99.9", "1000", "1000.5", "x", " "];
+  expect(changes.filter((change) => isScenario(typed("Dip", change)))).toEqual(["-99.9", "1000"]);
+  expect(isScenario(typed("  ", "5"))).toBe(false);
+
+  const custom = [typed("Dip", "-5"), typed("Rise", "5"), typed(" Dip ", "-7")].reduce(addScenario, []);
+  expect(custom.map(({ label, price_change_pct }) => label + price_change_pct)).toEqual(["Rise5", "Dip-7"]);
+  expect(custom[1]).toMatchObject({ cost_change_pct: "0", fee_change_pct: "0" });
+  expect(toScenarioRequest(CALCULATOR_DEFAULTS, custom).scenarios).toEqual([
+    ...BUILT_IN_SCENARIOS,
+    ...custom,
+  ]);
+  expect(toScenarioRequest(CALCULATOR_DEFAULTS, removeScenario(custom.slice(1), "Dip")).scenarios).toBeNull();
+});
