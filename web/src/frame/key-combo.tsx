@@ -1,6 +1,9 @@
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { formatKeyCombo } from "./keys.ts";
 
+export const KEY_CAP =
+  "whitespace-nowrap rounded-[4px] px-1.5 py-0.5 font-medium font-sans text-caption text-ink-3 leading-none inset-ring inset-ring-line";
+
 interface KeyComboProps {
   combo: string;
   className?: string;
@@ -8,12 +11,5 @@ interface KeyComboProps {
 
 /** A key cap. */
 export const KeyCombo = ({ combo, className }: KeyComboProps) => (
-  <kbd
-    className={mergeClasses(
-      "whitespace-nowrap rounded-[4px] px-1.5 py-0.5 font-medium font-sans text-caption text-ink-3 leading-none inset-ring inset-ring-line",
-      className,
-    )}
-  >
-    {formatKeyCombo(combo)}
-  </kbd>
+  <kbd className={mergeClasses(KEY_CAP, className)}>{formatKeyCombo(combo)}</kbd>
 );

@@ -3,6 +3,7 @@ import { Check, Search } from "lucide-react";
 import type { ComponentProps } from "react";
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from "#ui/dialog.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
+import { KEY_CAP } from "../key-combo.tsx";
 
 /** A field above the list that its arrow keys walk through. */
 export const CommandMenu = ({ className, ...attributes }: ComponentProps<typeof Command>) => (
@@ -118,10 +119,7 @@ export const CommandItem = ({ className, children, ...attributes }: ComponentPro
 export const CommandShortcut = ({ className, ...attributes }: ComponentProps<"span">) => (
   <span
     data-slot="command-shortcut"
-    className={mergeClasses(
-      "ml-auto shrink-0 whitespace-nowrap rounded-[4px] px-1.5 py-0.5 font-medium text-caption text-ink-3 leading-none inset-ring inset-ring-line",
-      className,
-    )}
+    className={mergeClasses(KEY_CAP, "ml-auto shrink-0", className)}
     {...attributes}
   />
 );
