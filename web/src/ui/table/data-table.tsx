@@ -319,7 +319,8 @@ const Placeholders = <Row,>({ columns, leading }: ColumnsProps<Row>) =>
     <TableRow key={row} data-slot="data-table-placeholder" aria-hidden="true">
       <Blank count={leading} />
       {columns.map((column) => (
-        <TableCell key={column.id} {...cellLook(column)}>
+        // With the classes of the real cells, so that the columns don't move when those come.
+        <TableCell key={column.id} {...cellLook(column)} className={column.className}>
           <Skeleton
             className={mergeClasses("h-3", column.numeric ? "ml-auto w-12" : "w-3/4")}
             style={column.width === undefined ? undefined : { width: Math.max(24, 0.6 * column.width) }}
