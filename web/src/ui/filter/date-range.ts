@@ -1,3 +1,5 @@
+import { formatDate } from "../format.ts";
+
 /** Calendar days are the person's own, written "YYYY-MM-DD", so that comparing the texts compares the days. */
 export interface DateRange {
   /** Null leaves the start open. */
@@ -67,15 +69,11 @@ export function matchDateRangePreset(range: DateRange, now = new Date()): DateRa
 }
 
 const dayFormat = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric" });
-const dayAndYearFormat = new Intl.DateTimeFormat("en-US", {
-  month: "short",
-  day: "numeric",
-  year: "numeric",
-});
 
 export function shortDayLabel(day: string, withYear = false): string {
   const date = parseCalendarDay(day);
-  return date ? (withYear ? dayAndYearFormat : dayFormat).format(date) : day;
+  if (!date) return day;
+  return withYear ? formatDate(date.getTime())! : dayFormat.format(date);
 }
 
 export function dateRangeLabel(range: DateRange, emptyLabel = "Any date", now = new Date()): string {

@@ -38,7 +38,7 @@ const OptionText = ({ label, count }: FacetOption) => (
   </>
 );
 
-const AnyOptions = ({ facet, value, onChange }: FacetControlProps) => {
+function AnyOptions({ facet, value, onChange }: FacetControlProps) {
   const chosen = chosenOptions(value);
   return (
     <fieldset aria-label={facet.label} className={LIST}>
@@ -53,10 +53,10 @@ const AnyOptions = ({ facet, value, onChange }: FacetControlProps) => {
       ))}
     </fieldset>
   );
-};
+}
 
 /** Choosing the chosen option again takes it back. */
-const OneOption = ({ facet, value, onChange }: FacetControlProps) => {
+function OneOption({ facet, value, onChange }: FacetControlProps) {
   const [chosen = null] = chosenOptions(value);
   return (
     <RadioGroup.Root aria-label={facet.label} value={chosen} onValueChange={onChange} className={LIST}>
@@ -75,9 +75,9 @@ const OneOption = ({ facet, value, onChange }: FacetControlProps) => {
       ))}
     </RadioGroup.Root>
   );
-};
+}
 
-const RangeEditor = ({ facet, value, onChange }: FacetControlProps) => {
+function RangeEditor({ facet, value, onChange }: FacetControlProps) {
   const range = rangeOf(value);
   const { prefix, suffix } = FACET_UNIT_AFFIXES[facet.unit ?? "number"];
   const field = (name: string, end: keyof FacetRange) => (
@@ -103,7 +103,7 @@ const RangeEditor = ({ facet, value, onChange }: FacetControlProps) => {
       {field("To", "max")}
     </fieldset>
   );
-};
+}
 
 const Affix = ({ className, children }: { className: string; children: string }) => (
   <span

@@ -35,10 +35,10 @@ export type FacetValue = readonly string[] | FacetRange | string | null | undefi
 export type FacetValues = Readonly<Record<string, FacetValue>>;
 
 /** Values may come from an address or a saved search, so each kind takes only what is its own. */
-export const chosenOptions = (value: FacetValue): readonly string[] => {
+export function chosenOptions(value: FacetValue): readonly string[] {
   if (typeof value === "string") return value ? [value] : [];
   return Array.isArray(value) ? value : [];
-};
+}
 
 export const rangeOf = (value: FacetValue): FacetRange =>
   value && typeof value === "object" && "min" in value && "max" in value ? value : { min: "", max: "" };

@@ -31,7 +31,7 @@ interface ChangeFigureProps {
   invert?: boolean;
 }
 
-const ChangeFigure = ({ slot, change, text, invert }: ChangeFigureProps) => {
+function ChangeFigure({ slot, change, text, invert }: ChangeFigureProps) {
   const tone = deltaTone(change, invert);
   const Arrow = change > 0 ? ArrowUp : ArrowDown;
   return (
@@ -45,7 +45,7 @@ const ChangeFigure = ({ slot, change, text, invert }: ChangeFigureProps) => {
       {text}
     </span>
   );
-};
+}
 
 interface DeltaChipProps {
   delta?: number | null;
