@@ -2,6 +2,7 @@ import { type ComponentProps, useId } from "react";
 import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { LABEL_STYLE, SEGMENT, SEGMENT_GROUP } from "#ui/text-styles.ts";
+import { countMessages } from "./groups.ts";
 import { UnitInput } from "./unit-input.tsx";
 import type { CalcForm, FieldPath } from "./use-calculator-form.ts";
 
@@ -50,12 +51,16 @@ interface CalcChoiceProps {
   /** A heading above already tells what is chosen. */
   hideLegend?: boolean;
   options: Record<string, string>;
+  /** The field that each option brings, for options that aren't chosen but hold an invalid one. */
+  fields?: Record<string, string>;
 }
 
-export function CalcChoice({ form, name, legend, hideLegend, options }: CalcChoiceProps) {
+export function CalcChoice({ form, name, legend, hideLegend, options, fields }: CalcChoiceProps) {
   const id = useId();
   const chosen = form.textOf(name);
   const noted = form.notes[name];
+  const isHidingErrors = (value: string) =>
+    value !== chosen && fields !== undefined && countMessages([fields[value]!], form.messages) > 0;
   return (
     <fieldset className="min-w-0">
       <legend className={hideLegend ? "sr-only" : "mb-1.5 font-medium text-ink-2 text-label"}>
@@ -68,7 +73,7 @@ export function CalcChoice({ form, name, legend, hideLegend, options }: CalcChoi
             data-state={value === chosen ? "active" : undefined}
             className={mergeClasses(
               SEGMENT,
-              "flex-auto cursor-pointer px-2 text-label outline-focus has-focus-visible:outline-2 aura:px-2",
+              "relative flex-auto cursor-pointer px-2 text-label outline-focus has-focus-visible:outline-2 aura:px-2",
             )}
           >
             <input
@@ -79,6 +84,14 @@ export function CalcChoice({ form, name, legend, hideLegend, options }: CalcChoi
               className="sr-only"
             />
             {label}
+            {isHidingErrors(value) && (
+              <span
+                title="Needs attention"
+                className="absolute top-1 right-1 size-1.5 rounded-pill bg-negative"
+              >
+                <span className="sr-only">, needs attention</span>
+              </span>
+            )}
           </label>
         ))}
       </div>

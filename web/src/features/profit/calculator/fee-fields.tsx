@@ -11,6 +11,7 @@ export const FeeFields = ({ form }: { form: CalcForm }) => (
       legend="Entered as"
       hideLegend
       options={{ rate: "% of price", amount: "Fixed amount", schedule: "Tiered schedule (advanced)" }}
+      fields={{ rate: "referral_rate", amount: "referral_amount", schedule: "referral_tiers" }}
     />
     <ReferralFields form={form} />
 
@@ -21,6 +22,7 @@ export const FeeFields = ({ form }: { form: CalcForm }) => (
       legend="Entered as"
       hideLegend
       options={{ fee: "Single fee", bands: "By price band" }}
+      fields={{ fee: "fulfillment_fee", bands: "fulfillment_bands" }}
     />
     <FulfillmentFields form={form} />
 

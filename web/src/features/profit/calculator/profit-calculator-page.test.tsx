@@ -146,6 +146,13 @@ test("rows are added and removed with the focus at hand", () => {
   expect(document.activeElement).toBe(screen.getByRole("button", { name: "Add band" }));
 });
 
+test("an invalid field of another mode can be found", () => {
+  fireEvent.click(screen.getByRole("radio", { name: "Tiered schedule (advanced)" }));
+  fireEvent.change(screen.getAllByRole("textbox", { name: "Rate" })[0]!, { target: { value: "" } });
+  fireEvent.click(screen.getByRole("radio", { name: "% of price" }));
+  screen.getByRole("radio", { name: /Tiered schedule.*needs attention/ });
+});
+
 test("a value from the settings says so, until it is changed", () => {
   const fromSettings = { prep_cost: { value: "0", note: "From your settings" } };
   const defaultValues = { ...CALCULATOR_DEFAULTS, prep_cost: "0" };

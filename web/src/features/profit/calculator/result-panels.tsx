@@ -165,11 +165,13 @@ export const PriceWaterfall = ({ result }: { result: ProfitResult }) => (
         <li
           key={row.key}
           className={mergeClasses(
-            "grid grid-cols-[minmax(0,11rem)_minmax(0,1fr)_5rem] items-center gap-3",
+            "grid grid-cols-[minmax(8.5rem,1fr)_minmax(0,2fr)_5rem] items-center gap-3",
             ROW_CLASS[row.kind],
           )}
         >
-          <span className={mergeClasses("truncate", row.kind === "line" && "pl-3")}>{row.label}</span>
+          <span title={row.label} className={mergeClasses("truncate", row.kind === "line" && "pl-3")}>
+            {row.label}
+          </span>
           {row.amount !== null && <WaterfallBar row={row} />}
           <span
             className={mergeClasses(
