@@ -1,3 +1,5 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import axe from "axe-core";
 import { type Browser, chromium } from "playwright-core";
@@ -6,13 +8,13 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { ensureBrowser } from "../../scripts/lib/browser.ts";
 
 const root = join(import.meta.dirname, "../..");
+const outDir = mkdtempSync(join(tmpdir(), "zq-gallery-"));
 
 let browser: Browser;
 let server: PreviewServer;
 
 beforeAll(async () => {
   const page = { root: `${root}/web`, configFile: `${root}/vite.config.ts`, logLevel: "error" } as const;
-  const outDir = `${root}/.cache/gallery`;
   await build({ ...page, build: { outDir, rolldownOptions: { input: `${root}/web/gallery.html` } } });
   server = await preview({ ...page, build: { outDir }, preview: { host: "127.0.0.1", port: 0 } });
   browser = await chromium.launch({
@@ -23,6 +25,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await browser.close();
   await server.close();
+  rmSync(outDir, { recursive: true });
 });
 
 test.each([

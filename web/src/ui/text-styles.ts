@@ -10,8 +10,8 @@ export const POP_IN =
 
 /**
  * A boxed row of choices of which one is on, and one of them; `data-state` tells which. On its ground the faint
- * ink can't be read, so the quiet one takes its place there.
+ * ink can't be read, so the strong one takes its place there.
  */
 export const SEGMENT_GROUP = "inline-flex w-fit items-center gap-0.5 rounded-ctl bg-well p-0.5";
 export const SEGMENT =
-  "inline-flex h-7 items-center justify-center gap-1.5 whitespace-nowrap rounded-[calc(var(--round-ctl)-2px)] px-2.5 font-medium text-control text-ink-2 transition-colors hover:text-ink data-[state=active]:bg-tab-on data-[state=active]:text-ink data-[state=active]:shadow-control data-[state=active]:[--ink-3:var(--ink-2)] aura:px-3";
+  "inline-flex h-7 items-center justify-center gap-1.5 whitespace-nowrap rounded-[calc(var(--round-ctl)-2px)] px-2.5 font-medium text-control text-ink-2 transition-colors hover:text-ink data-[state=active]:bg-tab-on data-[state=active]:text-ink data-[state=active]:shadow-control data-[state=active]:[--ink-3:var(--ink)] aura:px-3";
