@@ -2,9 +2,9 @@ import { Bookmark, ChevronDown } from "lucide-react";
 import type { ReactNode } from "react";
 import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { Tooltip, TooltipContent, TooltipTrigger } from "#ui/tooltip.tsx";
 import type { CatalogPage } from "../catalog.ts";
 import { keepFocus } from "../keep-focus.ts";
+import { SidebarTip } from "../sidebar-tip.tsx";
 
 interface AuraNavGroupProps {
   label: string;
@@ -78,13 +78,7 @@ export function AuraNavRow({ page, active, collapsed, onNavigate, pinned, onPin 
     </Link>
   );
 
-  if (collapsed)
-    return (
-      <Tooltip>
-        <TooltipTrigger asChild>{link}</TooltipTrigger>
-        <TooltipContent side="right">{label}</TooltipContent>
-      </Tooltip>
-    );
+  if (collapsed) return <SidebarTip text={label}>{link}</SidebarTip>;
   return (
     <div data-roving-row="" className="group/row relative flex">
       {link}

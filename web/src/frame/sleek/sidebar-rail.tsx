@@ -1,11 +1,10 @@
 import { Keyboard, PanelLeftOpen, Search } from "lucide-react";
-import type { ComponentProps, ReactElement } from "react";
+import type { ComponentProps } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
 import { Link } from "#ui/link.tsx";
 import { Logo } from "#ui/logo.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { Tooltip, TooltipContent, TooltipTrigger } from "#ui/tooltip.tsx";
 import { AccountMenu } from "../account-menu.tsx";
 import { currentCatalogPage } from "../catalog.ts";
 import { useCommandPalette } from "../command-palette/command-palette.tsx";
@@ -14,16 +13,8 @@ import { formatKeyCombo } from "../keys.ts";
 import { useUnreadNotificationCount } from "../notification-bell.tsx";
 import { useRovingFocus } from "../roving-focus.ts";
 import { FADING_LIST, useCurrentRowInView } from "../sidebar-list.ts";
+import { SidebarTip } from "../sidebar-tip.tsx";
 import { SLEEK_NAV_GROUPS } from "./nav-groups.ts";
-
-const Tip = ({ text, children }: { text: string; children: ReactElement }) => (
-  <Tooltip>
-    <TooltipTrigger asChild>{children}</TooltipTrigger>
-    <TooltipContent side="right" sideOffset={10}>
-      {text}
-    </TooltipContent>
-  </Tooltip>
-);
 
 interface RailButtonProps extends ComponentProps<"button"> {
   label: string;
@@ -31,9 +22,9 @@ interface RailButtonProps extends ComponentProps<"button"> {
 }
 
 const RailButton = ({ label, tip = label, ...attributes }: RailButtonProps) => (
-  <Tip text={tip}>
+  <SidebarTip text={tip}>
     <Button variant="plain" size="icon" aria-label={label} {...attributes} />
-  </Tip>
+  </SidebarTip>
 );
 
 interface SidebarRailProps {
@@ -87,7 +78,7 @@ export function SidebarRail({ onExpand, isFloating, openShortcuts }: SidebarRail
             {group.items.map(({ href, label, icon: Icon, child }) => {
               const name = href === "/notifications" && unread ? `${label}, ${unread} unread` : label;
               return (
-                <Tip key={href} text={name}>
+                <SidebarTip key={href} text={name}>
                   <Link
                     href={href}
                     aria-label={name}
@@ -101,7 +92,7 @@ export function SidebarRail({ onExpand, isFloating, openShortcuts }: SidebarRail
                       className={mergeClasses("size-4", child && "size-3.5")}
                     />
                   </Link>
-                </Tip>
+                </SidebarTip>
               );
             })}
           </div>
