@@ -3,7 +3,7 @@ import { Panel } from "#ui/panel.tsx";
 import { Skeleton } from "#ui/skeleton.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { BatchTotals, MaxBuyCost, PriceWaterfall, ResultPerUnit } from "./result-panels.tsx";
-import { FADES_WHEN_OUTDATED, isOutdated, StatusLine } from "./status-line.tsx";
+import { GREY_WHEN_OUTDATED, isOutdated, StatusLine } from "./status-line.tsx";
 import type { Answer } from "./use-answer.ts";
 import type { FormState } from "./use-calculator.ts";
 
@@ -26,7 +26,7 @@ export function CalculatorResult({ answer, form }: CalculatorResultProps) {
         aria-live="polite"
         aria-busy={fetching || form.typing}
         data-outdated={isOutdated(answer, form) || undefined}
-        className={`@container grid gap-4 ${FADES_WHEN_OUTDATED}`}
+        className={`@container grid gap-4 ${GREY_WHEN_OUTDATED}`}
       >
         <div className={TOP_PANELS}>
           <ResultPerUnit result={result} status={<StatusLine answer={answer} form={form} />} />

@@ -24,7 +24,7 @@ import {
 } from "#ui/table/table.tsx";
 import { scenarioMaxCostState } from "../max-cost.ts";
 import { addScenario, isScenario, isScenarioChange, removeScenario } from "./scenarios.ts";
-import { FADES_WHEN_OUTDATED, isOutdated, StatusLine } from "./status-line.tsx";
+import { GREY_WHEN_OUTDATED, isOutdated, StatusLine } from "./status-line.tsx";
 import { UnitInput } from "./unit-input.tsx";
 import type { Answer } from "./use-answer.ts";
 import type { FormState } from "./use-calculator.ts";
@@ -61,7 +61,7 @@ export function ScenariosPanel({ answer, form, custom, onCustomChange }: Scenari
       }
       flush
       data-outdated={isOutdated(answer, form) || undefined}
-      className={`overflow-clip ${FADES_WHEN_OUTDATED}`}
+      className={`overflow-clip ${GREY_WHEN_OUTDATED}`}
     >
       <Table aria-label="What-if scenarios" {...TABLE_LOOK}>
         <TableCaption className="sr-only">What-if scenarios</TableCaption>

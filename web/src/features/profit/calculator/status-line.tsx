@@ -8,9 +8,9 @@ import type { FormState } from "./use-calculator.ts";
 export const isOutdated = (answer: Answer<unknown, unknown>, form: FormState) =>
   answer.outdated || form.typing || form.invalid;
 
-/** For what carries `data-outdated`. */
-export const FADES_WHEN_OUTDATED =
-  "**:data-[slot=panel-body]:transition-opacity data-outdated:**:data-[slot=panel-body]:opacity-75";
+/** For what carries `data-outdated`: its figures lose their colours, and stay as readable as they were. */
+export const GREY_WHEN_OUTDATED =
+  "**:data-[slot=panel-body]:transition-[filter] data-outdated:**:data-[slot=panel-body]:grayscale";
 
 interface StatusLineProps {
   answer: Answer<unknown, unknown>;
