@@ -107,6 +107,7 @@ test("signs in through the browser and remembers the session", async () => {
     generation: 1,
   });
   expect(w.states).toEqual([state]);
+  await auth.stored();
   expect(w.stored).toEqual({
     refreshToken: "refresh-1",
     email: "ana@example.com",
@@ -130,6 +131,16 @@ test("signs in through the browser and remembers the session", async () => {
   expect(w.requests).toMatchObject([
     { grant_type: "authorization_code", client_id: "desktop", code: "c1", code_verifier: expect.any(String) },
   ]);
+});
+
+test("a browser of which the system says nothing until it closes doesn't hold up the sign-in", async () => {
+  const { w, auth } = world();
+  const { browse } = w;
+  w.browse = async (url) => {
+    await browse(url);
+    await new Promise(() => {});
+  };
+  expect(await auth.signIn("login")).toMatchObject({ signedIn: true });
 });
 
 test.each<[string, object, object?]>([
@@ -291,6 +302,7 @@ test("takes up the stored session at start", async () => {
   w.stored = stored;
   await auth.restore();
   expect(w.states).toMatchObject([{ signedIn: true, name: "Ana", generation: 1 }]);
+  await auth.stored();
   expect(w.stored.refreshToken).toBe("refresh-1");
 });
 

@@ -207,7 +207,7 @@ test("unsaved work holds the window until the user lets go of it", async () => {
 });
 
 test("the menu, its keys, questions, notifications and downloads work", async () => {
-  const { page } = await open();
+  const { page, host } = await open();
   const navigated = () =>
     page.evaluate(() => new Promise((heard) => zanquill.app.onNavigate(({ path }) => heard(path))));
   const [byKey] = await Promise.all([
@@ -216,9 +216,12 @@ test("the menu, its keys, questions, notifications and downloads work", async ()
   ]);
   expect(byKey).toBe("/leads");
 
-  await page.keyboard.press("Alt");
-  await page.getByRole("button", { name: "About Zanquill" }).click();
-  await page.getByText("Version").waitFor();
+  const openAbout = async () => {
+    await page.keyboard.press("Alt");
+    await page.getByRole("button", { name: "About Zanquill" }).click();
+    await page.getByText("Version").waitFor();
+  };
+  await openAbout();
   await page.getByRole("button", { name: "OK" }).click();
 
   await page.evaluate(() => zanquill.notify("Title", "Body"));
@@ -233,6 +236,12 @@ test("the menu, its keys, questions, notifications and downloads work", async ()
   ]);
   expect(download.suggestedFilename()).toBe("export.csv");
   expect(readFileSync(await download.path(), "utf8")).toBe("a,b");
+
+  // Closing the window under a question is no failure.
+  await openAbout();
+  const ended = once(host, "exit");
+  await page.close();
+  expect(await ended).toEqual([0, null]);
 });
 
 test("a save that is under way when the window closes still ends", async () => {

@@ -123,9 +123,10 @@ export function isolatedWorld(setup: IsolatedSetup) {
     if (!link?.href || event.defaultPrevented || link.hasAttribute("download")) return;
     const modified = event.ctrlKey || event.metaKey || event.shiftKey || event.button === 1;
     const named = !["", "_self", "_top", "_parent"].includes(link.target);
-    if (event.button > 1 || !(modified || named) || link.protocol === "blob:") return;
+    if (event.button > 1 || !(modified || named)) return;
     event.preventDefault();
-    tell({ open: link.href });
+    if (link.protocol === "blob:") open(link.href, "_blank", "popup");
+    else tell({ open: link.href });
   }
   addEventListener("click", openElsewhere);
   addEventListener("auxclick", openElsewhere);
@@ -213,9 +214,10 @@ export function pageWorld(
 
   // A window that would be refused, or belongs to the system's browser, doesn't even flash up.
   const open = window.open.bind(window);
-  window.open = (url = "", ...rest) => {
+  window.open = (url = "", name, features) => {
     const target = new URL(url || "about:blank", document.baseURI);
-    if (["about:", "blob:"].includes(target.protocol)) return open(url, ...rest);
+    // A popup has nothing of the browser around it.
+    if (["about:", "blob:"].includes(target.protocol)) return open(url, name, features || "popup");
     port.postMessage({ open: target.href });
     return null;
   };
@@ -313,7 +315,7 @@ export function askInPage(
   const row = element("form", "display:flex;gap:8px;justify-content:flex-end;margin-top:20px");
   row.method = "dialog";
   dialog.append(
-    element("h1", "margin:0 0 12px;font-size:13px;font-weight:400;color:GrayText", box.title),
+    element("h1", "margin:0 0 12px;font-size:13px;font-weight:400;opacity:0.75", box.title),
     element("h2", "margin:0 0 8px;font-size:16px", box.message),
     element("p", "margin:0;white-space:pre-line", box.detail),
     row,

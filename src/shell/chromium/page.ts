@@ -110,7 +110,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
       scripts.push({ source: menuScript, worldName: WORLD }, { source, worldName: "" });
     }
     const { devtools, session } = place;
-    this.setBackground(options.backgroundColor);
+    if (this.#hasBridge) this.setBackground(options.backgroundColor);
     const done = Promise.all([
       devtools.send("Page.enable", undefined, session),
       devtools.send("Runtime.enable", undefined, session),
@@ -153,7 +153,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
 
   /** Whether the page may go there; asks the host. */
   mayNavigate(url: string, redirected: boolean): boolean {
-    return url === EMPTY_PAGE || !this.prevented(redirected ? "will-redirect" : "will-navigate", url);
+    return url.startsWith(EMPTY_PAGE) || !this.prevented(redirected ? "will-redirect" : "will-navigate", url);
   }
 
   gone(details: GoneDetails) {
@@ -166,7 +166,12 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
     if (!this.place) return box.cancelId;
     const { devtools, target, session } = this.place;
     try {
-      if (this.#crashed) await devtools.send("Page.navigate", { url: EMPTY_PAGE }, session);
+      if (this.#crashed) {
+        const color = encodeURIComponent(this.#around.options.backgroundColor);
+        await devtools.send("Page.navigate", { url: `${EMPTY_PAGE}<body bgcolor=${color}>` }, session);
+      }
+      // Enter chooses the default button only where the page has the keyboard.
+      this.#tell("Page.bringToFront");
       const world = { frameId: target, worldName: "question" };
       const { executionContextId } = await devtools.send("Page.createIsolatedWorld", world, session);
       const { result } = await devtools.send(
@@ -219,7 +224,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
   navigated(frame: string, url: string) {
     const known = this.#around.requests.fromStandIn(url);
     this.#frames.set(frame, known);
-    if (frame !== this.place?.target || url === EMPTY_PAGE) return;
+    if (frame !== this.place?.target || url.startsWith(EMPTY_PAGE)) return;
     this.url = known;
     this.#crashed = false;
   }

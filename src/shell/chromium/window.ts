@@ -111,8 +111,9 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
       if (page === this.contents) devtools.tell("Browser.close");
     });
     devtools.on("Target.targetCrashed", ({ targetId, status, errorCode }) => {
-      const page = [...this.#pages.values()].find(({ place }) => place?.target === targetId);
-      page?.gone({ reason: REASONS[status] ?? status, exitCode: errorCode });
+      if (targetId === this.contents.place?.target) {
+        this.contents.gone({ reason: REASONS[status] ?? status, exitCode: errorCode });
+      } else devtools.tell("Target.closeTarget", { targetId });
     });
     this.#listen(devtools);
 
