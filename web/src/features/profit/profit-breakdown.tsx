@@ -13,7 +13,8 @@ import { NotEnoughData } from "#ui/states.tsx";
 import { StatusText, type Tone } from "#ui/tone.tsx";
 import { BREAKDOWN_SECTIONS, formatDeduction, lacksFees } from "./breakdown-sections.ts";
 import { PriceRibbon } from "./price-ribbon.tsx";
-import { formatTargetValue, missingInputsText, orderFeeDetail, targetLabel } from "./product-helpers.ts";
+import { missingInputsText, orderFeeDetail } from "./product-helpers.ts";
+import { formatTargetValue, targetLabel } from "./targets.ts";
 
 interface ProfitBreakdownProps {
   profit: ProfitResult;

@@ -1,19 +1,13 @@
 import { ChevronDown } from "lucide-react";
-import { type ReactNode, useId, useState } from "react";
+import { type ReactNode, useId } from "react";
 import { CALC_GROUPS, type CalcGroupKey, groupErrorCount, groupSummary } from "./groups.ts";
 import type { CalcForm } from "./use-calculator-form.ts";
+import { useOpenPart } from "./use-open-part.ts";
 
 interface CalcGroupProps {
   group: CalcGroupKey;
   form: CalcForm;
   children: ReactNode;
-}
-
-/** Whether a part of the form is open. One that needs attention opens, and stays so while it is mended. */
-export function useOpenPart(startsOpen: boolean, needsAttention: boolean) {
-  const [isOpen, setOpen] = useState(startsOpen);
-  if (needsAttention && !isOpen) setOpen(true);
-  return [isOpen, () => setOpen(!isOpen)] as const;
 }
 
 export function CalcGroup({ group, form, children }: CalcGroupProps) {

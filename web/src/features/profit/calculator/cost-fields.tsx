@@ -3,10 +3,10 @@ import { useId } from "react";
 import { FormField } from "#ui/form-field.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { CalcField, FieldGrid, FieldsHeading } from "./calc-field.tsx";
-import { useOpenPart } from "./calc-group.tsx";
 import { CalcRows } from "./calc-rows.tsx";
 import { countMessages, countMoreCosts, MORE_COSTS } from "./groups.ts";
 import type { CalcForm } from "./use-calculator-form.ts";
+import { useOpenPart } from "./use-open-part.ts";
 
 export const CostFields = ({ form }: { form: CalcForm }) => (
   <>
