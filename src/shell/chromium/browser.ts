@@ -42,6 +42,8 @@ const SWITCHES = [
 
 const PREFERENCES = {
   download: { prompt_for_download: true },
+  // Its list of downloads would pop up over the window.
+  download_bubble: { partial_view_enabled: false },
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   browser: { enable_spellchecking: true },
