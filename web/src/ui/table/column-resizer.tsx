@@ -14,7 +14,7 @@ export const ColumnResizer = () => (
     data-slot="column-resizer"
     aria-hidden="true"
     title="Drag to resize · double-click to reset"
-    className="absolute inset-y-0 right-0 w-2 cursor-col-resize touch-none after:absolute after:inset-y-2.5 after:right-0 after:w-px after:bg-line-2 after:opacity-0 after:transition-opacity hover:after:opacity-100 active:after:bg-accent in-[thead:hover]:after:opacity-100"
+    className="absolute inset-y-0 right-0 w-2 cursor-col-resize touch-none after:absolute after:inset-y-2.5 after:right-0 after:w-px after:bg-line-2 after:isolate after:opacity-0 after:transition-opacity hover:after:opacity-100 active:after:bg-accent in-[thead:hover]:after:opacity-100"
     onPointerDown={startResize}
     onClick={(event) => event.stopPropagation()}
     onDoubleClick={(event: MouseEvent<HTMLElement>) =>
