@@ -39,6 +39,14 @@ test("a quantity is totalled from the figures of one unit", async () => {
   });
 });
 
+test("parts of a cent count until the end", async () => {
+  const typed = { ...TYPED, acquisition_cost: "0.125", quantity: "1000" };
+  const { result, batch } = await ask("/calculator/profit", toProfitRequest(typed));
+  expect(batch).toMatchObject({ total_investment: "125.00", total_profit: "14875.00" });
+  const [base] = await ask("/calculator/scenarios", toScenarioRequest(typed, []));
+  expect(base.net_profit).toBe(result.net_profit);
+});
+
 test("scenarios come in their order, and one that can't be worked out leaves the others", async () => {
   const profits = (rows: ScenarioRow[]) => rows.map(({ net_profit, error }) => net_profit ?? error);
   const standard = ["7.00", "5.20", "3.40", "8.80", "6.20", "6.50"];

@@ -4,11 +4,10 @@ import type {
   CalculatorAnswer,
   CalculatorInputs,
   ProfitCalcRequest,
-  ProfitResult,
   ScenarioRow,
 } from "#core/api/records/calculator.ts";
 import { post } from "../kernel/route.ts";
-import { calculateProfit, decimalOf, inCents } from "./profit.ts";
+import { calculateProfit, decimalOf, exactUnit, inCents } from "./profit.ts";
 
 const number = z
   .string()
@@ -97,7 +96,7 @@ export const calculatorRoutes = [
   post("/calculator/profit", "viewer", ({ body }): CalculatorAnswer => {
     const { inputs, targets, quantity, est_monthly_units_for_you: monthly } = body(profitQuestion);
     const result = calculateProfit(inputs, targets);
-    return { result, ...(quantity && { batch: batchOf(result, quantity, monthly) }) };
+    return { result, ...(quantity && { batch: batchOf(inputs, quantity, monthly) }) };
   }),
   post("/calculator/scenarios", "viewer", ({ body }): ScenarioRow[] => {
     const { inputs, targets, scenarios } = body(scenarioQuestion);
@@ -106,17 +105,18 @@ export const calculatorRoutes = [
 ];
 
 function batchOf(
-  { landed_cost, revenue, net_profit }: ProfitResult,
+  inputs: CalculatorInputs,
   quantity: number,
   monthly: ProfitCalcRequest["est_monthly_units_for_you"],
 ): CalculatorAnswer["batch"] {
-  const total = (perUnit: ProfitResult["revenue"]) => inCents(decimalOf(perUnit)?.mul(quantity) ?? null);
+  const { landedCost, price, profit } = exactUnit(inputs);
+  const total = (perUnit: Decimal | null) => inCents(perUnit?.mul(quantity) ?? null);
   const sells = Number(monthly) > 0;
   return {
     quantity,
-    total_investment: total(landed_cost),
-    total_revenue: total(revenue),
-    total_profit: total(net_profit),
+    total_investment: total(landedCost),
+    total_revenue: total(price),
+    total_profit: total(profit),
     est_months_to_sell: sells ? new Decimal(quantity).div(monthly!).toFixed(1) : null,
     note: sells ? null : "Enter your expected monthly sales to see how long they may take to sell.",
   };
@@ -142,17 +142,16 @@ function scenarioRow(
   const changed = {
     ...changeFees(inputs, fee_change_pct),
     sale_price: inCents(change(inputs.sale_price, price_change_pct)),
-    acquisition_cost: inCents(change(inputs.acquisition_cost, cost_change_pct)),
+    acquisition_cost: change(inputs.acquisition_cost, cost_change_pct)?.toString() ?? null,
   };
   const { net_profit, roi_pct, margin_pct, max_cost, max_cost_unknown_reason } = calculateProfit(
     changed,
     targets,
   );
-  const { sale_price, acquisition_cost } = changed;
   return {
     label,
-    sale_price,
-    acquisition_cost,
+    sale_price: changed.sale_price,
+    acquisition_cost: inCents(decimalOf(changed.acquisition_cost)),
     net_profit,
     roi_pct,
     margin_pct,

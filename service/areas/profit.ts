@@ -60,6 +60,10 @@ export function calculateProfit(inputs: CalculatorInputs, targets: BuyingTargets
 
 type Unit = ReturnType<typeof unitAt>;
 
+/** Before any rounding, for what is worked out further. */
+export const exactUnit = (inputs: CalculatorInputs): Unit =>
+  unitAt(inputs, decimalOf(inputs.sale_price), decimalOf(inputs.acquisition_cost));
+
 /** One unit sold at this price and bought at this cost. */
 function unitAt(inputs: CalculatorInputs, price: Amount, cost: Amount) {
   const lines = linesOf(inputs, price, cost);
