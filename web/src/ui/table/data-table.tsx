@@ -1,4 +1,12 @@
-import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from "react";
+import {
+  type ReactNode,
+  type RefObject,
+  useCallback,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import { Button } from "../button.tsx";
 import { Checkbox } from "../checkbox.tsx";
 import { mergeClasses } from "../merge-classes.ts";
@@ -27,7 +35,7 @@ import {
   TableRow,
 } from "./table.tsx";
 import { TablePagination } from "./table-pagination.tsx";
-import { TableViewContext } from "./table-view-options.tsx";
+import { type TableView, TableViewContext } from "./table-view-options.tsx";
 import { type TableState, type TableStateInputs, useDataTable } from "./use-data-table.ts";
 import { useRowFocus } from "./use-row-focus.ts";
 
@@ -77,6 +85,11 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
   const table = useDataTable(props);
   const { pageRows, page, selected, density, columns } = table;
   const focus = useRowFocus(table, props);
+  const latest = useRef(table);
+  useLayoutEffect(() => {
+    latest.current = table;
+  });
+  const view = useTableView(table, latest);
 
   const hasNoRows = pageRows.length === 0;
   const loading = props.loading || (hasNoRows && (table.pastEnd || (refetching && page.total > 0)));
@@ -94,7 +107,7 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
   const span = columns.length + leading;
 
   return (
-    <TableViewContext value={viewOf(table)}>
+    <TableViewContext value={view}>
       <div
         data-slot="data-table"
         data-table-id={id}
@@ -167,7 +180,7 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
                     )}
                   </Notice>
                 )}
-                {state === "rows" && <Rows table={table} {...props} />}
+                {state === "rows" && <Rows table={table} latest={latest} {...props} />}
               </TableBody>
               {hasFoot && (
                 <TableFooter>
@@ -199,22 +212,30 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
   );
 }
 
-const viewOf = <Row,>(table: TableState<Row>) => ({
-  density: table.density,
-  setDensity: table.setDensity,
-  columns: table.allColumns.map((column, position) => {
-    const hideable = isColumnHideable(column, position);
-    return {
-      id: column.id,
-      label: columnLabel(column),
-      hideable,
-      visible: !hideable || !table.hidden.includes(column.id),
-    };
-  }),
-  toggleColumn: table.toggleColumn,
-  moveColumn: table.moveColumn,
-  resetColumns: table.resetColumns,
-});
+/** The table as of its last drawing, for handlers that stay the same, so that rows need no new ones. */
+type Latest<Row> = RefObject<TableState<Row>>;
+
+/** A new view sends React through all rows in search of its users, so it comes only with a change. */
+const useTableView = <Row,>({ density, allColumns, hidden }: TableState<Row>, latest: Latest<Row>) =>
+  useMemo(
+    (): TableView => ({
+      density,
+      columns: allColumns.map((column, position) => {
+        const hideable = isColumnHideable(column, position);
+        return {
+          id: column.id,
+          label: columnLabel(column),
+          hideable,
+          visible: !hideable || !hidden.includes(column.id),
+        };
+      }),
+      setDensity: (next) => latest.current.setDensity(next),
+      toggleColumn: (id, visible) => latest.current.toggleColumn(id, visible),
+      moveColumn: (id, step) => latest.current.moveColumn(id, step),
+      resetColumns: () => latest.current.resetColumns(),
+    }),
+    [density, allColumns, hidden, latest],
+  );
 
 interface HeadProps<Row> extends DataTableProps<Row> {
   table: TableState<Row>;
@@ -265,19 +286,23 @@ function Head<Row>({ table, noun, showsSort, isEmpty, expandable, selectPageLabe
   );
 }
 
-function Rows<Row>({ table, ...props }: DataTableProps<Row> & { table: TableState<Row> }) {
-  const latest = useRef(table);
-  useLayoutEffect(() => {
-    latest.current = table;
-  });
-  const toggle = useCallback((key: string, index: number, withShift: boolean) => {
-    const { getAnchor, setAnchor, selectRangeOnPage, toggleRow } = latest.current;
-    const anchor = getAnchor();
-    if (withShift && anchor !== null) selectRangeOnPage(anchor, index);
-    else toggleRow(key);
-    setAnchor(index);
-  }, []);
-  const expand = useCallback((key: string) => latest.current.toggleExpanded(key), []);
+interface RowsProps<Row> extends DataTableProps<Row> {
+  table: TableState<Row>;
+  latest: Latest<Row>;
+}
+
+function Rows<Row>({ table, latest, ...props }: RowsProps<Row>) {
+  const toggle = useCallback(
+    (key: string, index: number, withShift: boolean) => {
+      const { getAnchor, setAnchor, selectRangeOnPage, toggleRow } = latest.current;
+      const anchor = getAnchor();
+      if (withShift && anchor !== null) selectRangeOnPage(anchor, index);
+      else toggleRow(key);
+      setAnchor(index);
+    },
+    [latest],
+  );
+  const expand = useCallback((key: string) => latest.current.toggleExpanded(key), [latest]);
 
   return table.pageRows.map((row, index) => {
     const key = table.pageKeys[index]!;

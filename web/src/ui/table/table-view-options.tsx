@@ -21,7 +21,7 @@ export interface ViewColumn {
   hideable: boolean;
 }
 
-interface TableView {
+export interface TableView {
   density: TableDensity;
   setDensity: (density: TableDensity) => void;
   /** Every column in display order, hidden ones included. */
