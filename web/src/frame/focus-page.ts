@@ -1,18 +1,15 @@
 import { type MouseEvent, useRef } from "react";
 import { mainElement } from "#ui/focus.ts";
 
-/** Moves the focus to the page that is about to be shown, unless that takes it itself. */
+/** Gives the page the focus that went away with what had it, unless something has taken it since. */
 export function focusPage(): void {
-  requestAnimationFrame(() => {
-    const main = mainElement();
-    if (!main?.contains(document.activeElement)) main?.focus({ preventScroll: true });
-  });
+  if (document.activeElement === document.body) mainElement()?.focus({ preventScroll: true });
 }
 
 /** For a dialog that led to another page: the focus doesn't go back. */
 export function closeToPage(closing: Event): void {
   closing.preventDefault();
-  focusPage();
+  requestAnimationFrame(focusPage);
 }
 
 /** For the content of a dialog that holds links: once one is followed, the focus goes to its page. */

@@ -1,10 +1,11 @@
-import { type ReactNode, type RefObject, useEffect, useRef } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import { useNavigationType } from "react-router";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { PagePlaneContext } from "#ui/data-plane.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { useResolvedDensity } from "#ui/table/density.ts";
 import { planeOfPath } from "./catalog.ts";
+import { focusPage } from "./focus-page.ts";
 import { useFrameKeys } from "./frame-keys.ts";
 import { KeyboardShortcutsDialog } from "./keyboard-shortcuts.tsx";
 import { useOpenOnPage } from "./open-on-page.ts";
@@ -26,11 +27,9 @@ interface MainRegionProps {
 
 export function MainRegion({ className, children }: MainRegionProps) {
   const path = usePathname();
-  const main = useRef<HTMLElement>(null);
-  useArrival(main, path);
+  useArrival(path);
   return (
     <main
-      ref={main}
       id="main"
       tabIndex={-1}
       data-density={useResolvedDensity()}
@@ -45,7 +44,7 @@ export function MainRegion({ className, children }: MainRegionProps) {
 }
 
 /** A page opens at its top and takes the focus if that went away with the page before. */
-function useArrival(main: RefObject<HTMLElement | null>, path: string): void {
+function useArrival(path: string): void {
   const shown = useRef(path);
   const isReturn = useNavigationType() === "POP";
   useEffect(() => {
@@ -53,8 +52,8 @@ function useArrival(main: RefObject<HTMLElement | null>, path: string): void {
     shown.current = path;
     // Going back, the browser finds the old place by itself.
     if (!isReturn) window.scrollTo(0, 0);
-    if (document.activeElement === document.body) main.current?.focus({ preventScroll: true });
-  }, [main, path, isReturn]);
+    focusPage();
+  }, [path, isReturn]);
 }
 
 /** What both frames do besides drawing: the window's title, the global keys and their list. */

@@ -30,7 +30,7 @@ interface LayoutSwitchGuard {
 /** Everything that could have the focus is drawn anew; it goes on from the page. */
 function switchTo(layout: LayoutName): void {
   chooseLayout(layout);
-  focusPage();
+  requestAnimationFrame(focusPage);
 }
 
 /** The one way to another layout: a switch draws the page anew, and with it every form. */
