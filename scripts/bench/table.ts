@@ -34,6 +34,8 @@ export async function measure(): Promise<Measured[]> {
     return timeSorting(10_000, 9);
   }, module);
 
+  // Whoever scrolls has the pointer over the rows, and they answer to it.
+  await page.mouse.move(720, 450);
   const scrolling = await page.evaluate(
     async ({ module, rounds, frames }) => {
       const { drawTable, timeScrolling } = (await import(module)) as TableBench;

@@ -16,7 +16,7 @@ export function timeSorting(count: number, rounds: number): number[] {
   });
 }
 
-/** Draws a page of rows, and gives a plain table with the same in its cells. */
+/** Draws a page of rows, and gives a plain table with the same in its cells, whose rows light up as well. */
 export async function drawTable(count: number): Promise<{ table: HTMLElement; plain: HTMLElement }> {
   markDocument();
   const table = document.body.appendChild(document.createElement("main"));
@@ -36,6 +36,7 @@ export async function drawTable(count: number): Promise<{ table: HTMLElement; pl
   while (table.querySelectorAll("[data-row-index]").length < count) await nextFrame();
 
   const plain = document.createElement("table");
+  plain.className = "[&_tr:hover]:bg-row-hover";
   for (const row of table.querySelectorAll("tr")) {
     const copy = plain.insertRow();
     for (const cell of row.cells) copy.insertCell().append(...cell.cloneNode(true).childNodes);

@@ -34,14 +34,12 @@ interface DataTableRowProps<Row> extends RowOptions<Row>, CellState {
   selectable: boolean;
   focused: boolean;
   opens: boolean;
-  /** In pixels; lets the browser skip the row while it is off screen. */
-  reservedHeight?: number;
   onToggle: (id: string, index: number, withShift: boolean) => void;
   onExpand: (id: string) => void;
 }
 
 function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
-  const { row, id, index, selected, expanded, columns, selectable, reservedHeight } = props;
+  const { row, id, index, selected, expanded, columns, selectable } = props;
   const { expandable, onToggle, onExpand } = props;
   const own = props.rowProps?.(row);
   const label = props.rowLabel?.(row) ?? id;
@@ -55,11 +53,6 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
       tabIndex={props.focused ? 0 : -1}
       aria-selected={selectable ? selected : undefined}
       className={mergeClasses(props.opens && "cursor-pointer", own?.className, props.rowClassName?.(row))}
-      style={
-        reservedHeight
-          ? { ...own?.style, contentVisibility: "auto", containIntrinsicBlockSize: reservedHeight }
-          : own?.style
-      }
     >
       {expandable && (
         <TableCell className="w-0 py-0 pr-0">

@@ -16,7 +16,6 @@ import { RAISED_BLOCK } from "../surface.tsx";
 import { BulkActionBar } from "./bulk-action-bar.tsx";
 import { resetColumnWidths } from "./column-resizer.tsx";
 import { alignClass, cellLook, DataTableRow, type RowOptions } from "./data-table-row.tsx";
-import { DENSITY_ROW_HEIGHTS } from "./density.ts";
 import {
   columnLabel,
   type DataTableColumn,
@@ -76,9 +75,6 @@ export interface DataTableProps<Row> extends TableStateInputs<Row>, RowOptions<R
 
 /** The table of every list. Each `id` has preferences, a selection and a page of its own. */
 export const DataTable = <Row,>(props: DataTableProps<Row>) => <DataTableView key={props.id} {...props} />;
-
-/** Pages with more rows than this leave out the drawing of those off screen. */
-const MANY_ROWS = 200;
 
 function DataTableView<Row>(props: DataTableProps<Row>) {
   const { id, noun = "row", caption, filtered = false, refetching = false, empty, totals = [] } = props;
@@ -318,7 +314,6 @@ function Rows<Row>({ table, latest, ...props }: RowsProps<Row>) {
         expanded={table.expanded.has(key)}
         focused={index === table.focusedIndex}
         opens={props.onRowOpen !== undefined}
-        reservedHeight={table.pageRows.length > MANY_ROWS ? DENSITY_ROW_HEIGHTS[table.density] : undefined}
         rowLabel={props.rowLabel}
         expandable={props.expandable}
         rowProps={props.rowProps}
