@@ -112,7 +112,7 @@ export const CountBadge = ({ count, unread, boxed, className, ...attributes }: C
   <span
     data-slot="count-badge"
     className={mergeClasses(
-      "text-meta tabular-nums",
+      "text-meta",
       unread ? "text-ink sleek:font-medium aura:text-accent-text" : "text-ink-3",
       boxed &&
         "sleek:inline-flex sleek:h-5 sleek:min-w-5 sleek:items-center sleek:justify-center sleek:rounded-pill sleek:bg-well sleek:px-1.5",

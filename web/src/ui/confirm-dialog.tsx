@@ -71,7 +71,7 @@ export function ConfirmDialog({
           <div className="grid gap-1.5">
             <Label htmlFor="confirm-text">
               <span>
-                Type <span className="font-medium text-ink tabular-nums">{confirmText}</span> to confirm
+                Type <span className="font-medium text-ink">{confirmText}</span> to confirm
               </span>
             </Label>
             <Input

@@ -43,12 +43,7 @@ export function Figure({ value, prefix, suffix, size = "inline", tone = "neutral
     <span
       data-slot="figure"
       data-tone={tone === "neutral" ? undefined : tone}
-      className={mergeClasses(
-        "whitespace-nowrap tabular-nums lining-nums",
-        SIZES[size],
-        TONES[tone],
-        className,
-      )}
+      className={mergeClasses("whitespace-nowrap lining-nums", SIZES[size], TONES[tone], className)}
     >
       {isUnknown ? (
         <UnknownValue />

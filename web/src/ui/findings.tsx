@@ -61,12 +61,7 @@ export function FindingItem({ finding, className }: { finding: Finding; classNam
           {metrics.map(({ key, label, value, emphasis }) => (
             <div key={key}>
               <dt className="text-ink-3 text-label">{label}</dt>
-              <dd
-                className={mergeClasses(
-                  "font-semibold tabular-nums",
-                  emphasis ? EMPHASIS[severity] : "text-ink",
-                )}
-              >
+              <dd className={mergeClasses("font-semibold", emphasis ? EMPHASIS[severity] : "text-ink")}>
                 {value}
               </dd>
             </div>
@@ -104,7 +99,7 @@ export function FindingItem({ finding, className }: { finding: Finding; classNam
               className="group inline-flex items-center gap-1 rounded-tag font-medium text-ink-2 transition-colors hover:text-ink"
             >
               {text}
-              {key !== "why" && <span className="text-ink-3 tabular-nums">{finding[key].length}</span>}
+              {key !== "why" && <span className="text-ink-3">{finding[key].length}</span>}
               <ChevronDown
                 aria-hidden="true"
                 className="size-3.5 text-ink-3 transition-transform duration-150 group-aria-expanded:rotate-180"

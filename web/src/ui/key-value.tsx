@@ -43,7 +43,7 @@ export const KeyValueRow = ({
     <dt className="text-ink-2">
       <ExplainText why={hint}>{label}</ExplainText>
     </dt>
-    <dd className="text-right text-ink tabular-nums">
+    <dd className="text-right text-ink">
       <div className={mergeClasses("flex flex-wrap items-baseline justify-end gap-x-1.5", valueClassName)}>
         {children}
       </div>

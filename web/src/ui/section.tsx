@@ -155,7 +155,7 @@ export const SectionHeader = ({
         <Heading id={id} className={TITLE_SIZE[size]}>
           {title}
           {isPresent(count) && count !== "" && (
-            <span data-slot="section-count" className="ml-2 font-medium text-ink-3 tabular-nums">
+            <span data-slot="section-count" className="ml-2 font-medium text-ink-3">
               {typeof count === "number" ? formatInteger(count) : count}
             </span>
           )}

@@ -277,7 +277,7 @@ interface RetryButtonProps {
 }
 
 const RetryButton = ({ onRetry, disabled, children }: RetryButtonProps) => (
-  <Button type="button" size="sm" disabled={disabled} onClick={() => onRetry()} className="tabular-nums">
+  <Button type="button" size="sm" disabled={disabled} onClick={() => onRetry()}>
     <RotateCw aria-hidden="true" />
     {children}
   </Button>

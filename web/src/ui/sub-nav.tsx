@@ -53,9 +53,7 @@ export function SubNav({ label, items, className }: SubNavProps) {
                 )}
               >
                 {label}
-                {count !== undefined && (
-                  <span className="font-normal text-ink-3 text-meta tabular-nums">{count}</span>
-                )}
+                {count !== undefined && <span className="font-normal text-ink-3 text-meta">{count}</span>}
               </Link>
             </li>
           ))}

@@ -100,7 +100,7 @@ export const Fact = ({ label, detail, children, valueClassName, className }: Fac
     )}
   >
     <dt className="text-ink-2">{label}</dt>
-    <dd className="text-right tabular-nums">
+    <dd className="text-right">
       <div className={mergeClasses("flex flex-wrap items-baseline justify-end gap-x-1.5", valueClassName)}>
         {children}
       </div>

@@ -142,7 +142,7 @@ export function TabsTrigger({ value, count, className, children, ...attributes }
       {count != null && (
         <span
           data-slot="tabs-count"
-          className="font-normal text-ink-3 text-meta tabular-nums in-data-[state=active]:text-ink-2"
+          className="font-normal text-ink-3 text-meta in-data-[state=active]:text-ink-2"
         >
           {count}
         </span>

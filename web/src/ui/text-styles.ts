@@ -2,7 +2,7 @@
 export const LABEL_STYLE = "text-meta font-semibold uppercase tracking-[0.05em] text-ink-3";
 
 /** A figure that stands on its own. */
-export const FIGURE_STYLE = "font-title font-semibold tabular-nums lining-nums tracking-tight text-ink";
+export const FIGURE_STYLE = "font-title font-semibold lining-nums tracking-tight text-ink";
 
 /** The opening movement of what floats above the page. */
 export const POP_IN =

@@ -115,8 +115,7 @@ export const ToolbarButton = ({
     >
       {hasCount ? (
         <>
-          {children}{" "}
-          <span className={mergeClasses("font-normal tabular-nums", !isPrimary && QUIET_COUNT)}>{count}</span>
+          {children} <span className={mergeClasses("font-normal", !isPrimary && QUIET_COUNT)}>{count}</span>
         </>
       ) : (
         children

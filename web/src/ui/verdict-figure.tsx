@@ -117,10 +117,7 @@ export function VerdictFigure({
                   <dd className="text-ink-3">{stat.unknown || "Unknown"}</dd>
                 ) : (
                   <dd
-                    className={mergeClasses(
-                      "truncate font-semibold text-ink tabular-nums",
-                      stat.tone && TONES[stat.tone],
-                    )}
+                    className={mergeClasses("truncate font-semibold text-ink", stat.tone && TONES[stat.tone])}
                   >
                     {stat.value}
                   </dd>

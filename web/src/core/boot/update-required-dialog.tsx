@@ -140,7 +140,7 @@ function UpdateDialog({ gate, state, view }: DialogProps) {
 const Fact = ({ name, good = false, children }: { name: string; good?: boolean; children: ReactNode }) => (
   <div>
     <dt className="text-ink-3 text-label">{name}</dt>
-    <dd className={mergeClasses("font-medium tabular-nums", good && "aura:text-positive")}>{children}</dd>
+    <dd className={mergeClasses("font-medium", good && "aura:text-positive")}>{children}</dd>
   </div>
 );
 
@@ -203,7 +203,7 @@ function StatusText({ state, view }: Omit<DialogProps, "gate">) {
       return (
         <>
           <ProgressBar aria-label="Download progress" value={view.percent} />
-          <p className="tabular-nums">
+          <p>
             Downloading {latestVersion}: {Math.round(view.percent)}% · {megabytes(view.transferred)} of{" "}
             {megabytes(view.total)}
           </p>

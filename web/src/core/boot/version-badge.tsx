@@ -22,7 +22,7 @@ export function VersionBadge({ placement }: { placement: VersionBadgePlacement }
     return (
       <p
         title={`Zanquill ${version}${channel ? ` (${channel.label})` : ""} · ${apiBaseUrl}`}
-        className="grid justify-items-center text-caption text-ink-3 leading-tight tabular-nums"
+        className="grid justify-items-center text-caption text-ink-3 leading-tight"
       >
         <Version>{`v${version}`}</Version>
         {channel && (
@@ -39,7 +39,7 @@ export function VersionBadge({ placement }: { placement: VersionBadgePlacement }
     <p
       title={apiBaseUrl}
       className={mergeClasses(
-        "flex items-center gap-1.5 text-ink-3 text-label tabular-nums",
+        "flex items-center gap-1.5 text-ink-3 text-label",
         inCorner && "pointer-events-none fixed right-2 bottom-2 rounded-tag bg-band px-2 py-0.5 text-caption",
       )}
     >

@@ -102,7 +102,7 @@ export function PriceRibbon({
             <li key={part} className="flex items-center gap-1.5 text-ink-2">
               <span aria-hidden="true" className={`size-2 rounded-pill ${PRICE_RIBBON_DOTS[part]}`} />
               {label}
-              <span className="font-medium text-ink tabular-nums">{formatCurrency(amount)}</span>
+              <span className="font-medium text-ink">{formatCurrency(amount)}</span>
             </li>
           ))}
         </ul>

@@ -89,7 +89,7 @@ const Row = ({ label, className, children }: RowProps) => (
     <th scope="row" className="py-1 pr-4 text-left align-baseline font-[inherit]">
       {label}
     </th>
-    <td className="py-1 text-right align-baseline tabular-nums">{children}</td>
+    <td className="py-1 text-right align-baseline">{children}</td>
   </tr>
 );
 

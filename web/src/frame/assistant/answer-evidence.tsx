@@ -98,9 +98,7 @@ export function LookupsDisclosure({ tools, sources }: LookupsDisclosureProps) {
           aria-hidden="true"
           className="size-3.5 transition-transform group-open/lookups:rotate-90"
         />
-        <span>
-          Lookups and sources <span className="tabular-nums">({count})</span>
-        </span>
+        <span>Lookups and sources ({count})</span>
       </summary>
       <div className="grid gap-2 pt-2">
         <AssistantToolChips tools={used} />

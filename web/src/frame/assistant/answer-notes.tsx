@@ -16,7 +16,7 @@ export const UngroundedFiguresWarning = ({ numbers, className }: UngroundedFigur
   numbers?.length ? (
     <p role="note" className={mergeClasses(CAUTION, className)}>
       <span className={TITLE}>Double-check these figures.</span> These numbers weren't found in Zanquill data:{" "}
-      <span className="text-ink tabular-nums">{numbers.join(", ")}</span>
+      <span className="text-ink">{numbers.join(", ")}</span>
     </p>
   ) : null;
 

@@ -187,9 +187,7 @@ function ProductRows({ query, choose }: Pick<EntriesProps, "query" | "choose">) 
       {isAsin(query) && (
         <CommandItem value={`open-asin ${query}`} onSelect={() => choose({ goTo: `/research/${asin}` })}>
           <PRODUCT_ICON aria-hidden="true" />
-          <span>
-            Open ASIN <span className="tabular-nums">{asin}</span>
-          </span>
+          <span>Open ASIN {asin}</span>
         </CommandItem>
       )}
       <CommandItem

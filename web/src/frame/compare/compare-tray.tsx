@@ -29,9 +29,7 @@ const CompareLink = ({ count, className }: CompareLinkProps) => (
     )}
   >
     <Scale aria-hidden="true" className="size-3.5 text-ink-3" />
-    <span>
-      Compare <span className="tabular-nums">({count})</span>
-    </span>
+    <span>Compare ({count})</span>
   </Link>
 );
 
@@ -89,7 +87,7 @@ function Tray({ asins }: { asins: readonly string[] }) {
       <Scale aria-hidden="true" className="size-4 shrink-0 text-ink-3" />
       <p className="shrink-0 font-medium text-ink">
         Compare{" "}
-        <span className="font-normal text-ink-2 tabular-nums">
+        <span className="font-normal text-ink-2">
           {asins.length} of {COMPARE_BASKET_LIMIT}
         </span>
       </p>
@@ -100,7 +98,7 @@ function Tray({ asins }: { asins: readonly string[] }) {
         {asins.map((asin) => (
           <li
             key={asin}
-            className="flex h-7 shrink-0 items-center gap-0.5 rounded-tag bg-hover pl-2 text-ink-2 text-label tabular-nums"
+            className="flex h-7 shrink-0 items-center gap-0.5 rounded-tag bg-hover pl-2 text-ink-2 text-label"
           >
             {asin}
             <button

@@ -185,7 +185,7 @@ function ViewList({ selected, pinnedCount, onPoint, onFocus, onClick }: ViewList
         >
           <view.icon aria-hidden="true" strokeWidth={1.75} className="size-4 shrink-0" />
           <span className="truncate">{view.label}</span>
-          <span className="ml-auto text-ink-3 text-label tabular-nums">
+          <span className="ml-auto text-ink-3 text-label">
             {view === START ? pinnedCount : view.items.length}
           </span>
         </button>

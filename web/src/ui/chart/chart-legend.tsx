@@ -43,7 +43,7 @@ export const ChartLegend = ({ items, className }: ChartLegendProps) => (
         <ChartSwatch color={color} shape={shape} />
         {label}
         {value != null && (
-          <span data-slot="legend-value" className="font-medium text-ink tabular-nums">
+          <span data-slot="legend-value" className="font-medium text-ink">
             {value}
           </span>
         )}

@@ -81,7 +81,7 @@ export const CHART_TOOLTIP_STYLE: CSSProperties = {
   boxShadow: "var(--cast-pop)",
   color: "var(--ink)",
   fontSize: 12,
-  fontVariantNumeric: "tabular-nums",
+  fontVariantNumeric: "",
 };
 
 /** For the tooltip that the chart library draws by itself. */

@@ -83,7 +83,6 @@ function CustomRange({ value, clearLabel, onPick }: CustomRangeProps) {
         placeholder="YYYY-MM-DD"
         autoComplete="off"
         maxLength={10}
-        className="tabular-nums"
         aria-invalid={message ? true : undefined}
         aria-describedby={message && `${id}-message`}
         value={text}

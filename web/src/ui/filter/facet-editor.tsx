@@ -34,7 +34,7 @@ const OPTION =
 const OptionText = ({ label, count }: FacetOption) => (
   <>
     <span className="min-w-0 grow wrap-anywhere">{label}</span>
-    {count !== undefined && <span className="text-ink-3 tabular-nums">{formatInteger(count)}</span>}
+    {count !== undefined && <span className="text-ink-3">{formatInteger(count)}</span>}
   </>
 );
 
@@ -89,7 +89,7 @@ function RangeEditor({ facet, value, onChange }: FacetControlProps) {
           inputMode="decimal"
           autoComplete="off"
           placeholder="Any"
-          className={`tabular-nums ${prefix && "pl-6.5"} ${suffix && "pr-7.5"}`}
+          className={`${prefix && "pl-6.5"} ${suffix && "pr-7.5"}`}
           value={range[end]}
           onChange={(event) => onChange({ ...range, [end]: event.target.value })}
         />

@@ -41,7 +41,7 @@ export const SegmentedFilter = <Value extends string | null>({
       >
         {item.label}
         {item.count !== undefined && (
-          <span className="font-normal text-ink-3 tabular-nums">{formatInteger(item.count)}</span>
+          <span className="font-normal text-ink-3">{formatInteger(item.count)}</span>
         )}
       </button>
     ))}

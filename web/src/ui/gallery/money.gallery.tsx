@@ -209,7 +209,7 @@ const Demo = () => (
       ))}
       {["JPY", "GBP"].map((currency) => (
         <CurrencyProvider key={currency} currency={currency}>
-          <span className="tabular-nums">
+          <span>
             <MoneyAmount v="128400" />
           </span>
         </CurrencyProvider>

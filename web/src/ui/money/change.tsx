@@ -39,7 +39,7 @@ function ChangeFigure({ slot, change, text, invert }: ChangeFigureProps) {
       data-slot={slot}
       data-tone={tone}
       title="Change vs the previous period of the same length"
-      className={`inline-flex items-baseline gap-0.5 whitespace-nowrap font-medium text-ink-3 text-label tabular-nums tracking-normal ${TONES[tone]}`}
+      className={`inline-flex items-baseline gap-0.5 whitespace-nowrap font-medium text-ink-3 text-label tracking-normal ${TONES[tone]}`}
     >
       {change !== 0 && <Arrow aria-hidden="true" className="size-3 self-center" />}
       {text}

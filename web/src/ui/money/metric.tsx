@@ -35,7 +35,7 @@ export const MetricValue = ({ value, unknownReason, tone = "neutral" }: MetricVa
       {unknownReason && <span className="block text-ink-3 text-label">{unknownReason}</span>}
     </span>
   ) : (
-    <span data-tone={tone} className={`tabular-nums ${TONE_CLASS[tone]}`}>
+    <span data-tone={tone} className={`${TONE_CLASS[tone]}`}>
       {value}
     </span>
   );

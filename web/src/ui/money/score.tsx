@@ -55,7 +55,7 @@ export const ScoreMeter = ({ score, label, invert = false }: ScoreMeterProps) =>
           style={{ width: `${Math.min(100, Math.max(0, (score / MAX) * 100))}%` }}
         />
       </div>
-      <div aria-hidden="true" className="mt-1 flex justify-between text-ink-3 text-meta tabular-nums">
+      <div aria-hidden="true" className="mt-1 flex justify-between text-ink-3 text-meta">
         <span>0</span>
         <span>{MAX}</span>
       </div>
@@ -105,7 +105,7 @@ export const FactorScore = ({
                 : factor.explanation}
             </p>
           </div>
-          <div className="ml-auto text-right tabular-nums">
+          <div className="ml-auto text-right">
             <p className={factor.score === null ? "text-ink-3" : "font-medium text-ink"}>
               {factor.score?.toFixed(1) ?? "Unknown"}
             </p>

@@ -67,7 +67,7 @@ export function SellerLocationMap({ amazon, keepa, compact = false }: SellerLoca
               <li key={layer} className="flex items-center gap-2">
                 <span aria-hidden="true" className={mergeClasses("size-2 rounded-[2px]", LEGEND[layer])} />
                 <span className="font-medium">{SELLER_LAYER_LABELS[layer]}</span>
-                <span className="text-ink-2 tabular-nums">· {sellerCountText(sellers)}</span>
+                <span className="text-ink-2">· {sellerCountText(sellers)}</span>
               </li>
             ))}
           </ul>

@@ -140,7 +140,7 @@ const MarkerTip = ({ marker, x, y }: MarkerTipProps) => (
   >
     <p className="font-medium">{marker.name}</p>
     {layersOf(marker).map(([layer, count]) => (
-      <p key={layer} className="tabular-nums opacity-75">
+      <p key={layer} className="opacity-75">
         {sellerCountText(count)} · {SELLER_LAYER_LABELS[layer]}
       </p>
     ))}

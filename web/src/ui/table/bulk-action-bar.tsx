@@ -60,7 +60,7 @@ export const BulkActionBar = ({
     )}
   >
     <Toolbar variant="inline" label={label}>
-      <span className="pr-1 pl-3 font-medium text-control text-ink tabular-nums">
+      <span className="pr-1 pl-3 font-medium text-control text-ink">
         {selectionAnnouncement(count, noun)}
       </span>
       {onSelectAll && total !== undefined && count < total && (

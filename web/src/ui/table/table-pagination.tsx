@@ -23,7 +23,7 @@ export function TablePagination({ info, noun, canSize, onPage, onSize }: TablePa
       aria-label={`${noun.charAt(0).toUpperCase()}${noun.slice(1)} pages`}
       className="flex flex-wrap items-center justify-end gap-x-3 gap-y-2 text-ink-3 text-label"
     >
-      <span className="mr-auto tabular-nums">
+      <span className="mr-auto">
         {formatInteger(from)}–{formatInteger(to)} of {formatInteger(total)}
       </span>
       {canSize && (

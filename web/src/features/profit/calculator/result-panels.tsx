@@ -175,7 +175,7 @@ export const PriceWaterfall = ({ result }: { result: ProfitResult }) => (
           {row.amount !== null && <WaterfallBar row={row} />}
           <span
             className={mergeClasses(
-              "text-right tabular-nums",
+              "text-right",
               row.amount === null && "col-span-2 font-normal text-ink-3",
               row.tone === "profit" && "text-positive",
               row.tone === "loss" && "text-negative",

@@ -16,7 +16,7 @@ export const UnitInput = ({ prefix, suffix, className, ...attributes }: UnitInpu
     <Input
       inputMode="decimal"
       autoComplete="off"
-      className={mergeClasses("tabular-nums", prefix && "pl-6.5", className)}
+      className={mergeClasses(prefix && "pl-6.5", className)}
       style={suffix ? { paddingRight: `calc(${suffix.length}ch + 1.25rem)` } : undefined}
       {...attributes}
     />

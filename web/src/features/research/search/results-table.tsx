@@ -92,7 +92,7 @@ const COLUMNS: DataTableColumn<CatalogItem>[] = [
     id: "identifiers",
     header: "Identifiers",
     priority: "medium",
-    className: "text-ink-2 text-label tabular-nums",
+    className: "text-ink-2 text-label",
     cell: ({ identifiers = [] }) =>
       identifiers.length === 0
         ? "None listed"
