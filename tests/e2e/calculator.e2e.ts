@@ -1,23 +1,10 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { type RunningService, startService } from "#service/server.ts";
-import { type Launched, launch } from "./launch.ts";
+import { expect, test } from "vitest";
+import { openDemo } from "./demo.ts";
 
-let service: RunningService;
-let app: Launched;
-
-beforeAll(async () => {
-  service = await startService({ port: 0 });
-  app = await launch({ service: service.origin });
-  await app.page.getByRole("button", { name: "Continue in demo mode" }).click();
-  await app.page.locator("#main").waitFor();
-});
-afterAll(async () => {
-  await app?.close();
-  await service.close();
-});
+const demo = openDemo();
 
 test("a deal is judged from the keyboard alone", async () => {
-  const { page } = app;
+  const { page } = demo;
   const { keyboard } = page;
   const results = page.getByRole("region", { name: "Calculator results" });
   const goTo = async (name: string) => {

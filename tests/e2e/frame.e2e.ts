@@ -1,22 +1,10 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { type RunningService, startService } from "#service/server.ts";
-import { type Launched, launch } from "./launch.ts";
+import { expect, test } from "vitest";
+import { openDemo } from "./demo.ts";
 
-let service: RunningService;
-let app: Launched;
-
-beforeAll(async () => {
-  service = await startService({ port: 0 });
-  app = await launch({ service: service.origin });
-  await app.page.getByRole("button", { name: "Continue in demo mode" }).click();
-});
-afterAll(async () => {
-  await app?.close();
-  await service.close();
-});
+const demo = openDemo();
 
 test("every move from the keyboard ends where it belongs, in both layouts", async () => {
-  const { page } = app;
+  const { page } = demo;
   const { keyboard } = page;
   const dialog = (name: string) => page.getByRole("dialog", { name });
   const isAt = (path: string) => page.waitForURL((url) => url.pathname === path);

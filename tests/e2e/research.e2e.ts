@@ -1,26 +1,13 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { type RunningService, startService } from "#service/server.ts";
+import { expect, test } from "vitest";
 import type { Product } from "#service/world/world.ts";
-import { type Launched, launch } from "./launch.ts";
+import { openDemo } from "./demo.ts";
 
-let service: RunningService;
-let app: Launched;
-
-beforeAll(async () => {
-  service = await startService({ port: 0 });
-  app = await launch({ service: service.origin });
-  await app.page.getByRole("button", { name: "Continue in demo mode" }).click();
-  await app.page.locator("#main").waitFor();
-});
-afterAll(async () => {
-  await app?.close();
-  await service.close();
-});
+const demo = openDemo();
 
 test("a scanned product is found, looked at, saved to a new folder and opened, all by keyboard", async () => {
-  const { page } = app;
+  const { page } = demo;
   const { keyboard } = page;
-  const [{ asin, title, upc }, another] = service.control.service.world.products.slice(7) as [
+  const [{ asin, title, upc }, another] = demo.service.control.service.world.products.slice(7) as [
     Product,
     Product,
   ];

@@ -1,0 +1,23 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll } from "vitest";
+import { type RunningService, startService } from "#service/server.ts";
+import { type Launched, launch } from "./launch.ts";
+
+/** The application for the tests of one file, signed in on sample data of its own. */
+export function openDemo(): { page: Page; service: RunningService } {
+  const demo = {} as { page: Page; service: RunningService };
+  let app: Launched | undefined;
+
+  beforeAll(async () => {
+    demo.service = await startService({ port: 0 });
+    app = await launch({ service: demo.service.origin });
+    demo.page = app.page;
+    await demo.page.getByRole("button", { name: "Continue in demo mode" }).click();
+    await demo.page.locator("#main").waitFor();
+  });
+  afterAll(async () => {
+    await app?.close();
+    await demo.service?.close();
+  });
+  return demo;
+}
