@@ -147,6 +147,9 @@ async function picture(browser: Browser, path: string, layout: string, theme: st
   }
   await act(page, options.do);
   if (options.do) await settled();
+  // What is still loading may need longer than its requests.
+  if (path !== GALLERY)
+    await page.waitForSelector("[aria-busy=true]", { state: "detached", timeout: 5000 }).catch(() => {});
   const file = options.out ?? `.cache/look/${name}-${layout}-${theme}.png`;
   mkdirSync(dirname(file), { recursive: true });
   await page.screenshot({ path: file, fullPage: options.full, animations: "disabled" });
