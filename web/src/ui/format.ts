@@ -23,10 +23,15 @@ const decimalFormat = cached(
   (digits: number) =>
     new Intl.NumberFormat(LOCALE, { maximumFractionDigits: digits, signDisplay: "negative" }),
 );
-const relativeFormat = new Intl.RelativeTimeFormat(LOCALE, { numeric: "auto" });
-const dateFormat = new Intl.DateTimeFormat(LOCALE, { dateStyle: "medium" });
-const dateTimeFormat = new Intl.DateTimeFormat(LOCALE, { dateStyle: "medium", timeStyle: "short" });
-const longDateTimeFormat = new Intl.DateTimeFormat(LOCALE, { dateStyle: "long", timeStyle: "short" });
+const relativeFormat = cached((locale: string) => new Intl.RelativeTimeFormat(locale, { numeric: "auto" }));
+const TIME_STYLES = {
+  date: { dateStyle: "medium" },
+  time: { dateStyle: "medium", timeStyle: "short" },
+  long: { dateStyle: "long", timeStyle: "short" },
+} as const;
+const timeFormat = cached(
+  (style: keyof typeof TIME_STYLES) => new Intl.DateTimeFormat(LOCALE, TIME_STYLES[style]),
+);
 
 export function toNumberOrNull(value: unknown): number | null {
   if (value === null || value === undefined || value === "") return null;
@@ -79,22 +84,22 @@ export function formatRelativeTime(time: string | null | undefined, now = Date.n
   const age = Math.abs(seconds);
   if (age < 45) return "just now";
   const step = AGE_UNITS.find(({ below }) => age < below)!;
-  return relativeFormat.format(Math.round(seconds / step.seconds), step.unit);
+  return relativeFormat(LOCALE).format(Math.round(seconds / step.seconds), step.unit);
 }
 
-function formatWith(format: Intl.DateTimeFormat, time: Time): string | null {
+function formatTime(style: keyof typeof TIME_STYLES, time: Time): string | null {
   if (time === null || time === undefined || time === "") return null;
   const date = new Date(time);
-  return Number.isNaN(date.getTime()) ? null : format.format(date);
+  return Number.isNaN(date.getTime()) ? null : timeFormat(style).format(date);
 }
 
-export const formatDateTime = (time: Time) => formatWith(dateTimeFormat, time);
+export const formatDateTime = (time: Time) => formatTime("time", time);
 
-export const formatDateTimeLong = (time: Time) => formatWith(longDateTimeFormat, time);
+export const formatDateTimeLong = (time: Time) => formatTime("long", time);
 
 export function formatDate(time: Time): string | null {
   const isDateOnly = typeof time === "string" && time.length === 10;
-  return formatWith(dateFormat, isDateOnly ? `${time}T00:00` : time);
+  return formatTime("date", isDateOnly ? `${time}T00:00` : time);
 }
 
 /** A name for a key of the service's: "margin_pct" is "Margin %". */

@@ -14,6 +14,8 @@ const FRAME = {
 const frameClass = (className?: string) =>
   mergeClasses("pointer-events-none absolute inset-0 size-full", className);
 
+const SOFT_EDGE = Array.from({ length: 14 }, (_, step) => 12 + 12 * step);
+
 /** A soft wave of the accent colour with a bright edge. */
 function Wave({ className }: ArtProps) {
   const id = useId();
@@ -22,7 +24,7 @@ function Wave({ className }: ArtProps) {
     <svg aria-hidden="true" {...FRAME} className={frameClass(className)}>
       <defs>
         <linearGradient id={`${id}-body`} x2="0" y2="1">
-          <stop stopColor="var(--accent)" stopOpacity="0.34" />
+          <stop stopColor="var(--accent)" stopOpacity="0.2" />
           <stop offset="0.75" stopColor="var(--accent)" stopOpacity="0" />
         </linearGradient>
         <linearGradient id={`${id}-edge`}>
@@ -30,11 +32,19 @@ function Wave({ className }: ArtProps) {
           <stop offset="0.55" stopColor="var(--accent)" stopOpacity="0.75" />
           <stop offset="1" stopColor="var(--accent)" stopOpacity="0.1" />
         </linearGradient>
-        <filter id={`${id}-soft`} x="-10%" y="-20%" width="120%" height="140%">
-          <feGaussianBlur stdDeviation="38" />
-        </filter>
       </defs>
-      <path d={`${crest}V980H-80Z`} fill={`url(#${id}-body)`} filter={`url(#${id}-soft)`} />
+      <path d={`${crest}V980H-80Z`} fill={`url(#${id}-body)`} />
+      {/* Broad faint strokes soften the crest; a real blur would hold up the first picture. */}
+      {SOFT_EDGE.map((width) => (
+        <path
+          key={width}
+          d={crest}
+          fill="none"
+          stroke="var(--accent)"
+          strokeOpacity="0.008"
+          strokeWidth={width}
+        />
+      ))}
       <path d={crest} fill="none" stroke={`url(#${id}-edge)`} strokeWidth="1.5" />
     </svg>
   );
