@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
-import { readStorage, writeStorage } from "#ui/layout/stored-state.ts";
+import { readStorageJson, writeStorage } from "#core/session/storage.ts";
 import { currentCatalogPage } from "./catalog.ts";
 
 const RECENT_KEY = "zq-recent-pages";
@@ -8,12 +8,8 @@ const PINNED_KEY = "zq-pinned-pages";
 const MAX_RECENT = 6;
 
 export function readStoredHrefs(key: string, fallback: string[] = []): string[] {
-  try {
-    const stored: unknown = JSON.parse(readStorage(key) ?? "null");
-    return Array.isArray(stored) ? stored.filter((href) => typeof href === "string") : fallback;
-  } catch {
-    return fallback;
-  }
+  const stored = readStorageJson(key);
+  return Array.isArray(stored) ? stored.filter((href) => typeof href === "string") : fallback;
 }
 
 export const writeStoredHrefs = (key: string, hrefs: string[]): void =>

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from "react";
-import { readStorage, writeStorage } from "#ui/layout/stored-state.ts";
+import { readStorage, writeStorage } from "#core/session/storage.ts";
 
 export interface StoredValue<T> {
   read(): T;

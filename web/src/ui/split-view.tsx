@@ -8,10 +8,10 @@ import {
   useRef,
   useState,
 } from "react";
+import { readStorage, writeStorage } from "#core/session/storage.ts";
 import { byLayout } from "./by-layout.tsx";
 import { DetailHeader } from "./detail-header.tsx";
 import { focusOrMain } from "./focus.ts";
-import { readStorage, writeStorage } from "./layout/stored-state.ts";
 import { mergeClasses } from "./merge-classes.ts";
 import { useMediaQuery } from "./use-media-query.ts";
 import { useModalPanel } from "./use-modal-panel.ts";

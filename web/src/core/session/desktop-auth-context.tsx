@@ -117,7 +117,8 @@ export function AuthProvider({ children }: { children: ReactNode }) {
 
   const config = useQuery({
     queryKey: qk.authConfig,
-    queryFn: endpoints.authConfig,
+    // An empty answer is none, not the library's complaint about it.
+    queryFn: async () => (await endpoints.authConfig()) ?? null,
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: Number.POSITIVE_INFINITY,
   });

@@ -1,6 +1,6 @@
 import { isRecord } from "../api/api-error.ts";
 import { cleanDisplayName } from "./display-name.ts";
-import { readSessionItem, readSessionJson, writeSessionItem } from "./session-storage.ts";
+import { readSessionItem, readSessionJson, writeSessionItem } from "./storage.ts";
 
 const KEY = "zq.signup.profile.v1";
 const VALID_MS = 2 * 3_600_000;

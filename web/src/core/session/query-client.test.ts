@@ -1,4 +1,4 @@
-import { onlineManager } from "@tanstack/react-query";
+import { onlineManager, QueryObserver } from "@tanstack/react-query";
 import { beforeEach, expect, test, vi } from "vitest";
 import { ApiError, type ApiErrorKind } from "../api/api-error.ts";
 import { createQueryClient, shouldRetryQuery } from "./query-client.ts";
@@ -44,6 +44,18 @@ test("a failed write says why, unless its own code does", async () => {
   await failToWrite({ meanwhile: () => chooseWorkspace("another") });
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(error).toHaveBeenCalledTimes(1);
+});
+
+test("a refused write asks who the person is in this workspace", async () => {
+  const cache = createQueryClient();
+  const me = vi.fn(async () => ({}));
+  const stop = new QueryObserver(cache, { queryKey: ["me"], queryFn: me }).subscribe(() => {});
+  await expect.poll(() => cache.isFetching()).toBe(0);
+  const mutationFn = () => Promise.reject(new ApiError("forbidden", 403, "No access"));
+  const write = cache.getMutationCache().build(cache, { mutationFn });
+  await write.execute(undefined).catch(() => {});
+  await expect.poll(() => me).toHaveBeenCalledTimes(2);
+  stop();
 });
 
 test("nothing waits for the network to come back", async () => {

@@ -17,6 +17,11 @@ export function shouldRetryQuery(failures: number, error: unknown): boolean {
  */
 export function createQueryClient(): QueryClient {
   const stillCurrent = new WeakMap<object, () => boolean>();
+  /** Whoever is refused may have been removed from the workspace. Their own record tells. */
+  const checkMembership = (error: unknown) => {
+    if (!isApiError(error) || error.kind !== "forbidden") return;
+    cache.refetchQueries({ queryKey: qk.me, type: "active" }, { cancelRefetch: false });
+  };
   const cache = new QueryClient({
     defaultOptions: {
       queries: {
@@ -30,9 +35,7 @@ export function createQueryClient(): QueryClient {
     },
     queryCache: new QueryCache({
       onError: (error, { queryKey }) => {
-        // The person may have been removed from the workspace. Their own record tells.
-        if (!isApiError(error) || error.kind !== "forbidden" || queryKey[0] === "me") return;
-        cache.refetchQueries({ queryKey: qk.me, type: "active" }, { cancelRefetch: false });
+        if (queryKey[0] !== "me") checkMembership(error);
       },
     }),
     mutationCache: new MutationCache({
@@ -40,6 +43,7 @@ export function createQueryClient(): QueryClient {
         stillCurrent.set(mutation, rememberSession());
       },
       onError: (error, _variables, _context, mutation) => {
+        checkMembership(error);
         // What fails late in a workspace or session already left is no news here.
         if (mutation.options.onError || !stillCurrent.get(mutation)?.()) return;
         const message = isApiError(error) ? error.message : "Something went wrong";

@@ -2,6 +2,7 @@ import type { AuthState } from "#shared/ipc.ts";
 import { setAuthProvider } from "../api/client.ts";
 import { setDataMode } from "../api/data-mode.ts";
 import { desktopBridge } from "../api/desktop-bridge.ts";
+import { readStorage, writeStorage } from "./storage.ts";
 import { createStore } from "./store.ts";
 
 const WORKSPACE_KEY = "zq.desktop.org.v1";
@@ -16,7 +17,7 @@ interface SessionSnapshot {
 
 export const sessionStore = createStore<SessionSnapshot>({
   host: null,
-  workspaceId: readWorkspaceId(),
+  workspaceId: readStorage(WORKSPACE_KEY) || null,
   generation: 0,
 });
 
@@ -46,7 +47,7 @@ export function acceptHostState(host: AuthState): boolean {
 export function chooseWorkspace(workspaceId: string | null): void {
   const { host, generation } = sessionStore.get();
   setDataMode(null);
-  writeWorkspaceId(workspaceId);
+  writeStorage(WORKSPACE_KEY, workspaceId || null);
   sessionStore.set({ host, workspaceId, generation: generation + 1 });
 }
 
@@ -57,21 +58,4 @@ export function chooseWorkspace(workspaceId: string | null): void {
 export function rememberSession(): () => boolean {
   const { generation } = sessionStore.get();
   return () => generation === sessionStore.get().generation;
-}
-
-function readWorkspaceId(): string | null {
-  try {
-    return localStorage.getItem(WORKSPACE_KEY) || null;
-  } catch {
-    return null;
-  }
-}
-
-function writeWorkspaceId(workspaceId: string | null): void {
-  try {
-    if (workspaceId) localStorage.setItem(WORKSPACE_KEY, workspaceId);
-    else localStorage.removeItem(WORKSPACE_KEY);
-  } catch {
-    // The choice then lasts as long as the window.
-  }
 }

@@ -1,34 +1,23 @@
 import { useCallback, useReducer } from "react";
 import { useAuthOrNull } from "./desktop-auth-context.tsx";
 import { readPendingProfile } from "./pending-profile.ts";
+import { readStorageJson, writeStorage } from "./storage.ts";
 import { useDisplayName, useUpdateDisplayName } from "./use-display-name.ts";
 
 const KEY = "zq.name-prompt.dismissed.v1";
 const KEPT = 20;
 
 function dismissedIds(): string[] {
-  const stored: unknown = JSON.parse(localStorage.getItem(KEY) ?? "[]");
-  return (stored as unknown[]).filter((id) => typeof id === "string");
-}
-
-function isDismissed(userId: string): boolean {
-  try {
-    return dismissedIds().includes(userId);
-  } catch {
-    return false;
-  }
+  const stored = readStorageJson(KEY);
+  return Array.isArray(stored) ? stored.filter((id) => typeof id === "string") : [];
 }
 
 function rememberDismissal(userId: string): void {
-  try {
-    const ids = [...new Set([...dismissedIds(), userId])];
-    localStorage.setItem(KEY, JSON.stringify(ids.slice(-KEPT)));
-  } catch {
-    // Then it holds until the page ends.
-  }
+  const ids = [...new Set([...dismissedIds(), userId])];
+  writeStorage(KEY, JSON.stringify(ids.slice(-KEPT)));
 }
 
-/** People who dismissed the prompt since the page started. */
+/** People who dismissed the prompt since the page started, for where nothing can be stored. */
 const dismissedHere = new Set<string>();
 
 interface SubmitCallbacks {
@@ -44,7 +33,11 @@ export function useNamePrompt() {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
 
   const open =
-    missing && !!userId && !dismissedHere.has(userId) && !isDismissed(userId) && !readPendingProfile();
+    missing &&
+    !!userId &&
+    !dismissedHere.has(userId) &&
+    !dismissedIds().includes(userId) &&
+    !readPendingProfile();
 
   const submit = useCallback(
     (name: string, { onSuccess, onError }: SubmitCallbacks = {}) =>

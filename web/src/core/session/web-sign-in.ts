@@ -1,7 +1,7 @@
 import { isRecord } from "../api/api-error.ts";
 import { safeRedirect } from "../api/safe-redirect.ts";
 import { cleanDisplayName } from "./display-name.ts";
-import { readSessionJson, writeSessionItem } from "./session-storage.ts";
+import { readSessionJson, writeSessionItem } from "./storage.ts";
 import type { WebSession } from "./web-session.ts";
 
 const TRANSACTION_KEY = "zq.oidc.tx.v1";

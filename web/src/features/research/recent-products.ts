@@ -1,6 +1,6 @@
 import { useEffect, useSyncExternalStore } from "react";
 import { isRecord } from "#core/api/api-error.ts";
-import { readStorage, writeStorage } from "#ui/layout/stored-state.ts";
+import { readStorage, writeStorage } from "#core/session/storage.ts";
 
 export interface RecentProduct {
   asin: string;

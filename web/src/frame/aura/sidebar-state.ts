@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { readStorage, writeStorage } from "#ui/layout/stored-state.ts";
+import { readStorageJson, writeStorage } from "#core/session/storage.ts";
 import { useMediaQuery } from "#ui/use-media-query.ts";
 import { createStoredValue, useStoredValue } from "../stored-value.ts";
 
@@ -23,13 +23,8 @@ export function useAuraSidebarCollapsed() {
 const OPEN_KEY = "zq-aura-nav-open";
 
 function readOpenGroups(): Record<string, boolean> {
-  try {
-    const stored: unknown = JSON.parse(readStorage(OPEN_KEY) ?? "{}");
-    const entries = Object.entries(stored ?? {}).filter(([, open]) => typeof open === "boolean");
-    return Object.fromEntries(entries);
-  } catch {
-    return {};
-  }
+  const entries = Object.entries(readStorageJson(OPEN_KEY) ?? {});
+  return Object.fromEntries(entries.filter(([, open]) => typeof open === "boolean"));
 }
 
 /** The groups that were opened or closed by hand. */

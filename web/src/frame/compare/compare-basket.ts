@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from "react";
+import { readSessionJson, writeSessionItem } from "#core/session/storage.ts";
 
 export const COMPARE_BASKET_LIMIT = 6;
 const KEY = "zq.compare.v1";
@@ -7,12 +8,8 @@ let kept: readonly string[] | null = null;
 const listeners = new Set<() => void>();
 
 function load(): readonly string[] {
-  try {
-    const stored: unknown = JSON.parse(sessionStorage.getItem(KEY) ?? "[]");
-    return Array.isArray(stored) ? stored.filter((asin) => typeof asin === "string") : [];
-  } catch {
-    return [];
-  }
+  const stored = readSessionJson(KEY);
+  return Array.isArray(stored) ? stored.filter((asin) => typeof asin === "string") : [];
 }
 
 function read(): readonly string[] {
@@ -22,11 +19,7 @@ function read(): readonly string[] {
 
 function write(asins: readonly string[]): void {
   kept = asins;
-  try {
-    sessionStorage.setItem(KEY, JSON.stringify(asins));
-  } catch {
-    // The basket then lasts until the next reload.
-  }
+  writeSessionItem(KEY, JSON.stringify(asins));
   for (const listener of listeners) listener();
 }
 

@@ -1,4 +1,5 @@
 import { useCallback, useSyncExternalStore } from "react";
+import { readStorage, writeStorage } from "#core/session/storage.ts";
 import { CLASSIC_PALETTE, DEFAULT_PALETTE, normalizePalette, type SchemeId } from "../palette/scheme-ids.ts";
 import {
   isLayoutName,
@@ -8,7 +9,7 @@ import {
   type ResolvedTheme,
   styleOfLayout,
 } from "./layouts.ts";
-import { readStorage, storedState, writeStorage } from "./stored-state.ts";
+import { storedState } from "./stored-state.ts";
 
 export interface LayoutRecord {
   layout: LayoutName;

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from "react";
+import { readStorage, writeStorage } from "#core/session/storage.ts";
 
 export interface StoredState<T> {
   get(): T;
@@ -18,23 +19,6 @@ interface StoredStateOptions<T> {
   onChange?(value: T): void;
   /** Whether clearing the whole storage in another window resets the value. */
   followsClear?: boolean;
-}
-
-export function readStorage(key: string): string | null {
-  try {
-    return localStorage.getItem(key);
-  } catch {
-    return null;
-  }
-}
-
-export function writeStorage(key: string, text: string | null): void {
-  try {
-    if (text === null) localStorage.removeItem(key);
-    else localStorage.setItem(key, text);
-  } catch {
-    // The choice then lasts as long as the window.
-  }
 }
 
 /** A value kept in local storage and shared by every window of the page. */

@@ -1,4 +1,4 @@
-import { readStorage, writeStorage } from "../layout/stored-state.ts";
+import { readStorageJson, writeStorage } from "#core/session/storage.ts";
 import { isTableDensity, type TableDensity } from "./density.ts";
 import type { TableSort } from "./model.ts";
 
@@ -36,13 +36,8 @@ function isTableSort(value: unknown): value is TableSort {
   return typeof id === "string" && (dir === "asc" || dir === "desc");
 }
 
-export function readTablePrefs(tableId: string, columnIds?: readonly string[]): TablePrefs {
-  try {
-    return parseTablePrefs(JSON.parse(readStorage(tablePrefsKey(tableId)) || "{}"), columnIds);
-  } catch {
-    return {};
-  }
-}
+export const readTablePrefs = (tableId: string, columnIds?: readonly string[]): TablePrefs =>
+  parseTablePrefs(readStorageJson(tablePrefsKey(tableId)), columnIds);
 
 /** Lays the given fields over the stored ones; a field given as undefined goes. */
 export function writeTablePrefs(tableId: string, changes: TablePrefs): void {
