@@ -1,3 +1,4 @@
+import { DAY } from "../kernel/clock.ts";
 import { random } from "../kernel/random.ts";
 
 export interface Seller {
@@ -67,7 +68,7 @@ export function createSellers(seed: string): readonly Seller[] {
       postalCode,
       rating: Math.round(100 - dice.next() ** 3 * 28),
       ratingCount: Math.round(12 * 1.9 ** (years * dice.between(0.5, 1.2))) + dice.int(3, 80),
-      since: Date.UTC(2024, 0, 1) - Math.round(years * 365) * 86_400_000,
+      since: Date.UTC(2024, 0, 1) - Math.round(years * 365) * DAY,
     };
   });
 }

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
+import { capitalize } from "#ui/format.ts";
 
 const PRODUCT = "Zanquill";
 
@@ -77,7 +78,7 @@ function titleBelow(path: string): string | undefined {
   const parent = cut > 0 ? ROUTE_TITLES[path.slice(0, cut)] : undefined;
   if (!parent) return undefined;
   const name = decode(path.slice(cut + 1)).replaceAll("-", " ");
-  return `${name.charAt(0).toUpperCase()}${name.slice(1)} · ${parent.split(" · ").at(-1)}`;
+  return `${capitalize(name)} · ${parent.split(" · ").at(-1)}`;
 }
 
 export function pageTitleOf(address: string): string | undefined {

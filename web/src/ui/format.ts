@@ -104,12 +104,15 @@ export function formatDate(time: Time): string | null {
 
 /** A name for a key of the service's: "margin_pct" is "Margin %". */
 export function humanizeLabel(key: string): string {
-  const label = key
-    .replaceAll("_", " ")
-    .replace(/\bpct\b/g, "%")
-    .trim();
-  return label.charAt(0).toUpperCase() + label.slice(1);
+  const label = key.replaceAll("_", " ").replace(/\bpct\b/g, "%");
+  return capitalize(label.trim());
 }
+
+export const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
+
+/** "1 product", "2 products". */
+export const countOf = (count: number, noun: string): string =>
+  `${formatInteger(count)} ${noun}${count === 1 ? "" : "s"}`;
 
 export function formatBytes(count: number): string {
   if (count < 1024) return `${count} B`;

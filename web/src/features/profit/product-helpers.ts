@@ -6,7 +6,7 @@ import type {
   ProductOpportunity,
   RepriceQuery,
 } from "#core/api/records/products.ts";
-import { formatCurrency, humanizeLabel, toNumberOrNull } from "#ui/format.ts";
+import { capitalize, formatCurrency, humanizeLabel, toNumberOrNull } from "#ui/format.ts";
 import { lacksFees } from "./breakdown-sections.ts";
 
 export * from "./max-cost.ts";
@@ -153,5 +153,5 @@ export function opportunityWithheldText({
 /** A note without the service's "unknown …:" in front. */
 export function provenanceNoteText(note: string | null | undefined, fallback: string): string {
   const text = (note ?? "").replace(/^unknown [a-z ]{1,30}:\s*/i, "").trim();
-  return text ? text.charAt(0).toUpperCase() + text.slice(1) : fallback;
+  return capitalize(text) || fallback;
 }

@@ -3,7 +3,7 @@ import type { ProfitResult, TargetCheck } from "#core/api/records/calculator.ts"
 import type { ProductAnalysis } from "#core/api/records/products.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { UnknownValue } from "#ui/explain.tsx";
-import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
+import { capitalize, formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { MetricValue, signTone } from "#ui/money/metric.tsx";
@@ -163,12 +163,11 @@ export const ProfitTargetsList = ({ checks }: { checks: readonly TargetCheck[] }
   ) : (
     <KeyValueList aria-label="Your targets">
       {checks.map(({ target, met, required, actual }) => {
-        const label = targetLabel(target);
         const { tone, text } = targetCheckStatus(met);
         return (
           <KeyValueRow
             key={target}
-            label={label.charAt(0).toUpperCase() + label.slice(1)}
+            label={capitalize(targetLabel(target))}
             detail={`need ${formatTargetValue(target, required) ?? required}`}
           >
             {formatTargetValue(target, actual)}

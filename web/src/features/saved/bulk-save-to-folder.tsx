@@ -7,8 +7,9 @@ import type { SavedItemInput } from "#core/api/records/lists.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { Button, type ButtonSize, type ButtonVariant } from "#ui/button.tsx";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "#ui/dropdown-menu.tsx";
+import { countOf } from "#ui/format.ts";
 import { FolderPickerMenu, KEPT_INSIDE } from "./folder-picker-menu.tsx";
-import { countOf, folderNameOf, savedItemPlane } from "./saved-items.ts";
+import { folderNameOf, savedItemPlane } from "./saved-items.ts";
 import {
   createFolder,
   refreshSaved,

@@ -49,6 +49,3 @@ export function savedFolderLink(folder: string | null | undefined, plane: DataPl
 /** Whether the server answered a save with an entry that it held before. */
 export const wasAlreadySaved = (createdAt: string | null | undefined, now = Date.now()): boolean =>
   now - parseServerTime(createdAt ?? "") > SAVE_TAKES_AT_MOST;
-
-/** "1 product", "2 products". */
-export const countOf = (count: number, noun: string) => `${count} ${noun}${count === 1 ? "" : "s"}`;

@@ -6,7 +6,7 @@ import type {
   NotSharedItem,
 } from "#core/api/records/assistant.ts";
 import { isNavPath } from "#shared/app-routes.ts";
-import { formatDate, humanizeLabel } from "#ui/format.ts";
+import { capitalize, formatDate, humanizeLabel } from "#ui/format.ts";
 
 export interface AnswerEvidence {
   sources: AssistantSource[];
@@ -47,5 +47,5 @@ export const isAmazonSource = ({ source }: AssistantSource): boolean => source?.
 
 export function assistantSourceLabel({ label, as_of }: AssistantSource): string {
   const date = formatDate(as_of);
-  return label.charAt(0).toUpperCase() + label.slice(1) + (date ? ` · as of ${date}` : "");
+  return capitalize(label) + (date ? ` · as of ${date}` : "");
 }

@@ -1,5 +1,6 @@
 import { ArrowRight, Download, MoreHorizontal, Plus, Trash2 } from "lucide-react";
 import { Button, type ButtonSize, type ButtonVariant } from "../button.tsx";
+import { capitalize } from "../format.ts";
 import { Skeleton } from "../skeleton.tsx";
 import { Specimen } from "./specimen.tsx";
 
@@ -15,7 +16,7 @@ const Demo = () => (
     <Specimen name="Variants">
       {VARIANTS.map((variant) => (
         <Button key={variant} variant={variant}>
-          {variant[0]!.toUpperCase() + variant.slice(1)}
+          {capitalize(variant)}
         </Button>
       ))}
     </Specimen>

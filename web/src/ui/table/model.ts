@@ -1,5 +1,5 @@
 import type { CSSProperties, ReactNode } from "react";
-import { formatInteger } from "../format.ts";
+import { countOf } from "../format.ts";
 
 export interface CellState {
   /** The row's position on the page. */
@@ -178,7 +178,7 @@ export function selectRange(
 }
 
 export const selectionAnnouncement = (count: number, noun = "row"): string =>
-  count === 0 ? "Selection cleared" : `${formatInteger(count)} ${noun}${count === 1 ? "" : "s"} selected`;
+  count === 0 ? "Selection cleared" : `${countOf(count, noun)} selected`;
 
 export function truncateMiddle(text: string, largest: number): string {
   if (text.length <= largest) return text;

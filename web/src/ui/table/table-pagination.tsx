@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
 import { Button } from "../button.tsx";
-import { formatInteger } from "../format.ts";
+import { capitalize, formatInteger } from "../format.ts";
 import { NativeSelect } from "../native-select.tsx";
 import { scrollListToTop } from "../scroll-list-to-top.ts";
 import { MOST_ROWS_ON_ONE_PAGE, PAGE_SIZES, type PageSize, type TablePage } from "./model.ts";
@@ -20,7 +20,7 @@ export function TablePagination({ info, noun, canSize, onPage, onSize }: TablePa
   const isOwnSize = typeof pageSize === "number" && !PAGE_SIZES.includes(pageSize);
   return (
     <nav
-      aria-label={`${noun.charAt(0).toUpperCase()}${noun.slice(1)} pages`}
+      aria-label={`${capitalize(noun)} pages`}
       className="flex flex-wrap items-center justify-end gap-x-3 gap-y-2 text-ink-3 text-label"
     >
       <span className="mr-auto">

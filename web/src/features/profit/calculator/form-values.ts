@@ -1,5 +1,7 @@
 /** The numbers a person types, as text, and the rules for them. */
+
 import { z } from "zod";
+import { capitalize } from "#ui/format.ts";
 
 const MOST_MONEY = 100_000;
 
@@ -37,8 +39,7 @@ function checkSteps(steps: { up_to: string }[], field: string, item: string, con
     if (up_to === "" && index < steps.length - 1)
       say(`Only the last ${item} can be open-ended`, index, "up_to");
     else if (up_to !== "" && before && Number(up_to) <= Number(before)) {
-      const name = item.charAt(0).toUpperCase() + item.slice(1);
-      say(`${name}s must be in ascending order`, index, "up_to");
+      say(`${capitalize(item)}s must be in ascending order`, index, "up_to");
     }
   }
 }
