@@ -50,11 +50,14 @@ test("somebody already signed in goes straight on", async () => {
   await screen.findByText("another page");
 });
 
-test("signing in asks for the safe return path and says why it failed", async () => {
-  const startOidc = vi.fn(() => Promise.reject(new Error("The browser sign-in timed out.")));
+test.each([
+  ["The browser sign-in timed out.", "The browser sign-in timed out."],
+  ["access_denied", "You cancelled sign-in, or the sign-in service denied access."],
+])("signing in asks for the safe return path and says why it failed: %s", async (failure, told) => {
+  const startOidc = vi.fn(() => Promise.reject(new Error(failure)));
   open("/login?next=//elsewhere.example", {}, { startOidc });
   fireEvent.click(screen.getByRole("button", { name: "Continue to sign in" }));
-  expect((await screen.findByRole("alert")).textContent).toBe("The browser sign-in timed out.");
+  expect((await screen.findByRole("alert")).textContent).toBe(told);
   expect(startOidc).toHaveBeenCalledWith("login", "/");
 });
 

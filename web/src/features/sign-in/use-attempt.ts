@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { OIDC_ERROR_MESSAGES } from "#core/session/web-sign-in.ts";
 
 /** One try at signing in: whether it runs, and why the last one failed. */
 export function useAttempt(unexplained: string) {
@@ -11,7 +12,9 @@ export function useAttempt(unexplained: string) {
     try {
       await action();
     } catch (failure) {
-      setError((failure instanceof Error && failure.message) || unexplained);
+      const message = (failure instanceof Error && failure.message) || unexplained;
+      // An identity provider may give no more than its code.
+      setError(Object.hasOwn(OIDC_ERROR_MESSAGES, message) ? OIDC_ERROR_MESSAGES[message]! : message);
     } finally {
       setBusy(false);
     }
