@@ -59,6 +59,7 @@ test("who is signed out in the middle of work comes back to it", async () => {
   service.control.fault({ path: "/me", status: 401, times: 1 });
   await page.reload();
   await isAt("/login?next=%2Fleads%3Fstage%3Dnew");
+  await page.getByText("Your session expired").waitFor();
   await page.getByRole("button", { name: "Continue in demo mode" }).click();
   await isAt("/leads?stage=new");
   await page.getByRole("heading", { name: "Leads" }).waitFor();

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { safeRedirect } from "#core/api/safe-redirect.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
+import { sessionStore } from "#core/session/session-store.ts";
 import { clearSignOutReason, wasRecentlySignedOut } from "#core/session/web-session.ts";
 import { Skeleton } from "#ui/skeleton.tsx";
 import { ErrorState } from "#ui/states.tsx";
@@ -18,6 +19,8 @@ export function LoginPanel({ intent = "signin" }: { intent?: Intent }) {
   const router = useAppRouter();
   const query = useSearchParams();
   const next = safeRedirect(query.get("next"));
+  // Ended by the service in the middle of work, which the address doesn't tell.
+  const refused = sessionStore.use().host?.endReason === "unauthorized";
 
   useEffect(() => {
     if (session) router.replace(next);
@@ -25,7 +28,7 @@ export function LoginPanel({ intent = "signin" }: { intent?: Intent }) {
 
   return (
     <div className="grid gap-5">
-      <Reasons expired={query.get("expired") === "1"} mfa={query.get("reason") === "mfa"} />
+      <Reasons expired={refused || query.get("expired") === "1"} mfa={query.get("reason") === "mfa"} />
       <Body intent={intent} next={next} />
     </div>
   );
