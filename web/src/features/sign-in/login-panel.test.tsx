@@ -2,6 +2,7 @@ import { fireEvent, render, screen } from "@testing-library/react";
 import type { ComponentProps } from "react";
 import { MemoryRouter, Route, Routes } from "react-router";
 import { expect, test, vi } from "vitest";
+import { ApiError } from "#core/api/api-error.ts";
 import { AuthContext, type AuthContextValue } from "#core/session/desktop-auth-context.tsx";
 import { LoginPanel } from "./login-panel.tsx";
 
@@ -43,6 +44,14 @@ test.each<[string, Settings, RegExp, RegExp]>([
   open(address, settings);
   expect(document.body.textContent).toMatch(shown);
   expect(document.body.textContent).not.toMatch(hidden);
+});
+
+test("sign-in settings that can't be read can be asked for again", () => {
+  const authConfigError = new ApiError("server", 200, "Unreadable", { detail: { retryable: false } });
+  const refetchAuthConfig = vi.fn();
+  open("/login", {}, { authConfig: null, authConfigError, refetchAuthConfig });
+  fireEvent.click(screen.getByRole("button", { name: "Try again" }));
+  expect(refetchAuthConfig).toHaveBeenCalled();
 });
 
 test("somebody already signed in goes straight on", async () => {

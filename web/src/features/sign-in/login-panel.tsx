@@ -4,6 +4,7 @@ import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
 import { sessionStore } from "#core/session/session-store.ts";
 import { clearSignOutReason, wasRecentlySignedOut } from "#core/session/web-session.ts";
+import { classifyApiError } from "#ui/classify-error.ts";
 import { Skeleton } from "#ui/skeleton.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { AuthNotice } from "./auth-notice.tsx";
@@ -65,7 +66,9 @@ function Body({ intent, next }: { intent: Intent; next: string }) {
   if (!ready || session || authConfigLoading) return <LoadingOptions />;
   if (!authConfig) {
     const error = authConfigError ?? new Error("Sign-in settings are unavailable.");
-    return <ErrorState error={error} onRetry={refetchAuthConfig} />;
+    // Nothing else leads on from here, so that any failure can be tried again.
+    const retryable = classifyApiError(error).retryable ? error : new Error(error.message);
+    return <ErrorState error={retryable} onRetry={refetchAuthConfig} />;
   }
 
   const { auth_mode: mode, signup_enabled: signupEnabled, require_mfa: requireMfa } = authConfig;
