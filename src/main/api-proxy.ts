@@ -44,13 +44,13 @@ export class SessionChanged extends Error {
   }
 }
 
-export type ProxyDependencies = {
+export interface ProxyDependencies {
   apiBaseUrl: string;
   auth: Pick<AuthManager, "generation" | "accessToken" | "refresh" | "handleUnauthorized">;
   apiFetch: HttpCall;
   signal?: AbortSignal;
   timeoutMs?: number;
-};
+}
 
 /** Sends one request of the page to the service, with the session's token. Every status is an answer. */
 export async function proxyApiRequest(

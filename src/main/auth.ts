@@ -6,7 +6,7 @@ import { type LoopbackListener, serveSignedOutPage, startLoopback } from "./loop
 import { createPkcePair, decodeJwtClaims, randomToken } from "./pkce.ts";
 import type { TokenStore } from "./token-store.ts";
 
-type HostSession = {
+interface HostSession {
   mode: "oidc" | "dev";
   /** Empty while a restored session waits for its first renewal. */
   accessToken: string;
@@ -16,7 +16,7 @@ type HostSession = {
   expiresAt: number | null;
   email: string | null;
   name: string | null;
-};
+}
 
 const AuthConfigSchema = z.object({
   auth_mode: z.enum(["dev", "oidc"]),
@@ -73,7 +73,7 @@ export function isAllowedEndpoint(address: string | null | undefined, channel: B
   return url && isSecureAddress(url, channel) ? url : null;
 }
 
-export type AuthDependencies = {
+export interface AuthDependencies {
   apiBaseUrl: string;
   channel: BuildChannel;
   loopbackPorts: readonly number[];
@@ -84,7 +84,7 @@ export type AuthDependencies = {
   startLoopback?: typeof startLoopback;
   serveSignedOutPage?: typeof serveSignedOutPage;
   signInTimeoutMs?: number;
-};
+}
 
 /** The only owner of the session. Nothing but its `AuthState` leaves the host. */
 export class AuthManager {

@@ -1,6 +1,6 @@
 import type { BuildChannel } from "#shared/ipc.ts";
 
-export type BuildValues = {
+export interface BuildValues {
   channel: string;
   apiBaseUrl: string;
   /** The scheme of the links that open the app. */
@@ -16,7 +16,7 @@ export type BuildValues = {
   updatesFeedChannel: string;
   /** Empty: the default page. */
   downloadPageUrl: string;
-};
+}
 
 export type BuildConfig = Omit<BuildValues, "channel"> & {
   channel: BuildChannel;

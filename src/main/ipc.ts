@@ -42,7 +42,7 @@ const updateRequiredResponse = (): ApiProxyResponse => ({
   body: new TextEncoder().encode(JSON.stringify({ detail: UPDATE_REQUIRED })),
 });
 
-export type IpcDependencies = {
+interface IpcDependencies {
   shell: Pick<Shell, "app" | "ipc" | "notifications" | "openExternal">;
   config: BuildConfig;
   /** The origins whose pages may call. */
@@ -65,7 +65,7 @@ export type IpcDependencies = {
   /** Brings the window to the front. */
   showWindow(): void;
   sendNavigate(message: NavigateMessage): void;
-};
+}
 
 /** Installs the host's answer to each call of the page. */
 export function registerIpc({

@@ -23,13 +23,13 @@ export class OAuthCallbackError extends Error {
   }
 }
 
-export type LoopbackListener = {
+export interface LoopbackListener {
   port: number;
   redirectUri: string;
   /** Stops listening; a wait under way ends at its own time-out. */
   close(): void;
   waitForCode(state: string, timeoutMs: number): Promise<string>;
-};
+}
 
 const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
 

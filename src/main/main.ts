@@ -13,12 +13,12 @@ import { deepLinkFromArgv, hardenContents, isSafeExternalUrl, originOf, parseDee
 import type { Services } from "./services.ts";
 import { MainWindow } from "./window.ts";
 
-export type HostSetup = {
+interface HostSetup {
   shell: Shell;
   bridge: PageBridge;
   /** The folder of the built page. */
   pages: string;
-};
+}
 
 /**
  * Runs the program. The window comes first; what the page can ask for loads while the window starts. Gives the

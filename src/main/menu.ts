@@ -1,13 +1,13 @@
 import type { MenuItem } from "#shell/contract.ts";
 import { PRIVACY_PAGE, SUPPORT_EMAIL, WEBSITE } from "./maker.ts";
 
-export type MenuActions = {
+export interface MenuActions {
   navigate(message: { path: string }): void;
   checkForUpdates(): void;
   openExternal(url: string): void;
   reloadWindow(): void;
   isDev: boolean;
-};
+}
 
 const LABELS: Record<string, string> = {
   "/": "Overview",

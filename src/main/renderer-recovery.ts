@@ -17,7 +17,7 @@ const REASON_TEXT: Record<string, string> = {
 const UNSAVED =
   "You lost anything you typed but hadn't saved. Your saved work is safe on the Zanquill servers, and reloading doesn't repeat any of your actions.";
 
-export type RecoveryAction = "reload" | "quit";
+type RecoveryAction = "reload" | "quit";
 /** `actions` says what each button does. */
 export type RecoveryPrompt = MessageBox & { actions: RecoveryAction[] };
 

@@ -19,21 +19,21 @@ import { watchWrites } from "./writes.ts";
 
 const POLICY_TIMEOUT_MS = 15_000;
 
-export type ServicesSetup = {
+interface ServicesSetup {
   shell: Shell;
   window: MainWindow;
   appearance: WindowAppearance;
   inflight: Inflight;
   /** The origins whose pages may call the host. */
   trustedOrigins: ReadonlySet<string>;
-};
+}
 
-export type Services = {
+export interface Services {
   auth: AuthManager;
   /** Asks the page to open one of its pages, as soon as it can. */
   sendNavigate(message: NavigateMessage): void;
   openUpdatesPage(): void;
-};
+}
 
 /** Starts all that the page can ask the host for: session, requests to the service, updates. */
 export function startServices({

@@ -2,12 +2,12 @@ import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { ProtectedStorage } from "#shell/contract.ts";
 
-export type StoredSession = {
+export interface StoredSession {
   refreshToken: string;
   email: string | null;
   name: string | null;
   mode: "oidc" | "dev";
-};
+}
 
 const textOrNull = (value: unknown) => (typeof value === "string" ? value : null);
 

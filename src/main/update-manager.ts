@@ -29,7 +29,7 @@ export type UpdatePreferences = z.infer<typeof PreferencesSchema>;
 /** The rest of the published state follows from this and the moment. */
 type OwnState = Omit<UpdateState, "canInstall" | "busyReason" | "policy">;
 
-export type UpdateManagerOptions = {
+export interface UpdateManagerOptions {
   updater: SelfUpdater;
   currentVersion: string;
   channel: UpdateState["channel"];
@@ -45,7 +45,7 @@ export type UpdateManagerOptions = {
   busy(): string | null;
   notifyReady(version: string): void;
   onState(state: UpdateState): void;
-};
+}
 
 /** Checks the release feed, downloads what it offers and restarts into it. */
 export class UpdateManager {

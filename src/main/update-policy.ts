@@ -18,7 +18,7 @@ const SavedSchema = z.object({ minimumVersion: version, force: z.boolean(), scop
 export type PolicyRecord = z.infer<typeof SavedSchema>;
 
 /** What the policy means for this copy. */
-export type PolicyDecision = {
+export interface PolicyDecision {
   /** This copy is below the minimum. */
   required: boolean;
   /** It may not be used until it is updated. */
@@ -28,7 +28,7 @@ export type PolicyDecision = {
   scope: PolicyScope;
   source: "none" | "saved" | "server";
   checkedAt: number | null;
-};
+}
 
 export const NO_POLICY: PolicyDecision = {
   required: false,
@@ -63,7 +63,7 @@ export function decide(
   };
 }
 
-export type PolicyManagerOptions = {
+export interface PolicyManagerOptions {
   currentVersion: string;
   /** False in development and in a run from source, which enforce nothing. */
   enabled: boolean;
@@ -71,7 +71,7 @@ export type PolicyManagerOptions = {
   fetchPolicy(): Promise<unknown>;
   store: { read(): unknown; write(policy: PolicyRecord): void };
   onChange(decision: PolicyDecision): void;
-};
+}
 
 /** Holds the service's minimum version against this copy, from the first moment of a start. */
 export class PolicyManager {

@@ -30,7 +30,7 @@ export class UpdateSecurityError extends Error {
 
 // --- Versions ------------------------------------------------------------------------------------------------
 
-export type Semver = { major: number; minor: number; patch: number; pre: string[] };
+type Semver = { major: number; minor: number; patch: number; pre: string[] };
 
 const NUMBER = "(0|[1-9]\\d*)";
 const IDENTIFIER = "(?:0|[1-9]\\d*|\\d*[A-Za-z-][\\dA-Za-z-]*)";

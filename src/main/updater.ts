@@ -12,7 +12,7 @@ import {
   verifyMetadataSignature,
 } from "./update-security.ts";
 
-export type UpdateEnvironment = {
+export interface UpdateEnvironment {
   updater: SelfUpdater;
   packaged: boolean;
   version: string;
@@ -24,7 +24,7 @@ export type UpdateEnvironment = {
   busy(): string | null;
   notifyReady(version: string): void;
   onState(state: UpdateState): void;
-};
+}
 
 const PLATFORMS: Record<string, FeedPlatform> = { win32: "win", darwin: "mac" };
 const RELEASE_CHANNELS: Partial<Record<BuildChannel, ReleaseChannel>> = {
@@ -75,7 +75,7 @@ function whyDisabled(config: BuildConfig, { packaged, platform, configured }: Up
 }
 
 /** A feed whose metadata must carry the publisher's signature and fit this edition. */
-export const verifiedFeed = (
+const verifiedFeed = (
   url: string,
   publicKey: string,
   channel: ReleaseChannel,

@@ -23,7 +23,7 @@ export function isS3Target(address: string): boolean {
   return url?.protocol === "https:" && !url.username && !url.password && S3_HOST.test(url.host);
 }
 
-export type StagingDependencies = Omit<ProxyDependencies, "timeoutMs"> & { orgId: string | null };
+type StagingDependencies = Omit<ProxyDependencies, "timeoutMs"> & { orgId: string | null };
 
 /** Moves a large file to object storage, and gives the key under which the service finds it. */
 export async function stageUpload(

@@ -5,7 +5,7 @@ import type { Inflight } from "./api-proxy.ts";
 import type { WindowAppearance } from "./appearance.ts";
 import { goneDiagnostic, RendererRecovery } from "./renderer-recovery.ts";
 
-export type MainWindowSetup = {
+interface MainWindowSetup {
   shell: Pick<Shell, "app" | "dialog" | "createWindow">;
   title: string;
   url: string;
@@ -13,7 +13,7 @@ export type MainWindowSetup = {
   isDev: boolean;
   appearance: WindowAppearance;
   inflight: Inflight;
-};
+}
 
 /** The one window, and what waits for the page in it. */
 export class MainWindow {

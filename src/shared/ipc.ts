@@ -82,22 +82,19 @@ export type NavigateMessage = z.infer<typeof NavigateSchema>;
 
 // --- What the host answers -----------------------------------------------------------------------------------
 
-export type ApiProxyResponse = {
+export interface ApiProxyResponse {
   status: number;
   statusText: string;
   /** Names in lower case. */
   headers: [name: string, value: string][];
   body: Bytes;
-};
+}
 
 export type StagedUpload = { upload_key: string };
 
-/** A failed call as it crosses to the page, which makes an error of that name and message from it. */
-export type CallFailure = { name: string; message: string };
-
 export type SessionEndReason = "expired" | "signout" | "mfa" | "unauthorized";
 
-export type AuthState = {
+export interface AuthState {
   signedIn: boolean;
   mode: "oidc" | "dev" | null;
   email: string | null;
@@ -108,20 +105,20 @@ export type AuthState = {
   endReason: SessionEndReason | null;
   /** Rises whenever the session is replaced or ended. */
   generation: number;
-};
+}
 
 export type SignInResult = { ok: true; state: AuthState } | { ok: false; error: string };
 
 export type BuildChannel = "development" | "staging" | "production";
 
-export type AppInfo = {
+export interface AppInfo {
   name: string;
   version: string;
   channel: BuildChannel;
   platform: string;
   apiBaseUrl: string;
   updatesEnabled: boolean;
-};
+}
 
 export type UpdateStatus =
   "disabled" | "idle" | "checking" | "up-to-date" | "available" | "downloading" | "downloaded" | "error";
@@ -143,7 +140,7 @@ export type UpdateProgress = { percent: number; transferred: number; total: numb
 
 export type PolicyScope = "everyone" | "pilot" | "none";
 
-export type UpdatePolicyState = {
+export interface UpdatePolicyState {
   /** This copy is below the minimum version. */
   required: boolean;
   /** The application may not be used until it is updated. */
@@ -154,9 +151,9 @@ export type UpdatePolicyState = {
   scope: PolicyScope;
   /** Whether the latest version is enough; null while unknown. */
   updateMeetsMinimum: boolean | null;
-};
+}
 
-export type UpdateState = {
+export interface UpdateState {
   status: UpdateStatus;
   channel: "stable" | "staging" | "none";
   currentVersion: string;
@@ -177,7 +174,7 @@ export type UpdateState = {
   /** The version whose install failed at the last restart. */
   lastFailedVersion: string | null;
   policy: UpdatePolicyState;
-};
+}
 
 export type InstallResult =
   { ok: true } | { ok: false; reason: "install_disabled" | "not_ready" | "busy"; detail?: string };
@@ -187,7 +184,7 @@ export type InstallResult =
 type Unsubscribe = () => void;
 
 /** The global `zanquill`: all that the page sees of the host. */
-export type ZanquillBridge = {
+export interface ZanquillBridge {
   api: {
     request(request: ApiRequest): Promise<ApiProxyResponse>;
     /** Whether a request of that id was under way. */
@@ -229,4 +226,4 @@ export type ZanquillBridge = {
       requestId: string,
     ): Promise<StagedUpload>;
   };
-};
+}
