@@ -50,9 +50,9 @@ async function tests(name: string, ...args: string[]) {
 
 mkdirSync(`${root}/.cache`, { recursive: true });
 ensureBrowser();
-const missing = Object.entries({ "dbus-run-session": "dbus", "gnome-keyring-daemon": "gnome-keyring" });
-const packages = missing.filter(([tool]) => !hasTool(tool)).map(([, name]) => name);
-if (process.platform === "linux" && packages.length) installTools(...packages);
+const keyring = Object.entries({ "dbus-run-session": "dbus", "gnome-keyring-daemon": "gnome-keyring" });
+const missing = keyring.filter(([tool]) => !hasTool(tool)).map(([, name]) => name);
+if (process.platform === "linux" && missing.length) installTools(...missing);
 
 const checks = [check("page build", "scripts/lib/page-build.ts"), tests("unit tests")];
 if (words.length === 0)

@@ -1,6 +1,6 @@
 import type { ApiRequest, AuthState, ZanquillBridge } from "#shared/ipc.ts";
 
-export interface StandIn {
+interface StandIn {
   serviceUrl: string;
   token: string;
   email: string;

@@ -87,7 +87,7 @@ const defaults = stateOf((_: Workspace) => ({ settings: sourcingSettings.parse({
 const personal = memberStateOf(() => ({ settings: undefined as SourcingSettings | undefined }));
 
 /** The buying criteria in force for a member: the own copy, else the workspace's. */
-export const settingsOf = (member: Parameters<typeof personal>[0]): SourcingSettings =>
+const settingsOf = (member: Parameters<typeof personal>[0]): SourcingSettings =>
   personal(member).settings ?? defaults(member.workspace).settings;
 
 const template = (

@@ -1,6 +1,6 @@
 import { PEOPLE } from "../kernel/service.ts";
 
-export interface FormPage {
+interface FormPage {
   /** The query of the sign-in under way, passed on by every form and link. */
   search: string;
   signupEnabled: boolean;

@@ -17,7 +17,7 @@ export const faultSchema = z.object({
   /** How many requests it hits; all when left out. */
   times: z.number().int().positive().optional(),
 });
-export type Fault = z.input<typeof faultSchema>;
+type Fault = z.input<typeof faultSchema>;
 
 export function createFaults() {
   let faults: z.output<typeof faultSchema>[] = [];

@@ -4,7 +4,7 @@ import { refuseField } from "./refusal.ts";
 const limit = (most: number, usual: number) => z.coerce.number().int().min(1).max(most).default(usual);
 
 /** The query values of a list that is read by position. */
-export const pageQuery = z.object({
+const pageQuery = z.object({
   limit: limit(500, 50),
   offset: z.coerce.number().int().min(0).default(0),
 });

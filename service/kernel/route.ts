@@ -36,7 +36,7 @@ export interface Context {
 }
 
 /** Gives the JSON value to answer, a `Response`, or nothing for 204. */
-export type Handler<Path extends string> = (context: Context & { params: Params<Path> }) => unknown;
+type Handler<Path extends string> = (context: Context & { params: Params<Path> }) => unknown;
 
 export interface Route {
   method: Method;

@@ -1,7 +1,7 @@
 import type { World } from "../world/world.ts";
 import type { Clock } from "./clock.ts";
 
-export const ROLES = ["viewer", "analyst", "admin", "owner"] as const;
+const ROLES = ["viewer", "analyst", "admin", "owner"] as const;
 export type Role = (typeof ROLES)[number];
 
 export type DataMode = "demo" | "live" | "connecting" | "setup";

@@ -3,7 +3,7 @@ import type { ZanquillBridge } from "#shared/ipc.ts";
 import type { PageBridge, PageIpc } from "#shell/contract.ts";
 
 /** Each operation is one channel; the host checks and decides. Runs in the page, see `PageBridge`. */
-export function createBridge(ipc: PageIpc, channels: typeof Channels): ZanquillBridge {
+function createBridge(ipc: PageIpc, channels: typeof Channels): ZanquillBridge {
   const call = (channel: string, payload?: unknown) => ipc.invoke(channel, payload) as Promise<never>;
   const event = (channel: string) => (listener: (payload: never) => void) =>
     ipc.on(channel, listener as (payload: unknown) => void);

@@ -9,7 +9,7 @@ type Params<C extends keyof Commands> = Commands[C]["paramsType"];
 type Listener<E extends keyof Events> = (params: Events[E][0], sessionId: string | undefined) => void;
 
 /** The browser's side of a call that failed, or went away before it answered. */
-export class DevToolsError extends Error {
+class DevToolsError extends Error {
   override name = "DevToolsError";
 }
 

@@ -2,7 +2,7 @@ import type { MenuItem, MenuRole } from "../contract.ts";
 import type { DrawnMenu } from "./page-side.ts";
 
 /** The roles that the shell carries out. The browser knows the others, with their usual keys. */
-export type OwnRoles = Partial<Record<MenuRole, { label: string; keys: string; act(): void }>>;
+type OwnRoles = Partial<Record<MenuRole, { label: string; keys: string; act(): void }>>;
 
 /** A menu taken apart: what the page draws, and what each entry does. */
 export interface ReadMenu {

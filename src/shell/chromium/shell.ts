@@ -11,7 +11,7 @@ import { openExternal } from "./system-links.ts";
 import { Updater } from "./updater.ts";
 import { BrowserWindow } from "./window.ts";
 
-export interface ChromiumShellOptions extends AppOptions {
+interface ChromiumShellOptions extends AppOptions {
   /** The installed browser that draws the window. */
   browser: string;
   headless: boolean;

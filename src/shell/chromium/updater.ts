@@ -6,14 +6,14 @@ import { pipeline } from "node:stream/promises";
 import type { DownloadProgress, SelfUpdater, UpdateFeed, UpdateInfo, UpdatePackage } from "../contract.ts";
 
 /** What the program under update must offer. */
-export interface UpdatableApp {
+interface UpdatableApp {
   path(name: "userData"): string;
   /** Ends the program, and then does what it is given or else `lastAct`. The user may prevent it. */
   quit(lastAct: () => void): void;
   lastAct: (() => void) | null;
 }
 
-export interface UpdaterDependencies {
+interface UpdaterDependencies {
   app: UpdatableApp;
   platform: string;
   fetch: typeof fetch;

@@ -9,7 +9,7 @@ import { Page, type Surroundings } from "./page.ts";
 import type { Requests } from "./requests.ts";
 import type { Road } from "./road.ts";
 
-export interface WindowSetup {
+interface WindowSetup {
   browser: Pick<BrowserOptions, "executable" | "profile" | "headless" | "debuggable">;
   requests: Requests;
   road: Road;

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from "react";
 import { readStorage, writeStorage } from "#core/session/storage.ts";
 
-export interface StoredValue<T> {
+interface StoredValue<T> {
   read(): T;
   /** The value counts from now on, even where its text can't be stored. */
   write(value: T, text: string): void;

@@ -48,7 +48,7 @@ type Variants = VariantProps<typeof buttonClass>;
 export type ButtonVariant = NonNullable<Variants["variant"]>;
 export type ButtonSize = NonNullable<Variants["size"]>;
 
-export interface ButtonLook {
+interface ButtonLook {
   variant?: ButtonVariant;
   size?: ButtonSize;
   className?: string;

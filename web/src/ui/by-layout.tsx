@@ -2,7 +2,7 @@ import { type ComponentType, createElement } from "react";
 import { getLayoutStyle } from "./layout/store.ts";
 
 /** Stands for a class string; `mergeClasses` and template strings read the active layout's. */
-export interface LayoutText {
+interface LayoutText {
   toString(): string;
 }
 

@@ -12,7 +12,6 @@ import {
 import { mergeClasses } from "./merge-classes.ts";
 
 export const DropdownMenu = Primitive.Root;
-export const DropdownMenuGroup = Primitive.Group;
 export const DropdownMenuRadioGroup = Primitive.RadioGroup;
 export const DropdownMenuSub = Primitive.Sub;
 

@@ -19,7 +19,7 @@ const TONES: Record<FigureTone, string> = {
   caution: "text-warning",
 };
 
-export interface FigureProps {
+interface FigureProps {
   value: ReactNode;
   prefix?: ReactNode;
   suffix?: ReactNode;

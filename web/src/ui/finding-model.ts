@@ -1,6 +1,6 @@
 export type FindingSeverity = "critical" | "warning" | "info" | "unknown";
 
-export interface FindingMetric {
+interface FindingMetric {
   key: string;
   label: string;
   value: string;
@@ -8,7 +8,7 @@ export interface FindingMetric {
   emphasis?: boolean;
 }
 
-export interface FindingChip {
+interface FindingChip {
   key: string;
   label: string;
   detail?: string;

@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
 import { Link as RouterLink } from "react-router";
 
-export interface LinkTarget {
+interface LinkTarget {
   pathname?: string;
   query?: Record<string, unknown>;
   hash?: string;

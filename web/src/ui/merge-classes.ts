@@ -1,6 +1,6 @@
 import { extendTailwindMerge } from "tailwind-merge";
 
-export type ClassName = string | { toString(): string } | false | null | undefined;
+type ClassName = string | { toString(): string } | false | null | undefined;
 
 const names = (list: string) => list.split(" ");
 

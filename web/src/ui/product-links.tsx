@@ -51,7 +51,7 @@ export function openProductPage(asin: string | null | undefined, homeMarketplace
 }
 
 /** The store the user sells on, if the settings were loaded; it asks for nothing. */
-export const useHomeMarketplace = (): string | undefined =>
+const useHomeMarketplace = (): string | undefined =>
   useQueryClient().getQueryData<{ home_marketplace?: string }>(qk.settings)?.home_marketplace;
 
 export function OpenOnAmazonMenuItem({ asin }: { asin: string | null | undefined }) {

@@ -79,7 +79,7 @@ export function mergePlaneLists<T extends object>(
   });
 }
 
-export interface ListGroup<T> {
+interface ListGroup<T> {
   name: string;
   lists: OfPlane<T>[];
 }

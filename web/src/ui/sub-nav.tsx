@@ -4,7 +4,7 @@ import { mergeClasses } from "./merge-classes.ts";
 import { ScrollEdge } from "./scroll-edge.tsx";
 import { useScrollEdges } from "./use-scroll-edges.ts";
 
-export interface SubNavItem {
+interface SubNavItem {
   href: string;
   label: string;
   count?: number;

@@ -30,7 +30,7 @@ export interface RequestOptions {
   anonymous?: boolean;
 }
 
-export interface FileAnswer {
+interface FileAnswer {
   blob: Blob;
   filename: string | null;
 }
@@ -43,7 +43,7 @@ export interface ApiFetchInit {
   cache: "no-store";
 }
 
-export type ApiFetch = (url: string, init: ApiFetchInit) => Promise<Response>;
+type ApiFetch = (url: string, init: ApiFetchInit) => Promise<Response>;
 
 type Method = "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
 

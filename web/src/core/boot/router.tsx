@@ -31,7 +31,7 @@ const routesOf = (pages: typeof APP_ROUTES, fallback?: null): RouteObject[] =>
     handle: module,
   }));
 
-export const ROUTES: RouteObject[] = [
+const ROUTES: RouteObject[] = [
   {
     element: <RootLayout />,
     errorElement: <RouteErrorPage />,

@@ -3,7 +3,7 @@ import type { BuildChannel } from "#shared/ipc.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { useAppInfo } from "../session/app-info.ts";
 
-export type VersionBadgePlacement = "sleek-panel" | "sleek-rail" | "aura-foot" | "aura-rail" | "corner";
+type VersionBadgePlacement = "sleek-panel" | "sleek-rail" | "aura-foot" | "aura-rail" | "corner";
 
 const CHANNELS: Record<BuildChannel, { label: string; short: string } | null> = {
   production: null,

@@ -1,9 +1,9 @@
 import { useMemo } from "react";
 import { useLocation, useNavigate, useParams } from "react-router";
 
-export type ReadonlySearchParams = Omit<URLSearchParams, "append" | "delete" | "set" | "sort">;
+type ReadonlySearchParams = Omit<URLSearchParams, "append" | "delete" | "set" | "sort">;
 
-export interface AppRouter {
+interface AppRouter {
   push(to: string): void;
   replace(to: string): void;
   back(): void;

@@ -103,7 +103,7 @@ export async function completeSignInCallback(
   };
 }
 
-export interface TokenAnswer {
+interface TokenAnswer {
   access_token: string;
   refresh_token?: string;
   id_token?: string;

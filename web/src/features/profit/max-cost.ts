@@ -164,7 +164,7 @@ export function maxCostNoneReason({ profit, settings_used, quick_info }: Product
 
 type MaxCostFigures = Pick<ProfitResult, "max_cost" | "max_cost_roi_pct" | "max_cost_meets_targets">;
 
-export interface MaxCostHint {
+interface MaxCostHint {
   tone?: "up" | "down";
   hint: string | null;
 }

@@ -22,7 +22,7 @@ export interface SaveAction {
 }
 
 /** Where something is to go, with the name to say it by. */
-export interface SaveTarget {
+interface SaveTarget {
   id: string | null;
   name: string;
 }

@@ -1,7 +1,7 @@
 import { isAsin } from "#ui/format.ts";
 import type { CatalogPage } from "../catalog.ts";
 
-export type Searchable = Pick<CatalogPage, "href" | "label" | "description" | "keywords" | "area">;
+type Searchable = Pick<CatalogPage, "href" | "label" | "description" | "keywords" | "area">;
 
 /** One more word that finds a page, beside the name of its group. */
 const PAGE_AREA_WORDS: Readonly<Record<string, string>> = {

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { mergeClasses } from "../merge-classes.ts";
 
-export type SwatchShape = "line" | "dashed" | "bar";
+type SwatchShape = "line" | "dashed" | "bar";
 
 interface ChartSwatchProps {
   color?: string;
@@ -23,7 +23,7 @@ export const ChartSwatch = ({ color, shape = "line" }: ChartSwatchProps) => (
   />
 );
 
-export interface LegendItem extends ChartSwatchProps {
+interface LegendItem extends ChartSwatchProps {
   label: string;
   value?: ReactNode;
 }

@@ -5,7 +5,7 @@ const MONTH_NAMES = "Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec".split(" ")
 const MONTH_MS = 30.44 * DAY_MS;
 const MONDAY = 1;
 
-export interface TimeTicks {
+interface TimeTicks {
   ticks: number[];
   format: (tick: number) => string;
 }

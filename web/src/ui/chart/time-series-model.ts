@@ -21,7 +21,7 @@ export interface ChartSeries {
   defaultOn?: boolean;
 }
 
-export interface TimeWindow {
+interface TimeWindow {
   start: number;
   end: number;
   buckets: BucketRow[];
@@ -65,7 +65,7 @@ export function timeWindow(
   };
 }
 
-export interface ValueAxis {
+interface ValueAxis {
   side: "left" | "right";
   unit: SeriesUnit;
   /** Null where nothing shown has a value. */

@@ -15,7 +15,7 @@ export interface FacetDef {
   unit?: FacetUnit;
 }
 
-export type FacetUnit = keyof typeof FACET_UNIT_AFFIXES;
+type FacetUnit = keyof typeof FACET_UNIT_AFFIXES;
 
 export const FACET_UNIT_AFFIXES = {
   money: { prefix: "$", suffix: "" },

@@ -148,7 +148,7 @@ function subscribeToSystem(notify: () => void): () => void {
 
 const resolve = (value: Theme, system: ResolvedTheme): ResolvedTheme => (value === "system" ? system : value);
 
-export interface ThemeSetting {
+interface ThemeSetting {
   theme: Theme;
   setTheme(theme: Theme): void;
   resolvedTheme: ResolvedTheme;

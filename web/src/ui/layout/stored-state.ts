@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from "react";
 import { readStorage, writeStorage } from "#core/session/storage.ts";
 
-export interface StoredState<T> {
+interface StoredState<T> {
   get(): T;
   /** Makes the value active here and stores it for the other windows; a failing write is skipped. */
   set(value: T): void;

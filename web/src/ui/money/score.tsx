@@ -2,7 +2,7 @@ import { UnknownValue } from "../explain.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import { FIGURE_STYLE } from "../text-styles.ts";
 
-export interface ScoreFactor {
+interface ScoreFactor {
   key: string;
   label: string;
   /** From 0 to 10; null while there is no data for it. */

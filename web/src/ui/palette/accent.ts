@@ -3,7 +3,7 @@ import type { ThemeName } from "./schemes.ts";
 
 const WHITE = "#ffffff";
 
-export interface FittedAccent {
+interface FittedAccent {
   accent: Oklch;
   hover: string;
   /** What is written on the accent. */

@@ -1,7 +1,7 @@
 /** Lightness 0 to 1, chroma, hue in degrees. */
 export type Oklch = readonly [lightness: number, chroma: number, hue: number];
 
-export interface Rgb {
+interface Rgb {
   r: number;
   g: number;
   b: number;

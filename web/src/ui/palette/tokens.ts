@@ -58,7 +58,7 @@ const SHARED_PREVIEW = {
   },
 } as const;
 
-export type PreviewColors = Record<keyof typeof SHARED_PREVIEW.sleek | "ambient", string> & {
+type PreviewColors = Record<keyof typeof SHARED_PREVIEW.sleek | "ambient", string> & {
   glass: boolean;
 };
 

@@ -14,7 +14,7 @@ import {
 import { TableCell, TableRow } from "./table.tsx";
 
 /** Element attributes, `data-` marks included. */
-export type RowAttributes = ComponentProps<"tr"> & { [mark: `data-${string}`]: unknown };
+type RowAttributes = ComponentProps<"tr"> & { [mark: `data-${string}`]: unknown };
 
 /** How a page draws its rows. */
 export interface RowOptions<Row> {

@@ -14,7 +14,7 @@ import {
 } from "../dropdown-menu.tsx";
 import { DENSITY_LABELS, type TableDensity } from "./density.ts";
 
-export interface ViewColumn {
+interface ViewColumn {
   id: string;
   label: string;
   visible: boolean;

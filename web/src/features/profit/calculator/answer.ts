@@ -6,7 +6,7 @@ import { BREAKDOWN_SECTIONS, lacksFees } from "../breakdown-sections.ts";
 import { limitingTargetText, maxCostState, maxCostTargetHint } from "../max-cost.ts";
 import { formatTargetValue } from "../targets.ts";
 
-export const CALC_STATUS_TEXTS = {
+const CALC_STATUS_TEXTS = {
   current: "Updates as you type",
   updating: "Updating…",
   previous_valid: "Showing your last valid inputs: fix the highlighted fields",

@@ -17,7 +17,7 @@ export const BUILT_IN_SCENARIOS: readonly WhatIfScenario[] = [
   scenario("Fees +10%", "0", "0", "10"),
 ];
 
-export const CHANGE_FIELDS = ["price_change_pct", "cost_change_pct", "fee_change_pct"] as const;
+const CHANGE_FIELDS = ["price_change_pct", "cost_change_pct", "fee_change_pct"] as const;
 
 /** Blank, or a percentage that leaves something of the figure. */
 export function isScenarioChange(text: string): boolean {
