@@ -1,4 +1,6 @@
 import { useEffect } from "react";
+import { headerHeight } from "#ui/header-height.ts";
+import { isMotionAllowed } from "#ui/use-motion.ts";
 
 const GAP = 12;
 
@@ -6,11 +8,8 @@ const GAP = 12;
 export function scrollToAnchor(id: string, extraOffset = 0): boolean {
   const element = document.getElementById(id);
   if (!element) return false;
-  const root = getComputedStyle(document.documentElement);
-  const headerHeight = Number.parseFloat(root.getPropertyValue("--app-header-h")) || 0;
-  const top = element.getBoundingClientRect().top + window.scrollY - headerHeight - extraOffset;
-  const still = window.matchMedia("(prefers-reduced-motion: reduce)").matches;
-  window.scrollTo({ top: Math.max(0, top), behavior: still ? "instant" : "smooth" });
+  const top = element.getBoundingClientRect().top + window.scrollY - headerHeight() - extraOffset;
+  window.scrollTo({ top: Math.max(0, top), behavior: isMotionAllowed() ? "smooth" : "instant" });
   return true;
 }
 

@@ -6,10 +6,10 @@ import { mergeClasses } from "#ui/merge-classes.ts";
 import { useResolvedDensity } from "#ui/table/density.ts";
 import { planeOfPath } from "./catalog.ts";
 import { focusPage } from "./focus-page.ts";
-import { useFrameKeys } from "./frame-keys.ts";
 import { KeyboardShortcutsDialog } from "./keyboard-shortcuts.tsx";
-import { useOpenOnPage } from "./open-on-page.ts";
 import { useDocumentTitle } from "./page-titles.ts";
+import { useFrameKeys } from "./use-frame-keys.ts";
+import { useOpenOnPage } from "./use-open-on-page.ts";
 
 export const SkipLink = () => (
   <a

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { Sheet, SheetContent, SheetTitle } from "#ui/sheet.tsx";
 import { useLinksToPages } from "./focus-page.ts";
-import { focusTabStop } from "./roving-focus.ts";
+import { focusTabStop } from "./use-roving-focus.ts";
 
 interface NavigationDrawerProps {
   open: boolean;

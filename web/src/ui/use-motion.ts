@@ -9,7 +9,8 @@ function subscribe(notify: () => void) {
 }
 
 /** Whether the system leaves motion to the application. */
-export const useMotionAllowed = () => useSyncExternalStore(subscribe, () => motionQuery()?.matches ?? false);
+export const isMotionAllowed = () => motionQuery()?.matches ?? false;
+export const useMotionAllowed = () => useSyncExternalStore(subscribe, isMotionAllowed);
 
 /** Counts a figure up to its value. What it gives meanwhile are fractions for the caller to format. */
 export function useCountUp(value: number | null, duration = 900): number | null {

@@ -6,10 +6,10 @@ import { AccountMenu } from "../account-menu.tsx";
 import { AssistantToggle } from "../assistant/assistant-dock.tsx";
 import { useCommandPalette } from "../command-palette/command-palette.tsx";
 import { DataNotice } from "../data-notice.tsx";
-import { useHeaderHeight } from "../header-height.ts";
 import { NotificationBell } from "../notification-bell.tsx";
 import { SearchButton } from "../search-button.tsx";
 import { ThemeSwitch } from "../theme-switch.tsx";
+import { useHeaderHeight } from "../use-header-height.ts";
 import { Breadcrumb } from "./breadcrumb.tsx";
 
 export function AuraHeader({ openNavigation }: { openNavigation: () => void }) {

@@ -11,8 +11,8 @@ import {
 import { useAppRouter } from "#core/session/router-hooks.ts";
 import { isTypingTarget, searchFieldOnScreen } from "#ui/page-keys.ts";
 import { GO_TO_KEYS } from "../go-to-keys.ts";
-import { useLoadedAhead } from "../loaded-ahead.ts";
 import { usePageMap } from "../page-map/page-map.tsx";
+import { useLoadedAhead } from "../use-loaded-ahead.ts";
 
 interface CommandPalette {
   open(): void;

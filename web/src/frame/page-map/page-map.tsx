@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useState } from "react";
-import { useLoadedAhead } from "../loaded-ahead.ts";
 import { useRecordRecentPages } from "../recent-pages.ts";
+import { useLoadedAhead } from "../use-loaded-ahead.ts";
 
 type PageMapState = readonly [isOpen: boolean, setOpen: (open: boolean) => void];
 

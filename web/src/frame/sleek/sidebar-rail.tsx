@@ -11,9 +11,9 @@ import { useCommandPalette } from "../command-palette/command-palette.tsx";
 import { FrameFooter } from "../frame-footer.tsx";
 import { formatKeyCombo } from "../keys.ts";
 import { useUnreadNotificationCount } from "../notification-bell.tsx";
-import { useRovingFocus } from "../roving-focus.ts";
 import { FADING_LIST, useCurrentRowInView } from "../sidebar-list.ts";
 import { SidebarTip } from "../sidebar-tip.tsx";
+import { useRovingFocus } from "../use-roving-focus.ts";
 import { SLEEK_NAV_GROUPS } from "./nav-groups.ts";
 
 interface RailButtonProps extends ComponentProps<"button"> {

@@ -4,8 +4,8 @@ import { AssistantDock } from "../assistant/assistant-dock.tsx";
 import { CompareTray } from "../compare/compare-tray.tsx";
 import { DataNotice } from "../data-notice.tsx";
 import { MainRegion, SkipLink, useFrameServices } from "../frame-parts.tsx";
-import { useHeaderHeight } from "../header-height.ts";
 import { usePageMap } from "../page-map/page-map.tsx";
+import { useHeaderHeight } from "../use-header-height.ts";
 import { SleekSidebar } from "./sleek-sidebar.tsx";
 import { TopBar } from "./top-bar.tsx";
 

@@ -8,8 +8,8 @@ import { useCommandPalette } from "../command-palette/command-palette.tsx";
 import { formatKeyCombo } from "../keys.ts";
 import { NavigationDrawer } from "../navigation-drawer.tsx";
 import { NotificationBell } from "../notification-bell.tsx";
-import { useOpenOnPage } from "../open-on-page.ts";
 import { usePageMap } from "../page-map/page-map.tsx";
+import { useOpenOnPage } from "../use-open-on-page.ts";
 import { breadcrumbOf } from "./nav-groups.ts";
 import { SidebarPanel } from "./sidebar-panel.tsx";
 

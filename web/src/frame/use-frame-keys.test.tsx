@@ -1,8 +1,8 @@
 import { fireEvent, screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import { useAssistant } from "./assistant/assistant-state.tsx";
-import { useFrameKeys } from "./frame-keys.ts";
 import { renderFramePart } from "./frame-test-kit.tsx";
+import { useFrameKeys } from "./use-frame-keys.ts";
 
 const openShortcuts = vi.fn();
 const toggleNavigation = vi.fn();

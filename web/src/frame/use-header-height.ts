@@ -1,6 +1,5 @@
 import { type RefObject, useLayoutEffect } from "react";
-
-const PROPERTY = "--app-header-h";
+import { HEADER_HEIGHT_PROPERTY } from "#ui/header-height.ts";
 
 /** Tells the styles of the page how high the header is: whatever sticks, sticks below it. */
 export function useHeaderHeight(header: RefObject<HTMLElement | null>): void {
@@ -9,13 +8,13 @@ export function useHeaderHeight(header: RefObject<HTMLElement | null>): void {
     if (!element) return;
     const { style } = document.documentElement;
     const publish = () =>
-      style.setProperty(PROPERTY, `${Math.round(element.getBoundingClientRect().height)}px`);
+      style.setProperty(HEADER_HEIGHT_PROPERTY, `${Math.round(element.getBoundingClientRect().height)}px`);
     publish();
     const observer = typeof ResizeObserver === "undefined" ? null : new ResizeObserver(publish);
     observer?.observe(element);
     return () => {
       observer?.disconnect();
-      style.removeProperty(PROPERTY);
+      style.removeProperty(HEADER_HEIGHT_PROPERTY);
     };
   }, [header]);
 }
