@@ -1,3 +1,4 @@
+import { isRecord } from "#core/api/api-error.ts";
 import { readStorageJson, writeStorage } from "#core/session/storage.ts";
 import { isTableDensity, type TableDensity } from "./density.ts";
 import type { TableSort } from "./model.ts";
@@ -15,8 +16,8 @@ export interface TablePrefs {
 export const tablePrefsKey = (tableId: string): string => `zq-table:${tableId}`;
 
 export function parseTablePrefs(value: unknown, columnIds?: readonly string[]): TablePrefs {
-  if (typeof value !== "object" || value === null) return {};
-  const { density, hidden, order, sort } = value as Record<string, unknown>;
+  if (!isRecord(value)) return {};
+  const { density, hidden, order, sort } = value;
   const isKnown = (id: string) => !columnIds || columnIds.includes(id);
   const prefs: TablePrefs = {};
   if (isTableDensity(density)) prefs.density = density;
@@ -30,11 +31,8 @@ export function parseTablePrefs(value: unknown, columnIds?: readonly string[]): 
 const isTextList = (value: unknown): value is string[] =>
   Array.isArray(value) && value.every((entry) => typeof entry === "string");
 
-function isTableSort(value: unknown): value is TableSort {
-  if (typeof value !== "object" || value === null) return false;
-  const { id, dir } = value as Record<string, unknown>;
-  return typeof id === "string" && (dir === "asc" || dir === "desc");
-}
+const isTableSort = (value: unknown): value is TableSort =>
+  isRecord(value) && typeof value.id === "string" && (value.dir === "asc" || value.dir === "desc");
 
 export const readTablePrefs = (tableId: string, columnIds?: readonly string[]): TablePrefs =>
   parseTablePrefs(readStorageJson(tablePrefsKey(tableId)), columnIds);

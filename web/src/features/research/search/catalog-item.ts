@@ -1,7 +1,7 @@
 import { toast } from "sonner";
 import type { SavedItemInput } from "#core/api/records/lists.ts";
 import type { CatalogItem } from "#core/api/records/products.ts";
-import { compareBasket } from "#frame/compare/compare-basket.ts";
+import { COMPARE_BASKET_LIMIT, compareBasket } from "#frame/compare/compare-basket.ts";
 import { researchLink } from "../product-links.ts";
 
 const SOURCE = "amazon_research";
@@ -24,7 +24,7 @@ export const savedProduct = (item: CatalogItem): SavedItemInput => ({
 
 export function toggleCompare(asin: string, isInBasket: boolean): void {
   if (isInBasket) compareBasket.remove(asin);
-  else if (!compareBasket.add(asin)) toast.error("Compare holds up to 6 products");
+  else if (!compareBasket.add(asin)) toast.error(`Compare holds up to ${COMPARE_BASKET_LIMIT} products`);
 }
 
 export function copyAsin(asin: string): void {
