@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
-import { delimiter, join } from "node:path";
-import { giveUp, installTools } from "./system.ts";
+import { join } from "node:path";
+import { findTool, giveUp, installTools } from "./system.ts";
 
 const NAMES = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome", "microsoft-edge"];
 
@@ -17,12 +17,8 @@ const PLACES: Partial<Record<NodeJS.Platform, string[]>> = {
   ),
 };
 
-function find(): string | undefined {
-  const onPath = NAMES.flatMap((name) =>
-    (process.env.PATH ?? "").split(delimiter).map((folder) => join(folder, name)),
-  );
-  return [...(PLACES[process.platform] ?? []), ...onPath].find((file) => existsSync(file));
-}
+const find = (): string | undefined =>
+  PLACES[process.platform]?.find((file) => existsSync(file)) ?? NAMES.map(findTool).find(Boolean);
 
 /** The browser that draws the window. Sets `ZQ_BROWSER`, so that everything started from here uses the same. */
 export function ensureBrowser(): string {

@@ -8,8 +8,14 @@ export function giveUp(sentence: string): never {
   process.exit(1);
 }
 
-export const hasTool = (name: string) =>
-  (process.env.PATH ?? "").split(delimiter).some((folder) => existsSync(join(folder, name)));
+/** The program of this name that the command line would run. */
+export const findTool = (name: string): string | undefined =>
+  (process.env.PATH ?? "")
+    .split(delimiter)
+    .map((folder) => join(folder, name))
+    .find((file) => existsSync(file));
+
+export const hasTool = (name: string) => findTool(name) !== undefined;
 
 /** Installs Debian packages where that is possible without asking anybody: as root, with apt. */
 export function installTools(...packages: string[]): boolean {

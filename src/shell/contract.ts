@@ -16,7 +16,7 @@ export interface Shell {
   openExternal(url: string): Promise<void>;
 }
 
-// ---- application ------------------------------------------------------------
+// --- Application ---------------------------------------------------------------------------------------------
 
 export interface ShellApp {
   readonly name: string;
@@ -61,7 +61,7 @@ export interface Preventable {
   preventDefault(): void;
 }
 
-// ---- window and page --------------------------------------------------------
+// --- Window and page -----------------------------------------------------------------------------------------
 
 export interface WindowOptions {
   /** The window keeps it, whatever the page calls itself. */
@@ -136,7 +136,7 @@ export interface GoneDetails {
   exitCode: number;
 }
 
-// ---- road between page and host ---------------------------------------------
+// --- Road between page and host ------------------------------------------------------------------------------
 
 export interface ShellIpc {
   /**
@@ -153,7 +153,7 @@ export interface IpcCall {
   senderUrl: string;
 }
 
-// ---- session: what pages may load and do ------------------------------------
+// --- Session: what pages may load and do ---------------------------------------------------------------------
 
 export interface ShellSession {
   /** Before `whenReady`: the scheme counts as standard and secure, may be fetched and its code cached. */
@@ -168,7 +168,7 @@ export interface ShellSession {
   setDownloadHandler(handler: (download: { filename: string }) => SaveDialogOptions): void;
 }
 
-// ---- desktop ----------------------------------------------------------------
+// --- Desktop -------------------------------------------------------------------------------------------------
 
 export interface ShellDialog {
   /** The index of the chosen button; `cancelId` when the box was dismissed. */
@@ -236,7 +236,7 @@ export interface MenuItem {
   submenu?: MenuItem[];
 }
 
-// ---- self-update ------------------------------------------------------------
+// --- Self-update ---------------------------------------------------------------------------------------------
 
 export interface SelfUpdater {
   autoDownload: boolean;

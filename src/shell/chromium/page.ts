@@ -215,7 +215,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
     return Number.parseInt(this.#around.options.backgroundColor.slice(1, 3), 16) < 128;
   }
 
-  // ---- what the browser says about this page ----
+  // --- What the browser says about this page -----------------------------------------------------------------
 
   loaded() {
     if (!this.#crashed) this.emit("did-finish-load");
