@@ -158,7 +158,7 @@ export const PageAboutButton = ({ children }: { children: ReactNode }) => (
       type="button"
       aria-label="About this page"
       data-slot="page-about"
-      className="inline-flex h-6 shrink-0 items-center rounded-tag px-1 text-ink-3 text-label underline decoration-dotted underline-offset-4 transition-colors hover:text-ink aria-expanded:text-ink"
+      className="-my-1 inline-flex h-6 shrink-0 items-center rounded-tag px-1 text-ink-3 text-label underline decoration-dotted underline-offset-4 transition-colors hover:text-ink aria-expanded:text-ink"
     >
       About
     </PopoverTrigger>
