@@ -25,7 +25,7 @@ export function Toaster() {
             title: "font-medium group-data-[type=error]:text-negative",
             description: "text-ink-2 text-label",
             closeButton:
-              "absolute top-2.5 right-2.5 grid size-6 place-items-center rounded-tag bg-transparent! text-ink-3! hover:bg-hover! hover:text-ink! [&_svg]:size-3.5",
+              "absolute top-3 right-2.5 grid size-6 place-items-center rounded-tag bg-transparent! text-ink-3! hover:bg-hover! hover:text-ink! aura:top-3.5 [&_svg]:size-3.5",
             actionButton: buttonClasses({ variant: "link" }),
             cancelButton: "shrink-0 text-ink-3 text-label hover:text-ink",
           },
