@@ -39,7 +39,7 @@ export function CalcGroup({ group, form, children }: CalcGroupProps) {
                 )
               )}
             </span>
-            {isOpen && <span className="text-wrap text-ink-3 text-label">{description}</span>}
+            {isOpen && <span className="text-pretty text-ink-3 text-label">{description}</span>}
           </span>
           <ChevronDown
             aria-hidden="true"

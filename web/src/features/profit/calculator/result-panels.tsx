@@ -58,7 +58,7 @@ export function ResultPerUnit({ result, status }: { result: ProfitResult; status
       </StatGrid>
       <ResultRibbon result={result} />
       {!result.is_complete && (
-        <NotEnoughData title="Profit is incomplete" missing={result.missing_inputs}>
+        <NotEnoughData title="Profit is incomplete" missing={result.missing_inputs} className="mt-panel">
           Fill in the missing inputs to see net profit, ROI and break-even.
         </NotEnoughData>
       )}
