@@ -14,7 +14,7 @@ const merge = extendTailwindMerge({
       ],
       shadow: names("float dock lift card pop focus control filled thumb"),
       radius: names("chip soft field menu pool dialog pill tag ctl card panel"),
-      spacing: names("field ctl ctl-sm ctl-lg page section panel row"),
+      spacing: names("field ctl page section panel row"),
     },
   },
 });
