@@ -7,9 +7,10 @@ import { GREY_WHEN_OUTDATED, isOutdated, StatusLine } from "./status-line.tsx";
 import type { Answer } from "./use-answer.ts";
 import type { FormState } from "./use-calculator.ts";
 
-/** Whether the deal is good, and beside or below it what may be paid. Their titles line up. */
-const TOP_PANELS =
-  "grid gap-4 @xl:grid-cols-[minmax(0,3fr)_minmax(17rem,2fr)] **:data-[slot=panel-header]:*:items-start";
+/** Keeps a title at the same height with a description below it and without. */
+const EVEN_TITLES = "**:data-[slot=panel-header]:*:items-start";
+/** Whether the deal is good, and beside or below it what may be paid. */
+const TOP_PANELS = `grid gap-4 @xl:grid-cols-[minmax(0,3fr)_minmax(17rem,2fr)] ${EVEN_TITLES}`;
 
 interface CalculatorResultProps {
   answer: Answer<ProfitCalcRequest, CalculatorAnswer>;
@@ -39,7 +40,7 @@ export function CalculatorResult({ answer, form }: CalculatorResultProps) {
   }
   if (!form.idle && form.invalid) {
     return (
-      <Panel title="Result per unit">
+      <Panel title="Result per unit" className={EVEN_TITLES}>
         <EmptyState title="Fix the highlighted fields">
           Results update as soon as every field has a valid number.
         </EmptyState>
@@ -49,7 +50,7 @@ export function CalculatorResult({ answer, form }: CalculatorResultProps) {
   if (fetching) return <CalcResultSkeleton />;
   if (error) return <ErrorState error={error} onRetry={retry} />;
   return (
-    <Panel title="Result per unit">
+    <Panel title="Result per unit" className={EVEN_TITLES}>
       <EmptyState title="Enter a sale price to start">
         Add the price you'd sell at, then your cost and Amazon's fees. The result updates as you type: profit
         per unit, margin and ROI against your targets, where the price goes, and the most you can pay.
