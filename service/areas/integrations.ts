@@ -1,9 +1,10 @@
 import { z } from "zod";
+import type { DataMode } from "#core/api/records/account.ts";
 import type { Integration, SellerMarketplace, SpapiCheck } from "#core/api/records/integrations.ts";
 import { iso, SECOND } from "../kernel/clock.ts";
 import { found, refuse, refuseField } from "../kernel/refusal.ts";
 import { get, post, put } from "../kernel/route.ts";
-import { type DataMode, stateOf, type Workspace } from "../kernel/workspace.ts";
+import { stateOf, type Workspace } from "../kernel/workspace.ts";
 
 const AMAZON_STATUS: Record<DataMode, string> = {
   live: "connected",

@@ -1,8 +1,9 @@
+import type { DataMode } from "#core/api/records/account.ts";
 import { createWorld, type World } from "../world/world.ts";
 import { type Clock, createClock } from "./clock.ts";
 import { createFaults } from "./faults.ts";
 import { uuidOf } from "./random.ts";
-import type { DataMode, Role, User, Workspace } from "./workspace.ts";
+import type { Role, User, Workspace } from "./workspace.ts";
 
 export type AuthMode = "dev" | "oidc";
 

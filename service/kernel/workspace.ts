@@ -1,10 +1,9 @@
+import type { DataMode } from "#core/api/records/account.ts";
 import type { World } from "../world/world.ts";
 import type { Clock } from "./clock.ts";
 
 const ROLES = ["viewer", "analyst", "admin", "owner"] as const;
 export type Role = (typeof ROLES)[number];
-
-export type DataMode = "demo" | "live" | "connecting" | "setup";
 
 export interface User {
   id: string;

@@ -51,6 +51,9 @@ export class ApiError extends Error {
 
 export const isApiError = (value: unknown): value is ApiError => value instanceof ApiError;
 
+/** Whether somebody gave up waiting, rather than something went wrong. */
+export const isAbort = (failure: unknown): boolean => (failure as Error | undefined)?.name === "AbortError";
+
 /** The service holds no stored result yet: something to run, not something that failed. */
 export const isNotRun = (value: unknown): value is ApiError =>
   isApiError(value) && value.status === 404 && isRecord(value.detail) && value.detail.code === "not_run";

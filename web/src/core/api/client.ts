@@ -1,5 +1,5 @@
 import { isRefusal } from "#shared/limits.ts";
-import { ApiError, isRecord, toApiError } from "./api-error.ts";
+import { ApiError, isAbort, isRecord, toApiError } from "./api-error.ts";
 import { API_CONFIG } from "./config.ts";
 import { parseDataMode, setDataMode } from "./data-mode.ts";
 import { fileNameFromDisposition } from "./files.ts";
@@ -146,8 +146,6 @@ async function apiRequest(
   if (error.kind === "unauthorized" && !anonymous && isCurrent) auth.onUnauthorized?.(error);
   throw error;
 }
-
-const isAbort = (failure: unknown) => (failure as Error | undefined)?.name === "AbortError";
 
 async function transportFailure(failure: unknown, signal?: AbortSignal): Promise<unknown> {
   if (isAbort(failure)) return failure;

@@ -17,12 +17,12 @@ export function routePathFromFile(file: string): string {
   return `/${segments.join("/")}`;
 }
 
-const routesOf = (group: string) =>
+const pagesOf = (group: string) =>
   Object.entries(PAGE_MODULES)
     .filter(([file]) => file.includes(`/app/${group}/`))
     .map(([file, load]) => ({ path: routePathFromFile(file), module: lazyModule(load) }))
     .sort((a, b) => a.path.localeCompare(b.path));
 
-export const APP_ROUTES = routesOf("(app)");
+export const APP_ROUTES = pagesOf("(app)");
 /** The host completes a sign-in; its callback page belongs to a page that signs in by itself. */
-export const AUTH_ROUTES = routesOf("(auth)").filter(({ path }) => path !== "/auth/callback");
+export const AUTH_ROUTES = pagesOf("(auth)").filter(({ path }) => path !== "/auth/callback");

@@ -1,3 +1,4 @@
+import { isAbort } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { ChatAnswer, ChatHistoryEntry, ProposedAction } from "#core/api/records/assistant.ts";
 import { rememberSession } from "#core/session/session-store.ts";
@@ -58,8 +59,6 @@ export function buildChatHistory(messages: readonly AssistantMessage[], exchange
 
 let idCount = 0;
 export const newMessageId = () => `m${Date.now().toString(36)}-${(idCount++).toString(36)}`;
-
-const isAbort = (error: unknown) => (error as Error | undefined)?.name === "AbortError";
 
 /** A conversation with the assistant. It is kept in memory only. */
 export function createConversation() {
