@@ -1,4 +1,4 @@
-import { render } from "@testing-library/react";
+import { act, render } from "@testing-library/react";
 import { createMemoryRouter, RouterProvider } from "react-router";
 import { expect, test } from "vitest";
 import { LEGACY_REDIRECTS, LegacyRedirect } from "./legacy-redirects.tsx";
@@ -29,4 +29,18 @@ test.each([
   await expect.poll(() => router.state.location.pathname + router.state.location.search).toBe(to);
   await router.navigate(-1);
   expect(router.state.location.pathname).toBe("/");
+});
+
+test("an old address asked for twice still leads on", async () => {
+  const routes = [{ path: "/deals", element: <LegacyRedirect to="/leads" /> }, { path: "*" }];
+  const router = createMemoryRouter(routes, { initialEntries: ["/"] });
+  render(<RouterProvider router={router} />);
+  // The second comes right after the redirect, before that is drawn.
+  const stop = router.subscribe(({ location }) => {
+    if (location.pathname !== "/leads") return;
+    stop();
+    router.navigate("/deals", { replace: true });
+  });
+  await act(() => router.navigate("/deals"));
+  await expect.poll(() => router.state.location.pathname).toBe("/leads");
 });

@@ -35,6 +35,7 @@ export function rewriteLegacyTarget(target: string, { id = "" }: Params, search:
 
 export function LegacyRedirect({ to }: { to: string }) {
   const params = useParams();
-  const { search } = useLocation();
-  return <Navigate to={rewriteLegacyTarget(to, params, search)} replace />;
+  const { search, key } = useLocation();
+  // The old address may be asked for again before the first redirect is drawn; only a new element leads on then.
+  return <Navigate key={key} to={rewriteLegacyTarget(to, params, search)} replace />;
 }
