@@ -1,11 +1,17 @@
 import { DismissableLayer } from "radix-ui/internal";
-import { Toaster as Sonner } from "sonner";
+import { useEffect } from "react";
+import { Toaster as Sonner, toast } from "sonner";
+import { sessionStore } from "#core/session/session-store.ts";
 import { buttonClasses } from "#ui/button.tsx";
 import { useThemeSetting } from "#ui/layout/store.ts";
 
 /** Where short messages show up. Each can be closed, also over an open dialog, which stays. */
 export function Toaster() {
   const { resolvedTheme } = useThemeSetting();
+  const { generation } = sessionStore.use();
+  // What a message says and leads to belongs to the person and the workspace it came up in.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the end of a generation is what counts
+  useEffect(() => () => void toast.dismiss(), [generation]);
   return (
     <DismissableLayer.Branch className="pointer-events-auto">
       <Sonner
