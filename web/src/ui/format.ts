@@ -25,6 +25,7 @@ const decimalFormat = cached(
 );
 const relativeFormat = cached((locale: string) => new Intl.RelativeTimeFormat(locale, { numeric: "auto" }));
 const TIME_STYLES = {
+  day: { month: "short", day: "numeric" },
   date: { dateStyle: "medium" },
   time: { dateStyle: "medium", timeStyle: "short" },
   long: { dateStyle: "long", timeStyle: "short" },
@@ -92,6 +93,9 @@ function formatTime(style: keyof typeof TIME_STYLES, time: Time): string | null 
   const date = new Date(time);
   return Number.isNaN(date.getTime()) ? null : timeFormat(style).format(date);
 }
+
+/** "Mar 9", for where the year is clear. */
+export const formatDay = (time: Time) => formatTime("day", time);
 
 export const formatDateTime = (time: Time) => formatTime("time", time);
 

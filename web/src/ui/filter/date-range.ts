@@ -1,4 +1,4 @@
-import { formatDate } from "../format.ts";
+import { formatDate, formatDay } from "../format.ts";
 
 /** Calendar days are the person's own, written "YYYY-MM-DD", so that comparing the texts compares the days. */
 export interface DateRange {
@@ -68,12 +68,10 @@ export function matchDateRangePreset(range: DateRange, now = new Date()): DateRa
   return match?.value ?? "custom";
 }
 
-const dayFormat = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric" });
-
 export function shortDayLabel(day: string, withYear = false): string {
   const date = parseCalendarDay(day);
   if (!date) return day;
-  return withYear ? formatDate(date.getTime())! : dayFormat.format(date);
+  return (withYear ? formatDate : formatDay)(date.getTime())!;
 }
 
 export function dateRangeLabel(range: DateRange, emptyLabel = "Any date", now = new Date()): string {
