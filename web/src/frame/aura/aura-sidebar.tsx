@@ -131,7 +131,7 @@ export function AuraSidebar({ collapsed = false, onNavigate, openShortcuts }: Au
             <KeyCombo combo="?" />
           </button>
         )}
-        <div className={mergeClasses("empty:hidden", !collapsed && "px-2.5")}>
+        <div className={mergeClasses("min-h-[1lh] text-label", !collapsed && "px-2.5")}>
           <FrameFooter placement={collapsed ? "aura-rail" : "aura-foot"} />
         </div>
       </div>

@@ -93,7 +93,7 @@ export function SidebarPanel({ mode, openShortcuts, onCollapse, onClose, onNavig
 
 const SidebarFooter = ({ openShortcuts }: { openShortcuts: () => void }) => (
   <footer role="group" aria-label="Status" className="grid shrink-0 gap-1.5 border-rule border-t px-3 py-2">
-    <div className="flex items-center justify-between gap-2 empty:hidden">
+    <div className="flex min-h-[1lh] items-center justify-between gap-2 text-label">
       <CompareButton />
       <FrameFooter placement="sleek-panel" />
     </div>
