@@ -1,4 +1,5 @@
-import { type MouseEvent, useRef } from "react";
+import { type MouseEvent, useEffect, useRef } from "react";
+import { usePathname } from "#core/session/router-hooks.ts";
 import { mainElement } from "#ui/focus.ts";
 
 /** Gives the page the focus that went away with what had it, unless something has taken it since. */
@@ -23,6 +24,24 @@ export function useLinksToPages(onFollow?: () => void) {
     onCloseAutoFocus(event: Event) {
       if (isFollowed.current) closeToPage(event);
       isFollowed.current = false;
+    },
+  };
+}
+
+/** For a dialog that goes with its page: the focus doesn't go back to what opened it there. */
+export function useFocusOnNewPage() {
+  const path = usePathname();
+  const hasLeft = useRef(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the page changes
+  useEffect(() => {
+    hasLeft.current = true;
+  }, [path]);
+  return {
+    onOpenAutoFocus() {
+      hasLeft.current = false;
+    },
+    onCloseAutoFocus(event: Event) {
+      if (hasLeft.current) closeToPage(event);
     },
   };
 }

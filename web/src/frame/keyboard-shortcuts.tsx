@@ -2,6 +2,7 @@ import { Fragment } from "react";
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from "#ui/dialog.tsx";
 import { useLayout } from "#ui/layout/store.ts";
 import { CATALOG_PAGES } from "./catalog.ts";
+import { useFocusOnNewPage } from "./focus-page.ts";
 import { GO_TO_KEYS } from "./go-to-keys.ts";
 import { KeyCombo } from "./key-combo.tsx";
 import { formatKeyCombo, isApplePlatform } from "./keys.ts";
@@ -62,7 +63,7 @@ export const KeyboardShortcutsDialog = ({ open, onOpenChange }: KeyboardShortcut
   const { layout } = useLayout();
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent className="flex flex-col sm:max-w-4xl">
+      <DialogContent className="flex flex-col sm:max-w-4xl" {...useFocusOnNewPage()}>
         <DialogHeader>
           <DialogTitle>Keyboard shortcuts</DialogTitle>
           <DialogDescription>
