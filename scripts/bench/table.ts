@@ -22,7 +22,7 @@ export async function measure(): Promise<Measured[]> {
     executablePath: process.env.ZQ_BROWSER,
     chromiumSandbox: process.getuid?.() !== 0,
   });
-  const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
+  const page = await browser.newPage({ viewport: { width: 1200, height: 900 } });
   const pages = await pageServer();
   await page.goto(`${pages}/icon.svg`);
   await page.goto(`${pages}/@id/zanquill-root`);
@@ -35,7 +35,7 @@ export async function measure(): Promise<Measured[]> {
   }, module);
 
   // Whoever scrolls has the pointer over the rows, and they answer to it.
-  await page.mouse.move(720, 450);
+  await page.mouse.move(600, 450);
   const scrolling = await page.evaluate(
     async ({ module, rounds, frames }) => {
       const { drawTable, timeScrolling } = (await import(module)) as TableBench;
