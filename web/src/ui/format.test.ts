@@ -1,4 +1,4 @@
-import { describe, expect, test } from "vitest";
+import { afterEach, describe, expect, test, vi } from "vitest";
 import * as format from "./format.ts";
 
 const cases: [run: (...args: never[]) => unknown, args: unknown[], expected: unknown][] = [
@@ -9,7 +9,7 @@ const cases: [run: (...args: never[]) => unknown, args: unknown[], expected: unk
   [format.formatCurrency, [1234.5, "JPY"], "¥1,235"],
   [format.formatCurrency, ["1,000"], null],
   [format.formatCurrency, [Number.POSITIVE_INFINITY], null],
-  [format.formatCurrency, [""], null],
+  [format.formatCurrency, [" "], null],
   [format.formatPercent, [0.125, 2], "0.13%"],
   [format.formatPercent, [12.35], "12.3%"],
   [format.formatPercent, [-4], "-4.0%"],
@@ -41,6 +41,19 @@ for (const [run, args, expected] of cases) {
     expect(typeof result === "string" ? result.replace(/\u202f/g, " ") : result).toBe(expected);
   });
 }
+
+afterEach(() => vi.unstubAllEnvs());
+
+test("times are those of the zone in which the computer is now", () => {
+  for (const [zone, time] of [
+    ["Pacific/Kiritimati", "Mar 6, 2024, 12:00 AM"],
+    ["America/Los_Angeles", "Mar 5, 2024, 2:00 AM"],
+  ]) {
+    vi.stubEnv("TZ", zone);
+    expect(format.formatDateTime("2024-03-05T10:00:00Z")?.replace("\u202f", " ")).toBe(time);
+    expect(format.formatDate("2024-03-05")).toBe("Mar 5, 2024");
+  }
+});
 
 describe("times of the service", () => {
   const now = Date.parse("2024-03-05T10:00:00Z");

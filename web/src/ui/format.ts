@@ -31,11 +31,12 @@ const TIME_STYLES = {
   long: { dateStyle: "long", timeStyle: "short" },
 } as const;
 const timeFormat = cached(
-  (style: keyof typeof TIME_STYLES) => new Intl.DateTimeFormat(LOCALE, TIME_STYLES[style]),
+  (style: keyof typeof TIME_STYLES) =>
+    new Intl.DateTimeFormat(LOCALE, { ...TIME_STYLES[style], timeZone: "UTC" }),
 );
 
 export function toNumberOrNull(value: unknown): number | null {
-  if (value === null || value === undefined || value === "") return null;
+  if (value === null || value === undefined || (typeof value === "string" && !value.trim())) return null;
   const number = Number(value);
   return Number.isFinite(number) ? number : null;
 }
@@ -91,7 +92,15 @@ export function formatRelativeTime(time: string | null | undefined, now = Date.n
 function formatTime(style: keyof typeof TIME_STYLES, time: Time): string | null {
   if (time === null || time === undefined || time === "") return null;
   const date = new Date(time);
-  return Number.isNaN(date.getTime()) ? null : timeFormat(style).format(date);
+  // A formatter would keep the zone in which it was made, but computers travel.
+  const clock = Date.UTC(
+    date.getFullYear(),
+    date.getMonth(),
+    date.getDate(),
+    date.getHours(),
+    date.getMinutes(),
+  );
+  return Number.isNaN(clock) ? null : timeFormat(style).format(clock);
 }
 
 /** "Mar 9", for where the year is clear. */
