@@ -417,9 +417,12 @@ export const CATEGORIES: readonly Category[] = [
 
 /** Kinds that come in colours; the rest is only packed in one. */
 export const isColored = ({ name }: Kind) =>
-  !/Puzzle|Game|Gummies|Capsules|Detergent|Cleaner|Moisturizer|Serum|Shampoo|Treats|Coffee|Almonds|Honey/.test(
+  !/Skillet|Blocks|Tiles|Puzzle|Game|Gummies|Capsules|Detergent|Cleaner|Moisturizer|Serum|Shampoo|Chew|Treats|Coffee|Almonds|Honey/.test(
     name,
   );
+
+/** Kinds that may be dangerous goods. */
+export const isFluid = ({ name }: Kind) => /Cleaner|Serum|Shampoo/.test(name);
 
 export const COLORS = {
   Black: "#3d4349",

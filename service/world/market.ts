@@ -1,4 +1,5 @@
 import { DAY } from "../kernel/clock.ts";
+import type { Category } from "./catalogue.ts";
 import { dice, wave } from "./noise.ts";
 import type { Product } from "./products.ts";
 import { AMAZON, type Seller } from "./sellers.ts";
@@ -25,7 +26,8 @@ export interface Market {
   offerCount: number;
   fbaCount: number;
   monthlySales: number;
-  rating: number;
+  /** Out of 5; null while nobody has reviewed it. */
+  rating: number | null;
   reviewCount: number;
 }
 
@@ -41,8 +43,9 @@ const shopPrice = (amount: number) => cents(Math.max(1, Math.round(amount * 10) 
 
 export const dayOf = (ms: number) => Math.floor(ms / DAY);
 
-/** In some fortnights a product is gone for a few days. */
-function isGone({ chance }: Product, day: number): boolean {
+/** Nobody offers a product before it is listed, nor for a few days in some fortnights. */
+function isGone({ chance, listedAt }: Product, day: number): boolean {
+  if (day < dayOf(listedAt)) return true;
   const own = day + (chance % 14);
   const fortnight = Math.floor(own / 14);
   return dice(chance, GAP!, fortnight) < 0.03 && own % 14 < 3 + dice(chance, GAP!, -fortnight) * 9;
@@ -67,49 +70,43 @@ function stockOn(chance: number, day: number): number {
 /** All offers of a day, the Buy Box first and then by price. */
 export function offersOn(product: Product, day: number): Offer[] {
   if (isGone(product, day)) return [];
-  const { chance } = product;
   const present = product.sellers.filter(
-    (_, i) => dice(chance + i, PRESENCE!, Math.floor((day + i * 5) / 21)) > 0.3,
+    ({ chance }) => dice(chance, PRESENCE!, Math.floor((day + (chance % 21)) / 21)) > 0.3,
   );
-  if (!present.length) return [];
   const strong = present.filter(({ fulfillment }) => fulfillment !== "FBM");
   const field = strong.length ? strong : present;
-  const winner = field[Math.floor(dice(chance, WINNER!, Math.floor(day / 2)) * field.length)];
+  const winner = field[Math.floor(dice(product.chance, WINNER!, Math.floor(day / 2)) * field.length)];
   const price = buyBoxPrice(product, day);
   return present
-    .map(({ seller, fulfillment }, i) => ({
-      seller,
-      fulfillment,
-      buyBox: seller === winner?.seller,
-      price:
-        seller === winner?.seller
-          ? price
-          : cents(price * (1 + 0.22 * dice(chance + i, OFFER!, Math.floor(day / 4)))),
-      stock: stockOn(chance + i, day),
-    }))
+    .map(({ seller, fulfillment, chance }) => {
+      const buyBox = seller === winner?.seller;
+      const above = buyBox ? 0 : 0.22 * dice(chance, OFFER!, Math.floor(day / 4));
+      return { seller, fulfillment, buyBox, price: cents(price * (1 + above)), stock: stockOn(chance, day) };
+    })
     .sort((a, b) => Number(b.buyBox) - Number(a.buyBox) || a.price - b.price);
 }
 
+const monthlySales = ({ size }: Category, rank: number) => 0.12 * size ** 0.95 * rank ** -0.82;
+
 export function marketOn(product: Product, day: number): Market {
-  const { chance, basePrice, baseRank, category, rating } = product;
+  const { chance, basePrice, baseRank, category, rating, reviewShare } = product;
   const offers = offersOn(product, day);
   const price = offers[0]?.price ?? null;
   const demand = Math.exp(0.45 * wave(chance, RANK!, day, 30) + 0.25 * wave(chance, RANK!, -day, 5));
   // Dear days sell less, and a product that is gone sinks.
-  const rank = Math.min(
-    category.size,
-    Math.max(1, Math.round(baseRank * demand * (price === null ? 3 : (price / basePrice) ** 1.6))),
-  );
+  const place = Math.round(baseRank * demand * (price === null ? 3 : (price / basePrice) ** 1.6));
   const age = Math.max(0, day - dayOf(product.listedAt));
+  const rank = age === 0 ? null : Math.min(category.size, Math.max(1, place));
+  const reviewCount = Math.round((reviewShare * monthlySales(category, baseRank) * age) / 30);
   return {
     at: day * DAY,
     price,
     amazonPrice: offers.find(({ seller }) => seller === AMAZON)?.price ?? null,
-    rank: age === 0 ? null : rank,
+    rank,
     offerCount: offers.length,
     fbaCount: offers.filter(({ fulfillment }) => fulfillment !== "FBM").length,
-    monthlySales: price === null ? 0 : Math.round(0.12 * category.size ** 0.95 * rank ** -0.82),
-    rating,
-    reviewCount: Math.round(product.reviewsPerDay * age),
+    monthlySales: price === null || rank === null ? 0 : Math.round(monthlySales(category, rank)),
+    rating: reviewCount > 0 ? rating : null,
+    reviewCount,
   };
 }

@@ -1,6 +1,6 @@
 import { DAY } from "../kernel/clock.ts";
 import { hash, type Random, random } from "../kernel/random.ts";
-import { BRANDS, CATEGORIES, type Category, COLORS, isColored, type Kind } from "./catalogue.ts";
+import { BRANDS, CATEGORIES, type Category, COLORS, isColored, isFluid, type Kind } from "./catalogue.ts";
 import { picture } from "./picture.ts";
 import { AMAZON, type Seller } from "./sellers.ts";
 
@@ -26,12 +26,13 @@ export interface Product {
   /** Milliseconds since the epoch. */
   listedAt: number;
   rating: number;
-  reviewsPerDay: number;
+  /** How many of its buyers write a review. */
+  reviewShare: number;
   /** The price and rank that the daily ones move around. */
   basePrice: number;
   baseRank: number;
   /** Everybody who ever offers it. */
-  sellers: readonly { seller: Seller; fulfillment: "FBA" | "FBM" | "AMZ" }[];
+  sellers: readonly { seller: Seller; fulfillment: "FBA" | "FBM" | "AMZ"; chance: number }[];
   /** What its daily figures are drawn from. */
   chance: number;
 }
@@ -47,22 +48,27 @@ export function checkDigit(digits: string): string {
   return String((10 - (sum % 10)) % 10);
 }
 
+/** The products of one kind, by the brands that make it. */
+interface Line {
+  category: Category;
+  subcategory: string;
+  kind: Kind;
+  brands: readonly string[];
+}
+
 export function createProducts(seed: string, count: number, sellers: readonly Seller[]): Product[] {
   const dice = random(`${seed} products`);
-  const kinds = CATEGORIES.flatMap((category) =>
-    Object.entries(category.subcategories).flatMap(([subcategory, all]) =>
-      all.map((kind) => ({
-        category,
-        subcategory,
-        kind,
-        brands: dice.sample(BRANDS, 9),
-      })),
+  const lines = CATEGORIES.flatMap((category) =>
+    Object.entries(category.subcategories).flatMap(([subcategory, kinds]) =>
+      kinds.map((kind): Line => ({ category, subcategory, kind, brands: dice.sample(BRANDS, 20) })),
     ),
   );
-  const products = Array.from({ length: count }, (_, i) => {
-    const { category, subcategory, kind, brands } = kinds[i % kinds.length]!;
-    return createProduct(dice, sellers, category, subcategory, kind, dice.pick(brands));
-  });
+  const byTitle = new Map<string, Product>();
+  while (byTitle.size < count) {
+    const product = createProduct(dice, sellers, lines[byTitle.size % lines.length]!);
+    if (!byTitle.has(product.title)) byTitle.set(product.title, product);
+  }
+  const products = [...byTitle.values()];
   const [bottle] = products
     .filter(({ title, sellers }) => title.includes("Water Bottle") && sellers.length > 5)
     .sort((a, b) => a.baseRank - b.baseRank);
@@ -73,11 +79,9 @@ export function createProducts(seed: string, count: number, sellers: readonly Se
 function createProduct(
   dice: Random,
   sellers: readonly Seller[],
-  category: Category,
-  subcategory: string,
-  kind: Kind,
-  brand: string,
+  { category, subcategory, kind, brands }: Line,
 ): Product {
+  const brand = dice.pick(brands);
   const asin = `B0${dice.text(8, "BCDFGHJKLMNPQRSTVWXYZ0123456789")}`;
   const variant = dice.pick(kind.variants);
   const size = dice.pick(kind.sizes);
@@ -107,10 +111,10 @@ function createProduct(
     size,
     weight,
     dimensions: [inches(1.5), inches(1), inches(0.62)],
-    hazmat: dice.chance(0.03),
+    hazmat: isFluid(kind) && dice.chance(0.3),
     listedAt: Date.UTC(2025, 0, 1) - dice.int(20, 2600) * DAY,
     rating: Math.round(dice.between(3.4, 4.9) * 10) / 10,
-    reviewsPerDay: dice.next() ** 4 * 9,
+    reviewShare: dice.between(0.005, 0.04),
     basePrice: low + (high - low) * grade,
     baseRank: Math.ceil(10 ** dice.between(2, Math.log10(category.size) - 0.7)),
     sellers: [
@@ -119,7 +123,7 @@ function createProduct(
         seller,
         fulfillment: dice.chance(0.7) ? ("FBA" as const) : ("FBM" as const),
       })),
-    ],
+    ].map((it) => ({ ...it, chance: hash(asin + it.seller.id) })),
     chance: hash(asin),
   };
 }

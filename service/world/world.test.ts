@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { createClock, DAY } from "../kernel/clock.ts";
+import { dayOf, type Offer, offersOn } from "./market.ts";
 import { checkDigit } from "./products.ts";
 import { createWorld } from "./world.ts";
 
@@ -40,11 +41,29 @@ test("today's figures and today's offers tell the same story", () => {
   }
 });
 
+test("nobody sells or ranks a product before it is listed", () => {
+  const world = createWorld("a", createClock(START));
+  const [product] = world.products;
+  const nothing = { price: null, rank: null, offerCount: 0, monthlySales: 0, rating: null, reviewCount: 0 };
+  expect(world.market(product!, product!.listedAt - DAY)).toMatchObject(nothing);
+});
+
+test("what a seller has in stock doesn't hang on who else sells", () => {
+  const { products } = createWorld("a", createClock(START));
+  const day = dayOf(Date.parse(START));
+  const product = products.find((it) => offersOn(it, day).length > 5)!;
+  const [, ...others] = product.sellers;
+  const stock = (offers: Offer[]) => new Map(offers.map((it) => [it.seller.id, it.stock]));
+  expect([...stock(offersOn(product, day))]).toEqual(
+    expect.arrayContaining([...stock(offersOn({ ...product, sellers: others }, day))]),
+  );
+});
+
 test("search wants every word, and finds by ASIN and barcode", () => {
   const world = createWorld("a", createClock(START));
   const [product] = world.products;
-  const { asin, upc, brand, color } = product!;
-  for (const text of [asin.toLowerCase(), upc, ` ${color}  ${brand} `])
+  const { asin, upc, brand, size } = product!;
+  for (const text of [asin.toLowerCase(), upc, ` ${size}  ${brand} `])
     expect(world.search(text)).toContain(product);
   expect(world.search(`${asin} nothing`)).toEqual([]);
 });

@@ -14,7 +14,7 @@ export interface World {
   sellers: readonly Seller[];
   product(asin: string): Product | undefined;
   seller(id: string): Seller | undefined;
-  /** Products that hold every word in title, brand, ASIN or barcode; all for no words. */
+  /** Products that hold every word in title, categories, ASIN or barcode; all for no words. */
   search(text: string): Product[];
   /** The product's figures today, or on the day of another moment. */
   market(product: Product, at?: number): Market;
@@ -24,12 +24,15 @@ export interface World {
   history(asin: string, days: number): Market[];
 }
 
-export function createWorld(seed: string, clock: Clock, size = 1200): World {
-  const sellers = createSellers(seed);
-  const products = createProducts(seed, size, sellers);
+export function createWorld(seed: string, clock: Clock): World {
+  const others = createSellers(seed);
+  const sellers = [AMAZON, ...others];
+  const products = createProducts(seed, 3000, others);
   const byAsin = new Map(products.map((product) => [product.asin, product]));
-  const byId = new Map([AMAZON, ...sellers].map((seller) => [seller.id, seller]));
-  const texts = products.map(({ title, asin, upc, ean }) => `${title} ${asin} ${upc} ${ean}`.toLowerCase());
+  const byId = new Map(sellers.map((seller) => [seller.id, seller]));
+  const texts = products.map(({ title, category, subcategory, asin, upc, ean }) =>
+    [title, category.name, subcategory, asin, upc, ean].join(" ").toLowerCase(),
+  );
   const today = () => dayOf(clock.now());
 
   return {
