@@ -68,7 +68,7 @@ function countryPoints(): string {
     for (const coordinates of shape.type === "Polygon" ? [shape.coordinates] : shape.coordinates) {
       const piece: Polygon = { type: "Polygon", coordinates };
       const area = geoArea(piece);
-      if (area <= (areas.get(code) ?? 0)) continue;
+      if (area <= (areas.get(code) ?? -1)) continue;
       areas.set(code, area);
       points.set(code, geoCentroid(piece));
     }

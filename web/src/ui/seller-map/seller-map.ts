@@ -61,14 +61,13 @@ async function loadUs(): Promise<SellerMapGeometry> {
   };
 }
 
-const LOADERS = { world: loadWorld, us: loadUs };
 const loads = new Map<SellerMapView, Promise<SellerMapGeometry>>();
 
 /** Builds each view once; one that failed is tried again by the next who asks. */
 export function loadSellerMap(view: SellerMapView): Promise<SellerMapGeometry> {
   let load = loads.get(view);
   if (!load) {
-    load = LOADERS[view]();
+    load = view === "us" ? loadUs() : loadWorld();
     loads.set(view, load);
     load.catch(() => loads.delete(view));
   }
