@@ -66,7 +66,7 @@ export const CHART_CURSOR_PROPS = {
   strokeWidth: 1,
   shapeRendering: "crispEdges",
 } as const;
-export const CHART_BAR_CURSOR_PROPS = { fill: CHART_COLORS.cursorFill } as const;
+export const CHART_BAR_CURSOR_PROPS = { fill: CHART_COLORS.cursorFill, stroke: "none" } as const;
 
 export const BAR_RADIUS_TOP: [number, number, number, number] = [3, 3, 0, 0];
 export const BAR_RADIUS_END: [number, number, number, number] = [0, 3, 3, 0];
@@ -74,21 +74,27 @@ export const BAR_RADIUS_END: [number, number, number, number] = [0, 3, 3, 0];
 export const CHART_TOOLTIP_STYLE: CSSProperties = {
   minWidth: "9rem",
   padding: "8px 10px",
-  border: "1px solid var(--float-edge)",
+  border: "1px solid var(--chart-tip-edge)",
   borderRadius: 10,
-  background: "color-mix(in srgb, var(--raised) 90%, transparent)",
+  background: "var(--chart-tip-bg)",
   backdropFilter: "blur(14px) saturate(140%)",
-  boxShadow: "var(--cast-pop)",
-  color: "var(--ink)",
+  boxShadow: "var(--chart-tip-shadow)",
+  color: "var(--chart-tip-ink)",
+  fontFamily: "var(--chart-font)",
   fontSize: 12,
-  fontVariantNumeric: "",
 };
 
 /** For the tooltip that the chart library draws by itself. */
 export const CHART_TOOLTIP_PROPS = {
   contentStyle: CHART_TOOLTIP_STYLE,
-  labelStyle: { color: "var(--ink-2)", fontSize: 11, fontWeight: 400, marginBottom: 4 },
-  itemStyle: { display: "flex", justifyContent: "space-between", gap: 14, padding: 0, color: "var(--ink)" },
+  labelStyle: { color: "var(--chart-tip-ink-2)", fontSize: 11, fontWeight: 400, marginBottom: 4 },
+  itemStyle: {
+    display: "flex",
+    justifyContent: "space-between",
+    gap: 14,
+    padding: 0,
+    color: "var(--chart-tip-ink)",
+  },
   separator: "",
   isAnimationActive: false,
 } as const;

@@ -25,6 +25,8 @@ import {
 } from "./chart-style.tsx";
 
 const MARGIN = { top: 8, right: 8, bottom: 0, left: -16 };
+/** Where not every label fits, each second or third is left out. */
+const EVENLY = "equidistantPreserveStart";
 
 interface FigureChartProps {
   label: string;
@@ -65,7 +67,7 @@ export function MiniBarChart<Row extends object>({
     <FigureChart label={label} height={height}>
       <BarChart data={data} margin={MARGIN} barCategoryGap="28%">
         <CartesianGrid {...CHART_GRID_PROPS} />
-        <XAxis dataKey={(row: Row) => row[xKey]} {...CHART_AXIS_PROPS} />
+        <XAxis dataKey={(row: Row) => row[xKey]} interval={EVENLY} {...CHART_AXIS_PROPS} />
         <YAxis allowDecimals={false} {...CHART_AXIS_PROPS} />
         <Tooltip {...CHART_TOOLTIP_PROPS} cursor={CHART_BAR_CURSOR_PROPS} />
         <Bar
@@ -97,7 +99,7 @@ export function WeeklyTrendChart({ data, label, height = 180, plane = "amazon" }
       <AreaChart data={data} margin={MARGIN}>
         <AreaGradient id={gradient} color={color} />
         <CartesianGrid {...CHART_GRID_PROPS} />
-        <XAxis dataKey="week" {...CHART_AXIS_PROPS} />
+        <XAxis dataKey="week" interval={EVENLY} {...CHART_AXIS_PROPS} />
         <YAxis {...CHART_AXIS_PROPS} />
         <Tooltip {...CHART_TOOLTIP_PROPS} cursor={CHART_CURSOR_PROPS} />
         <Area type="monotone" dataKey="value" name={label} {...chartAreaProps(gradient, color)} />

@@ -139,7 +139,7 @@ function ProfitChart() {
         <ComposedChart data={PROFIT} margin={{ top: 8, right: 8, bottom: 0, left: -8 }} barCategoryGap="28%">
           {defs}
           <CartesianGrid {...CHART_GRID_PROPS} />
-          <XAxis dataKey="week" {...CHART_AXIS_PROPS} />
+          <XAxis dataKey="week" interval="equidistantPreserveStart" {...CHART_AXIS_PROPS} />
           <YAxis tickFormatter={(value) => formatCompactMoney(value)} {...CHART_AXIS_PROPS} />
           <Tooltip
             cursor={CHART_CURSOR_PROPS}

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { isValidElement, type ReactElement, type ReactNode } from "react";
 import { byLayout } from "../by-layout.tsx";
 import { Sparkline } from "../chart/sparkline.tsx";
 import { ExplainText, UnknownValue } from "../explain.tsx";
@@ -27,7 +27,7 @@ interface MetricCardProps {
   unavailable?: ReactNode;
   size?: keyof typeof STAT_SIZES;
   /** The values of a trend line, or something drawn in its place. */
-  spark?: readonly number[] | ReactNode;
+  spark?: readonly (number | null)[] | ReactElement;
   /** Leaves out the card's surface. */
   plain?: boolean;
   glow?: boolean;
@@ -49,17 +49,19 @@ export const MetricCard = ({
   <div
     data-slot="metric-card"
     className={mergeClasses(
-      "grid min-w-0 content-start items-baseline gap-x-2 gap-y-1",
-      "sleek:grid-cols-[minmax(0,1fr)_auto] aura:grid-cols-[auto_minmax(0,1fr)]",
+      "min-w-0 content-start items-baseline gap-x-2 gap-y-1",
+      "aura:flex aura:flex-wrap sleek:grid sleek:grid-cols-[minmax(0,1fr)_auto]",
       !plain && `${METRIC_PANEL_CLASS} p-4 aura:p-5`,
     )}
   >
     {glow && !plain && <Glow />}
-    <div className={`col-span-2 col-start-1 row-start-1 truncate sleek:pr-16 ${LABEL_STYLE}`}>
+    <div
+      className={`basis-full truncate sleek:col-span-2 sleek:col-start-1 sleek:row-start-1 sleek:pr-16 ${LABEL_STYLE}`}
+    >
       <ExplainText why={hint}>{label}</ExplainText>
     </div>
     {unavailable ? (
-      <div className="col-span-2">
+      <div className="sleek:col-span-2">
         <div className={mergeClasses(STAT_SIZES.sm, "text-ink-3")}>Unavailable</div>
         <p className="text-ink-3 text-label">{unavailable}</p>
       </div>
@@ -78,15 +80,12 @@ export const MetricCard = ({
           <ChangeBadge change={change} invert={invertChange} />
         </div>
         {spark && (
-          <div className="min-w-0 self-end sleek:col-start-1 sleek:row-start-2 aura:col-span-2">
-            {isValues(spark) ? <Sparkline data={spark} className="h-10" /> : spark}
+          <div className="min-w-0 self-end sleek:col-start-1 sleek:row-start-2 aura:basis-full">
+            {isValidElement(spark) ? spark : <Sparkline data={spark} className="h-10" />}
           </div>
         )}
       </>
     )}
-    {footer && <div className="col-span-2 text-ink-3 text-label">{footer}</div>}
+    {footer && <div className="basis-full text-ink-3 text-label sleek:col-span-2">{footer}</div>}
   </div>
 );
-
-const isValues = (spark: MetricCardProps["spark"]): spark is readonly number[] =>
-  Array.isArray(spark) && spark.every((value) => typeof value === "number");

@@ -1,10 +1,9 @@
 import type { ReactNode } from "react";
-import { PlainUnknownValue } from "../explain.tsx";
 import { Link } from "../link.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import { FIGURE_STYLE, LABEL_STYLE } from "../text-styles.ts";
 import { DeltaChip } from "./change.tsx";
-import { isBlankValue, type MetricTone, TONE_CLASS } from "./metric.tsx";
+import { isBlankValue, type MetricTone, TONE_CLASS, UnknownStat } from "./metric.tsx";
 
 export interface MetricItem {
   id?: string;
@@ -81,7 +80,7 @@ const CHOICE =
 
 function ItemFigure({ label, value, unknownReason, tone = "neutral", href, onSelect, active }: MetricItem) {
   const figure = isBlankValue(value) ? (
-    <PlainUnknownValue why={unknownReason} />
+    <UnknownStat reason={unknownReason} />
   ) : (
     <span className={mergeClasses(FIGURE_STYLE, "text-section", TONE_CLASS[tone])}>{value}</span>
   );

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { UnknownValue } from "../explain.tsx";
+import { PlainUnknownValue, UnknownValue } from "../explain.tsx";
 import { toNumberOrNull } from "../format.ts";
 import { RAISED_BLOCK } from "../surface.tsx";
 
@@ -22,6 +22,8 @@ export function signTone(value: unknown): MetricTone {
   return number > 0 ? "positive" : "negative";
 }
 
+export const UnknownStat = ({ reason }: { reason?: string }) => <PlainUnknownValue why={reason} />;
+
 interface MetricValueProps {
   value?: ReactNode;
   unknownReason?: ReactNode;
@@ -35,7 +37,7 @@ export const MetricValue = ({ value, unknownReason, tone = "neutral" }: MetricVa
       {unknownReason && <span className="block text-ink-3 text-label">{unknownReason}</span>}
     </span>
   ) : (
-    <span data-tone={tone} className={`${TONE_CLASS[tone]}`}>
+    <span data-tone={tone} className={TONE_CLASS[tone]}>
       {value}
     </span>
   );

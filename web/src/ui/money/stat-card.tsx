@@ -1,10 +1,10 @@
 import { type ReactNode, useId } from "react";
-import { ExplainText, PlainUnknownValue } from "../explain.tsx";
+import { ExplainText } from "../explain.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import { RAISED_BLOCK } from "../surface.tsx";
 import { FIGURE_STYLE, LABEL_STYLE } from "../text-styles.ts";
 import { DeltaChip } from "./change.tsx";
-import { isBlankValue, type MetricTone, TONE_CLASS } from "./metric.tsx";
+import { isBlankValue, type MetricTone, TONE_CLASS, UnknownStat } from "./metric.tsx";
 
 export const STAT_SIZES = {
   lg: `${FIGURE_STYLE} text-hero`,
@@ -62,7 +62,7 @@ export function StatCard({
         aria-labelledby={labelId}
         className={mergeClasses("mt-1", STAT_SIZES[size], TONE_CLASS[tone])}
       >
-        {isBlankValue(value) ? <PlainUnknownValue why={unknownReason} /> : value}
+        {isBlankValue(value) ? <UnknownStat reason={unknownReason} /> : value}
       </div>
       {(sub || delta != null) && (
         <div
