@@ -1,8 +1,8 @@
 import { ChevronDown, X } from "lucide-react";
 import { useRef } from "react";
 import { mergeClasses } from "../merge-classes.ts";
-import { Popover, PopoverContent, PopoverTrigger } from "../popover.tsx";
 import { ToolbarButton } from "../toolbar.tsx";
+import { BarPopover } from "./bar-popover.tsx";
 import { type FacetControlProps, FacetEditor } from "./facet-editor.tsx";
 import { emptyFacetValue, facetChipLabel, isFacetActive } from "./facets.ts";
 
@@ -14,14 +14,18 @@ interface FacetChipProps extends FacetControlProps {
 /** A facet in the filter bar: what it is set to, and the way to change that. */
 export function FacetChip({ open, onOpenChange, ...control }: FacetChipProps) {
   const { facet, value, onChange } = control;
-  const trigger = useRef<HTMLButtonElement>(null);
+  const button = useRef<HTMLButtonElement>(null);
   const isSet = isFacetActive(facet, value);
   return (
     <span className={mergeClasses("inline-flex min-w-0 items-center rounded-pill", isSet && "bg-row-on")}>
-      <Popover open={open} onOpenChange={onOpenChange}>
-        <PopoverTrigger asChild>
+      <BarPopover
+        label={facet.label}
+        open={open}
+        onOpenChange={onOpenChange}
+        className={facet.kind === "range" ? "w-72" : "w-64"}
+        button={
           <ToolbarButton
-            ref={trigger}
+            ref={button}
             className={mergeClasses(
               "min-w-0 max-w-72 shrink",
               isSet && "pr-1 text-accent-text aria-expanded:bg-transparent data-[state=open]:bg-transparent",
@@ -30,22 +34,17 @@ export function FacetChip({ open, onOpenChange, ...control }: FacetChipProps) {
             <span className="truncate">{facetChipLabel(facet, value)}</span>
             {!isSet && <ChevronDown aria-hidden="true" className="-mr-1 text-ink-3" />}
           </ToolbarButton>
-        </PopoverTrigger>
-        <PopoverContent
-          align="start"
-          aria-label={facet.label}
-          className={facet.kind === "range" ? "w-72" : "w-64"}
-        >
-          <FacetEditor {...control} />
-        </PopoverContent>
-      </Popover>
+        }
+      >
+        <FacetEditor {...control} />
+      </BarPopover>
       {isSet && (
         <ToolbarButton
           iconOnly
           aria-label={`Clear ${facet.label}`}
           className="size-7 text-accent-text"
           onClick={() => {
-            trigger.current?.focus();
+            button.current?.focus();
             onChange(emptyFacetValue(facet));
           }}
         >

@@ -40,8 +40,10 @@ export function chosenOptions(value: FacetValue): readonly string[] {
   return Array.isArray(value) ? value : [];
 }
 
-export const rangeOf = (value: FacetValue): FacetRange =>
-  value && typeof value === "object" && "min" in value && "max" in value ? value : { min: "", max: "" };
+export const rangeOf = (value: FacetValue): FacetRange => {
+  const { min, max } = Object(value);
+  return typeof min === "string" && typeof max === "string" ? { min, max } : { min: "", max: "" };
+};
 
 export function isFacetActive({ kind }: FacetDef, value: FacetValue): boolean {
   if (kind === "range") {

@@ -42,7 +42,7 @@ test("a facet with a value has its place in the bar, and one being edited isn't 
 
   fireEvent.click(screen.getByText("More filters"));
   fireEvent.change(screen.getByLabelText("From"), { target: { value: "2" } });
-  expect(controls()).toContain("D: ≥ 2");
+  expect(controls()).toEqual(["A", "B", "C", "D: ≥ 2", "Clear D", "E: ≥ 1", "Clear E", "Clear"]);
   fireEvent.change(screen.getByLabelText("From"), { target: { value: "25" } });
   fireEvent.keyDown(screen.getByLabelText("From"), { key: "Escape" });
   expect(controls()).toEqual(["A", "B", "C", "D: ≥ 25", "Clear D", "E: ≥ 1", "Clear E", "Clear"]);
@@ -73,7 +73,7 @@ test("the chosen option of a facet that takes one is given back by another click
   expect(controls()).toEqual(["Channel"]);
 });
 
-test('Escape empties the search box, then leaves it; "/" leads there unless the page says no', () => {
+test('Escape empties the search box, then leaves it; "/" leads there unless the page says no', async () => {
   const { rerender } = render(<Search />);
   const field = screen.getByRole<HTMLInputElement>("searchbox", { name: "Search leads" });
   expect(searchFieldOnScreen()).toBe(field);
@@ -85,10 +85,18 @@ test('Escape empties the search box, then leaves it; "/" leads there unless the 
   fireEvent.keyDown(field, { key: "Escape" });
   expect([field.value, document.activeElement]).toEqual(["", field]);
   fireEvent.keyDown(field, { key: "Escape" });
+  await new Promise((resolve) => setTimeout(resolve));
   expect(document.activeElement).not.toBe(field);
   expect(onWindow).not.toHaveBeenCalled();
   window.removeEventListener("keydown", onWindow);
 
+  expect(fireEvent.keyDown(document.body, { key: "/", ctrlKey: true })).toBe(true);
+  expect(document.activeElement).not.toBe(field);
+  expect(fireEvent.keyDown(document.body, { key: "/" })).toBe(false);
+  expect(document.activeElement).toBe(field);
+
   rerender(<Search slash={false} />);
+  field.blur();
+  expect(fireEvent.keyDown(document.body, { key: "/" })).toBe(true);
   expect(searchFieldOnScreen()).toBeUndefined();
 });

@@ -1,7 +1,7 @@
 import { ListFilter } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { Popover, PopoverContent, PopoverTrigger } from "../popover.tsx";
 import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator } from "../toolbar.tsx";
+import { BarPopover } from "./bar-popover.tsx";
 import { FacetChip } from "./facet-chip.tsx";
 import { FacetEditor } from "./facet-editor.tsx";
 import { type FacetDef, type FacetValue, type FacetValues, isFacetActive } from "./facets.ts";
@@ -56,9 +56,8 @@ export function FilterBar({
   const inBar = facets.filter(
     (facet, index) => index < maxVisibleFacets || isSet(facet) || facet.id === openChip,
   );
-  const overflow = facets.filter(({ id }) =>
-    openOverflow ? openOverflow.includes(id) : !inBar.some((facet) => facet.id === id),
-  );
+  const overflow = facets.filter((facet) => !inBar.includes(facet));
+  const inPopover = openOverflow ? facets.filter(({ id }) => openOverflow.includes(id)) : overflow;
   const canClear = onClear && (Boolean(search?.value) || facets.some(isSet));
   const hasFilters = inBar.length > 0 || overflow.length > 0 || children || canClear;
   const hasView = views || viewOptions || exportMenu;
@@ -88,30 +87,28 @@ export function FilterBar({
                 onOpenChange={(open) => setOpenChip(open ? facet.id : null)}
               />
             ))}
-            {overflow.length > 0 && (
-              <Popover
+            {inPopover.length > 0 && (
+              <BarPopover
+                label="More filters"
                 open={openOverflow !== null}
                 onOpenChange={(open) => setOpenOverflow(open ? overflow.map(({ id }) => id) : null)}
+                className="max-h-[min(70vh,var(--radix-popover-content-available-height))] w-80 gap-4 overflow-y-auto"
+                button={
+                  overflow.length > 0 && (
+                    <ToolbarButton>
+                      <ListFilter aria-hidden="true" />
+                      More filters
+                    </ToolbarButton>
+                  )
+                }
               >
-                <PopoverTrigger asChild>
-                  <ToolbarButton>
-                    <ListFilter aria-hidden="true" />
-                    More filters
-                  </ToolbarButton>
-                </PopoverTrigger>
-                <PopoverContent
-                  align="start"
-                  aria-label="More filters"
-                  className="max-h-[70vh] w-80 gap-4 overflow-y-auto"
-                >
-                  {overflow.map((facet) => (
-                    <section key={facet.id} className="grid gap-1.5">
-                      <h3 className="font-medium text-ink-2 text-label">{facet.label}</h3>
-                      <FacetEditor {...control(facet)} />
-                    </section>
-                  ))}
-                </PopoverContent>
-              </Popover>
+                {inPopover.map((facet) => (
+                  <section key={facet.id} className="grid gap-1.5">
+                    <h3 className="font-medium text-ink-2 text-label">{facet.label}</h3>
+                    <FacetEditor {...control(facet)} />
+                  </section>
+                ))}
+              </BarPopover>
             )}
             {children}
             {canClear && <ToolbarButton onClick={onClear}>Clear</ToolbarButton>}

@@ -1,8 +1,8 @@
 import { Search, X } from "lucide-react";
-import { type KeyboardEvent, useRef } from "react";
+import { type KeyboardEvent as ReactKeyboardEvent, type RefObject, useEffect, useRef } from "react";
 import { Button } from "../button.tsx";
 import { Input } from "../input.tsx";
-import { FILTER_SEARCH_MARK } from "../page-keys.ts";
+import { FILTER_SEARCH_MARK, isTypingTarget, searchFieldOnScreen } from "../page-keys.ts";
 
 export interface FilterSearch {
   value: string;
@@ -23,8 +23,9 @@ export function FilterSearch({
   slash = true,
 }: FilterSearch) {
   const field = useRef<HTMLInputElement>(null);
+  useSlashKey(field, slash);
 
-  const onKeyDown = (event: KeyboardEvent) => {
+  const onKeyDown = (event: ReactKeyboardEvent) => {
     if (event.key !== "Escape") return;
     event.preventDefault();
     event.stopPropagation();
@@ -68,4 +69,20 @@ export function FilterSearch({
       )}
     </div>
   );
+}
+
+/** Where a listener of the whole app takes "/" first, it leads to the same field. */
+function useSlashKey(field: RefObject<HTMLInputElement | null>, isOn: boolean) {
+  useEffect(() => {
+    if (!isOn) return;
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key !== "/" || event.metaKey || event.ctrlKey || event.altKey) return;
+      if (event.defaultPrevented || isTypingTarget(event.target)) return;
+      if (document.querySelector("[role=dialog]") || searchFieldOnScreen() !== field.current) return;
+      event.preventDefault();
+      field.current?.focus();
+    };
+    window.addEventListener("keydown", onKeyDown);
+    return () => window.removeEventListener("keydown", onKeyDown);
+  }, [field, isOn]);
 }

@@ -1,5 +1,5 @@
 import { QueryClientProvider } from "@tanstack/react-query";
-import { fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { toast } from "sonner";
 import { beforeEach, expect, test, vi } from "vitest";
 import { endpoints } from "#core/api/endpoints.ts";
@@ -22,6 +22,7 @@ beforeEach(() => {
   stored = [{ id: "1", name: "Weekly picks", kind: "leads", filters: { stage: "new" } }];
   service.savedSearches.mockImplementation(async () => stored);
   service.deleteSavedSearch.mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
     stored = [];
   });
   render(
@@ -58,10 +59,13 @@ test.each([
   });
 });
 
-test("deleting the last one leaves the menu open and empty", async () => {
+test("deleting the last one, even with two presses, asks for it once and leaves the menu open and empty", async () => {
   await openMenu();
-  fireEvent.click(screen.getByRole("menuitem", { name: "Delete saved search Weekly picks" }));
+  const button = screen.getByRole("menuitem", { name: "Delete saved search Weekly picks" });
+  fireEvent.click(button);
+  await act(() => new Promise((resolve) => setTimeout(resolve)));
+  fireEvent.click(button);
   expect(await screen.findByText("Nothing saved yet. Set filters, then save.")).toBeTruthy();
   expect(success).toHaveBeenCalledWith("Deleted “Weekly picks”");
-  expect(service.deleteSavedSearch).toHaveBeenCalledWith("1", "leads");
+  expect(service.deleteSavedSearch.mock.calls).toEqual([["1", "leads"]]);
 });

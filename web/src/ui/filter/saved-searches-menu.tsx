@@ -69,7 +69,8 @@ export function SavedSearchesMenu({ kind, current, onLoad, label = "Saved" }: Sa
       savePending={saving.isPending}
       onDelete={(id) => {
         const search = find(id);
-        if (search) deleting.mutate(search);
+        // A search just deleted stays in the list until that has loaded again.
+        if (search && (search !== deleting.variables || deleting.isError)) deleting.mutate(search);
       }}
     />
   );

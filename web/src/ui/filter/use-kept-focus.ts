@@ -5,10 +5,9 @@ export function useKeptFocus<Block extends HTMLElement>() {
   const ref = useRef<Block>(null);
   const hasFocus = useRef(false);
   useEffect(() => {
-    if (!hasFocus.current) return;
     // A popover that closes hands the focus back a moment later by itself.
     const timer = setTimeout(() => {
-      if (document.activeElement === document.body)
+      if (hasFocus.current && document.activeElement === document.body)
         ref.current?.querySelector<HTMLElement>("input, button")?.focus({ preventScroll: true });
     });
     return () => clearTimeout(timer);

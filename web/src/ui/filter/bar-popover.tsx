@@ -1,0 +1,56 @@
+import { type ReactNode, useRef } from "react";
+import { Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from "../popover.tsx";
+
+interface BarPopoverProps {
+  label: string;
+  /** What opens it. It may go away while the popover is open. */
+  button: ReactNode;
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  className: string;
+  children: ReactNode;
+}
+
+/**
+ * A popover of the filter bar. What is picked in it moves the buttons of the bar but not the popover, so that the
+ * next option stays under the pointer.
+ */
+export function BarPopover({ label, button, open, onOpenChange, className, children }: BarPopoverProps) {
+  const trigger = useRef<HTMLButtonElement>(null);
+  const place = useRef({ getBoundingClientRect: () => new DOMRect() });
+
+  const keepPlace = (button: HTMLElement) => {
+    const bar = button.closest("[data-slot=filter-bar]")!;
+    const before = bar.getBoundingClientRect();
+    const { x, y, width, height } = button.getBoundingClientRect();
+    const held = {
+      /** The popover follows when this is scrolled. */
+      contextElement: bar,
+      getBoundingClientRect() {
+        const now = bar.getBoundingClientRect();
+        return new DOMRect(x + now.x - before.x, y + now.y - before.y, width, height);
+      },
+    };
+    place.current = held;
+  };
+
+  return (
+    <Popover
+      open={open}
+      onOpenChange={(open) => {
+        if (open && trigger.current) keepPlace(trigger.current);
+        onOpenChange(open);
+      }}
+    >
+      <PopoverAnchor virtualRef={place} />
+      {button && (
+        <PopoverTrigger ref={trigger} asChild>
+          {button}
+        </PopoverTrigger>
+      )}
+      <PopoverContent align="start" aria-label={label} className={className}>
+        {children}
+      </PopoverContent>
+    </Popover>
+  );
+}
