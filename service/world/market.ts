@@ -32,8 +32,8 @@ export interface Market {
 }
 
 /** Channels of chance, so that one figure's luck isn't another's. */
-const [PRICE, SEASON, SALE, SPIKE, GAP, RANK, PRESENCE, OFFER, STOCK, WINNER] = Array.from(
-  { length: 10 },
+const [PRICE, SEASON, SALE, SPIKE, GAP, RANK, PRESENCE, OFFER, STOCK] = Array.from(
+  { length: 9 },
   (_, i) => i,
 );
 
@@ -67,24 +67,28 @@ function stockOn(chance: number, day: number): number {
   return Math.ceil(left * (5 + dice(chance, STOCK!, 1) ** 2 * 240));
 }
 
-/** All offers of a day, the Buy Box first and then by price. */
+/** All offers of a day, from the lowest price, which holds the Buy Box, to the highest. */
 export function offersOn(product: Product, day: number): Offer[] {
   if (isGone(product, day)) return [];
-  const present = product.sellers.filter(
-    ({ chance }) => dice(chance, PRESENCE!, Math.floor((day + (chance % 21)) / 21)) > 0.3,
-  );
-  const strong = present.filter(({ fulfillment }) => fulfillment !== "FBM");
-  const field = strong.length ? strong : present;
-  const winner = field[Math.floor(dice(product.chance, WINNER!, Math.floor(day / 2)) * field.length)];
   const price = buyBoxPrice(product, day);
-  return present
-    .map(({ seller, fulfillment, chance }) => {
-      const buyBox = seller === winner?.seller;
-      const above = buyBox ? 0 : 0.22 * dice(chance, OFFER!, Math.floor(day / 4));
-      return { seller, fulfillment, buyBox, price: cents(price * (1 + above)), stock: stockOn(chance, day) };
-    })
-    .sort((a, b) => Number(b.buyBox) - Number(a.buyBox) || a.price - b.price);
+  return product.sellers
+    .filter(({ chance }) => dice(chance, PRESENCE!, Math.floor((day + (chance % 21)) / 21)) > 0.3)
+    .map((it) => ({ ...it, markup: markupOn(it, day) }))
+    .sort((a, b) => a.markup - b.markup)
+    .map(({ seller, fulfillment, chance, markup }, i, [best]) => ({
+      seller,
+      fulfillment,
+      price: cents(price * (1 + markup - best!.markup)),
+      buyBox: i === 0,
+      stock: stockOn(chance, day),
+    }));
 }
+
+/** Each seller has a level, moves a little around it, and wants more for sending it from home. */
+const markupOn = ({ chance, fulfillment }: Product["sellers"][number], day: number) =>
+  0.15 * dice(chance, OFFER!, -1) +
+  0.05 * dice(chance, OFFER!, Math.floor((day + (chance % 5)) / 5)) +
+  (fulfillment === "FBM" ? 0.05 : 0);
 
 const monthlySales = ({ size }: Category, rank: number) => 0.12 * size ** 0.95 * rank ** -0.82;
 

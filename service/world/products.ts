@@ -64,8 +64,8 @@ export function createProducts(seed: string, count: number, sellers: readonly Se
     ),
   );
   const byTitle = new Map<string, Product>();
-  while (byTitle.size < count) {
-    const product = createProduct(dice, sellers, lines[byTitle.size % lines.length]!);
+  for (let i = 0; byTitle.size < count; i++) {
+    const product = createProduct(dice, sellers, lines[i % lines.length]!);
     if (!byTitle.has(product.title)) byTitle.set(product.title, product);
   }
   const products = [...byTitle.values()];

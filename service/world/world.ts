@@ -18,16 +18,16 @@ export interface World {
   search(text: string): Product[];
   /** The product's figures today, or on the day of another moment. */
   market(product: Product, at?: number): Market;
-  /** Today's offers, the Buy Box first and then by price. */
+  /** Today's offers, from the lowest price, which holds the Buy Box, to the highest. */
   offers(product: Product): Offer[];
   /** One entry a day, the oldest first, up to and with today; none before the product was listed. */
   history(asin: string, days: number): Market[];
 }
 
-export function createWorld(seed: string, clock: Clock): World {
+export function createWorld(seed: string, clock: Clock, size = 3000): World {
   const others = createSellers(seed);
   const sellers = [AMAZON, ...others];
-  const products = createProducts(seed, 3000, others);
+  const products = createProducts(seed, size, others);
   const byAsin = new Map(products.map((product) => [product.asin, product]));
   const byId = new Map(sellers.map((seller) => [seller.id, seller]));
   const texts = products.map(({ title, category, subcategory, asin, upc, ean }) =>

@@ -4,13 +4,13 @@ import { createWorld, type Market } from "#service/world/world.ts";
 /** A marketplace of the sample service's kind, standing still. */
 const world = createWorld("zanquill", createClock("2026-10-01"), 40);
 
-export const PRODUCT = world.product("B0F2T8KR8M") ?? world.products[0]!;
+export const PRODUCT = world.product("B095RFTNLH") ?? world.products[0]!;
 export const YEAR = world.history(PRODUCT.asin, 365);
 
 const oldest = world.products.toSorted((a, b) => a.listedAt - b.listedAt)[0]!;
 export const ALL_YEARS = world.history(oldest.asin, 3650);
 
-export const STEADY = world.history(world.products[4]!.asin, 90);
+export const STEADY = world.history(world.products[11]!.asin, 90);
 
 export const pointsOf = (history: readonly Market[], figure: keyof Market) =>
   history.map((market) => [market.at, market[figure]] as const);
