@@ -23,10 +23,12 @@ import {
   chartAreaProps,
   useChartId,
 } from "./chart-style.tsx";
+import { formatAxisTick } from "./series-format.ts";
 
 const MARGIN = { top: 8, right: 8, bottom: 0, left: -16 };
-/** Where not every label fits, each second or third is left out. */
-const EVENLY = "equidistantPreserveStart";
+/** Where not every label fits, only each second or third is drawn, the newest among them. */
+const EVENLY = "equidistantPreserveEnd";
+const shorten = (value: number) => formatAxisTick(value);
 
 interface FigureChartProps {
   label: string;
@@ -68,7 +70,7 @@ export function MiniBarChart<Row extends object>({
       <BarChart data={data} margin={MARGIN} barCategoryGap="28%">
         <CartesianGrid {...CHART_GRID_PROPS} />
         <XAxis dataKey={(row: Row) => row[xKey]} interval={EVENLY} {...CHART_AXIS_PROPS} />
-        <YAxis allowDecimals={false} {...CHART_AXIS_PROPS} />
+        <YAxis allowDecimals={false} tickFormatter={shorten} {...CHART_AXIS_PROPS} />
         <Tooltip {...CHART_TOOLTIP_PROPS} cursor={CHART_BAR_CURSOR_PROPS} />
         <Bar
           dataKey={(row: Row) => row[yKey]}
@@ -100,7 +102,7 @@ export function WeeklyTrendChart({ data, label, height = 180, plane = "amazon" }
         <AreaGradient id={gradient} color={color} />
         <CartesianGrid {...CHART_GRID_PROPS} />
         <XAxis dataKey="week" interval={EVENLY} {...CHART_AXIS_PROPS} />
-        <YAxis {...CHART_AXIS_PROPS} />
+        <YAxis tickFormatter={shorten} {...CHART_AXIS_PROPS} />
         <Tooltip {...CHART_TOOLTIP_PROPS} cursor={CHART_CURSOR_PROPS} />
         <Area type="monotone" dataKey="value" name={label} {...chartAreaProps(gradient, color)} />
       </AreaChart>

@@ -113,10 +113,11 @@ const OFFERS = weekly(YEAR, "offerCount")
   .slice(-12)
   .map(({ at, value }) => ({ date: weekName(at), offers: Math.round(value ?? 0) }));
 
-const PROFIT = WEEKS.map(({ at, value }, index) => ({
-  week: weekName(at),
-  revenue: (value ?? 0) * 7.4,
-  profit: index === 6 ? null : (value ?? 0) * 3.1 - 340,
+const REVENUE = [2730, 2290, 1160, 240, 1920, 2010, 2230, 2250, 2220, 2600, 2780, 2590];
+const PROFIT = REVENUE.map((revenue, index) => ({
+  week: weekName(WEEKS[index]!.at),
+  revenue,
+  profit: index === 6 ? null : revenue * 0.42 - 340,
   before: 520 + 60 * Math.sin(index),
 }));
 
@@ -129,8 +130,8 @@ function ProfitChart() {
     <Panel title="Revenue and net profit" className="w-full">
       <ChartLegend
         items={[
-          { label: "Revenue", color: CHART_COLORS.bar2, shape: "bar", value: "$23.4k" },
-          { label: "Net profit", color: CHART_COLORS.positive, value: "$5.9k" },
+          { label: "Revenue", color: CHART_COLORS.bar2, shape: "bar", value: "$25k" },
+          { label: "Net profit", color: CHART_COLORS.positive, value: "$5.8k" },
           { label: "Net profit before", color: CHART_COLORS.ink3, shape: "dashed" },
         ]}
         className="mb-3"
@@ -139,7 +140,7 @@ function ProfitChart() {
         <ComposedChart data={PROFIT} margin={{ top: 8, right: 8, bottom: 0, left: -8 }} barCategoryGap="28%">
           {defs}
           <CartesianGrid {...CHART_GRID_PROPS} />
-          <XAxis dataKey="week" interval="equidistantPreserveStart" {...CHART_AXIS_PROPS} />
+          <XAxis dataKey="week" interval="equidistantPreserveEnd" {...CHART_AXIS_PROPS} />
           <YAxis tickFormatter={(value) => formatCompactMoney(value)} {...CHART_AXIS_PROPS} />
           <Tooltip
             cursor={CHART_CURSOR_PROPS}

@@ -56,7 +56,7 @@ export const MetricCard = ({
   >
     {glow && !plain && <Glow />}
     <div
-      className={`basis-full truncate sleek:col-span-2 sleek:col-start-1 sleek:row-start-1 sleek:pr-16 ${LABEL_STYLE}`}
+      className={`basis-full truncate sleek:col-span-2 sleek:col-start-1 sleek:row-start-1 sleek:pr-20 ${LABEL_STYLE}`}
     >
       <ExplainText why={hint}>{label}</ExplainText>
     </div>
@@ -70,7 +70,7 @@ export const MetricCard = ({
         <div
           className={mergeClasses(
             STAT_SIZES[size],
-            "sleek:row-start-2",
+            "min-w-0 sleek:row-start-2",
             spark ? "sleek:col-start-2" : "sleek:col-span-2",
           )}
         >
