@@ -116,7 +116,8 @@ function createProduct(
     rating: Math.round(dice.between(3.4, 4.9) * 10) / 10,
     reviewShare: dice.between(0.005, 0.04),
     basePrice: low + (high - low) * grade,
-    baseRank: Math.ceil(10 ** dice.between(2, Math.log10(category.size) - 0.7)),
+    // Few are at the top.
+    baseRank: Math.ceil(100 * (category.size / 2000) ** Math.sqrt(dice.next())),
     sellers: [
       ...(dice.chance(0.3) ? [{ seller: AMAZON, fulfillment: "AMZ" as const }] : []),
       ...offered.map((seller) => ({
