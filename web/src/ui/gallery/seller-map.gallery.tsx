@@ -1,5 +1,5 @@
-import type { SellerLocationPoint } from "../seller-map/location-summary.ts";
 import { SellerLocationMap } from "../seller-map/seller-location-map.tsx";
+import type { SellerLocationPoint } from "../seller-map/seller-locations.ts";
 import { Specimen } from "./specimen.tsx";
 
 /** Sellers by place: "DE" or "US TX", and how many there are. */

@@ -1,5 +1,5 @@
 import type { Point } from "./dot-grid.ts";
-import type { LayerCounts, SellerLayerSummary, SellerMapView } from "./location-summary.ts";
+import type { LayerCounts, SellerLayerSummary, SellerMapView } from "./seller-locations.ts";
 
 /** What a view of the map draws, in units of its own. */
 export interface SellerMapGeometry {

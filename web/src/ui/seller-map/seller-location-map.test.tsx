@@ -1,7 +1,7 @@
 import { fireEvent, render, screen } from "@testing-library/react";
 import { beforeEach, expect, test, vi } from "vitest";
-import type { SellerLocationPoint } from "./location-summary.ts";
 import { SellerLocationMap } from "./seller-location-map.tsx";
+import type { SellerLocationPoint } from "./seller-locations.ts";
 import { loadSellerMap } from "./seller-map.ts";
 
 vi.mock("./seller-map.ts", { spy: true });

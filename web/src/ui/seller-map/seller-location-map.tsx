@@ -12,7 +12,7 @@ import {
   type SellerLayerSummary,
   type SellerMapView,
   sellerCountText,
-} from "./location-summary.ts";
+} from "./seller-locations.ts";
 import { SellerMapCanvas } from "./seller-map-canvas.tsx";
 import { type LocationPoints, useSellerLocations } from "./use-seller-locations.ts";
 

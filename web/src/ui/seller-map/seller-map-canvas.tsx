@@ -1,8 +1,8 @@
 import "./seller-map.css";
 import { useId, useState } from "react";
 import { mergeClasses } from "../merge-classes.ts";
-import { SELLER_LAYER_LABELS, type SellerLayer, sellerCountText } from "./location-summary.ts";
 import { largest, type SellerMapGeometry, type SellerMapLayout, type SellerMarker } from "./markers.ts";
+import { SELLER_LAYER_LABELS, type SellerLayer, sellerCountText } from "./seller-locations.ts";
 
 interface SellerMapCanvasProps {
   geometry: SellerMapGeometry;

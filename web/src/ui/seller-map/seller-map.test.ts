@@ -1,7 +1,7 @@
 import * as d3 from "d3-geo";
 import { expect, test, vi } from "vitest";
-import { type SellerLocationPoint, summarizeSellerLocations } from "./location-summary.ts";
 import { markerRadius, placeSellerMarkers } from "./markers.ts";
+import { type SellerLocationPoint, summarizeSellerLocations } from "./seller-locations.ts";
 import { loadSellerMap } from "./seller-map.ts";
 
 vi.mock("d3-geo", { spy: true });

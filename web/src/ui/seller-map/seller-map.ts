@@ -1,9 +1,9 @@
 import type { MultiPolygon, Polygon } from "geojson";
 import type { GeometryCollection, Topology } from "topojson-specification";
 import { dotGridPath, type Point, parseCountryPoints, snapToDotGrid } from "./dot-grid.ts";
-import type { SellerMapView } from "./location-summary.ts";
 import type { SellerMapGeometry } from "./markers.ts";
 import { US_STATE_NAMES } from "./places.ts";
+import type { SellerMapView } from "./seller-locations.ts";
 
 async function loadWorld(): Promise<SellerMapGeometry> {
   const { COUNTRY_POINTS, WORLD_DOTS } = await import("./seller-map-data.ts");

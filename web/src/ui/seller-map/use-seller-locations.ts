@@ -1,12 +1,12 @@
 import { useEffect, useMemo, useState } from "react";
+import { placeSellerMarkers, type SellerMapGeometry } from "./markers.ts";
 import {
   defaultMapView,
   type SellerLocationPoint,
   type SellerMapView,
   sellerCountRows,
   summarizeSellerLocations,
-} from "./location-summary.ts";
-import { placeSellerMarkers, type SellerMapGeometry } from "./markers.ts";
+} from "./seller-locations.ts";
 
 export type LocationPoints = readonly SellerLocationPoint[] | undefined;
 

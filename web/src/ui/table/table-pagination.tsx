@@ -3,7 +3,7 @@ import type { MouseEvent, ReactNode } from "react";
 import { Button } from "../button.tsx";
 import { capitalize, formatInteger } from "../format.ts";
 import { NativeSelect } from "../native-select.tsx";
-import { scrollListToTop } from "../scroll-list-to-top.ts";
+import { scrollListToTop } from "../scroll-list-top.ts";
 import { MOST_ROWS_ON_ONE_PAGE, PAGE_SIZES, type PageSize, type TablePage } from "./model.ts";
 
 interface TablePaginationProps {

@@ -4,7 +4,7 @@ import {
   type SellerLocationPoint,
   sellerCountRows,
   summarizeSellerLocations,
-} from "./location-summary.ts";
+} from "./seller-locations.ts";
 
 const point = (sellerId: string, country?: string, state?: string): SellerLocationPoint => ({
   sellerId,
