@@ -114,18 +114,22 @@ export function FilterBar({
             {canClear && <ToolbarButton onClick={onClear}>Clear</ToolbarButton>}
           </ToolbarGroup>
         )}
-        {hasView && (
-          <ToolbarGroup label="View" className="ml-auto">
-            {views}
-            {viewOptions}
-            {exportMenu}
-          </ToolbarGroup>
-        )}
-        {actions && (
-          <ToolbarGroup label="Actions" className={hasView ? "relative" : "ml-auto"}>
-            {hasView && <GapSeparator />}
-            {actions}
-          </ToolbarGroup>
+        {(hasView || actions) && (
+          <div className="ml-auto flex min-w-0 flex-wrap items-center justify-end gap-x-4 gap-y-1">
+            {hasView && (
+              <ToolbarGroup label="View">
+                {views}
+                {viewOptions}
+                {exportMenu}
+              </ToolbarGroup>
+            )}
+            {actions && (
+              <ToolbarGroup label="Actions" className="relative">
+                {hasView && <GapSeparator />}
+                {actions}
+              </ToolbarGroup>
+            )}
+          </div>
         )}
       </Toolbar>
       {segments && <div className="mt-2">{segments}</div>}
