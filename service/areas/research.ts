@@ -46,9 +46,7 @@ function lookUp({ world, clock, mode }: Workspace, request: Search): ProductSear
   const { normalized, detected_type } = identify(request);
   const isDemo = mode === "demo";
   const source = isDemo ? "sample data" : "Amazon catalog";
-  const rankOf = (product: Product) => world.market(product).rank;
-  const item = (product: Product): CatalogItem => {
-    const rank = rankOf(product);
+  const item = ({ product, rank }: { product: Product; rank: number | null }): CatalogItem => {
     const pack = /(\d+) Count|(?:Pack|Set) of (\d+)/.exec(product.size);
     return {
       asin: product.asin,
@@ -75,7 +73,8 @@ function lookUp({ world, clock, mode }: Workspace, request: Search): ProductSear
   const products = world
     .search(normalized)
     .filter((product) => detected_type === "KEYWORD" || isWhole(product))
-    .sort((a, b) => (rankOf(a) ?? Number.POSITIVE_INFINITY) - (rankOf(b) ?? Number.POSITIVE_INFINITY));
+    .map((product) => ({ product, rank: world.market(product).rank }))
+    .sort((a, b) => (a.rank ?? Number.POSITIVE_INFINITY) - (b.rank ?? Number.POSITIVE_INFINITY));
   return {
     query: request.q,
     normalized,
