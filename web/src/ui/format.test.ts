@@ -7,6 +7,8 @@ const cases: [run: (...args: never[]) => unknown, args: unknown[], expected: unk
   [format.formatCurrency, [-0.001], "$0.00"],
   [format.formatCurrency, [1234.5, "CAD"], "CA$1,234.50"],
   [format.formatCurrency, [1234.5, "JPY"], "¥1,235"],
+  [format.formatCurrency, [5, null], "$5.00"],
+  [format.formatCurrency, [5, "US dollars"], "¤5.00"],
   [format.formatCurrency, ["1,000"], null],
   [format.formatCurrency, [Number.POSITIVE_INFINITY], null],
   [format.formatCurrency, [" "], null],

@@ -41,9 +41,11 @@ export function toNumberOrNull(value: unknown): number | null {
   return Number.isFinite(number) ? number : null;
 }
 
-export function formatCurrency(value: unknown, currency = "USD"): string | null {
+/** A currency that isn't a code of three letters, which `Intl` refuses, is written "¤". */
+export function formatCurrency(value: unknown, currency?: string | null): string | null {
   const amount = toNumberOrNull(value);
-  return amount === null ? null : currencyFormat(currency).format(amount);
+  const code = currency || "USD";
+  return amount === null ? null : currencyFormat(/^[a-z]{3}$/i.test(code) ? code : "XXX").format(amount);
 }
 
 /** Writes a percentage as it stands: 12.3 is "12.3%". */
