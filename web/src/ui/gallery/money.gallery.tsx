@@ -157,7 +157,7 @@ const Demo = () => (
           <StatCard label="Inbound" value={0} delta={0} />
           <StatCard label="Aged over a year" unknownReason="Amazon's aging report is missing." />
         </StatRow>
-        <div className="grid grid-cols-3 gap-4">
+        <div className="grid grid-cols-[repeat(auto-fit,minmax(15rem,1fr))] gap-4">
           <StatCard frame size="lg" label="Net profit" value="$6,104.77" tone="positive" delta={12.3} />
           <StatCard
             frame
@@ -172,7 +172,7 @@ const Demo = () => (
       </div>
     </Specimen>
     <Specimen name="Metric cards">
-      <div className="grid w-full gap-4 md:grid-cols-3">
+      <div className="grid w-full grid-cols-[repeat(auto-fit,minmax(15rem,1fr))] gap-4">
         <MetricCard
           label="Revenue"
           hint={hintOf("revenue")}
