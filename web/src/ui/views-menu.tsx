@@ -96,7 +96,7 @@ export function ViewsMenu({
         <DropdownMenuTrigger asChild>
           <Button type="button" size="sm" variant={triggerVariant} className={className}>
             <Bookmark aria-hidden="true" />
-            <span className="max-w-40 truncate">{active?.name ?? label}</span>
+            <span className="max-w-40 truncate">{active?.name ?? label}</span>{" "}
             {showCount && !active && views.length > 0 && <span className="text-ink-3">({views.length})</span>}
           </Button>
         </DropdownMenuTrigger>
