@@ -20,7 +20,7 @@ test("without panels the row is a choice of one, which its owner decides", () =>
   );
   const checked = () => screen.getAllByRole("radio").map((radio) => radio.getAttribute("aria-checked"));
   fireEvent.mouseDown(screen.getByRole("radio", { name: "Done" }));
-  expect(onValueChange).toHaveBeenCalledWith("done");
+  expect(onValueChange).toHaveBeenCalledExactlyOnceWith("done");
   expect(checked()).toEqual(["true", "false"]);
 });
 
@@ -32,6 +32,6 @@ test("a panel makes them tabs", () => {
       <TabsContent value="done">Nothing</TabsContent>
     </Tabs>,
   );
-  fireEvent.mouseDown(screen.getByRole("tab", { name: "Done" }));
+  fireEvent.click(screen.getByRole("tab", { name: "Done" }));
   expect(screen.getByRole("tabpanel").textContent).toBe("Nothing");
 });

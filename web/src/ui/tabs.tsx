@@ -136,6 +136,15 @@ export function TabsTrigger({ value, count, className, children, ...attributes }
         "aria-selected": undefined,
         "aria-controls": undefined,
       })}
+      // The focus chooses. The primitive would report a press twice, and draw the ring of the keyboard.
+      onMouseDown={(event) => {
+        const trigger = event.currentTarget;
+        if (event.button !== 0 || event.ctrlKey || trigger === document.activeElement) return;
+        event.preventDefault();
+        trigger.focus({ focusVisible: false });
+      }}
+      // Assistive technology clicks without a press.
+      onClick={(event) => event.currentTarget.focus()}
       {...attributes}
     >
       {children}
