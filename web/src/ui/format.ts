@@ -41,11 +41,15 @@ export function toNumberOrNull(value: unknown): number | null {
   return Number.isFinite(number) ? number : null;
 }
 
-/** A currency that isn't a code of three letters, which `Intl` refuses, is written "¤". */
+/** `Intl` refuses what isn't a code of three letters. Such a currency is written "¤". */
+export function currencyCode(given?: string | null): string {
+  const code = given || "USD";
+  return /^[a-z]{3}$/i.test(code) ? code : "XXX";
+}
+
 export function formatCurrency(value: unknown, currency?: string | null): string | null {
   const amount = toNumberOrNull(value);
-  const code = currency || "USD";
-  return amount === null ? null : currencyFormat(/^[a-z]{3}$/i.test(code) ? code : "XXX").format(amount);
+  return amount === null ? null : currencyFormat(currencyCode(currency)).format(amount);
 }
 
 /** Writes a percentage as it stands: 12.3 is "12.3%". */

@@ -1,14 +1,7 @@
 import { createContext, type ReactNode, useCallback, useContext } from "react";
-import { formatCurrency, toNumberOrNull } from "../format.ts";
+import { currencyCode, formatCurrency, toNumberOrNull } from "../format.ts";
 
-const DEFAULT_CURRENCY = "USD";
-/** Written as "¤": the amount is known, what it is in is not. */
-const NO_CURRENCY = "XXX";
-
-/** `Intl` refuses codes that are not three letters. */
-const currencyCode = (given: string) => (/^[a-z]{3}$/i.test(given) ? given : NO_CURRENCY);
-
-const CurrencyContext = createContext(DEFAULT_CURRENCY);
+const CurrencyContext = createContext<string | null | undefined>(undefined);
 
 interface CurrencyProviderProps {
   currency?: string | null;
@@ -16,13 +9,13 @@ interface CurrencyProviderProps {
 }
 
 export const CurrencyProvider = ({ currency, children }: CurrencyProviderProps) => (
-  <CurrencyContext value={currency || DEFAULT_CURRENCY}>{children}</CurrencyContext>
+  <CurrencyContext value={currency}>{children}</CurrencyContext>
 );
 
 /** Formats amounts in the currency of the screen around. */
 export function useMoneyFormatter() {
   const currency = useContext(CurrencyContext);
-  return useCallback((amount: unknown) => formatCurrency(amount, currencyCode(currency)), [currency]);
+  return useCallback((amount: unknown) => formatCurrency(amount, currency), [currency]);
 }
 
 interface MoneyAmountProps {
@@ -33,13 +26,13 @@ interface MoneyAmountProps {
 export const MoneyAmount = ({ v, fallback = null }: MoneyAmountProps) => useMoneyFormatter()(v) ?? fallback;
 
 /** Money for dense places such as an axis: "$999", "$1.2k", "−$12k". */
-export function formatCompactMoney(value: unknown, currency = DEFAULT_CURRENCY): string {
+export function formatCompactMoney(value: unknown, currency?: string): string {
   const amount = toNumberOrNull(value);
   if (amount === null) return "";
   const size = Math.abs(amount);
   return new Intl.NumberFormat("en-US", {
     style: "currency",
-    currency: currencyCode(currency || DEFAULT_CURRENCY),
+    currency: currencyCode(currency),
     signDisplay: "negative",
     notation: size < 1000 ? "standard" : "compact",
     minimumFractionDigits: 0,
