@@ -1,6 +1,7 @@
+import { useSyncExternalStore } from "react";
+import { readStorage, writeStorage } from "#core/session/storage.ts";
 import type { LayoutStyle } from "../layout/layouts.ts";
 import { useLayoutStyle } from "../layout/store.ts";
-import { storedState } from "../layout/stored-state.ts";
 
 export type TableDensity = "compact" | "regular" | "comfortable";
 /** "auto" leaves it to the layout. */
@@ -23,15 +24,35 @@ export const DENSITY_ROW_HEIGHTS: Record<TableDensity, number> = {
 export const isTableDensity = (value: unknown): value is TableDensity =>
   typeof value === "string" && Object.hasOwn(DENSITY_ROW_HEIGHTS, value);
 
-const setting = storedState<DensitySetting>({
-  key: "zq-density",
-  read: (text) => (isTableDensity(text) ? text : "auto"),
-  write: (density) => (density === "auto" ? null : density),
-});
+const STORAGE_KEY = "zq-density";
+const subscribers = new Set<() => void>();
+/** The choice that storage didn't take. */
+let unsaved: DensitySetting | null = null;
+
+function readSetting(): DensitySetting {
+  const setting = unsaved ?? readStorage(STORAGE_KEY);
+  return isTableDensity(setting) ? setting : "auto";
+}
+
+export function setDensitySetting(setting: DensitySetting): void {
+  const text = setting === "auto" ? null : setting;
+  writeStorage(STORAGE_KEY, text);
+  unsaved = readStorage(STORAGE_KEY) === text ? null : setting;
+  for (const notify of subscribers) notify();
+}
+
+function subscribe(notify: () => void): () => void {
+  const followOtherWindow = ({ key }: StorageEvent) => (key === STORAGE_KEY || key === null) && notify();
+  subscribers.add(notify);
+  window.addEventListener("storage", followOtherWindow);
+  return () => {
+    subscribers.delete(notify);
+    window.removeEventListener("storage", followOtherWindow);
+  };
+}
 
 /** The row height of every table on this device; a table's own choice wins over it. */
-export const useDensitySetting = setting.use;
-export const setDensitySetting = setting.set;
+export const useDensitySetting = (): DensitySetting => useSyncExternalStore(subscribe, readSetting);
 
 export function resolveDensity(
   density: DensitySetting,
