@@ -42,15 +42,7 @@ export const ResultsTable = ({ items, selected, onSelect }: ResultsTableProps) =
       ...(items.some(({ provenance }) => provenance.status === "estimated") ? [DATA_COLUMN] : []),
       actionsColumn(selected, onSelect),
     ]}
-    rowProps={({ asin }) => ({
-      "aria-current": asin === selected || undefined,
-      onKeyDown: (event) => {
-        if (event.key !== "Escape" || !selected) return;
-        // The table would give up the focus first.
-        event.stopPropagation();
-        onSelect(null);
-      },
-    })}
+    rowProps={({ asin }) => ({ "aria-current": asin === selected || undefined })}
     rowWrapper={(item, row) => <RowMenu item={item} row={row} onShowDetails={() => onSelect(item.asin)} />}
     onRowOpen={({ asin }) => onSelect(asin)}
     // An open inspector follows the keyboard.
