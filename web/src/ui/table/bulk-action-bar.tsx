@@ -7,10 +7,9 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
 } from "../dropdown-menu.tsx";
-import { formatInteger } from "../format.ts";
+import { countOf, formatInteger } from "../format.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { Toolbar, ToolbarSeparator } from "../toolbar.tsx";
-import { selectionAnnouncement } from "./model.ts";
 
 export interface BulkMoreItem {
   label: string;
@@ -60,9 +59,7 @@ export const BulkActionBar = ({
     )}
   >
     <Toolbar variant="inline" label={label}>
-      <span className="pr-1 pl-3 font-medium text-control text-ink">
-        {selectionAnnouncement(count, noun)}
-      </span>
+      <span className="pr-1 pl-3 font-medium text-control text-ink">{countOf(count, noun)} selected</span>
       {onSelectAll && total !== undefined && count < total && (
         <Button type="button" variant="link" size="sm" className="px-2" onClick={() => onSelectAll()}>
           Select all {formatInteger(total)}

@@ -326,7 +326,8 @@ function Rows<Row>({ table, latest, ...props }: RowsProps<Row>) {
   });
 }
 
-const Blank = ({ count }: { count: number }) => count > 0 && <TableCell colSpan={count} />;
+const Blanks = ({ count }: { count: number }) =>
+  [...Array(count).keys()].map((cell) => <TableCell key={cell} />);
 
 interface ColumnsProps<Row> {
   columns: readonly DataTableColumn<Row>[];
@@ -337,7 +338,7 @@ interface ColumnsProps<Row> {
 const Placeholders = <Row,>({ columns, leading }: ColumnsProps<Row>) =>
   [...Array(8).keys()].map((row) => (
     <TableRow key={row} data-slot="data-table-placeholder" aria-hidden="true">
-      <Blank count={leading} />
+      <Blanks count={leading} />
       {columns.map((column) => (
         // With the classes of the real cells, so that the columns don't move when those come.
         <TableCell key={column.id} {...cellLook(column)} className={column.className}>
@@ -368,7 +369,7 @@ function Totals<Row>({ row, columns, leading }: ColumnsProps<Row> & { row: Table
   const labelled = columns.find(({ id }) => row.values[id] === undefined);
   return (
     <tr>
-      <Blank count={leading} />
+      <Blanks count={leading} />
       {columns.map((column) => (
         <TableCell key={column.id} {...cellLook(column)} className={alignClass(column)}>
           {column === labelled ? <span className="text-ink-3">{row.label}</span> : row.values[column.id]}

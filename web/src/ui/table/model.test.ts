@@ -112,7 +112,7 @@ test.each([
 test("a range reaches both ways, beyond no end, and drops nothing", () => {
   const keys = ["a", "b", "c"];
   expect([...selectRange(new Set(["x"]), keys, 9, 1)]).toEqual(["x", "b", "c"]);
-  expect([...selectRange(new Set(["x"]), keys, 0, 1)]).toEqual(["x", "a", "b"]);
+  expect([...selectRange(new Set(["x"]), keys, -2, 1)]).toEqual(["x", "a", "b"]);
 });
 
 test("texts", () => {

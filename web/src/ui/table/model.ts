@@ -174,17 +174,19 @@ export function selectRange(
   from: number,
   to: number,
 ): Set<string> {
-  return new Set([...selected, ...pageKeys.slice(Math.min(from, to), Math.max(from, to) + 1)]);
+  const [first, last] = [Math.min(from, to), Math.max(from, to)];
+  return new Set([...selected, ...pageKeys.filter((_, position) => position >= first && position <= last)]);
 }
 
 export const selectionAnnouncement = (count: number, noun = "row"): string =>
   count === 0 ? "Selection cleared" : `${countOf(count, noun)} selected`;
 
 export function truncateMiddle(text: string, largest: number): string {
-  if (text.length <= largest) return text;
+  const characters = [...text];
+  if (characters.length <= largest) return text;
   const keep = largest - 1;
   const head = Math.ceil(keep / 2);
-  return `${text.slice(0, head)}…${text.slice(text.length - (keep - head))}`;
+  return [...characters.slice(0, head), "…", ...characters.slice(characters.length - (keep - head))].join("");
 }
 
 /** About how many characters of a middle-truncated column fit into its width. */
