@@ -123,6 +123,8 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
               focus.focusRow(table.focusedIndex, false);
             }}
             note={props.bulkNote}
+            // As high as a toolbar, so that the rows stay under the pointer.
+            className="-my-[3px]"
           >
             {props.bulkActions?.(props.rows.filter((row) => selected.has(props.rowKey(row))))}
           </BulkActionBar>
