@@ -122,6 +122,8 @@ function DataCell<Row>({ column, row, state }: DataCellProps<Row>) {
   return (
     <TableCell
       {...cellLook(column)}
+      // A long text would widen its column beyond the declared width.
+      style={{ maxWidth: column.truncate ? column.width : undefined, ...columnStyle(column) }}
       title={column.title?.(row) ?? (column.truncate ? text : undefined)}
       data-actions={column.actions || undefined}
       className={mergeClasses(

@@ -17,6 +17,7 @@ import { BulkActionBar } from "./bulk-action-bar.tsx";
 import { resetColumnWidths } from "./column-resizer.tsx";
 import { alignClass, cellLook, DataTableRow, type RowOptions } from "./data-table-row.tsx";
 import {
+  columnAlign,
   columnLabel,
   type DataTableColumn,
   isColumnHideable,
@@ -271,6 +272,7 @@ function Head<Row>({ table, noun, showsSort, isEmpty, expandable, selectPageLabe
           <TableHead
             key={column.id}
             {...cellLook(column)}
+            numeric={columnAlign(column) === "end"}
             title={typeof column.header === "string" ? column.header : columnLabel(column)}
             sort={showsSort && table.sort?.id === column.id ? table.sort.dir : null}
             onSort={column.sortable ? () => table.toggleSort(column.id) : undefined}
