@@ -104,7 +104,17 @@ export function WeeklyTrendChart({ data, label, height = 180, plane = "amazon" }
         <XAxis dataKey="week" interval={EVENLY} {...CHART_AXIS_PROPS} />
         <YAxis tickFormatter={shorten} {...CHART_AXIS_PROPS} />
         <Tooltip {...CHART_TOOLTIP_PROPS} cursor={CHART_CURSOR_PROPS} />
-        <Area type="monotone" dataKey="value" name={label} {...chartAreaProps(gradient, color)} />
+        <Area
+          type="monotone"
+          dataKey="value"
+          name={label}
+          {...chartAreaProps(gradient, color)}
+          // No line leads to a value between two gaps.
+          dot={({ key, cx, cy, index }) => {
+            const isAlone = data[index - 1]?.value == null && data[index + 1]?.value == null;
+            return isAlone && cy !== null ? <circle key={key} cx={cx} cy={cy} r={2.5} fill={color} /> : null;
+          }}
+        />
       </AreaChart>
     </FigureChart>
   );

@@ -249,7 +249,7 @@ const Demo = () => (
           </Panel>
           <Panel title="Keepa, a gap">
             <WeeklyTrendChart
-              data={SALES.map((row, index) => (index === 5 ? { ...row, value: null } : row))}
+              data={SALES.map((row, index) => (index === 5 || index === 7 ? { ...row, value: null } : row))}
               label="Sales per month"
               plane="keepa"
               height={120}
