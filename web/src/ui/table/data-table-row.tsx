@@ -123,7 +123,7 @@ function DataCell<Row>({ column, row, state }: DataCellProps<Row>) {
     <TableCell
       {...cellLook(column)}
       // A long text would widen its column beyond the declared width.
-      style={{ maxWidth: column.truncate ? column.width : undefined, ...columnStyle(column) }}
+      {...(column.truncate && { style: { maxWidth: column.width, ...columnStyle(column) } })}
       title={column.title?.(row) ?? (column.truncate ? text : undefined)}
       data-actions={column.actions || undefined}
       className={mergeClasses(
