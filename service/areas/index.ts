@@ -1,35 +1,25 @@
 import { jobRoutes } from "../kernel/jobs.ts";
 import type { Route } from "../kernel/route.ts";
 import { uploadRoutes } from "../kernel/uploads.ts";
-import { alertRuleRoutes } from "./alert-rules.ts";
-import { assistantRoutes } from "./assistant.ts";
-import { calculatorRoutes } from "./calculator.ts";
-import { desktopRoutes } from "./desktop.ts";
-import { integrationRoutes } from "./integrations.ts";
-import { leadTagRoutes } from "./lead-tags.ts";
-import { meRoutes } from "./me.ts";
-import { notificationSettingsRoutes } from "./notification-settings.ts";
-import { notificationRoutes } from "./notifications.ts";
-import { researchRoutes } from "./research.ts";
-import { savedRoutes } from "./saved.ts";
-import { savedSearchRoutes } from "./saved-searches.ts";
-import { sourcingSettingsRoutes } from "./sourcing-settings.ts";
+import { accountRoutes } from "./account/routes.ts";
+import { alertRoutes } from "./alerts/routes.ts";
+import { assistantRoutes } from "./assistant/routes.ts";
+import { integrationRoutes } from "./integrations/routes.ts";
+import { notificationRoutes } from "./notifications/routes.ts";
+import { profitRoutes } from "./profit/routes.ts";
+import { researchRoutes } from "./research/routes.ts";
+import { sourcingRoutes } from "./sourcing/routes.ts";
 
 /** Every route below /api/v1 that needs a signed-in user. */
 export const routes: readonly Route[] = [
   ...jobRoutes,
   ...uploadRoutes,
-  ...desktopRoutes,
-  ...meRoutes,
-  ...sourcingSettingsRoutes,
+  ...accountRoutes,
+  ...alertRoutes,
+  ...assistantRoutes,
   ...integrationRoutes,
   ...notificationRoutes,
-  ...notificationSettingsRoutes,
-  ...alertRuleRoutes,
-  ...savedSearchRoutes,
-  ...savedRoutes,
+  ...profitRoutes,
   ...researchRoutes,
-  ...leadTagRoutes,
-  ...assistantRoutes,
-  ...calculatorRoutes,
+  ...sourcingRoutes,
 ];

@@ -112,6 +112,11 @@ function context(
     query: (schema) => parse(schema, queryRecord(search), "query"),
     body: (schema) => parse(schema, text ? readJson(text) : undefined, "body"),
     upload: (name = "file") => uploaded(form, name, workspace),
+    read: async (path) => {
+      const other = new Request(new URL(API + path, request.url));
+      const response = await inWorkspace(service, user, workspace, other);
+      return response.ok ? response.json() : refuse(response.status, (await response.json()).detail);
+    },
     later: (ms, work) => defer(workspace, ms, work),
   };
 }

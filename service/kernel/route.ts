@@ -31,6 +31,8 @@ export interface Context {
   form: FormData;
   /** The file sent under this name, or staged in the object storage for this request. */
   upload(name?: string): File;
+  /** What the service answers this member at another of its addresses. */
+  read(path: string): Promise<unknown>;
   /** Answers 202 now and does the work when the clock has moved on by `ms`. */
   later(ms: number, work: () => unknown): Response;
 }

@@ -1,4 +1,4 @@
-import type { Notification } from "../api/records/alerts.ts";
+import type { Notification } from "../api/records/notifications.ts";
 
 export interface DesktopNotification {
   title: string;

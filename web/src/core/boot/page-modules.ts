@@ -1,4 +1,5 @@
 import type { ComponentType } from "react";
+import { matchRoutes } from "react-router";
 import { lazyModule } from "./lazy-page.tsx";
 
 type PageModule = { default: ComponentType };
@@ -26,3 +27,8 @@ const pagesOf = (group: string) =>
 export const APP_ROUTES = pagesOf("(app)");
 /** The host completes a sign-in; its callback page belongs to a page that signs in by itself. */
 export const AUTH_ROUTES = pagesOf("(auth)").filter(({ path }) => path !== "/auth/callback");
+
+export function preloadPage(address: string): void {
+  const page = matchRoutes([...AUTH_ROUTES, ...APP_ROUTES], address)?.[0]?.route;
+  page?.module.preload().catch(() => {});
+}

@@ -1,4 +1,4 @@
-import { preloadPage } from "./router.tsx";
+import { preloadPage } from "./page-modules.ts";
 
 /** Loads a page as soon as the pointer or the focus reaches a link to it: then it opens without a wait. */
 export function preloadPages(): void {

@@ -1,10 +1,10 @@
-import { createBrowserRouter, matchRoutes, Outlet, type RouteObject } from "react-router";
+import { createBrowserRouter, Outlet, type RouteObject } from "react-router";
 import { Splash } from "#ui/splash.tsx";
 import { useSignedInGuard } from "../session/desktop-auth-context.tsx";
 import { AppProviders } from "./app-providers.tsx";
-import { type LazyModule, LazyPage, lazyModule } from "./lazy-page.tsx";
+import { LazyPage, lazyModule } from "./lazy-page.tsx";
 import { LEGACY_REDIRECTS, LegacyRedirect } from "./legacy-redirects.tsx";
-import { APP_ROUTES, AUTH_ROUTES } from "./page-modules.ts";
+import { APP_ROUTES, AUTH_ROUTES, preloadPage } from "./page-modules.ts";
 import { RouteErrorPage } from "./route-error-page.tsx";
 
 const RootLayout = () => (
@@ -28,7 +28,6 @@ const routesOf = (pages: typeof APP_ROUTES, fallback?: null): RouteObject[] =>
   pages.map(({ path, module }) => ({
     path,
     element: <LazyPage key={path} module={module} fallback={fallback} />,
-    handle: module,
   }));
 
 const ROUTES: RouteObject[] = [
@@ -45,8 +44,3 @@ const ROUTES: RouteObject[] = [
 ];
 
 export const createAppRouter = () => createBrowserRouter(ROUTES);
-
-export function preloadPage(address: string): void {
-  const page = matchRoutes(ROUTES, address)?.at(-1)?.route.handle as LazyModule | undefined;
-  page?.preload().catch(() => {});
-}

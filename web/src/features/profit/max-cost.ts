@@ -1,8 +1,9 @@
 /** How a Max cost is worded: the value, that there is none at this price, or what is missing for it. */
-import type { BuyingTargets, ProfitLine, ProfitResult, ScenarioRow } from "#core/api/records/calculator.ts";
+
 import type { Decimal } from "#core/api/records/common.ts";
-import type { Lead } from "#core/api/records/leads.ts";
-import type { ProductAnalysis } from "#core/api/records/products.ts";
+import type { BuyingTargets, ProfitLine, ProfitResult, ScenarioRow } from "#core/api/records/profit.ts";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
+import type { Lead } from "#core/api/records/sourcing.ts";
 import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import type { MaxCostState } from "#ui/max-cost.tsx";
 import { formatTargetValue, hasTargets, shortPercent, targetLabel, targetValue } from "./targets.ts";

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import type { BuyingTargets, ProfitResult } from "#core/api/records/calculator.ts";
-import type { Lead } from "#core/api/records/leads.ts";
-import type { FeeComponent, ProductAnalysis } from "#core/api/records/products.ts";
+import type { BuyingTargets, ProfitResult } from "#core/api/records/profit.ts";
+import type { FeeComponent, ProductAnalysis } from "#core/api/records/research.ts";
+import type { Lead } from "#core/api/records/sourcing.ts";
 import {
   amazonFeesTotalOf,
   costInputState,

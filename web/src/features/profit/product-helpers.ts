@@ -5,7 +5,7 @@ import type {
   ProductAnalysis,
   ProductOpportunity,
   RepriceQuery,
-} from "#core/api/records/products.ts";
+} from "#core/api/records/research.ts";
 import { capitalize, formatCurrency, humanizeLabel, toNumberOrNull } from "#ui/format.ts";
 import { lacksFees } from "./breakdown-sections.ts";
 

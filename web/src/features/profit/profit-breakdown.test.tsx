@@ -1,6 +1,6 @@
 import { render, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
-import type { ProfitResult } from "#core/api/records/calculator.ts";
+import type { ProfitResult } from "#core/api/records/profit.ts";
 import { PriceRibbon } from "./price-ribbon.tsx";
 import { AmazonFeeDetail, ProfitBreakdown } from "./profit-breakdown.tsx";
 

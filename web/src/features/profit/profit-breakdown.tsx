@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
-import type { ProfitResult, TargetCheck } from "#core/api/records/calculator.ts";
-import type { ProductAnalysis } from "#core/api/records/products.ts";
+import type { ProfitResult, TargetCheck } from "#core/api/records/profit.ts";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { UnknownValue } from "#ui/explain.tsx";
 import { capitalize, formatCurrency, toNumberOrNull } from "#ui/format.ts";

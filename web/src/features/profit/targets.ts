@@ -1,4 +1,4 @@
-import type { BuyingTargets } from "#core/api/records/calculator.ts";
+import type { BuyingTargets } from "#core/api/records/profit.ts";
 import { formatCurrency, humanizeLabel, toNumberOrNull } from "#ui/format.ts";
 
 export const TARGET_LABELS: Record<string, string> = {

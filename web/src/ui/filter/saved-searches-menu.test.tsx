@@ -3,7 +3,7 @@ import { act, fireEvent, render, screen, waitFor } from "@testing-library/react"
 import { toast } from "sonner";
 import { beforeEach, expect, test, vi } from "vitest";
 import { endpoints } from "#core/api/endpoints.ts";
-import type { SavedSearch } from "#core/api/records/lists.ts";
+import type { SavedSearch } from "#core/api/records/sourcing.ts";
 import { createQueryClient } from "#core/session/query-client.ts";
 import { SavedSearchesMenu } from "./saved-searches-menu.tsx";
 

@@ -1,7 +1,7 @@
 import { useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { SavedSearch } from "#core/api/records/lists.ts";
+import type { SavedSearch } from "#core/api/records/sourcing.ts";
 import { ViewsMenu, type ViewsMenuCopy } from "../views-menu.tsx";
 
 export const SAVED_SEARCHES_COPY: Partial<ViewsMenuCopy> = {

@@ -2,7 +2,7 @@ import { QueryClient, QueryClientProvider } from "@tanstack/react-query";
 import { Download, Plus } from "lucide-react";
 import { useState } from "react";
 import { qk } from "#core/api/endpoints.ts";
-import type { SavedSearch } from "#core/api/records/lists.ts";
+import type { SavedSearch } from "#core/api/records/sourcing.ts";
 import { Button } from "../button.tsx";
 import { ANY_DATE, type DateRange, presetDateRange } from "../filter/date-range.ts";
 import { DateRangeFilter } from "../filter/date-range-filter.tsx";

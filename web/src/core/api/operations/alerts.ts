@@ -1,15 +1,29 @@
 import { apiClient } from "../client.ts";
-import { alertRulePlane, type DataPlane } from "../plane.ts";
+import { alertRulePlane } from "../plane.ts";
 import type {
   AlertEvaluationResult,
   AlertRule,
   AlertRuleBatch,
   AlertRuleInput,
-  NotificationPage,
-  NotificationQuery,
-  NotificationSummary,
+  MonitoredAsinsResult,
+  MonitoredProduct,
+  OfferWatchBulkRequest,
+  OfferWatchBulkResult,
+  OfferWatchChange,
+  OfferWatchChangeQuery,
+  OfferWatchCheckResult,
+  OfferWatchObservation,
+  OfferWatchProduct,
+  OfferWatchProductQuery,
+  OfferWatchRun,
+  OfferWatchSeller,
+  OfferWatchSettings,
+  OfferWatchStatus,
+  ParsedSellerInput,
+  TrackSellerRequest,
 } from "../records/alerts.ts";
-import { pathOn } from "./path.ts";
+import type { DataPlane } from "../records/common.ts";
+import { path, pathOn } from "./path.ts";
 
 export const alertRules = (plane?: DataPlane) => apiClient.get<AlertRule[]>(pathOn(plane)`/alerts/rules`);
 
@@ -33,17 +47,53 @@ export const deleteAlertRule = (id: string, plane?: DataPlane) =>
 
 export const evaluateAlerts = () => apiClient.post<AlertEvaluationResult>("/alerts/evaluate");
 
-export const notifications = (limit = 50, filters: NotificationQuery = {}, plane?: DataPlane) =>
-  apiClient.get<NotificationPage>(pathOn(plane)`/notifications`, { query: { limit, ...filters } });
+export const competitorStatus = () => apiClient.get<OfferWatchStatus>("/competitors/status");
 
-export const notificationSummary = (plane?: DataPlane) =>
-  apiClient.get<NotificationSummary>(pathOn(plane)`/notifications/summary`);
+export const competitors = () => apiClient.get<OfferWatchSeller[]>("/competitors");
 
-export const readNotification = (id: string, plane?: DataPlane) =>
-  apiClient.post(pathOn(plane)`/notifications/${id}/read`);
+export const competitorList = (query: object = {}) =>
+  apiClient.get<OfferWatchSeller[]>("/competitors", { query });
 
-export const unreadNotification = (id: string, plane?: DataPlane) =>
-  apiClient.post(pathOn(plane)`/notifications/${id}/unread`);
+/** Finds the seller that an id or link names. */
+export const parseCompetitor = (input: string) =>
+  apiClient.post<ParsedSellerInput>("/competitors/parse", { body: { input } });
 
-export const readAllNotifications = (plane?: DataPlane) =>
-  apiClient.post(pathOn(plane)`/notifications/read-all`);
+export const addCompetitor = (competitor: TrackSellerRequest) =>
+  apiClient.post<OfferWatchSeller>("/competitors", { body: competitor });
+
+export const updateCompetitor = (
+  id: string,
+  changes: Partial<Pick<OfferWatchSeller, "status" | "display_name">>,
+) => apiClient.patch<OfferWatchSeller>(path`/competitors/${id}`, { body: changes });
+
+export const removeCompetitor = (id: string) => apiClient.delete(path`/competitors/${id}`);
+
+export const competitorProducts = (query: OfferWatchProductQuery = {}) =>
+  apiClient.get<OfferWatchProduct[]>("/competitors/products", { query });
+
+export const competitorEvents = (query: OfferWatchChangeQuery = {}) =>
+  apiClient.get<OfferWatchChange[]>("/competitors/events", { query });
+
+export const competitorChecks = () => apiClient.get<OfferWatchRun[]>("/competitors/checks");
+
+export const competitorHistory = (id: string, asin: string) =>
+  apiClient.get<OfferWatchObservation[]>(path`/competitors/${id}/products/${asin}/history`);
+
+/** Gives nothing when there is nothing to check. */
+export const checkCompetitorsNow = () =>
+  apiClient.post<OfferWatchCheckResult | undefined>("/competitors/check");
+
+export const monitoredAsins = () => apiClient.get<MonitoredProduct[]>("/competitors/asins");
+
+export const addMonitoredAsins = (asins: string[]) =>
+  apiClient.post<MonitoredAsinsResult>("/competitors/asins", { body: { asins } });
+
+export const removeMonitoredAsin = (asin: string) => apiClient.delete(path`/competitors/asins/${asin}`);
+
+export const competitorSettings = () => apiClient.get<OfferWatchSettings>("/competitors/settings");
+
+export const putCompetitorSettings = (settings: Omit<OfferWatchSettings, "max_daily_asin_budget">) =>
+  apiClient.put<OfferWatchSettings>("/competitors/settings", { body: settings });
+
+export const offerWatchBulk = (command: OfferWatchBulkRequest) =>
+  apiClient.post<OfferWatchBulkResult>("/competitors/offer-watch", { body: command });

@@ -5,15 +5,12 @@ import type {
   BusinessAnalyticsQuery,
   BusinessOverview,
   BusinessProduct,
-  CostLot,
-  CostLotInput,
   DateRange,
   PeriodQuery,
   ProfitAndLoss,
   Report,
   SettlementImportResult,
 } from "../records/business.ts";
-import type { InventoryImportResult } from "../records/inventory.ts";
 import { formOf, path } from "./path.ts";
 
 export const businessOverview = (query: PeriodQuery) =>
@@ -43,16 +40,6 @@ export const syncTransactions = (days: number) =>
   apiClient.post("/finance/transactions/sync", { body: { days } });
 
 export const syncSettlementReports = () => apiClient.post("/finance/settlements/sync-reports");
-
-export const costLots = (sellerSku?: string) =>
-  apiClient.get<CostLot[]>("/finance/cost-lots", { query: { seller_sku: sellerSku } });
-
-export const importCostLots = (file: File) =>
-  apiClient.post<InventoryImportResult>("/finance/cost-lots/import", { form: formOf({ file }) });
-
-export const createCostLot = (lot: CostLotInput) => apiClient.post("/finance/cost-lots", { body: lot });
-
-export const deleteCostLot = (id: string) => apiClient.delete(path`/finance/cost-lots/${id}`);
 
 export const importSettlement = (file: File) =>
   apiClient.post<SettlementImportResult>("/finance/settlements/import", { form: formOf({ file }) });

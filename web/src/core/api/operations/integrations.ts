@@ -1,11 +1,6 @@
 import { API_CONFIG, apiClient } from "../client.ts";
-import type { ListPage } from "../records/common.ts";
 import type {
-  AuditLogEntry,
-  AuditLogFilter,
-  AuditLogQuery,
   AuthorizeLink,
-  DataSourceRow,
   Integration,
   IntegrationCompletion,
   SellerMarketplace,
@@ -60,12 +55,3 @@ export const spapiCheck = () => apiClient.get<SpapiCheck>("/integrations/amazon_
 export const runSpapiCheck = () => apiClient.post<SpapiCheck>("/integrations/amazon_spapi/check");
 
 export const sellerMarketplaces = () => apiClient.get<SellerMarketplace[]>("/seller/marketplaces");
-
-export const dataSources = () => apiClient.get<DataSourceRow[]>("/data-sources");
-
-export const auditLogs = (query: AuditLogQuery) =>
-  apiClient.get<ListPage<AuditLogEntry>>("/audit-logs", { query });
-
-export const auditActions = () => apiClient.get<string[]>("/audit-logs/actions");
-
-export const exportAuditLogs = (query: AuditLogFilter) => apiClient.blob("/audit-logs/export.csv", { query });

@@ -2,12 +2,24 @@ import { apiClient } from "../client.ts";
 import type {
   AgingReport,
   BundleInput,
+  CostLot,
+  CostLotInput,
   InventoryImportResult,
   InventoryOverview,
   RestockPlanSettings,
   SkuSettings,
 } from "../records/inventory.ts";
 import { formOf, path } from "./path.ts";
+
+export const costLots = (sellerSku?: string) =>
+  apiClient.get<CostLot[]>("/finance/cost-lots", { query: { seller_sku: sellerSku } });
+
+export const importCostLots = (file: File) =>
+  apiClient.post<InventoryImportResult>("/finance/cost-lots/import", { form: formOf({ file }) });
+
+export const createCostLot = (lot: CostLotInput) => apiClient.post("/finance/cost-lots", { body: lot });
+
+export const deleteCostLot = (id: string) => apiClient.delete(path`/finance/cost-lots/${id}`);
 
 export const inventory = (query: object = {}) => apiClient.get("/inventory", { query });
 

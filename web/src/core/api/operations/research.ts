@@ -1,63 +1,48 @@
 import { apiClient } from "../client.ts";
 import type {
-  BrandListPage,
-  BrandListQuery,
-  BrandResearchResult,
-  CompetitionResult,
-  KeywordList,
-  KeywordListInput,
-  ListingKeywordAnalysis,
-  ObservedBrand,
-  ObservedSeller,
-  ObservedSellerListPage,
-  ObservedSellersQuery,
-  SearchTermReport,
-  SearchTermReportKind,
-  SubcategoryQuery,
-  SubcategoryResearch,
+  AnalyzeInput,
+  NewProductNote,
+  ProductAnalysis,
+  ProductAssistantAnswer,
+  ProductAssistantQuestion,
+  ProductHistory,
+  ProductIdType,
+  ProductNote,
+  ProductSearchResult,
+  RepriceQuery,
 } from "../records/research.ts";
 import { path } from "./path.ts";
 
-export const brands = (query: BrandListQuery = {}) => apiClient.get<BrandListPage>("/brands", { query });
+/** The stored result of a search; one never made is "not run". */
+export const searchProducts = (q: string, idType: ProductIdType = "AUTO", signal?: AbortSignal) =>
+  apiClient.get<ProductSearchResult>("/products/search", { query: { q, id_type: idType }, signal });
 
-export const brand = (name: string) => apiClient.get<ObservedBrand>(path`/brands/${name}`);
+export const runSearch = (q: string, idType: ProductIdType = "AUTO") =>
+  apiClient.post<ProductSearchResult>("/products/search", { body: { q, id_type: idType } });
 
-export const researchBrand = (name: string) =>
-  apiClient.post<BrandResearchResult>("/brands/research", { body: { brand: name } });
+export const analyze = (asin: string, input: AnalyzeInput = {}) =>
+  apiClient.post<ProductAnalysis>(path`/products/${asin}/analyze`, { body: input });
 
-export const sellers = (query: ObservedSellersQuery = {}) =>
-  apiClient.get<ObservedSellerListPage>("/sellers", { query });
+export const product = (asin: string, query: RepriceQuery = {}, signal?: AbortSignal) =>
+  apiClient.get<ProductAnalysis>(path`/products/${asin}`, { query, signal });
 
-export const seller = (sellerId: string, days = 180) =>
-  apiClient.get<ObservedSeller>(path`/sellers/${sellerId}`, { query: { days } });
+export const refee = (asin: string, input: RepriceQuery = {}, signal?: AbortSignal) =>
+  apiClient.post<ProductAnalysis>(path`/products/${asin}/fees`, { body: input, signal });
 
-export const subcategories = (query: SubcategoryQuery = {}) =>
-  apiClient.get<SubcategoryResearch>("/subcategories", { query });
+export const history = (asin: string, days: number) =>
+  apiClient.get<ProductHistory>(path`/products/${asin}/history`, { query: { days } });
 
-/** The stored look at a listing's offers; one never taken is "not run". */
-export const competition = (asin: string) =>
-  apiClient.get<CompetitionResult>(path`/market/competition/${asin}`);
+export const compare = (input: object) => apiClient.post("/products/compare", { body: input });
 
-export const runCompetition = (asin: string) =>
-  apiClient.post<CompetitionResult>(path`/market/competition/${asin}`);
+export const finder = (filters: object) => apiClient.post("/products/finder", { body: filters });
 
-export const keywordLists = () => apiClient.get<KeywordList[]>("/keywords/lists");
+export const notes = (asin: string) => apiClient.get<ProductNote[]>(path`/products/${asin}/notes`);
 
-export const createKeywordList = (list: KeywordListInput) =>
-  apiClient.post("/keywords/lists", { body: list });
+export const addNote = (asin: string, note: NewProductNote) =>
+  apiClient.post(path`/products/${asin}/notes`, { body: note });
 
-export const updateKeywordList = (id: string, list: KeywordListInput) =>
-  apiClient.put(path`/keywords/lists/${id}`, { body: list });
+export const deleteNote = (asin: string, noteId: string) =>
+  apiClient.delete(path`/products/${asin}/notes/${noteId}`);
 
-export const deleteKeywordList = (id: string) => apiClient.delete(path`/keywords/lists/${id}`);
-
-export const analyzeListing = (asin: string, keywords: string[]) =>
-  apiClient.post<ListingKeywordAnalysis>(path`/keywords/analyze/${asin}`, { body: { keywords } });
-
-export const searchTermReports = () => apiClient.get<SearchTermReport[]>("/keywords/reports");
-
-export const requestSearchTermReport = (kind: SearchTermReportKind, asins: string[] = []) =>
-  apiClient.post<SearchTermReport>("/keywords/reports", { body: { kind, asins } });
-
-/** Kinds of keyword data that can't be had, with a sentence each. */
-export const keywordGaps = () => apiClient.get<Record<string, string>>("/keywords/unavailable");
+export const askAssistant = (asin: string, question: ProductAssistantQuestion) =>
+  apiClient.post<ProductAssistantAnswer>(path`/products/${asin}/assistant`, { body: question });

@@ -1,30 +1,35 @@
 import { apiClient } from "../client.ts";
+import type { WorkspaceRole } from "../records/account.ts";
+import type { ListPage } from "../records/common.ts";
 import type {
-  RetentionSetting,
-  SettingsScope,
-  SettingsTemplates,
-  SourcingScope,
-  SourcingSettings,
+  AuditLogEntry,
+  AuditLogFilter,
+  AuditLogQuery,
+  DataSourceRow,
+  WorkspaceInvitation,
+  WorkspaceMember,
 } from "../records/settings.ts";
+import { path } from "./path.ts";
 
-export const getSourcingSettings = () => apiClient.get<SourcingSettings>("/settings/sourcing");
+export const members = () => apiClient.get<WorkspaceMember[]>("/organization/members");
 
-export const getWorkspaceSourcingSettings = () =>
-  apiClient.get<SourcingSettings>("/settings/sourcing", { query: { scope: "workspace" } });
+export const changeMemberRole = (userId: string, role: WorkspaceRole) =>
+  apiClient.patch(path`/organization/members/${userId}`, { body: { role } });
 
-export const putSourcingSettings = (settings: SourcingSettings, scope: SettingsScope = "personal") =>
-  apiClient.put<SourcingSettings>("/settings/sourcing", {
-    query: { scope: scope === "workspace" ? scope : null },
-    body: settings,
-  });
+export const removeMember = (userId: string) => apiClient.delete(path`/organization/members/${userId}`);
 
-export const getSourcingScope = () => apiClient.get<SourcingScope>("/settings/sourcing/scope");
+export const invitations = () => apiClient.get<WorkspaceInvitation[]>("/organization/invitations");
 
-export const resetSourcingSettings = () => apiClient.delete<SourcingSettings>("/settings/sourcing/personal");
+export const invite = (invitation: { email: string; role: WorkspaceRole }) =>
+  apiClient.post<WorkspaceInvitation>("/organization/invitations", { body: invitation });
 
-export const getSettingsTemplates = () => apiClient.get<SettingsTemplates>("/settings/sourcing/templates");
+export const revokeInvitation = (id: string) => apiClient.delete(path`/organization/invitations/${id}`);
 
-export const getRetention = () => apiClient.get<RetentionSetting>("/settings/retention");
+export const dataSources = () => apiClient.get<DataSourceRow[]>("/data-sources");
 
-export const putRetention = (retention: RetentionSetting) =>
-  apiClient.put<RetentionSetting>("/settings/retention", { body: retention });
+export const auditLogs = (query: AuditLogQuery) =>
+  apiClient.get<ListPage<AuditLogEntry>>("/audit-logs", { query });
+
+export const auditActions = () => apiClient.get<string[]>("/audit-logs/actions");
+
+export const exportAuditLogs = (query: AuditLogFilter) => apiClient.blob("/audit-logs/export.csv", { query });

@@ -69,19 +69,3 @@ export interface OrganizationDeletionResult {
   next_organization_id: string;
   next_organization_name: string;
 }
-
-export interface WorkspaceMember {
-  user_id: string;
-  email: string;
-  display_name: string | null;
-  role: WorkspaceRole;
-}
-
-export interface WorkspaceInvitation {
-  id: string;
-  email: string;
-  role: WorkspaceRole;
-  status?: "pending" | "accepted" | "expired";
-  accepted_at: string | null;
-  expires_at: string;
-}

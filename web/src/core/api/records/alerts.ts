@@ -1,4 +1,4 @@
-import type { DataPlane } from "./common.ts";
+import type { DataPlane, Decimal } from "./common.ts";
 
 export type AlertMetric =
   | "buy_box_price"
@@ -17,6 +17,7 @@ export type AlertMetric =
   | "keepa_volatility";
 
 export type AlertOperator = "lt" | "gt" | "change_pct" | "changed";
+
 export type AlertChannel = "in_app" | "email" | "discord";
 
 export interface AlertRule {
@@ -70,78 +71,208 @@ export interface AlertEvaluationResult {
   delivery_errors: number;
 }
 
-export interface Notification {
+/** One look at the offers of the watched products. */
+export interface OfferWatchRun {
   id: string;
-  title: string;
-  body: string | null;
-  category: string;
-  created_at: string;
-  read_at: string | null;
-  link: string | null;
-  payload?: {
-    source?: string;
-    competitor_id?: string;
-    seller_id?: string;
-    seller_name?: string;
-    [fact: string]: unknown;
+  started_at: string;
+  trigger: string;
+  status: "succeeded" | "partial" | "failed" | "skipped" | "running";
+  notes: string[];
+  asins_checked: number;
+  complete: number;
+  partial: number;
+  errors: number;
+  api_calls: Record<string, number>;
+  events: Partial<Record<OfferChangeKind, number>>;
+}
+
+export interface OfferWatchStatus {
+  amazon_connected: boolean;
+  /** Why checks can't run now. */
+  reason: string | null;
+  last_check: OfferWatchRun | null;
+  interval_hours: number;
+  monitored_asins: number;
+  max_asins: number;
+  daily_budget: number;
+  checks_last_24h: number;
+  data_source: string;
+  missing_capability: string | null;
+}
+
+/** A seller followed through the workspace's own marketplace account. */
+export interface OfferWatchSeller {
+  id: string;
+  seller_id: string;
+  display_name: string | null;
+  keepa_name?: string | null;
+  marketplace: string | null;
+  marketplace_id: string | null;
+  status: "active" | "paused";
+  /** Part of the seller activity alert. */
+  known_asin_enabled: boolean;
+  observed: number;
+  confirming: number;
+  new_7d: number;
+  removed_7d: number;
+  validation: string | null;
+  feedback_pct: number | null;
+  feedback_count: number | null;
+  last_success_at: string | null;
+  last_error: string | null;
+  freshness: string | null;
+}
+
+export interface ParsedSellerInput {
+  input_kind: string;
+  seller_id: string;
+  marketplace?: string;
+  marketplace_id: string;
+}
+
+export interface TrackSellerRequest {
+  input: string;
+  display_name: string | null;
+}
+
+export interface OfferWatchProduct {
+  competitor_id: string;
+  competitor_name: string;
+  asin: string;
+  title: string | null;
+  brand: string | null;
+  category: string | null;
+  state: "observed" | "missing" | "not_observed";
+  in_baseline: boolean;
+  source: string;
+  price: Decimal | null;
+  listing_price: Decimal | null;
+  shipping: Decimal | null;
+  fulfillment: string | null;
+  is_prime: boolean | null;
+  is_buy_box: boolean | null;
+  buy_box_price: Decimal | null;
+  total_offers: number | null;
+  fba_offers: number | null;
+  fbm_offers: number | null;
+  amazon_on_listing: boolean | null;
+  first_observed_at: string;
+  last_observed_at: string;
+  removed_at: string | null;
+  last_checked_at: string | null;
+  last_check_status: string | null;
+  /** The product in the workspace's own research. */
+  research: {
+    lead_status: string | null;
+    in_watchlist: boolean | null;
+    eligibility: string | null;
+    eligibility_checked_at: string | null;
   };
-  /** Worth a pop-up on the desktop. */
-  desktop: boolean;
-  /** Set by the page: the plane whose list held the notification. */
-  plane?: DataPlane;
 }
 
-export interface NotificationQuery {
-  unread_only?: boolean;
-  group?: string;
-  cursor?: string | null;
+export interface OfferWatchProductQuery {
+  competitor_id?: string | null;
+  state?: string | null;
+  newly_observed_days?: number | null;
+  q?: string | null;
+  sort?: string;
+  limit?: number;
 }
 
-export interface NotificationPage {
-  items: Notification[];
-  next_cursor?: string | null;
-  unread: number;
+export type OfferChangeKind =
+  "new" | "returned" | "first_observed" | "removed" | "price" | "fulfillment" | "offer_count" | "buy_box";
+
+export interface OfferWatchChange {
+  id: string;
+  kind: OfferChangeKind;
+  /** What it holds depends on the kind. */
+  details?: {
+    price?: Decimal | null;
+    last_price?: Decimal | null;
+    buy_box_price?: Decimal | null;
+    fulfillment?: string;
+    confirmations?: number;
+    old?: Decimal | null;
+    new?: Decimal | null;
+    won?: boolean;
+  };
+  asin: string;
+  title: string | null;
+  /** Null for a change of the listing as a whole. */
+  competitor_name: string | null;
+  notified: boolean;
+  occurred_at: string;
 }
 
-export interface NotificationCount {
-  total: number;
-  unread: number;
+export interface OfferWatchChangeQuery {
+  kind?: OfferChangeKind[];
+  competitor_id?: string | null;
+  days?: number;
 }
 
-export interface NotificationSummary {
-  all?: NotificationCount;
-  groups: Partial<Record<"deals" | "tracking" | "alerts" | "account" | "updates", NotificationCount>>;
+export interface OfferWatchObservation {
+  observed_at: string;
+  price: Decimal | null;
+  fulfillment: string | null;
+  is_buy_box: boolean;
+  total_offers: number | null;
 }
 
-export type EmailFrequency = "instant" | "daily" | "weekly" | "off";
-
-export interface NotificationPreferences {
-  categories?: Record<string, { email: EmailFrequency; in_app: boolean; desktop: boolean }>;
-  desktop_enabled: boolean;
-  desktop_show_details: boolean;
-  low_stock_units: number;
-  /** Further choices go back as they came. */
-  [field: string]: unknown;
+export interface OfferWatchCheckResult {
+  status: string;
+  notes: string[];
+  asins_checked: number;
 }
 
-export interface NotificationCategoryInfo {
-  key: string;
-  label: string;
-  description: string;
-  /** Can't be turned down. */
-  essential: boolean;
-  marketing: boolean;
-  email_options: EmailFrequency[];
-  in_app: boolean;
+export interface MonitoredProduct {
+  asin: string;
+  title: string | null;
+  origins: ("manual" | "watchlist" | "lead" | "inventory" | "sighting" | "notification")[];
+  /** False until somebody confirmed that Amazon may be asked for it. */
+  amazon_authorized: boolean;
+  last_checked_at: string | null;
+  last_status: string | null;
 }
 
-export interface NotificationSettings {
-  preferences: NotificationPreferences;
-  categories: NotificationCategoryInfo[];
-  email: { address: string; verified: boolean; suppressed?: string | null };
+export interface MonitoredAsinsResult {
+  added: string[];
+  skipped_over_limit: string[];
+  invalid: string[];
 }
 
-export interface TestEmailResult {
-  queued: boolean;
-  detail: string;
+export interface OfferWatchSettings {
+  enabled: boolean;
+  channels: AlertChannel[];
+  alert_new: boolean;
+  alert_removed: boolean;
+  alert_price: boolean;
+  alert_fulfillment: boolean;
+  alert_offer_count: boolean;
+  alert_first_observed: boolean;
+  alert_buy_box: boolean;
+  include_watchlists: boolean;
+  include_leads: boolean;
+  include_inventory: boolean;
+  include_sightings: boolean;
+  price_change_pct: Decimal;
+  price_change_min_usd: Decimal;
+  offer_count_min_delta: number;
+  offer_count_pct: number;
+  removal_confirmations: number;
+  removal_min_hours: number;
+  max_notifications_per_day: number;
+  interval_hours: number;
+  daily_asin_budget: number;
+  /** Set by the service, never sent. */
+  max_daily_asin_budget: number;
+}
+
+export interface OfferWatchBulkRequest {
+  seller_ids: string[];
+  enabled: boolean;
+  names: Record<string, string>;
+}
+
+export interface OfferWatchBulkResult {
+  skipped: { seller_id: string; reason: string }[];
 }

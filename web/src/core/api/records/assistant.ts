@@ -1,5 +1,5 @@
 import type { Decimal } from "./common.ts";
-import type { LeadEligibility, LeadStatus } from "./leads.ts";
+import type { LeadEligibility, LeadStatus } from "./sourcing.ts";
 
 export interface ChatHistoryEntry {
   role: "user" | "assistant";

@@ -134,27 +134,6 @@ export interface AmazonOrder {
   currency: string | null;
 }
 
-/** What one batch of a SKU was bought for. */
-export interface CostLot {
-  id: string;
-  units: number;
-  unit_cost: Decimal;
-  extra_unit_cost: Decimal;
-  landed_unit_cost: Decimal;
-  acquired_on: string;
-  supplier: string | null;
-}
-
-export interface CostLotInput {
-  seller_sku: string;
-  asin: string | null;
-  units: number;
-  unit_cost: string;
-  acquired_on: string;
-  supplier: string | null;
-  extra_costs: Record<"prep" | "labeling" | "freight" | "other", string | null>;
-}
-
 export interface SettlementImportResult {
   lines_read: number;
   inserted: number;

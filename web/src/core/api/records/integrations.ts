@@ -76,38 +76,3 @@ export interface SellerMarketplace {
   participating: boolean;
   has_suspended_listings: boolean;
 }
-
-export interface DataSourceRow {
-  feature: string;
-  metric: string;
-  klass: string;
-  source: string;
-  operation: string;
-  authorization: string;
-  freshness: string;
-  coverage: string;
-  retention: string;
-  redistribution: string;
-  cost: string;
-}
-
-export interface AuditLogEntry {
-  id: string;
-  created_at: string;
-  actor: string;
-  /** A dotted name; the part before the first point is its category. */
-  action: string;
-  target: string | null;
-  details: Record<string, unknown> | null;
-}
-
-export interface AuditLogFilter {
-  action?: string | null;
-  since?: string | null;
-  until?: string | null;
-}
-
-export interface AuditLogQuery extends AuditLogFilter {
-  limit: number;
-  offset: number;
-}

@@ -1,5 +1,26 @@
 import type { Decimal } from "./common.ts";
 
+/** What one batch of a SKU was bought for. */
+export interface CostLot {
+  id: string;
+  units: number;
+  unit_cost: Decimal;
+  extra_unit_cost: Decimal;
+  landed_unit_cost: Decimal;
+  acquired_on: string;
+  supplier: string | null;
+}
+
+export interface CostLotInput {
+  seller_sku: string;
+  asin: string | null;
+  units: number;
+  unit_cost: string;
+  acquired_on: string;
+  supplier: string | null;
+  extra_costs: Record<"prep" | "labeling" | "freight" | "other", string | null>;
+}
+
 export type StockStatus = "out_of_stock" | "low" | "healthy" | "overstock" | "no_sales";
 
 /** One SKU. Null means that the service has no value, never zero. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ProfitResult, TargetCheck } from "#core/api/records/calculator.ts";
+import type { ProfitResult, TargetCheck } from "#core/api/records/profit.ts";
 import {
   breakEvenUnknownText,
   calcTargetRows,

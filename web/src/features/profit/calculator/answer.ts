@@ -1,6 +1,7 @@
 /** What the calculator says about an answer of the service's. */
-import type { BuyingTargets, ProfitResult } from "#core/api/records/calculator.ts";
+
 import type { Decimal } from "#core/api/records/common.ts";
+import type { BuyingTargets, ProfitResult } from "#core/api/records/profit.ts";
 import { formatCurrency, formatPercent, toNumberOrNull } from "#ui/format.ts";
 import { BREAKDOWN_SECTIONS, lacksFees } from "../breakdown-sections.ts";
 import { limitingTargetText, maxCostState, maxCostTargetHint } from "../max-cost.ts";

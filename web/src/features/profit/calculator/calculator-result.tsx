@@ -1,4 +1,4 @@
-import type { CalculatorAnswer, ProfitCalcRequest } from "#core/api/records/calculator.ts";
+import type { CalculatorAnswer, ProfitCalcRequest } from "#core/api/records/profit.ts";
 import { Panel } from "#ui/panel.tsx";
 import { Skeleton } from "#ui/skeleton.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";

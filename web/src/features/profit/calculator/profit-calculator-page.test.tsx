@@ -2,7 +2,7 @@ import { QueryClientProvider } from "@tanstack/react-query";
 import { act, cleanup, fireEvent, render, screen, within } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { endpoints } from "#core/api/endpoints.ts";
-import type { CalculatorAnswer, ProfitCalcRequest, ScenarioRow } from "#core/api/records/calculator.ts";
+import type { CalculatorAnswer, ProfitCalcRequest, ScenarioRow } from "#core/api/records/profit.ts";
 import { createQueryClient } from "#core/session/query-client.ts";
 import { listUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { CalculatorForm } from "./calculator-form.tsx";

@@ -1,6 +1,6 @@
 import { RotateCcw } from "lucide-react";
 import { useState } from "react";
-import type { WhatIfScenario } from "#core/api/records/calculator.ts";
+import type { WhatIfScenario } from "#core/api/records/profit.ts";
 import { Button } from "#ui/button.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { CalculatorForm } from "./calculator-form.tsx";

@@ -6,7 +6,7 @@ import type {
   ReferralFeeInput,
   ScenarioCalcRequest,
   WhatIfScenario,
-} from "#core/api/records/calculator.ts";
+} from "#core/api/records/profit.ts";
 import type { CalculatorFormValues } from "./form-values.ts";
 import { BUILT_IN_SCENARIOS } from "./scenarios.ts";
 

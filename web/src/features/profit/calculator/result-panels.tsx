@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import type { BuyingTargets, CalculatorAnswer, ProfitResult } from "#core/api/records/calculator.ts";
+import type { BuyingTargets, CalculatorAnswer, ProfitResult } from "#core/api/records/profit.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { UnknownValue } from "#ui/explain.tsx";
 import { formatCurrency, formatDecimal, toNumberOrNull } from "#ui/format.ts";

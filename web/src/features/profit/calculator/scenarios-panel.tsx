@@ -1,6 +1,6 @@
 import { Plus, X } from "lucide-react";
 import { type KeyboardEvent, type RefObject, useId, useRef, useState } from "react";
-import type { ScenarioCalcRequest, ScenarioRow, WhatIfScenario } from "#core/api/records/calculator.ts";
+import type { ScenarioCalcRequest, ScenarioRow, WhatIfScenario } from "#core/api/records/profit.ts";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { byLayout } from "#ui/by-layout.tsx";

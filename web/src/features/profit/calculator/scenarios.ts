@@ -1,4 +1,4 @@
-import type { WhatIfScenario } from "#core/api/records/calculator.ts";
+import type { WhatIfScenario } from "#core/api/records/profit.ts";
 
 const scenario = (label: string, price: string, cost: string, fees: string): WhatIfScenario => ({
   label,

@@ -1,6 +1,6 @@
 import { toast } from "sonner";
-import type { SavedItemInput } from "#core/api/records/lists.ts";
-import type { CatalogItem } from "#core/api/records/products.ts";
+import type { CatalogItem } from "#core/api/records/research.ts";
+import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { COMPARE_BASKET_LIMIT, compareBasket } from "#frame/compare/compare-basket.ts";
 import { researchLink } from "../product-links.ts";
 

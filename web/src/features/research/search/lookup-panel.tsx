@@ -1,7 +1,7 @@
 import { Search } from "lucide-react";
 import { type FormEvent, type RefObject, useEffect, useId, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import type { ProductIdType } from "#core/api/records/products.ts";
+import type { ProductIdType } from "#core/api/records/research.ts";
 import { Button } from "#ui/button.tsx";
 import { mainElement } from "#ui/focus.ts";
 import { FormField } from "#ui/form-field.tsx";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ProductIdType } from "#core/api/records/products.ts";
+import type { ProductIdType } from "#core/api/records/research.ts";
 import { lookUp, readSearch, searchLink } from "./lookup.ts";
 
 test.each<[string, ProductIdType, ReturnType<typeof lookUp>]>([

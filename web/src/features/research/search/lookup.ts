@@ -1,4 +1,4 @@
-import type { ProductIdType } from "#core/api/records/products.ts";
+import type { ProductIdType } from "#core/api/records/research.ts";
 import { isAsin } from "#ui/format.ts";
 
 export interface ProductSearch {

@@ -1,5 +1,5 @@
-import type { CatalogItem } from "#core/api/records/products.ts";
-import { SaveToFolderButton } from "#features/saved/save-to-folder.tsx";
+import type { CatalogItem } from "#core/api/records/research.ts";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { useCompareBasket } from "#frame/compare/compare-basket.ts";
 import { Button } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";

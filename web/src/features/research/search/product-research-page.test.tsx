@@ -5,7 +5,7 @@ import { toast } from "sonner";
 import { beforeEach, expect, test, vi } from "vitest";
 import { ApiError } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
-import type { CatalogItem, ProductSearchResult } from "#core/api/records/products.ts";
+import type { CatalogItem, ProductSearchResult } from "#core/api/records/research.ts";
 import { createQueryClient } from "#core/session/query-client.ts";
 import { compareBasket } from "#frame/compare/compare-basket.ts";
 import { ProductResearchPage } from "./product-research-page.tsx";

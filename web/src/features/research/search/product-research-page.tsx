@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { ProductIdType } from "#core/api/records/products.ts";
+import type { ProductIdType } from "#core/api/records/research.ts";
 import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
 import { Link } from "#ui/link.tsx";

@@ -1,8 +1,8 @@
 import { PanelRight } from "lucide-react";
 import type { ReactElement } from "react";
-import type { CatalogItem } from "#core/api/records/products.ts";
+import type { CatalogItem } from "#core/api/records/research.ts";
 import { useAppRouter } from "#core/session/router-hooks.ts";
-import { SaveToFolderButton } from "#features/saved/save-to-folder.tsx";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { useCompareBasket } from "#frame/compare/compare-basket.ts";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";

@@ -1,7 +1,7 @@
 import { useState } from "react";
-import type { SavedItemInput } from "#core/api/records/lists.ts";
-import type { ProductSearchResult } from "#core/api/records/products.ts";
-import { SaveToFolderButton } from "#features/saved/save-to-folder.tsx";
+import type { ProductSearchResult } from "#core/api/records/research.ts";
+import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/button.tsx";
 import { countOf } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/loading.tsx";

@@ -1,7 +1,7 @@
 import { useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
 import { isNotRun } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { ProductSearchResult } from "#core/api/records/products.ts";
+import type { ProductSearchResult } from "#core/api/records/research.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import type { ProductSearch } from "./lookup.ts";
 

@@ -1,0 +1,72 @@
+import { z } from "zod";
+import type { MeRecord } from "#core/api/records/account.ts";
+import { uuidOf } from "#service/kernel/random.ts";
+import { get, patch, post, put } from "#service/kernel/route.ts";
+import { openWorkspace, workspacesOf } from "#service/kernel/service.ts";
+import { stateOf, type User } from "#service/kernel/workspace.ts";
+
+const preferences = stateOf((_: User) => ({
+  layout: null as string | null,
+  layoutChangedAt: null as string | null,
+}));
+
+const interfacePreference = z.object({
+  layout: z.enum(["sleek", "aura"]),
+  changed_at: z.iso.datetime({ offset: true }),
+});
+const profile = z.object({ display_name: z.string().trim().min(1).max(80) });
+
+export const meRoutes = [
+  get("/me", "viewer", ({ service, user, role, workspace }): MeRecord => {
+    const own = preferences(user);
+    const isDemo = workspace.mode === "demo";
+    return {
+      user_id: user.id,
+      email: user.email,
+      display_name: user.name,
+      organization_id: workspace.id,
+      organization_name: workspace.name,
+      role,
+      organizations: workspacesOf(service, user).map(({ id, name, mode }) => ({
+        id,
+        name,
+        is_demo: mode === "demo",
+      })),
+      is_demo_workspace: isDemo,
+      demo_workspaces_available: true,
+      demo_mode: isDemo,
+      data_mode: workspace.mode,
+      data_mode_detail: workspace.mode === "connecting" ? "reading your listings for the first time" : null,
+      missing_amazon_roles: [],
+      combined_source_lists: false,
+      settings_setup_pending: user.isNew,
+      auth_mode: service.authMode,
+      app_env: "development",
+      ui_layout: own.layout,
+      ui_layout_changed_at: own.layoutChangedAt,
+    };
+  }),
+  patch("/me/profile", "viewer", ({ user, body }) => {
+    user.name = body(profile).display_name;
+    return { user_id: user.id, email: user.email, display_name: user.name };
+  }),
+  post("/me/settings-setup", "viewer", ({ user }) => {
+    user.isNew = false;
+  }),
+  get("/me/interface", "viewer", ({ user }) => {
+    const { layout, layoutChangedAt } = preferences(user);
+    return { layout, changed_at: layoutChangedAt };
+  }),
+  put("/me/interface", "viewer", ({ user, body }) => {
+    const { layout, changed_at } = body(interfacePreference);
+    Object.assign(preferences(user), { layout, layoutChangedAt: changed_at });
+    return { layout, changed_at };
+  }),
+  post("/organizations/demo", "viewer", ({ service, user }) => {
+    const demo =
+      workspacesOf(service, user).find(({ mode }) => mode === "demo") ??
+      openWorkspace(service, uuidOf(`demo of ${user.id}`), "Demo Workspace", "demo");
+    if (!demo.members.has(user.id)) demo.members.set(user.id, "owner");
+    return { organization_id: demo.id };
+  }),
+];

@@ -1,0 +1,3 @@
+import { alertRuleRoutes } from "./rules.ts";
+
+export const alertRoutes = [...alertRuleRoutes];

@@ -1,0 +1,193 @@
+import { randomUUID } from "node:crypto";
+import type { AssistantToolUse, ChatAnswer, ProposedAction } from "#core/api/records/assistant.ts";
+import { iso } from "#service/kernel/clock.ts";
+import { Refusal, refuse } from "#service/kernel/refusal.ts";
+import type { Context } from "#service/kernel/route.ts";
+import { memberStateOf } from "#service/kernel/workspace.ts";
+import type { Product } from "#service/world/world.ts";
+
+/** What an answer is made of; `facts` is all that its figures may come from. */
+interface Finding extends Partial<Omit<ChatAnswer, "answer">> {
+  answer: string;
+  facts?: unknown;
+}
+
+interface Proposal {
+  run(): string;
+  isDone: boolean;
+}
+/** The lookups that a member was offered, by token. */
+export const proposals = memberStateOf(() => new Map<string, Proposal>());
+
+function propose(member: Context, label: string, run: () => string): ProposedAction {
+  const token = randomUUID();
+  proposals(member).set(token, { run, isDone: false });
+  return { token, label };
+}
+
+const money = (amount: number) => `$${amount.toFixed(2)}`;
+const count = (amount: number) => amount.toLocaleString("en-US");
+const plural = (amount: number, one: string, more: string) => `${count(amount)} ${amount === 1 ? one : more}`;
+const bullets = (lines: unknown[]) =>
+  lines
+    .filter(Boolean)
+    .map((line) => `- ${line}`)
+    .join("\n");
+
+/** What the marketplace shows of a product, and as much more as the question asks for. */
+export function aboutProduct(member: Context, asin: string, message: string): Finding {
+  const { world, now } = member;
+  const product = world.product(asin);
+  const page = { href: `/research/${asin}`, label: "Product Research" };
+  const lookup = (name: string, what: Partial<AssistantToolUse> = {}) => {
+    return { name, input: { asin }, ok: true, withheld: false, proposed: false, ...what };
+  };
+  if (!product) {
+    return {
+      answer: `I found no product with the ASIN ${asin}, so I can't say anything about it.`,
+      tools_used: [lookup("product_facts", { ok: false, note: "No such product" })],
+      links: [page],
+    };
+  }
+
+  const { price, rank, offerCount, monthlySales } = world.market(product);
+  const prices = world.history(asin, 90).flatMap((day) => day.price ?? []);
+  const [low, high] = [Math.min(...prices), Math.max(...prices)];
+  const lines = [
+    price === null
+      ? "Nobody offers it right now."
+      : `It sells at **${money(price)}** [product.price]. In the last 90 days that was ${money(low)} to ${money(high)}.`,
+    rank !== null && `It ranks ${count(rank)} in ${product.category.name}.`,
+    price !== null && `${plural(offerCount, "seller offers", "sellers offer")} it.`,
+    price !== null && `About ${count(monthlySales)} are sold a month.`,
+    product.hazmat && "It's dangerous goods: check the storage rules first.",
+  ];
+  const finding: Finding = {
+    facts: [product.title, { price, rank, offerCount, monthlySales, low, high, days: 90 }],
+    tools_used: [lookup("product_facts"), lookup("price_history", { input: { asin, days: 90 } })],
+    sources: [
+      { tool: "product_facts", label: "marketplace figures", as_of: iso(now), source: "marketplace" },
+    ],
+    links: [page],
+    proposed_actions: [
+      propose(member, "Read today's offers", () => offersOf(member, product)),
+      propose(
+        member,
+        "Count the sellers' stock",
+        unreliable(() => stockOf(member, product)),
+      ),
+    ],
+    answer: "",
+  };
+  if (/revenue|turnover|earn/i.test(message) && price !== null) {
+    // Worked out here, so no lookup vouches for it.
+    lines.push(`All sellers together take roughly $${count(Math.round(price * monthlySales))} a month.`);
+  }
+  if (/\b(fees?|profit|eligib\w*)\b/i.test(message)) {
+    finding.tools_used?.push(lookup("account_fees", { withheld: true }));
+    finding.sources?.push({ tool: "account_fees", label: "your fees", as_of: null, source: "amazon_spapi" });
+    finding.not_shared = [{ what: "Fees and selling eligibility", ...page }];
+    finding.policy_notes = ["Figures of your Amazon account were left out of this answer."];
+  }
+  finding.answer = `**${product.title}**\n${bullets(lines)}`;
+  return finding;
+}
+
+function offersOf({ world }: Context, product: Product): string {
+  const offers = world.offers(product).slice(0, 5);
+  if (!offers.length) return "Nobody offers it right now.";
+  return bullets(
+    offers.map(
+      ({ seller, price, fulfillment, buyBox }) =>
+        `${seller.name}: **${money(price)}**, ${fulfillment}${buyBox ? ", holds the Buy Box" : ""}`,
+    ),
+  );
+}
+
+function stockOf({ world }: Context, product: Product): string {
+  const offers = world.offers(product);
+  const stock = offers.reduce((sum, offer) => sum + offer.stock, 0);
+  return `${plural(offers.length, "seller has", "sellers have")} ${count(stock)} in stock.`;
+}
+
+/** Fails at the first try. */
+function unreliable(run: () => string): () => string {
+  let tries = 0;
+  return () => (tries++ ? run() : refuse(503, "Amazon took too long to answer. Try again."));
+}
+
+/** What a question may be about: its name and the words for it, where the service lists it, the page for it. */
+const TOPICS: [things: string, words: RegExp, path: string | null, href: string, page: string][] = [
+  ["lead tags", /\btags?\b/i, "/lead-tags", "/leads", "Leads"],
+  ["leads", /\b(leads?|pipeline)\b/i, "/leads?sort=-roi_pct&limit=500", "/leads", "Leads"],
+  ["approvals", /\bapprovals?\b/i, "/approvals", "/ungating", "Ungating"],
+  ["shipments", /\bshipments?\b/i, "/shipments", "/shipments", "Shipments"],
+  ["review campaigns", /\breview/i, "/reviews/campaigns", "/reviews", "Review requests"],
+  ["saved costs", /\bcosts?\b/i, "/finance/cost-lots", "/profit-analytics", "Profit Analytics"],
+  ["alert rules", /\b(alerts?|rules?)\b/i, "/alerts/rules", "/alerts", "Alert rules"],
+  ["connections", /\bconnect/i, "/integrations", "/integrations", "Integrations"],
+  ["repriced listings", /\brepric/i, null, "/repricer", "Repricer"],
+  ["listings", /\blistings?\b/i, null, "/listings", "Listings"],
+  ["profit", /\bprofit\b/i, null, "/profit-analytics", "Profit Analytics"],
+];
+
+type Entry = Record<string, unknown>;
+
+/** What the workspace holds of the things that the question names. */
+export async function aboutRecords(member: Context, message: string): Promise<Finding> {
+  const topic = TOPICS.find(([, words]) => words.test(message));
+  if (!topic) {
+    const known = new Intl.ListFormat("en").format(
+      TOPICS.flatMap(([things, , path]) => (path ? things : [])),
+    );
+    return { answer: `I can look up a product by its ASIN, and your ${known}.` };
+  }
+  const [things, , path, href, label] = topic;
+  const links = [{ href, label }];
+  if (!path) return { answer: `You'll find your ${things} under ${label}.`, links };
+
+  const lookup = { name: things.replaceAll(" ", "_"), withheld: false, proposed: false };
+  const entries = await list(member, path);
+  if (!entries) {
+    return {
+      answer: `I couldn't read your ${things} just now.`,
+      tools_used: [{ ...lookup, ok: false }],
+      links,
+    };
+  }
+  const states = countStates(entries);
+  return {
+    answer: `Your ${things}: **${entries.length}**${states && ` (${states})`}\n${bullets(entries.slice(0, 5).map(nameOf))}`,
+    facts: [entries, entries.length, states],
+    tools_used: [{ ...lookup, ok: true }],
+    sources: [{ tool: lookup.name, label: things, as_of: iso(member.now), source: "workspace_db" }],
+    links,
+  };
+}
+
+function nameOf({ name, title, scope_value, asin, roi_pct }: Entry): unknown {
+  const own = name ?? title ?? scope_value ?? asin;
+  return roi_pct ? `${own}: **${roi_pct}% ROI**` : own;
+}
+
+/** Such as "3 draft, 1 shipped". */
+function countStates(entries: Entry[]): string {
+  const counts = new Map<unknown, number>();
+  for (const { status, state, enabled, active } of entries) {
+    const isOn = enabled ?? active;
+    const key = status ?? state ?? (isOn === undefined ? undefined : isOn ? "on" : "off");
+    if (key) counts.set(key, (counts.get(key) ?? 0) + 1);
+  }
+  return [...counts].map(([key, amount]) => `${amount} ${String(key).replaceAll("_", " ")}`).join(", ");
+}
+
+/** What the service lists at one of its own addresses for this member; nothing when it can't. */
+async function list(member: Context, path: string): Promise<Entry[] | null> {
+  try {
+    const answer = await member.read(path);
+    return Array.isArray(answer) ? answer : (answer as { items: Entry[] }).items;
+  } catch (error) {
+    if (error instanceof Refusal) return null;
+    throw error;
+  }
+}

@@ -1,0 +1,63 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { ChatAnswer } from "#core/api/records/assistant.ts";
+import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
+import type { Role } from "#service/kernel/workspace.ts";
+import { type RunningService, startService } from "#service/server.ts";
+
+let service: RunningService;
+beforeAll(async () => {
+  service = await startService({ port: 0, clock: "2026-03-01T12:00:00Z" });
+});
+afterAll(() => service.close());
+
+async function call(path: string, body: unknown, as: Role = "owner", workspace = WORKSPACES.live.id) {
+  const signIn = { method: "POST", body: JSON.stringify({ email: PEOPLE[as].email }) };
+  const { access_token } = await (await fetch(`${service.origin}/api/v1/auth/dev-token`, signIn)).json();
+  const response = await fetch(`${service.origin}/api/v1${path}`, {
+    method: "POST",
+    headers: { authorization: `Bearer ${access_token}`, "x-organization-id": workspace },
+    body: JSON.stringify(body),
+  });
+  return { status: response.status, body: await response.json() };
+}
+
+const ask = async (message: string, history: unknown[] = []): Promise<ChatAnswer> =>
+  (await call("/ai/chat", { message, history })).body;
+
+test("an answer about a product names its sources, and the figures that none vouches for", async () => {
+  const product = service.control.service.world.products.find(
+    (it) => service.control.service.world.market(it).price,
+  )!;
+  const plain = await ask(`What about ${product.asin.toLowerCase()}?`);
+  expect(plain.answer).toContain(product.title);
+  expect(plain).toMatchObject({ ungrounded_numbers: [], not_shared: [], is_demo_data: false });
+  expect(plain.sources).toHaveLength(1);
+
+  const history = [{ role: "assistant", text: plain.answer, signature: plain.answer_signature }];
+  expect((await ask("What are its fees?", history)).not_shared).toHaveLength(0);
+  const reminded = [{ role: "user", text: `What about ${product.asin}?` }, ...history];
+  const more = await ask("What revenue does it make, and what are its fees?", reminded);
+  expect(more.ungrounded_numbers).toHaveLength(1);
+  expect(more.not_shared).toHaveLength(1);
+  expect(more.tools_used.some(({ withheld }) => withheld)).toBe(true);
+});
+
+test("an answer about the workspace says what its pages say", async () => {
+  await call("/lead-tags", { name: "Only here", color: null });
+  expect((await ask("Which tags do I have?")).answer).toMatch(/^Your lead tags: \*\*5\*\*\n.*- Only here$/s);
+  const unknown = await ask("What about B0NOSUCH00?");
+  expect(unknown.tools_used).toMatchObject([{ ok: false }]);
+});
+
+test("a proposed lookup runs once; one that fails may run again", async () => {
+  const { asin } = service.control.service.world.products[0]!;
+  const [offers, stock] = (await ask(asin)).proposed_actions!;
+  const run = async (action: unknown) => (await call("/ai/chat/confirm", { action })).status;
+  expect([await run(offers), await run(offers)]).toEqual([200, 409]);
+  expect([await run(stock), await run(stock), await run(stock)]).toEqual([503, 200, 409]);
+  expect(await run({ ...offers, token: "made up" })).toBe(404);
+});
+
+test("viewers can't ask", async () => {
+  expect((await call("/ai/chat", { message: "Hello", history: [] }, "viewer")).status).toBe(403);
+});

@@ -1,0 +1,80 @@
+import { createHmac } from "node:crypto";
+import { z } from "zod";
+import type { ChatAnswer } from "#core/api/records/assistant.ts";
+import { found, refuse } from "#service/kernel/refusal.ts";
+import { post } from "#service/kernel/route.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { aboutProduct, aboutRecords, proposals } from "./answers.ts";
+
+const question = z.object({
+  message: z.string().trim().min(1).max(2000),
+  history: z
+    .array(
+      z.object({ role: z.enum(["user", "assistant"]), text: z.string(), signature: z.string().optional() }),
+    )
+    .max(20),
+});
+
+export const assistantRoutes = [
+  post("/ai/chat", "analyst", async (member): Promise<ChatAnswer> => {
+    const { message, history } = member.body(question);
+    const { workspace } = member;
+    const said = history.filter(
+      ({ role, text, signature }) => role === "user" || signature === sign(workspace, text),
+    );
+    const asin =
+      asinIn(message) ??
+      (/\b(it|its|this|that)\b/i.test(message) ? asinIn(...said.map(({ text }) => text)) : null);
+    const { facts, ...finding } = asin
+      ? aboutProduct(member, asin, message)
+      : await aboutRecords(member, message);
+    return {
+      answer_signature: sign(workspace, finding.answer),
+      engine: "deterministic",
+      is_demo_data: workspace.mode === "demo",
+      ungrounded_numbers: ungrounded(finding.answer, facts),
+      policy_notes: [],
+      tools_used: [],
+      sources: [],
+      links: [],
+      not_shared: [],
+      proposed_actions: [],
+      disclaimer: "Check important figures on their own page before you buy.",
+      ...finding,
+    };
+  }),
+  post("/ai/chat/confirm", "analyst", (member) => {
+    const { token } = member.body(z.object({ action: z.object({ token: z.string() }) })).action;
+    const lookup = found(proposals(member).get(token), "This lookup wasn't proposed here.");
+    if (lookup.isDone) refuse(409, "This lookup has already run.");
+    if (member.workspace.mode === "setup") {
+      refuse(424, { capability: "amazon_spapi", reason: "Connect your Amazon seller account first." });
+    }
+    const answer = lookup.run();
+    lookup.isDone = true;
+    return { answer };
+  }),
+];
+
+const sign = ({ id }: Workspace, answer: string) => createHmac("sha256", id).update(answer).digest("hex");
+
+/** The last product that the texts name. */
+const asinIn = (...texts: string[]) =>
+  texts
+    .join(" ")
+    .toUpperCase()
+    .match(/\bB0[A-Z0-9]{8}\b/g)
+    ?.at(-1) ?? null;
+
+const NUMBER = /(?<![\w.])\d[\d,]*(?:\.\d+)?(?!\w)/g;
+
+/** The figures of an answer that none of its facts holds. */
+function ungrounded(answer: string, facts: unknown): string[] {
+  const amountOf = (figure: string) => Number(figure.replaceAll(",", ""));
+  const known = new Set(
+    JSON.stringify(facts ?? "")
+      .match(NUMBER)
+      ?.map(amountOf),
+  );
+  return (answer.match(NUMBER) ?? []).filter((figure) => !known.has(amountOf(figure)));
+}

@@ -1,3 +1,0 @@
-import { get } from "../kernel/route.ts";
-
-export const desktopRoutes = [get("/desktop/policy", "viewer", ({ service }) => service.policy)];

@@ -1,0 +1,112 @@
+import { z } from "zod";
+import type { DataMode } from "#core/api/records/account.ts";
+import type { Integration, SellerMarketplace, SpapiCheck } from "#core/api/records/integrations.ts";
+import { iso, SECOND } from "#service/kernel/clock.ts";
+import { found, refuse, refuseField } from "#service/kernel/refusal.ts";
+import { get, post, put } from "#service/kernel/route.ts";
+import { stateOf, type Workspace } from "#service/kernel/workspace.ts";
+
+const AMAZON_STATUS: Record<DataMode, string> = {
+  live: "connected",
+  connecting: "connected",
+  demo: "demo",
+  setup: "available",
+};
+
+const integrations = stateOf(({ mode }: Workspace): Integration[] => {
+  const entry = (key: string, name: string, category: string, status: string, capabilities: string[]) => ({
+    key,
+    name,
+    category,
+    status,
+    capabilities,
+    reason: null,
+    reason_kind: null,
+    connect_url: status === "available" && key !== "discord" ? `/api/v1/integrations/${key}/authorize` : null,
+  });
+  const amazon = ["Fees", "Eligibility", "Offers", "Inventory", "Orders", "Payouts"];
+  return [
+    entry("amazon_spapi", "Amazon Seller Account", "Marketplace", AMAZON_STATUS[mode], amazon),
+    entry("keepa", "Keepa", "Product data", "connected", ["Price history", "Sales rank", "Offers"]),
+    entry("sample", "Sample data", "Product data", mode === "demo" ? "demo" : "disabled", ["Every screen"]),
+    entry("supplier_csv", "Supplier price lists", "Sourcing", "connected", ["Product matching"]),
+    entry("google_sheets", "Google Sheets", "Exports", "available", ["Lead export"]),
+    entry("discord", "Discord", "Alerts", "available", ["Alert delivery"]),
+    entry("openai", "AI assistant", "Assistant", "connected", ["Questions", "Search in words"]),
+  ];
+});
+
+const integration = (workspace: Workspace, key: string) =>
+  found(
+    integrations(workspace).find((it) => it.key === key),
+    "Unknown integration",
+  );
+
+const OPERATIONS = [
+  ["catalog", "Product catalog", "searchCatalogItems", "Product Listing"],
+  ["fees", "Fee estimates", "getMyFeesEstimates", "Pricing"],
+  ["restrictions", "Selling eligibility", "getListingsRestrictions", "Product Listing"],
+  ["inventory", "FBA inventory", "getInventorySummaries", "Amazon Fulfillment"],
+  ["finance", "Payouts", "listTransactions", "Finance and Accounting"],
+] as const;
+
+const checks = stateOf((_: Workspace): SpapiCheck => ({ report: null }));
+
+export const integrationRoutes = [
+  get("/integrations", "viewer", ({ workspace }) => integrations(workspace)),
+  post("/integrations/:provider/revoke", "admin", ({ workspace, params }) => {
+    const { key } = integration(workspace, params.provider);
+    if (!["amazon_spapi", "google_sheets", "discord"].includes(key))
+      refuse(409, "This connection can't be removed.");
+    integration(workspace, key).status = "available";
+    if (key === "amazon_spapi") {
+      workspace.mode = "setup";
+      integration(workspace, key).connect_url = `/api/v1/integrations/${key}/authorize`;
+    }
+  }),
+  put("/integrations/discord", "admin", ({ workspace, body }) => {
+    const { webhook_url } = body(z.object({ webhook_url: z.url({ protocol: /^https$/ }) }));
+    if (!new URL(webhook_url).pathname.startsWith("/api/webhooks/")) {
+      refuseField("body", "webhook_url", "This isn't the address of a webhook.");
+    }
+    return Object.assign(integration(workspace, "discord"), { status: "connected" });
+  }),
+  get("/integrations/amazon_spapi/check", "viewer", ({ workspace }) => checks(workspace)),
+  post("/integrations/amazon_spapi/check", "admin", ({ workspace, later }) =>
+    later(3 * SECOND, () => {
+      if (workspace.mode === "setup") refuse(409, "Connect your Amazon seller account first.");
+      checks(workspace).report = {
+        checked_at: iso(workspace.clock.now()),
+        sandbox: workspace.mode === "demo",
+        status: "ready",
+        ready: true,
+        detail: null,
+        missing_roles: [],
+        checks: OPERATIONS.map(([key, label, operation, role]) => ({
+          key,
+          label,
+          operation,
+          role,
+          required: key !== "finance",
+          ok: true,
+          detail: "Answered",
+        })),
+      };
+      return checks(workspace);
+    }),
+  ),
+  get("/seller/marketplaces", "viewer", ({ workspace }): SellerMarketplace[] =>
+    workspace.mode === "setup"
+      ? []
+      : [
+          {
+            marketplace_id: "ATVPDKIKX0DER",
+            name: "Amazon.com",
+            country: "US",
+            currency: "USD",
+            participating: true,
+            has_suspended_listings: false,
+          },
+        ],
+  ),
+];

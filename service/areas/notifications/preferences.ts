@@ -1,0 +1,84 @@
+import { z } from "zod";
+import type {
+  EmailFrequency,
+  NotificationCategoryInfo,
+  NotificationSettings,
+  TestEmailResult,
+} from "#core/api/records/notifications.ts";
+import { get, post, put } from "#service/kernel/route.ts";
+import { memberStateOf, type User } from "#service/kernel/workspace.ts";
+
+const ALL: EmailFrequency[] = ["instant", "daily", "weekly", "off"];
+
+const category = (
+  key: string,
+  label: string,
+  description: string,
+  special: Partial<NotificationCategoryInfo> = {},
+): NotificationCategoryInfo => ({
+  key,
+  label,
+  description,
+  essential: false,
+  marketing: false,
+  in_app: true,
+  email_options: special.essential ? ["instant"] : ALL,
+  ...special,
+});
+
+const CATEGORIES = [
+  category("inventory", "Inventory", "Low stock, stranded units and stock that ages."),
+  category("price", "Price", "Price and rank alerts that you set."),
+  category("sourcing", "Sourcing", "New deals on products you research."),
+  category("profitability", "Profitability", "Products whose profit falls under your targets."),
+  category("watchlist", "Watchlist", "Changes to the products on your watchlists."),
+  category("competitors", "Competitors", "What the sellers you track do."),
+  category("restrictions", "Restrictions", "Products you gain or lose the right to sell."),
+  category("summary", "Summary", "A regular overview of your business.", { in_app: false }),
+  category("account", "Account", "Your connections, members and plan.", { essential: true }),
+  category("security", "Security", "Sign-ins and changes that protect your account.", { essential: true }),
+  category("announcements", "Announcements", "Maintenance and changes to the service."),
+  category("product_updates", "Product news", "New features and tips.", { marketing: true }),
+];
+
+const channels = z.object({
+  email: z.enum(["instant", "daily", "weekly", "off"]),
+  in_app: z.boolean(),
+  desktop: z.boolean(),
+});
+const schema = z.looseObject({
+  categories: z.record(z.string(), channels).default({}),
+  desktop_enabled: z.boolean().default(true),
+  desktop_show_details: z.boolean().default(false),
+  low_stock_units: z.number().int().min(0).max(100_000).default(10),
+});
+
+const preferences = memberStateOf(() => ({ value: schema.parse({}) }));
+
+/** Whether a notification of this category may pop up on the member's desktop. */
+export function popsUp(member: Parameters<typeof preferences>[0], key: string): boolean {
+  const { desktop_enabled, categories } = preferences(member).value;
+  return desktop_enabled && (categories[key]?.desktop ?? true);
+}
+
+const answer = (member: { user: User } & Parameters<typeof preferences>[0]): NotificationSettings => ({
+  preferences: preferences(member).value,
+  categories: CATEGORIES,
+  email: { address: member.user.email, verified: true, suppressed: null },
+});
+
+export const notificationSettingsRoutes = [
+  get("/me/notifications", "viewer", answer),
+  put("/me/notifications", "viewer", (member) => {
+    preferences(member).value = member.body(schema);
+    return answer(member);
+  }),
+  post(
+    "/me/notifications/test-email",
+    "viewer",
+    ({ user }): TestEmailResult => ({
+      queued: true,
+      detail: `A test email is on its way to ${user.email}.`,
+    }),
+  ),
+];

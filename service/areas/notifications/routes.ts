@@ -1,0 +1,4 @@
+import { inboxRoutes } from "./inbox.ts";
+import { notificationSettingsRoutes } from "./preferences.ts";
+
+export const notificationRoutes = [...inboxRoutes, ...notificationSettingsRoutes];

@@ -1,0 +1,3 @@
+import { searchRoutes } from "./search.ts";
+
+export const researchRoutes = [...searchRoutes];

@@ -1,0 +1,110 @@
+import { z } from "zod";
+import type { CatalogItem, ProductIdType, ProductSearchResult } from "#core/api/records/research.ts";
+import { iso } from "#service/kernel/clock.ts";
+import { refuse } from "#service/kernel/refusal.ts";
+import { get, post } from "#service/kernel/route.ts";
+import { stateOf, type Workspace } from "#service/kernel/workspace.ts";
+import { checkDigit } from "#service/world/products.ts";
+import type { Product } from "#service/world/world.ts";
+
+const search = z.object({
+  q: z.string().trim().min(2).max(200),
+  id_type: z.enum(["AUTO", "ASIN", "UPC", "EAN", "ISBN", "KEYWORD"]).default("AUTO"),
+});
+type Search = z.output<typeof search>;
+
+/** What each kind of identifier looks like. */
+const FORMS: [type: ProductIdType, form: RegExp, rule: string][] = [
+  ["ASIN", /^[A-Z0-9]{10}$/, "An ASIN has 10 letters and digits."],
+  ["ISBN", /^(97[89]\d{10}|\d{9}[\dX])$/, "An ISBN has 10 or 13 digits."],
+  ["UPC", /^\d{12}$/, "A UPC has 12 digits."],
+  ["EAN", /^(\d{13}|\d{8})$/, "An EAN has 13 or 8 digits."],
+];
+
+function identify({ q, id_type }: Search): Pick<ProductSearchResult, "normalized" | "detected_type"> {
+  // Printed barcodes have spaces and hyphens.
+  const code = (/^[\d\s-]+x?$/i.test(q) ? q.replace(/[\s-]/g, "") : q).toUpperCase();
+  const found = FORMS.find(([type, form]) =>
+    id_type === "AUTO" ? form.test(code) && (type !== "ASIN" || code.startsWith("B0")) : type === id_type,
+  );
+  if (!found) return { normalized: q, detected_type: "KEYWORD" };
+  const [type, form, rule] = found;
+  if (!form.test(code)) refuse(422, rule);
+  const isShortIsbn = type === "ISBN" && code.length === 10;
+  return { normalized: isShortIsbn ? longIsbn(code) : code, detected_type: type };
+}
+
+function longIsbn(isbn: string): string {
+  const digits = `978${isbn.slice(0, 9)}`;
+  return digits + checkDigit(digits);
+}
+
+/** A catalog search ends after its first page. */
+const MOST_ITEMS = 20;
+
+function lookUp({ world, clock, mode }: Workspace, request: Search): ProductSearchResult {
+  const { normalized, detected_type } = identify(request);
+  const isDemo = mode === "demo";
+  const source = isDemo ? "sample data" : "Amazon catalog";
+  const item = ({ product, rank }: { product: Product; rank: number | null }): CatalogItem => {
+    const pack = /(\d+) Count|(?:Pack|Set) of (\d+)/.exec(product.size);
+    return {
+      asin: product.asin,
+      title: product.title,
+      brand: product.brand,
+      category: product.category.name,
+      package_quantity: pack ? Number(pack[1] ?? pack[2]) : 1,
+      identifiers: [
+        { id_type: "UPC", value: product.upc },
+        { id_type: "EAN", value: product.ean },
+      ],
+      sales_ranks: rank === null ? [] : [{ rank, category: product.category.name, is_root: true }],
+      image_urls: [product.image],
+      provenance: {
+        status: isDemo ? "sample" : "live",
+        source,
+        as_of: iso(clock.now()),
+        confidence: null,
+        note: null,
+      },
+    };
+  };
+  const isWhole = ({ asin, upc, ean }: Product) => [asin, upc, ean].includes(normalized);
+  const products = world
+    .search(normalized)
+    .filter((product) => detected_type === "KEYWORD" || isWhole(product))
+    .map((product) => ({ product, rank: world.market(product).rank }))
+    .sort((a, b) => (a.rank ?? Number.POSITIVE_INFINITY) - (b.rank ?? Number.POSITIVE_INFINITY));
+  return {
+    query: request.q,
+    normalized,
+    detected_type,
+    source,
+    items: products.slice(0, MOST_ITEMS).map(item),
+  };
+}
+
+const results = stateOf((_: Workspace) => new Map<string, ProductSearchResult>());
+const keyOf = ({ q, id_type }: Search) => `${id_type} ${q}`;
+
+export const searchRoutes = [
+  get(
+    "/products/search",
+    "viewer",
+    ({ workspace, query }) =>
+      results(workspace).get(keyOf(query(search))) ??
+      refuse(404, { code: "not_run", reason: "This search was never made." }),
+  ),
+  post("/products/search", "viewer", ({ workspace, body }) => {
+    const request = body(search);
+    if (workspace.mode === "setup") {
+      refuse(424, {
+        capability: "amazon_seller_account",
+        reason: "Searching Amazon's catalog needs your seller account.",
+      });
+    }
+    const result = lookUp(workspace, request);
+    results(workspace).set(keyOf(request), result);
+    return result;
+  }),
+];

@@ -1,0 +1,162 @@
+import { z } from "zod";
+import type {
+  SettingsTemplateId,
+  SettingsTemplates,
+  SourcingScope,
+  SourcingSettings,
+} from "#core/api/records/sourcing.ts";
+import { refuse } from "#service/kernel/refusal.ts";
+import { del, get, put } from "#service/kernel/route.ts";
+import { atLeast, memberStateOf, stateOf, type Workspace } from "#service/kernel/workspace.ts";
+
+const number = (most = Number.POSITIVE_INFINITY) =>
+  z
+    .union([z.string().trim().min(1), z.number()])
+    .transform(String)
+    .refine(
+      (text) => Number(text) >= 0 && Number(text) <= most,
+      `Enter a number from 0${most < 1e9 ? ` to ${most}` : " up"}`,
+    );
+const amount = (usual = "0") => number().default(usual);
+const percent = (usual = "0") => number(100).default(usual);
+const target = (usual: string | null) => number().nullable().default(usual);
+const most = z.number().int().min(0).nullable().default(null);
+const brands = z.array(z.string()).default([]);
+const choice = <const T extends readonly [string, ...string[]]>(...values: T) =>
+  z.enum(values).default(values[0] as never);
+
+const sourcingSettings = z.object({
+  min_profit: target("3"),
+  min_roi_pct: target("30"),
+  min_margin_pct: target(null),
+  default_fulfillment: choice("FBA", "FBM"),
+  roi_basis: choice("acquisition", "landed_cost"),
+  prep_cost: amount(),
+  inbound_shipping_per_lb: amount(),
+  inbound_shipping_per_unit: amount(),
+  inbound_placement_fee_per_unit: amount(),
+  acquisition_tax_pct: percent(),
+  returns_allowance_pct: percent(),
+  advertising_pct: percent(),
+  storage_fee_per_unit: amount(),
+  storage_months: amount("1"),
+  overhead_per_unit: amount(),
+  fbm_shipping_per_unit: amount(),
+  max_bsr: most,
+  max_offer_count: most,
+  excluded_brands: brands,
+  expected_sales_share_pct: percent("10"),
+  home_marketplace: choice("amazon.com"),
+  inbound_placement: choice("amazon_optimized", "partial", "minimal"),
+  use_peak_storage: z.boolean().default(false),
+  enable_cep_storage: z.boolean().default(false),
+  european_fulfillment: choice("EFN", "PAN_EU"),
+  settings_template: z
+    .enum(["oa", "ra", "wholesale", "private_label", "used_books"])
+    .nullable()
+    .default(null),
+  sale_price_prime_exclusive: z.boolean().default(false),
+  misc_fee_pct: percent(),
+  min_bsr_pct: percent(),
+  max_bsr_pct: number(100).nullable().default(null),
+  ranks_prices_timeframe: choice("current", "avg30", "avg90", "avg180"),
+  buybox_timeframe: z.enum(["avg30", "avg90", "avg180", "avg365"]).default("avg90"),
+  seller_history_days: z.literal([30, 90, 180, 365]).default(90),
+  custom_roi_pct: amount("35"),
+  analysis_condition: choice("new", "used"),
+  ip_risk_brands: brands,
+  ip_risk: z
+    .object({
+      enabled: z.boolean().default(true),
+      window_days: z.literal([30, 60, 90, 180, 365, 0]).default(90),
+      sensitivity: z.enum(["conservative", "balanced", "aggressive"]).default("balanced"),
+      lifecycle_enrichment: z.boolean().default(false),
+      cache_hours: z.number().int().min(1).max(168).default(24),
+      brand_level: z.boolean().default(false),
+      filter: choice("off", "flag", "hide_high", "hide_elevated"),
+    })
+    .prefault({}),
+  sheets_columns: z.array(z.string()).nullable().default(null),
+  sheets_formulas: z
+    .array(z.object({ header: z.string().trim().min(1).max(60), template: z.string().startsWith("=") }))
+    .max(20)
+    .default([]),
+});
+
+const defaults = stateOf((_: Workspace) => ({ settings: sourcingSettings.parse({}) as SourcingSettings }));
+const personal = memberStateOf(() => ({ settings: undefined as SourcingSettings | undefined }));
+
+/** The buying criteria in force for a member: the own copy, else the workspace's. */
+const settingsOf = (member: Parameters<typeof personal>[0]): SourcingSettings =>
+  personal(member).settings ?? defaults(member.workspace).settings;
+
+const template = (
+  id: SettingsTemplateId,
+  name: string,
+  description: string,
+  settings: Pick<SourcingSettings, "min_profit" | "min_roi_pct" | "prep_cost" | "inbound_shipping_per_lb">,
+) => ({ id, name, description, settings });
+
+const TEMPLATES = [
+  template("oa", "Online Arbitrage", "Buy discounted stock from online shops and resell it.", {
+    min_profit: "3",
+    min_roi_pct: "30",
+    prep_cost: "0.5",
+    inbound_shipping_per_lb: "0.45",
+  }),
+  template("ra", "Retail Arbitrage", "Buy clearance stock in shops near you.", {
+    min_profit: "4",
+    min_roi_pct: "50",
+    prep_cost: "0.3",
+    inbound_shipping_per_lb: "0.45",
+  }),
+  template("wholesale", "Wholesale", "Buy cases from brands and distributors.", {
+    min_profit: "2",
+    min_roi_pct: "20",
+    prep_cost: "0.2",
+    inbound_shipping_per_lb: "0.3",
+  }),
+  template("private_label", "Private Label", "Sell your own brand.", {
+    min_profit: "6",
+    min_roi_pct: "60",
+    prep_cost: "0.4",
+    inbound_shipping_per_lb: "0.25",
+  }),
+];
+
+const scope = z.object({ scope: z.enum(["personal", "workspace"]).default("personal") });
+
+export const sourcingSettingsRoutes = [
+  get("/settings/sourcing", "viewer", (member) =>
+    member.query(scope).scope === "workspace" ? defaults(member.workspace).settings : settingsOf(member),
+  ),
+  put("/settings/sourcing", "analyst", (member) => {
+    const settings = member.body(sourcingSettings);
+    if (member.query(scope).scope === "personal") personal(member).settings = settings;
+    else if (atLeast(member.role, "admin")) defaults(member.workspace).settings = settings;
+    else refuse(403, "Only an owner or admin can change the workspace defaults.");
+    return settings;
+  }),
+  get(
+    "/settings/sourcing/scope",
+    "viewer",
+    (member): SourcingScope => ({
+      member_count: member.workspace.members.size,
+      can_edit_workspace: atLeast(member.role, "admin"),
+      personal: personal(member).settings !== undefined,
+      european_marketplace: false,
+    }),
+  ),
+  del("/settings/sourcing/personal", "analyst", (member) => {
+    personal(member).settings = undefined;
+    return settingsOf(member);
+  }),
+  get(
+    "/settings/sourcing/templates",
+    "viewer",
+    (): SettingsTemplates => ({
+      templates: TEMPLATES,
+      fields: ["min_profit", "min_roi_pct", "prep_cost", "inbound_shipping_per_lb"],
+    }),
+  ),
+];

@@ -1,0 +1,34 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import type { DataPlane } from "#core/api/records/common.ts";
+import type { SavedSearch } from "#core/api/records/sourcing.ts";
+import { found } from "#service/kernel/refusal.ts";
+import { del, get, post } from "#service/kernel/route.ts";
+import { memberStateOf } from "#service/kernel/workspace.ts";
+
+const savedSearch = z.object({
+  kind: z.string().min(1),
+  name: z.string().trim().min(1).max(120),
+  filters: z.record(z.string(), z.unknown()),
+});
+const searches = memberStateOf(() => new Map<string, SavedSearch & { plane: DataPlane }>());
+
+const answer = ({ plane: _, ...search }: SavedSearch & { plane: DataPlane }): SavedSearch => search;
+
+export const savedSearchRoutes = [
+  get("[/keepa]/saved-searches", "viewer", (member) => {
+    const { kind } = member.query(z.object({ kind: z.string().optional() }));
+    return [...searches(member).values()]
+      .filter((it) => it.plane === member.plane && (!kind || it.kind === kind))
+      .map(answer);
+  }),
+  post("[/keepa]/saved-searches", "viewer", (member) => {
+    const search = { id: randomUUID(), ...member.body(savedSearch), plane: member.plane };
+    searches(member).set(search.id, search);
+    return Response.json(answer(search), { status: 201 });
+  }),
+  del("[/keepa]/saved-searches/:search", "viewer", (member) => {
+    found(searches(member).get(member.params.search), "This search was already deleted.");
+    searches(member).delete(member.params.search);
+  }),
+];

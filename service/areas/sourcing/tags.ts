@@ -1,0 +1,64 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import type { LeadTag } from "#core/api/records/sourcing.ts";
+import { uuidOf } from "#service/kernel/random.ts";
+import { found, refuse } from "#service/kernel/refusal.ts";
+import { del, get, patch, post } from "#service/kernel/route.ts";
+import { stateOf, type Workspace } from "#service/kernel/workspace.ts";
+
+const leadTag = z.object({ name: z.string().trim().min(1).max(40), color: z.string().nullable() });
+
+/** The workspace's one catalogue of tags, for the leads of both planes. */
+export const leadTags = stateOf(({ id, mode }: Workspace): LeadTag[] =>
+  mode === "setup"
+    ? []
+    : Object.entries({
+        Reorder: "teal",
+        "Ask supplier": "amber",
+        "Q4 candidate": "violet",
+        "Too heavy": "slate",
+      }).map(([name, color]) => ({ id: uuidOf(`${id} tag ${name}`), name, color })),
+);
+
+function refuseTaken(tags: LeadTag[], name: string, except?: LeadTag) {
+  if (tags.some((tag) => tag !== except && tag.name.toLowerCase() === name.toLowerCase())) {
+    refuse(409, `There's already a tag named "${name}".`);
+  }
+}
+
+const missing = "This tag was already deleted.";
+
+export const leadTagRoutes = [
+  get("[/keepa]/lead-tags", "viewer", ({ workspace }) => leadTags(workspace)),
+  post("/lead-tags", "analyst", ({ workspace, body }) => {
+    const tag = { id: randomUUID(), ...body(leadTag) };
+    refuseTaken(leadTags(workspace), tag.name);
+    leadTags(workspace).push(tag);
+    return Response.json(tag, { status: 201 });
+  }),
+  patch("/lead-tags/:tag", "analyst", ({ workspace, params, body }) => {
+    const tags = leadTags(workspace);
+    const tag = found(
+      tags.find(({ id }) => id === params.tag),
+      missing,
+    );
+    const changed = {
+      ...tag,
+      ...body(leadTag.partial()),
+    };
+    refuseTaken(tags, changed.name, tag);
+    return Object.assign(tag, changed);
+  }),
+  del("/lead-tags/:tag", "analyst", ({ workspace, params }) => {
+    const tags = leadTags(workspace);
+    tags.splice(
+      tags.indexOf(
+        found(
+          tags.find(({ id }) => id === params.tag),
+          missing,
+        ),
+      ),
+      1,
+    );
+  }),
+];

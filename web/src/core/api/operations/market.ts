@@ -1,0 +1,43 @@
+import { apiClient } from "../client.ts";
+import type {
+  CompetitionResult,
+  KeywordList,
+  KeywordListInput,
+  ListingKeywordAnalysis,
+  SearchTermReport,
+  SearchTermReportKind,
+  SubcategoryQuery,
+  SubcategoryResearch,
+} from "../records/market.ts";
+import { path } from "./path.ts";
+
+export const subcategories = (query: SubcategoryQuery = {}) =>
+  apiClient.get<SubcategoryResearch>("/subcategories", { query });
+
+/** The stored look at a listing's offers; one never taken is "not run". */
+export const competition = (asin: string) =>
+  apiClient.get<CompetitionResult>(path`/market/competition/${asin}`);
+
+export const runCompetition = (asin: string) =>
+  apiClient.post<CompetitionResult>(path`/market/competition/${asin}`);
+
+export const keywordLists = () => apiClient.get<KeywordList[]>("/keywords/lists");
+
+export const createKeywordList = (list: KeywordListInput) =>
+  apiClient.post("/keywords/lists", { body: list });
+
+export const updateKeywordList = (id: string, list: KeywordListInput) =>
+  apiClient.put(path`/keywords/lists/${id}`, { body: list });
+
+export const deleteKeywordList = (id: string) => apiClient.delete(path`/keywords/lists/${id}`);
+
+export const analyzeListing = (asin: string, keywords: string[]) =>
+  apiClient.post<ListingKeywordAnalysis>(path`/keywords/analyze/${asin}`, { body: { keywords } });
+
+export const searchTermReports = () => apiClient.get<SearchTermReport[]>("/keywords/reports");
+
+export const requestSearchTermReport = (kind: SearchTermReportKind, asins: string[] = []) =>
+  apiClient.post<SearchTermReport>("/keywords/reports", { body: { kind, asins } });
+
+/** Kinds of keyword data that can't be had, with a sentence each. */
+export const keywordGaps = () => apiClient.get<Record<string, string>>("/keywords/unavailable");

@@ -1,0 +1,33 @@
+import { apiClient } from "../client.ts";
+import type { DataPlane } from "../records/common.ts";
+import type {
+  NotificationPage,
+  NotificationPreferences,
+  NotificationQuery,
+  NotificationSettings,
+  NotificationSummary,
+  TestEmailResult,
+} from "../records/notifications.ts";
+import { pathOn } from "./path.ts";
+
+export const notificationPrefs = () => apiClient.get<NotificationSettings>("/me/notifications");
+
+export const putNotificationPrefs = (preferences: NotificationPreferences) =>
+  apiClient.put<NotificationSettings>("/me/notifications", { body: preferences });
+
+export const sendTestEmail = () => apiClient.post<TestEmailResult>("/me/notifications/test-email");
+
+export const notifications = (limit = 50, filters: NotificationQuery = {}, plane?: DataPlane) =>
+  apiClient.get<NotificationPage>(pathOn(plane)`/notifications`, { query: { limit, ...filters } });
+
+export const notificationSummary = (plane?: DataPlane) =>
+  apiClient.get<NotificationSummary>(pathOn(plane)`/notifications/summary`);
+
+export const readNotification = (id: string, plane?: DataPlane) =>
+  apiClient.post(pathOn(plane)`/notifications/${id}/read`);
+
+export const unreadNotification = (id: string, plane?: DataPlane) =>
+  apiClient.post(pathOn(plane)`/notifications/${id}/unread`);
+
+export const readAllNotifications = (plane?: DataPlane) =>
+  apiClient.post(pathOn(plane)`/notifications/read-all`);

@@ -1,0 +1,140 @@
+import { apiClient } from "../client.ts";
+import { planeOf, savedSearchPlane } from "../plane.ts";
+import type { DataPlane } from "../records/common.ts";
+import type {
+  FolderCount,
+  Lead,
+  LeadBulkRequest,
+  LeadChanges,
+  LeadCreated,
+  LeadFilterQuery,
+  LeadListPage,
+  LeadListQuery,
+  LeadTag,
+  NewLead,
+  NewLeadTag,
+  RetentionSetting,
+  SavedFolder,
+  SavedFolderInput,
+  SavedItem,
+  SavedItemChanges,
+  SavedItemInput,
+  SavedItemQuery,
+  SavedSearch,
+  SettingsScope,
+  SettingsTemplates,
+  SourcingScope,
+  SourcingSettings,
+  WatchItem,
+  WatchItemInput,
+  Watchlist,
+} from "../records/sourcing.ts";
+import { path, pathOn } from "./path.ts";
+
+export const leads = (query: LeadListQuery, plane?: DataPlane) =>
+  apiClient.get<LeadListPage>(pathOn(plane)`/leads`, { query });
+
+export const lead = (id: string, plane?: DataPlane) => apiClient.get<Lead>(pathOn(plane)`/leads/${id}`);
+
+/** Analysing asks Amazon, so a lead of the Keepa plane is never analysed with it. */
+export function createLead(newLead: NewLead) {
+  const plane = planeOf(newLead.source);
+  const body = plane === "keepa" ? { ...newLead, analyze: false } : newLead;
+  return apiClient.post<LeadCreated>(pathOn(plane)`/leads`, { body });
+}
+
+export const patchLead = (id: string, changes: LeadChanges, reanalyze = false, plane: DataPlane = "amazon") =>
+  apiClient.patch<Lead>(pathOn(plane)`/leads/${id}`, {
+    query: { reanalyze: plane === "amazon" && reanalyze ? true : null },
+    body: changes,
+  });
+
+export const autosaveLead = (id: string, fields: LeadChanges, plane?: DataPlane) =>
+  apiClient.patch<Lead>(pathOn(plane)`/leads/${id}/fields`, { body: fields });
+
+export const deleteLead = (id: string, plane?: DataPlane) => apiClient.delete(pathOn(plane)`/leads/${id}`);
+
+export const leadTags = (plane?: DataPlane) => apiClient.get<LeadTag[]>(pathOn(plane)`/lead-tags`);
+
+export const createLeadTag = (tag: NewLeadTag) => apiClient.post("/lead-tags", { body: tag });
+
+export const updateLeadTag = (id: string, changes: Partial<NewLeadTag>) =>
+  apiClient.patch(path`/lead-tags/${id}`, { body: changes });
+
+export const deleteLeadTag = (id: string) => apiClient.delete(path`/lead-tags/${id}`);
+
+export const bulkLeads = (command: LeadBulkRequest, plane?: DataPlane) =>
+  apiClient.post<{ updated?: number; requested?: number }>(pathOn(plane)`/leads/bulk`, { body: command });
+
+export const exportLeads = (query: LeadFilterQuery, plane?: DataPlane) =>
+  apiClient.blob(pathOn(plane)`/leads/export.csv`, { query });
+
+export const watchlists = (plane?: DataPlane) => apiClient.get<Watchlist[]>(pathOn(plane)`/watchlists`);
+
+export const createWatchlist = (name: string, plane?: DataPlane) =>
+  apiClient.post<Watchlist>(pathOn(plane)`/watchlists`, { body: { name } });
+
+export const deleteWatchlist = (id: string, plane?: DataPlane) =>
+  apiClient.delete(pathOn(plane)`/watchlists/${id}`);
+
+export const addWatchItem = (listId: string, item: WatchItemInput, plane?: DataPlane) =>
+  apiClient.post<WatchItem>(pathOn(plane)`/watchlists/${listId}/items`, { body: item });
+
+export const deleteWatchItem = (listId: string, itemId: string, plane?: DataPlane) =>
+  apiClient.delete(pathOn(plane)`/watchlists/${listId}/items/${itemId}`);
+
+export const savedSearches = (kind?: string) =>
+  apiClient.get<SavedSearch[]>(pathOn(savedSearchPlane(kind))`/saved-searches`, { query: { kind } });
+
+export const createSavedSearch = (search: Omit<SavedSearch, "id">) =>
+  apiClient.post<SavedSearch>(pathOn(savedSearchPlane(search.kind))`/saved-searches`, { body: search });
+
+export const deleteSavedSearch = (id: string, kind: string) =>
+  apiClient.delete(pathOn(savedSearchPlane(kind))`/saved-searches/${id}`);
+
+/** The folders of Saved Research. */
+export const workspaces = () => apiClient.get<SavedFolder[]>("/workspaces");
+
+export const createWorkspace = (folder: SavedFolderInput) =>
+  apiClient.post<SavedFolder>("/workspaces", { body: folder });
+
+export const updateWorkspace = (id: string, changes: Partial<SavedFolderInput>) =>
+  apiClient.patch(path`/workspaces/${id}`, { body: changes });
+
+export const deleteWorkspace = (id: string) => apiClient.delete(path`/workspaces/${id}`);
+
+export const workspaceCounts = (plane?: DataPlane) =>
+  apiClient.get<FolderCount[]>(pathOn(plane)`/saved/workspace-counts`);
+
+export const savedItems = (query: SavedItemQuery = {}, plane?: DataPlane) =>
+  apiClient.get<SavedItem[]>(pathOn(plane)`/saved`, { query });
+
+export const saveItem = (item: SavedItemInput) =>
+  apiClient.post<SavedItem>(pathOn(planeOf(item.data.source))`/saved`, { body: item });
+
+export const updateSaved = (id: string, changes: SavedItemChanges, plane?: DataPlane) =>
+  apiClient.patch(pathOn(plane)`/saved/${id}`, { body: changes });
+
+export const deleteSaved = (id: string, plane?: DataPlane) => apiClient.delete(pathOn(plane)`/saved/${id}`);
+
+export const getSourcingSettings = () => apiClient.get<SourcingSettings>("/settings/sourcing");
+
+export const getWorkspaceSourcingSettings = () =>
+  apiClient.get<SourcingSettings>("/settings/sourcing", { query: { scope: "workspace" } });
+
+export const putSourcingSettings = (settings: SourcingSettings, scope: SettingsScope = "personal") =>
+  apiClient.put<SourcingSettings>("/settings/sourcing", {
+    query: { scope: scope === "workspace" ? scope : null },
+    body: settings,
+  });
+
+export const getSourcingScope = () => apiClient.get<SourcingScope>("/settings/sourcing/scope");
+
+export const resetSourcingSettings = () => apiClient.delete<SourcingSettings>("/settings/sourcing/personal");
+
+export const getSettingsTemplates = () => apiClient.get<SettingsTemplates>("/settings/sourcing/templates");
+
+export const getRetention = () => apiClient.get<RetentionSetting>("/settings/retention");
+
+export const putRetention = (retention: RetentionSetting) =>
+  apiClient.put<RetentionSetting>("/settings/retention", { body: retention });

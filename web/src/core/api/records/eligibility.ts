@@ -1,0 +1,84 @@
+export type ApprovalState =
+  "not_started" | "gathering_documents" | "submitted" | "approved" | "denied" | "expired";
+
+export type DocumentKind = "invoice" | "loa" | "other";
+
+export interface ApprovalDocument {
+  id: string;
+  original_filename: string;
+  kind: DocumentKind;
+  size_bytes: number;
+  supplier_name: string | null;
+  document_date: string | null;
+  expires_on: string | null;
+  sha256: string;
+}
+
+export interface ApprovalDocumentInput {
+  file: File;
+  kind: DocumentKind;
+  supplier_name?: string;
+  document_date?: string;
+  expires_on?: string;
+}
+
+export interface ChecklistStep {
+  label: string;
+  done: boolean;
+}
+
+export interface ApprovalRecord {
+  id: string;
+  scope: "asin" | "brand" | "category";
+  scope_value: string;
+  state?: ApprovalState;
+  approval_link: string | null;
+  expires_on: string | null;
+  remind_on: string | null;
+  notes: string | null;
+  checklist: ChecklistStep[] | null;
+  documents?: ApprovalDocument[];
+  updated_at: string;
+}
+
+export type ApprovalChanges = Partial<
+  Pick<ApprovalRecord, "state" | "approval_link" | "expires_on" | "remind_on" | "notes" | "checklist">
+>;
+
+export type ApprovalInput = Pick<ApprovalRecord, "scope" | "scope_value"> & ApprovalChanges;
+
+export interface Supplier {
+  id: string;
+  name: string;
+}
+
+export interface PastEligibilityCheck {
+  status: string;
+  checked_at: string;
+  source: string;
+}
+
+export interface RegatingSummary {
+  level: "verified" | "none_observed" | "unknown";
+  label: string;
+  summary: string;
+}
+
+export type EligibilityState = "eligible" | "approval_required" | "not_eligible" | "unknown" | "not_checked";
+
+export interface EligibilityItem {
+  asin: string;
+  state: EligibilityState;
+  reason: string | null;
+  /** Where to apply for approval, when Amazon takes applications. */
+  approval_url: string | null;
+  checked_at: string | null;
+  /** The answer is today's. */
+  fresh?: boolean;
+}
+
+export interface EligibilityCheckResult {
+  items: EligibilityItem[];
+  amazon_connected: boolean;
+  reason: string | null;
+}

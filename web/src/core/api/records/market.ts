@@ -1,0 +1,156 @@
+import type { Bucket, Decimal, FactorScoreRecord, WeeklyValue } from "./common.ts";
+
+/** A category, subcategory or brand of the products observed. */
+export interface ObservedGroupRow {
+  name: string;
+  products: number;
+  brands: number;
+  avg_price: Decimal | null;
+  avg_offers: number | null;
+  amazon_pct: number | null;
+  median_bsr: number | null;
+  opportunity: number | null;
+  opportunity_coverage: number | null;
+}
+
+export interface SubcategoryQuery {
+  category?: string | null;
+  subcategory?: string | null;
+  brand?: string | null;
+}
+
+export interface SubcategoryResearch {
+  children: ObservedGroupRow[];
+  brands: ObservedGroupRow[];
+  products: {
+    asin: string;
+    title: string | null;
+    image: string | null;
+    price: Decimal | null;
+    offers: number | null;
+    amazon_present: boolean | null;
+    bsr: number | null;
+    price_variation_pct: number | null;
+    eligibility: string | null;
+    opportunity: number | null;
+  }[];
+  score: FactorScoreRecord | null;
+  price_distribution: Bucket[];
+  offers_distribution: Bucket[];
+  bsr_distribution: Bucket[];
+  price_trend: WeeklyValue[];
+  offers_trend: WeeklyValue[];
+  coverage_note: string;
+  unavailable?: Record<string, string>;
+}
+
+export interface CompetitionResult {
+  asin: string;
+  title: string | null;
+  data_status: string | null;
+  observations: number;
+  score: FactorScoreRecord;
+  total_offers: number | null;
+  /** False when Amazon's list is cut. */
+  offers_complete: boolean | null;
+  offers: {
+    seller_id: string | null;
+    is_featured_offer: boolean;
+    is_amazon: boolean;
+    fulfillment: string;
+    landed_price: Decimal | null;
+    listing_price: Decimal | null;
+    shipping: Decimal | null;
+    is_prime: boolean | null;
+    feedback_pct: number | null;
+    feedback_count: number | null;
+    ships_from: string | null;
+    ships_from_state: string | null;
+  }[];
+  featured_offer_price: Decimal | null;
+  featured_seller_id: string | null;
+  fba_offers: number | null;
+  fbm_offers: number | null;
+  amazon_present: boolean | null;
+  lowest_fba_price: Decimal | null;
+  lowest_fbm_price: Decimal | null;
+  /** A null seller stands for the times when nobody held the Featured Offer. */
+  featured_share: { seller_id: string | null; share_pct: number; observations: number }[];
+  featured_history: {
+    observed_at: string;
+    seller_id: string | null;
+    price: Decimal | null;
+    fulfillment: string | null;
+  }[];
+  price_distribution: Bucket[];
+  price_trend: WeeklyValue[];
+  offers_trend: WeeklyValue[];
+  volatility_pct: number | null;
+  seller_trend_pct: number | null;
+  notes: string[];
+}
+
+export interface KeywordList {
+  id: string;
+  name: string;
+  keywords?: string[];
+  asins?: string[];
+}
+
+export type KeywordListInput = Required<Omit<KeywordList, "id">>;
+
+export interface ListingKeywordAnalysis {
+  asin: string;
+  title: string;
+  title_length: number;
+  brand: string | null;
+  bullets: string[];
+  keywords_analyzed: number;
+  keywords_dropped: number;
+  coverage_pct: number | null;
+  coverage: { keyword: string; in_title: boolean; in_bullets: boolean; in_description: boolean }[];
+  findings: { level: string; message: string }[];
+  source: string;
+  note: string;
+}
+
+export type SearchTermReportKind = "search_terms" | "search_query_performance";
+
+export interface SearchTermRow {
+  search_term?: string | null;
+  department?: string | null;
+  search_frequency_rank?: number | null;
+  clicked_asin?: string | null;
+  click_share?: number | null;
+  conversion_share?: number | null;
+}
+
+/** Figures ending in `_asin` are the seller's own, those in `_total` all shoppers'. */
+export interface SearchQueryPerformanceRow {
+  search_query?: string | null;
+  asin?: string | null;
+  impressions_asin?: number | null;
+  impressions_total?: number | null;
+  impression_share?: number | null;
+  clicks_asin?: number | null;
+  clicks_total?: number | null;
+  cart_adds_asin?: number | null;
+  purchases_asin?: number | null;
+  purchases_total?: number | null;
+}
+
+export interface SearchTermReport {
+  id: string;
+  report_type: string;
+  status: string;
+  asins: string[];
+  data_start: string;
+  data_end: string;
+  requested_at: string;
+  error: string | null;
+  /** On finished reports. */
+  rows?: (SearchTermRow & SearchQueryPerformanceRow)[];
+  truncated: boolean;
+  total_rows: number | null;
+  max_rows: number;
+}

@@ -1,0 +1,77 @@
+import type { DataPlane } from "./common.ts";
+
+export interface Notification {
+  id: string;
+  title: string;
+  body: string | null;
+  category: string;
+  created_at: string;
+  read_at: string | null;
+  link: string | null;
+  payload?: {
+    source?: string;
+    competitor_id?: string;
+    seller_id?: string;
+    seller_name?: string;
+    [fact: string]: unknown;
+  };
+  /** Worth a pop-up on the desktop. */
+  desktop: boolean;
+  /** Set by the page: the plane whose list held the notification. */
+  plane?: DataPlane;
+}
+
+export interface NotificationQuery {
+  unread_only?: boolean;
+  group?: string;
+  cursor?: string | null;
+}
+
+export interface NotificationPage {
+  items: Notification[];
+  next_cursor?: string | null;
+  unread: number;
+}
+
+export interface NotificationCount {
+  total: number;
+  unread: number;
+}
+
+export interface NotificationSummary {
+  all?: NotificationCount;
+  groups: Partial<Record<"deals" | "tracking" | "alerts" | "account" | "updates", NotificationCount>>;
+}
+
+export type EmailFrequency = "instant" | "daily" | "weekly" | "off";
+
+export interface NotificationPreferences {
+  categories?: Record<string, { email: EmailFrequency; in_app: boolean; desktop: boolean }>;
+  desktop_enabled: boolean;
+  desktop_show_details: boolean;
+  low_stock_units: number;
+  /** Further choices go back as they came. */
+  [field: string]: unknown;
+}
+
+export interface NotificationCategoryInfo {
+  key: string;
+  label: string;
+  description: string;
+  /** Can't be turned down. */
+  essential: boolean;
+  marketing: boolean;
+  email_options: EmailFrequency[];
+  in_app: boolean;
+}
+
+export interface NotificationSettings {
+  preferences: NotificationPreferences;
+  categories: NotificationCategoryInfo[];
+  email: { address: string; verified: boolean; suppressed?: string | null };
+}
+
+export interface TestEmailResult {
+  queued: boolean;
+  detail: string;
+}

@@ -1,0 +1,296 @@
+import type { DataPlane, Decimal, ListPage } from "./common.ts";
+import type { IpRiskSettings } from "./ip-risk.ts";
+import type { BuyingTargets, ProfitResult } from "./profit.ts";
+
+export type LeadStatus =
+  | "discovered"
+  | "researching"
+  | "needs_approval"
+  | "approved"
+  | "purchased"
+  | "sent_to_fba"
+  | "selling"
+  | "rejected";
+
+export type LeadEligibility = "eligible" | "restricted" | "unknown";
+
+export interface Lead {
+  id: string;
+  asin: string;
+  title: string | null;
+  brand: string | null;
+  image_url: string | null;
+  status?: LeadStatus | null;
+  tags?: string[];
+  supplier_name: string | null;
+  supplier_url: string | null;
+  supplier_sku: string | null;
+  pack_quantity: number;
+  acquisition_cost: string | null;
+  sale_price: string | null;
+  /** The price was typed, not taken from the market. */
+  sale_price_is_override: boolean;
+  notes: string | null;
+  profit: Decimal | null;
+  roi_pct: Decimal | null;
+  margin_pct: Decimal | null;
+  max_cost: Decimal | null;
+  fee_assumptions:
+    | (Pick<ProfitResult, "lines" | "max_cost_unknown_reason" | "max_cost_binding_constraint"> & {
+        max_cost_targets: BuyingTargets | null;
+      })
+    | null;
+  est_monthly_sales: Decimal | null;
+  opportunity_score: Decimal | null;
+  eligibility: string | null;
+  risk_flags: (string | { code: string; message: string; severity: string })[];
+  /** An edit cleared the figures; the lead needs analysing again. */
+  figures_stale: boolean;
+  refreshed_at: string | null;
+  discovered_at: string | null;
+  updated_at: string | null;
+  data_source: string | null;
+  origin?: string;
+  /** Only in the answer to a save or an analysis. */
+  warnings?: string[];
+  /** Set by the page: the plane the lead was read from. */
+  plane?: DataPlane;
+}
+
+export interface LeadFilterQuery {
+  status?: LeadStatus | LeadStatus[];
+  q?: string;
+  tag?: string;
+  min_roi?: number | null;
+  eligibility?: LeadEligibility | null;
+}
+
+export interface LeadListQuery extends LeadFilterQuery {
+  /** A field, with "-" in front for descending. */
+  sort?: string;
+  limit?: number;
+  offset?: number;
+}
+
+export interface LeadListPage extends ListPage<Lead> {
+  stage_counts: Partial<Record<LeadStatus, number>>;
+  /** Leads with a cost and a price. */
+  roi_count: number;
+  avg_roi_pct: Decimal | null;
+}
+
+export interface NewLead {
+  asin: string;
+  title?: string | null;
+  brand?: string | null;
+  upc?: string | null;
+  pack_quantity?: number;
+  acquisition_cost?: Decimal | null;
+  sale_price?: Decimal | null;
+  status?: LeadStatus;
+  tags?: string[];
+  notes?: string | null;
+  /** Where the lead comes from; decides its plane. */
+  source?: string;
+  analyze?: boolean;
+}
+
+export interface LeadCreated extends Lead {
+  /** The product already was a lead; nothing was added. */
+  existing: boolean;
+  warnings: string[];
+}
+
+/** The fields a person may change. */
+export type LeadChanges = Partial<
+  Pick<
+    Lead,
+    | "title"
+    | "brand"
+    | "status"
+    | "tags"
+    | "supplier_name"
+    | "supplier_url"
+    | "supplier_sku"
+    | "pack_quantity"
+    | "acquisition_cost"
+    | "sale_price"
+    | "notes"
+  >
+>;
+
+export type LeadBulkRequest = { ids: string[] } & (
+  | { status: LeadStatus; delete: false }
+  | { add_tags: string[]; delete: false }
+  | { remove_tags: string[]; delete: false }
+  | { delete: true }
+);
+
+export interface LeadTag {
+  id: string;
+  name: string;
+  color: string | null;
+  /** Leads that carry it, on the plane that was read. */
+  usage?: number;
+}
+
+export type NewLeadTag = Pick<LeadTag, "name" | "color">;
+
+export interface WatchItem {
+  id: string;
+  asin: string;
+  target_buy_cost: number | null;
+  note: string | null;
+  source: string;
+  created_at: string;
+  title: string | null;
+  image_url: string | null;
+  price: number | null;
+  last_change: { from_value: number | null; to_value: number | null; at: string } | null;
+  eligibility: string | null;
+  figures_source: string | null;
+  observed_at: string | null;
+}
+
+export type WatchItemInput = Pick<WatchItem, "asin" | "target_buy_cost" | "note" | "source">;
+
+export interface Watchlist {
+  id: string;
+  name: string;
+  items: WatchItem[];
+}
+
+/** A page's filters kept under a name; the service never looks inside them. */
+export interface SavedSearch<Filters = Record<string, unknown>> {
+  id: string;
+  name: string;
+  kind: string;
+  filters: Filters;
+}
+
+export type SavedEntityType =
+  "brand" | "seller" | "asin" | "category" | "search" | "report" | "comparison" | "lead";
+
+export interface SavedItemInput {
+  entity_type: SavedEntityType;
+  entity_key: string;
+  label: string;
+  /** Its `source` decides the plane. */
+  data: { source?: string } & Record<string, unknown>;
+  shared: boolean;
+  /** The folder; null for none. */
+  workspace_id?: string | null;
+}
+
+export interface SavedItem extends SavedItemInput {
+  id: string;
+  workspace_id: string | null;
+  mine: boolean;
+  created_at: string;
+  notes: string | null;
+  /** Set by the page: the plane the item was read from. */
+  plane?: DataPlane;
+}
+
+export interface SavedItemQuery {
+  entity_type?: SavedEntityType | null;
+  workspace_id?: string | null;
+}
+
+export type SavedItemChanges = Partial<Pick<SavedItem, "workspace_id" | "shared" | "notes">>;
+
+/** A folder of Saved Research. */
+export interface SavedFolder {
+  id: string;
+  name: string;
+  description: string | null;
+  shared: boolean;
+  items: number;
+  created_by: string;
+}
+
+export type SavedFolderInput = Pick<SavedFolder, "name" | "description" | "shared">;
+
+export interface FolderCount {
+  workspace_id: string | null;
+  items: number;
+  /** Colleagues' own entries, which the reader can't see. */
+  others_private: number;
+}
+
+export interface SheetsFormulaColumn {
+  header: string;
+  /** A spreadsheet formula in which "{row}" stands for the row number. */
+  template: string;
+}
+
+export type SettingsTemplateId = "oa" | "ra" | "wholesale" | "private_label" | "used_books";
+
+/** The buying criteria: targets, the seller's own costs, and how products are analysed. */
+export interface SourcingSettings {
+  min_profit: Decimal | null;
+  min_roi_pct: Decimal | null;
+  min_margin_pct: Decimal | null;
+  default_fulfillment: "FBA" | "FBM";
+  roi_basis: "acquisition" | "landed_cost";
+  prep_cost: Decimal;
+  inbound_shipping_per_lb: Decimal;
+  inbound_shipping_per_unit: Decimal;
+  inbound_placement_fee_per_unit: Decimal;
+  acquisition_tax_pct: Decimal;
+  returns_allowance_pct: Decimal;
+  advertising_pct: Decimal;
+  storage_fee_per_unit: Decimal;
+  storage_months: Decimal;
+  overhead_per_unit: Decimal;
+  fbm_shipping_per_unit: Decimal;
+  max_bsr: number | null;
+  max_offer_count: number | null;
+  excluded_brands: string[];
+  expected_sales_share_pct: Decimal;
+  home_marketplace: string;
+  inbound_placement: "amazon_optimized" | "partial" | "minimal";
+  use_peak_storage: boolean;
+  enable_cep_storage: boolean;
+  european_fulfillment: "EFN" | "PAN_EU";
+  settings_template: SettingsTemplateId | null;
+  sale_price_prime_exclusive: boolean;
+  misc_fee_pct: Decimal;
+  min_bsr_pct: Decimal;
+  max_bsr_pct: Decimal | null;
+  ranks_prices_timeframe: "current" | "avg30" | "avg90" | "avg180";
+  buybox_timeframe: "avg30" | "avg90" | "avg180" | "avg365";
+  seller_history_days: 30 | 90 | 180 | 365;
+  custom_roi_pct: Decimal;
+  analysis_condition: "new" | "used";
+  ip_risk_brands: string[];
+  ip_risk: IpRiskSettings;
+  /** Null sends every column in the usual order. */
+  sheets_columns: string[] | null;
+  sheets_formulas: SheetsFormulaColumn[];
+}
+
+export type SettingsScope = "personal" | "workspace";
+
+export interface SourcingScope {
+  member_count: number;
+  can_edit_workspace: boolean;
+  /** The member has settings of their own. */
+  personal: boolean;
+  european_marketplace: boolean;
+}
+
+export interface SettingsTemplates {
+  templates: {
+    id: SettingsTemplateId;
+    name: string;
+    description: string;
+    settings: Partial<SourcingSettings>;
+  }[];
+  /** The settings that a template sets. */
+  fields: (keyof SourcingSettings)[];
+}
+
+export interface RetentionSetting {
+  retention_days_observations: number;
+}

@@ -1,0 +1,107 @@
+import { useMutation, useQueryClient } from "@tanstack/react-query";
+import { Bookmark } from "lucide-react";
+import { useState } from "react";
+import { toast } from "sonner";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+import { rememberSession } from "#core/session/session-store.ts";
+import { Button, type ButtonSize, type ButtonVariant } from "#ui/button.tsx";
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "#ui/dropdown-menu.tsx";
+import { countOf } from "#ui/format.ts";
+import { folderNameOf, savedItemPlane } from "./saved-items.ts";
+import { FolderPickerMenu, KEPT_INSIDE } from "./saving/folder-picker-menu.tsx";
+import {
+  createFolder,
+  refreshSaved,
+  saveFailed,
+  useOpenFolderAction,
+  useSavedFolders,
+} from "./saving/use-save-to-folder.ts";
+
+interface BulkSaveToFolderButtonProps {
+  items: readonly SavedItemInput[];
+  /** What one of them is called; the plural adds "s". */
+  noun?: string;
+  size?: ButtonSize;
+  variant?: ButtonVariant;
+  /** Called after a run, whatever became of the single items. */
+  onDone?: () => void;
+}
+
+/** Saves all selected rows of a list to one folder. */
+export function BulkSaveToFolderButton({
+  items,
+  noun = "item",
+  size = "sm",
+  variant = "secondary",
+  onDone,
+}: BulkSaveToFolderButtonProps) {
+  const [isOpen, setOpen] = useState(false);
+  const folders = useSavedFolders(isOpen);
+  const saving = useBulkSave(items, noun, onDone);
+
+  return (
+    <DropdownMenu onOpenChange={setOpen}>
+      <DropdownMenuTrigger asChild>
+        <Button
+          type="button"
+          size={size}
+          variant={variant}
+          disabled={items.length === 0}
+          loading={saving.isPending}
+        >
+          <Bookmark aria-hidden="true" />
+          Save to folder
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent className="max-w-72" {...KEPT_INSIDE}>
+        <FolderPickerMenu
+          heading={`Save ${countOf(items.length, noun)} to`}
+          folders={folders.data}
+          savedIn={[]}
+          pending={saving.isPending}
+          onPick={(id) => saving.mutate({ id, name: folderNameOf(id, folders.data) })}
+          onCreate={(newName) => saving.mutate({ newName })}
+        />
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+type BulkTarget = { id: string | null; name: string } | { newName: string };
+
+function useBulkSave(items: readonly SavedItemInput[], noun: string, onDone?: () => void) {
+  const cache = useQueryClient();
+  const openFolder = useOpenFolderAction();
+  return useMutation({
+    mutationFn: async (chosen: BulkTarget) => {
+      const isCurrent = rememberSession();
+      const target = "newName" in chosen ? await createFolder(chosen.newName) : chosen;
+      let saved = 0;
+      for (const item of items) {
+        // The rest would go to the workspace that the person is in by now.
+        if (!isCurrent()) return;
+        try {
+          await endpoints.saveItem({ ...item, workspace_id: target.id });
+          saved++;
+        } catch {
+          // Counted by what is missing at the end.
+        }
+      }
+      const isKeepa = items.every((item) => savedItemPlane(item) === "keepa");
+      const open = openFolder(target.id, isKeepa ? "keepa" : "amazon");
+      return { target, saved, failed: items.length - saved, open };
+    },
+    onSuccess: (run) => {
+      if (!run) return;
+      const { target, saved, failed, open } = run;
+      void refreshSaved(cache);
+      const done = `Saved ${countOf(saved, noun)} to ${target.name}`;
+      if (saved === 0) toast.error(`Couldn't save the selected ${noun}s`);
+      else if (failed > 0) toast.warning(`${done}; ${failed} couldn't be saved`, open);
+      else toast.success(done, open);
+      onDone?.();
+    },
+    onError: saveFailed,
+  });
+}

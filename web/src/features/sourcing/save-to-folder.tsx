@@ -1,0 +1,118 @@
+import { Bookmark, BookmarkCheck, ChevronDown } from "lucide-react";
+import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+import { Button, type ButtonSize, type ButtonVariant } from "#ui/button.tsx";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+  DropdownMenuTrigger,
+} from "#ui/dropdown-menu.tsx";
+import { saveButtonText } from "./saved-items.ts";
+import { FolderPickerMenu, KEPT_INSIDE } from "./saving/folder-picker-menu.tsx";
+import { useSaveToFolder } from "./saving/use-save-to-folder.ts";
+
+interface SavedThing {
+  item: SavedItemInput;
+  /** Other keys under which the thing may have been saved before. */
+  existingKeys?: readonly string[];
+}
+
+interface SaveToFolderButtonProps extends SavedThing {
+  label?: string;
+  size?: ButtonSize;
+  variant?: ButtonVariant;
+  disabled?: boolean;
+  iconOnly?: boolean;
+}
+
+/** Saves a thing of any page to Saved Research, and shows where it is. */
+export function SaveToFolderButton({
+  item,
+  existingKeys,
+  label = "Save",
+  size = "sm",
+  variant = "quiet",
+  disabled = false,
+  iconOnly = false,
+}: SaveToFolderButtonProps) {
+  const saving = useSaveToFolder(item, existingKeys);
+  const isSaved = saving.matches.length > 0;
+  const text = saveButtonText(saving.matches, saving.folders.data, label);
+  const iconSize = size === "md" ? "icon-sm" : "icon-xs";
+
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button
+          type="button"
+          variant={variant}
+          size={iconOnly ? iconSize : size}
+          disabled={disabled}
+          loading={saving.mutation.isPending}
+          data-saved={isSaved || undefined}
+          className="max-w-60"
+          onClick={(event) => event.stopPropagation()}
+          {...(iconOnly && {
+            "aria-label": `${isSaved ? text : "Save"}: ${item.label || item.entity_key}`,
+            title: isSaved ? text : "Save to Saved Research",
+          })}
+        >
+          <SaveMark saved={isSaved} />
+          {!iconOnly && (
+            <>
+              <span className="truncate">{text}</span>
+              <ChevronDown aria-hidden="true" className="size-3.5 text-ink-3" />
+            </>
+          )}
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end" className="max-w-72" {...KEPT_INSIDE}>
+        <Choices saving={saving} />
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+/** The same as an entry of a row's menu. */
+export function SaveToFolderSubmenu({ item, existingKeys }: SavedThing) {
+  const saving = useSaveToFolder(item, existingKeys);
+  return (
+    <DropdownMenuSub>
+      <DropdownMenuSubTrigger>
+        <SaveMark saved={saving.matches.length > 0} />
+        <span className="truncate">
+          {saveButtonText(saving.matches, saving.folders.data, "Save to folder")}
+        </span>
+      </DropdownMenuSubTrigger>
+      <DropdownMenuSubContent className="max-w-72" {...KEPT_INSIDE}>
+        <Choices saving={saving} />
+      </DropdownMenuSubContent>
+    </DropdownMenuSub>
+  );
+}
+
+const SaveMark = ({ saved }: { saved: boolean }) => {
+  const Mark = saved ? BookmarkCheck : Bookmark;
+  return <Mark aria-hidden="true" />;
+};
+
+const HEADINGS = ["Save to folder", "Move to folder", "Also save to"];
+
+function Choices({ saving }: { saving: ReturnType<typeof useSaveToFolder> }) {
+  const { matches, folders, mutation } = saving;
+  const isSaved = matches.length > 0;
+  const kind = isSaved ? "move" : "save";
+  return (
+    <FolderPickerMenu
+      heading={HEADINGS[Math.min(matches.length, 2)]!}
+      folders={folders.data}
+      savedIn={matches.map((match) => match.workspace_id)}
+      pending={mutation.isPending}
+      onPick={(folder) => mutation.mutate({ kind, folder })}
+      onCreate={(newName) => mutation.mutate({ kind, folder: null, newName })}
+      onRemove={isSaved ? () => mutation.mutate({ kind: "remove", folder: null }) : undefined}
+    />
+  );
+}

@@ -1,0 +1,145 @@
+import { Plus, Trash2 } from "lucide-react";
+import { type FormEvent, type KeyboardEvent, type SyntheticEvent, useId, useRef, useState } from "react";
+import type { SavedFolder } from "#core/api/records/sourcing.ts";
+import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
+import { Button } from "#ui/button.tsx";
+import {
+  DropdownMenuCheckboxItem,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+} from "#ui/dropdown-menu.tsx";
+import { Input } from "#ui/input.tsx";
+import { Label } from "#ui/label.tsx";
+import { NO_FOLDER_LABEL } from "../saved-items.ts";
+
+const stop = (event: SyntheticEvent) => event.stopPropagation();
+
+/**
+ * For the content of a menu: what happens in there stays there. A menu is drawn elsewhere, but its events still
+ * go on to the row, table or form that it was written in.
+ */
+export const KEPT_INSIDE = { onClick: stop, onContextMenu: stop, onKeyDown: stop, onSubmit: stop };
+
+interface FolderPickerMenuProps {
+  heading: string;
+  /** Absent while they load. */
+  folders: readonly SavedFolder[] | undefined;
+  /** The folders that hold the thing already; null is none. */
+  savedIn: readonly (string | null)[];
+  pending: boolean;
+  onPick: (folder: string | null) => void;
+  onCreate: (name: string) => void;
+  onRemove?: () => void;
+}
+
+/** The body of every menu that asks for a folder. */
+export function FolderPickerMenu({
+  heading,
+  folders,
+  savedIn,
+  pending,
+  onPick,
+  onCreate,
+  onRemove,
+}: FolderPickerMenuProps) {
+  const [isNaming, setNaming] = useState(false);
+  const isViewer = useOptionalAuth()?.me?.role === "viewer";
+  if (isNaming)
+    return <NewFolderForm pending={pending} onCreate={onCreate} onCancel={() => setNaming(false)} />;
+
+  const disabled = pending || isViewer;
+  const choice = (id: string | null, name: string) => {
+    const isHere = savedIn.includes(id);
+    return (
+      <DropdownMenuCheckboxItem
+        key={id}
+        checked={isHere}
+        disabled={disabled}
+        onSelect={(event) => (isHere ? event.preventDefault() : onPick(id))}
+      >
+        <span className="truncate">{name}</span>
+      </DropdownMenuCheckboxItem>
+    );
+  };
+  return (
+    <>
+      <DropdownMenuLabel>{heading}</DropdownMenuLabel>
+      {isViewer && (
+        <p className="max-w-56 px-2 pb-1.5 text-label text-ink-2 aura:px-2.5">
+          Viewers can't save research. An owner or admin can change your role.
+        </p>
+      )}
+      {choice(null, NO_FOLDER_LABEL)}
+      {folders ? (
+        folders.map(({ id, name }) => choice(id, name))
+      ) : (
+        <DropdownMenuItem disabled>Loading folders…</DropdownMenuItem>
+      )}
+      <DropdownMenuSeparator />
+      <DropdownMenuItem
+        disabled={disabled}
+        onSelect={(event) => {
+          event.preventDefault();
+          setNaming(true);
+        }}
+      >
+        <Plus aria-hidden="true" />
+        New folder…
+      </DropdownMenuItem>
+      {onRemove && (
+        <DropdownMenuItem variant="destructive" disabled={disabled} onSelect={onRemove}>
+          <Trash2 aria-hidden="true" />
+          Remove from Saved Research
+        </DropdownMenuItem>
+      )}
+    </>
+  );
+}
+
+interface NewFolderFormProps {
+  pending: boolean;
+  onCreate: (name: string) => void;
+  onCancel: () => void;
+}
+
+function NewFolderForm({ pending, onCreate, onCancel }: NewFolderFormProps) {
+  const id = useId();
+  const entry = useRef<HTMLDivElement>(null);
+  const [typed, setTyped] = useState("");
+  const name = typed.trim();
+
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    if (name && !pending) entry.current?.click();
+  }
+  /** The menu would take letters for a search among its entries, and keep Tab from moving on. */
+  function keepKeys(event: KeyboardEvent): void {
+    if (event.key !== "Escape") event.stopPropagation();
+  }
+
+  return (
+    <form className="grid w-64 gap-2 p-2" onSubmit={submit} onKeyDown={keepKeys}>
+      <Label htmlFor={id}>New folder</Label>
+      <Input
+        id={id}
+        autoFocus
+        autoComplete="off"
+        maxLength={120}
+        placeholder="Folder name"
+        value={typed}
+        onChange={(event) => setTyped(event.target.value)}
+      />
+      {/* Only choosing an entry closes a menu together with those that it opened from. */}
+      <DropdownMenuItem ref={entry} className="hidden" onSelect={() => onCreate(name)} />
+      <div className="flex justify-end gap-2">
+        <Button type="button" size="sm" variant="ghost" onClick={onCancel}>
+          Cancel
+        </Button>
+        <Button type="submit" size="sm" variant="primary" disabled={!name || pending}>
+          Create and save
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,105 @@
+import { type QueryClient, useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
+import { toast } from "sonner";
+import { isApiError } from "#core/api/api-error.ts";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { DataPlane } from "#core/api/plane.ts";
+import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+import { useAppRouter } from "#core/session/router-hooks.ts";
+import {
+  folderNameOf,
+  matchSavedItems,
+  savedFolderLink,
+  savedItemPlane,
+  wasAlreadySaved,
+} from "../saved-items.ts";
+
+export interface SaveAction {
+  kind: "save" | "move" | "remove";
+  /** Null for none. */
+  folder: string | null;
+  /** A folder to create first, in place of `folder`. */
+  newName?: string;
+}
+
+/** Where something is to go, with the name to say it by. */
+interface SaveTarget {
+  id: string | null;
+  name: string;
+}
+
+export const useSavedFolders = (enabled = true) =>
+  useQuery({ queryKey: qk.workspaces, queryFn: endpoints.workspaces, staleTime: 30_000, enabled });
+
+export async function createFolder(newName: string): Promise<SaveTarget> {
+  const { id, name } = await endpoints.createWorkspace({ name: newName, description: null, shared: false });
+  return { id, name };
+}
+
+/** Reads anew whatever shows saved entries or folders. */
+export const refreshSaved = (cache: QueryClient) =>
+  Promise.all([
+    cache.invalidateQueries({ queryKey: qk.savedItemsAll }),
+    cache.invalidateQueries({ queryKey: qk.workspaces }),
+  ]);
+
+export const saveFailed = (error: unknown) =>
+  toast.error(isApiError(error) ? error.message : "Couldn't save");
+
+/** The "Open" of a message: leads to the folder that something went to. */
+export function useOpenFolderAction() {
+  const { push } = useAppRouter();
+  return (folder: string | null, plane: DataPlane) => ({
+    action: { label: "Open", onClick: () => push(savedFolderLink(folder, plane)) },
+  });
+}
+
+/**
+ * Keeps one thing in Saved Research. Every control for things of one kind and plane reads the same list, so a
+ * page full of them asks once.
+ */
+export function useSaveToFolder(item: SavedItemInput, existingKeys: readonly string[] = []) {
+  const cache = useQueryClient();
+  const openFolder = useOpenFolderAction();
+  const plane = savedItemPlane(item);
+  const filter = { entity_type: item.entity_type };
+  const saved = useQuery({
+    queryKey: qk.savedItems(filter, plane),
+    queryFn: () => endpoints.savedItems(filter, plane),
+    staleTime: 15_000,
+  });
+  const folders = useSavedFolders();
+  const matches = matchSavedItems(saved.data, item, existingKeys);
+
+  /** Gives what to say about it. */
+  async function carryOut({ kind, folder, newName }: SaveAction): Promise<() => void> {
+    if (kind === "remove") {
+      for (const { id } of matches) await endpoints.deleteSaved(id, plane);
+      return () => toast.success("Removed from Saved Research");
+    }
+    const target = newName
+      ? await createFolder(newName)
+      : { id: folder, name: folderNameOf(folder, folders.data) };
+    const open = openFolder(target.id, plane);
+    const [match, ...others] = matches;
+    if (kind === "move" && match && others.length === 0) {
+      await endpoints.updateSaved(match.id, { workspace_id: target.id }, plane);
+      return () => toast.success(`Moved to ${target.name}`, open);
+    }
+    const { created_at } = await endpoints.saveItem({ ...item, workspace_id: target.id });
+    return wasAlreadySaved(created_at)
+      ? () => toast.info(`Already saved in ${target.name}: updated`, open)
+      : () => toast.success(`Saved to ${target.name}`, open);
+  }
+
+  const mutation = useMutation({
+    mutationFn: carryOut,
+    onSuccess: (say) => {
+      const refreshed = refreshSaved(cache);
+      say();
+      return refreshed;
+    },
+    onError: saveFailed,
+  });
+
+  return { saved, folders, matches, mutation, loading: saved.isLoading };
+}
