@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { DAY, SECOND } from "./kernel/clock.ts";
-import { csvCell, file } from "./kernel/files.ts";
+import { file } from "./kernel/files.ts";
 import { PEOPLE, WORKSPACES } from "./kernel/service.ts";
 import type { Role } from "./kernel/workspace.ts";
 import { type RunningService, startService } from "./server.ts";
@@ -147,15 +147,7 @@ test("faults are set over the wire, for a number of requests", async () => {
   await expect(silent).rejects.toThrow("timeout");
 });
 
-test("a cell never runs as a formula, and a file keeps its name", () => {
-  expect(["=1+1", "+x", "@x", -5, 'a "b", c', null].map(csvCell)).toEqual([
-    "'=1+1",
-    "'+x",
-    "'@x",
-    "-5",
-    '"a ""b"", c"',
-    "",
-  ]);
+test("a file keeps its name", () => {
   expect(file('Café "1".csv', "", "text/csv").headers.get("content-disposition")).toBe(
     `attachment; filename="Caf_ _1_.csv"; filename*=UTF-8''Caf%C3%A9%20%221%22.csv`,
   );

@@ -1,3 +1,5 @@
+import { type CsvValue, csvText } from "#core/api/csv.ts";
+
 /** An answer that the caller saves as a file. */
 export function file(name: string, content: string | Uint8Array<ArrayBuffer>, type: string): Response {
   const plain = name.replace(/[^\x20-\x7e]|["\\]/g, "_");
@@ -10,17 +12,10 @@ export function file(name: string, content: string | Uint8Array<ArrayBuffer>, ty
   });
 }
 
-export type Cell = string | number | boolean | null | undefined;
-
-export function csv(name: string, header: readonly string[], rows: readonly (readonly Cell[])[]): Response {
-  const text = [header, ...rows].map((row) => `${row.map(csvCell).join(",")}\r\n`).join("");
-  return file(name, text, "text/csv; charset=utf-8");
-}
-
-/** Text that a spreadsheet would run as a formula gets an apostrophe in front. */
-export function csvCell(value: Cell): string {
-  if (value === null || value === undefined) return "";
-  if (typeof value !== "string") return String(value);
-  const text = /^[=+\-@\t\r]/.test(value) ? `'${value}` : value;
-  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+export function csv(
+  name: string,
+  header: readonly string[],
+  rows: readonly (readonly CsvValue[])[],
+): Response {
+  return file(name, csvText([header, ...rows]), "text/csv; charset=utf-8");
 }

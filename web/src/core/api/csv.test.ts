@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { csvCell, csvText } from "./csv.ts";
+
+test.each([
+  ["=1+1", "'=1+1"],
+  ["+4930123", "'+4930123"],
+  ["@x", "'@x"],
+  ["\t=x", "'\t=x"],
+  ["\r=x", `"'\r=x"`],
+  ["-2+3", "'-2+3"],
+  ["-5\n=x", `"'-5\n=x"`],
+  ["-12.50", "-12.50"],
+  [-5, "-5"],
+])("a spreadsheet runs no formula and still adds up: %j", (value, cell) => {
+  expect(csvCell(value)).toBe(cell);
+});
+
+test("a file quotes what needs it and leaves missing values empty", () => {
+  expect(csvText([['a "b", c', null, 0], ["x"]])).toBe('"a ""b"", c",,0\r\nx\r\n');
+});

@@ -1,0 +1,19 @@
+export type CsvValue = string | number | boolean | null | undefined;
+
+const FORMULA_START = /^[=+\-@\t\r]/;
+/** Amounts travel as texts, and a negative one has to add up in a spreadsheet. */
+const PLAIN_NUMBER = /^-(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i;
+
+/** One field. Text that a spreadsheet would run as a formula gets an apostrophe in front. */
+export function csvCell(value: CsvValue): string {
+  if (value === null || value === undefined) return "";
+  if (typeof value !== "string") return String(value);
+  const text = FORMULA_START.test(value) && !PLAIN_NUMBER.test(value) ? `'${value}` : value;
+  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}
+
+export const csvLine = (row: readonly CsvValue[]) => row.map(csvCell).join(",");
+
+/** A whole file, each line ended by CRLF. */
+export const csvText = (rows: readonly (readonly CsvValue[])[]) =>
+  rows.map((row) => `${csvLine(row)}\r\n`).join("");
