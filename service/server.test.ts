@@ -33,10 +33,10 @@ const inWorkspace = (id: string) => ({ "x-organization-id": id });
 test("workspaces are apart: their mode, their data, and who may enter", async () => {
   const tag = { name: "Only here", color: null };
   await call("POST /lead-tags", { body: tag, headers: inWorkspace(WORKSPACES.live.id) });
-  for (const [mode, { id }] of Object.entries(WORKSPACES)) {
+  for (const { id, mode } of Object.values(WORKSPACES)) {
     const { headers, body } = await call("GET /lead-tags", { headers: inWorkspace(id) });
     expect(headers.get("x-zanquill-data-mode")).toBe(mode);
-    expect(body.some(({ name }: { name: string }) => name === tag.name)).toBe(mode === "live");
+    expect(body.some(({ name }: { name: string }) => name === tag.name)).toBe(id === WORKSPACES.live.id);
   }
 
   service.control.service.workspaces.get(WORKSPACES.demo.id)!.members.clear();

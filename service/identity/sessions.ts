@@ -1,7 +1,8 @@
 import { createHash, randomBytes, randomUUID } from "node:crypto";
 import { uuidOf } from "../kernel/random.ts";
 import { addUser, openWorkspace, type Service, userByEmail, WORKSPACES } from "../kernel/service.ts";
-import { stateOf, type User } from "../kernel/workspace.ts";
+import { derivedOf, stateOf } from "../kernel/state.ts";
+import type { User } from "../kernel/workspace.ts";
 import { type Claims, sign, verify } from "./tokens.ts";
 
 /** A client that lost the answer of a renewal may repeat it for this long. */
@@ -26,19 +27,29 @@ interface Session {
   over: boolean;
 }
 
-const codes = stateOf((_: Service) => new Map<string, Grant>());
-const sessions = stateOf((_: Service) => new Map<string, Session>());
+const codes = derivedOf((_: Service) => new Map<string, Grant>());
+const sessions = stateOf("identity.sessions", (_: Service) => new Map<string, Session>());
 
 /** The user with this address. A new one gets a workspace: the seeded ones in developer sign-in, else an empty one. */
 export function admit(service: Service, email: string, name: string | null): User {
   const known = userByEmail(service, email);
   if (known) return known;
   const seeded =
-    service.authMode === "dev" ? Object.values(WORKSPACES).map(({ id }) => service.workspaces.get(id)!) : [];
+    service.authMode === "dev"
+      ? Object.values(WORKSPACES).flatMap(({ id, isSolo }) =>
+          isSolo ? [] : (service.workspaces.get(id) ?? []),
+        )
+      : [];
   const user = addUser(service, email, name);
   const workspaces = seeded.length
     ? seeded
-    : [openWorkspace(service, uuidOf(`workspace of ${user.id}`), `${user.name ?? "My"} workspace`, "setup")];
+    : [
+        openWorkspace(service, {
+          id: uuidOf(`workspace of ${user.id}`),
+          name: `${user.name ?? "My"} workspace`,
+          mode: "setup",
+        }),
+      ];
   user.isNew = !seeded.length;
   for (const workspace of workspaces) workspace.members.set(user.id, "owner");
   return user;

@@ -2,13 +2,13 @@ import { routes } from "../areas/index.ts";
 import { authConfig, devToken, signedIn } from "../identity/identity.ts";
 import { provide } from "../identity/provider.ts";
 import { type Control, obey } from "./control.ts";
-import { defer } from "./jobs.ts";
+import { settle } from "./due.ts";
 import { parse, Refusal, refuse } from "./refusal.ts";
 import { once } from "./replay.ts";
 import { type Context, createRouter, type Match } from "./route.ts";
 import { type Service, workspacesOf } from "./service.ts";
 import { STORAGE_PATH, store, uploaded } from "./uploads.ts";
-import { atLeast, settle, type User, type Workspace } from "./workspace.ts";
+import { atLeast, type User, type Workspace } from "./workspace.ts";
 
 const API = "/api/v1";
 const findRoute = createRouter(routes);
@@ -117,7 +117,6 @@ function context(
       const response = await inWorkspace(service, user, workspace, other);
       return response.ok ? response.json() : refuse(response.status, (await response.json()).detail);
     },
-    later: (ms, work) => defer(workspace, ms, work),
   };
 }
 

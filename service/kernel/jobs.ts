@@ -1,7 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { found, Refusal } from "./refusal.ts";
+import { DAY } from "./clock.ts";
+import { task } from "./due.ts";
+import { found, Refusal, refuse } from "./refusal.ts";
 import { get } from "./route.ts";
-import { after, stateOf, type Workspace } from "./workspace.ts";
+import { stateOf } from "./state.ts";
+import type { User, Workspace } from "./workspace.ts";
 
 interface Job {
   job_id: string;
@@ -11,29 +14,57 @@ interface Job {
   error?: string;
 }
 
-const jobs = stateOf((_: Workspace) => new Map<string, Job>());
+/** Who started a job, and the moment it ends. */
+interface Starter {
+  workspace: Workspace;
+  user: User;
+  now: number;
+}
 
-/** Starts a deferred job; its 202 answer names the address to ask for the outcome. */
-export function defer(workspace: Workspace, ms: number, work: () => unknown): Response {
-  const job: Job = { job_id: randomUUID(), status: "running" };
-  jobs(workspace).set(job.job_id, job);
-  after(workspace, ms, () => {
-    try {
-      job.result = work() ?? null;
-      job.result_status = 200;
-      job.status = "succeeded";
-    } catch (error) {
-      const refusal = error instanceof Refusal ? error : new Refusal(500, "The job failed");
-      job.result = { detail: refusal.detail };
-      job.result_status = refusal.status;
-      job.error = refusal.message;
-      job.status = "failed";
-      if (refusal !== error) console.error(error);
-    }
+const jobs = stateOf("kernel.jobs", (_: Workspace) => new Map<string, Job & { key: string | null }>());
+const forget = task("kernel.forget-job", (workspace, id: string) => jobs(workspace).delete(id));
+
+/**
+ * Slow work: `const sync = job("business.sync", 3 * SECOND, ({ workspace }, input: Input) => result)`. A handler
+ * returns `sync(member, input)`, a 202 that names the address of the outcome. The work is done when the time is over;
+ * what it refuses fails the job. While one with the same `key` runs, a second start answers that one.
+ */
+export function job<Input = void>(name: string, ms: number, work: (by: Starter, input: Input) => unknown) {
+  const finish = task(name, (workspace, started: { id: string; userId: string; input: Input }, now) => {
+    const outcome = outcomeOf(() => {
+      const user = workspace.users.get(started.userId) ?? refuse(403, "Who started this has left.");
+      return work({ workspace, user, now }, started.input);
+    });
+    Object.assign(jobs(workspace).get(started.id)!, outcome, { key: null });
+    forget(workspace, workspace.clock.now() + DAY, started.id);
   });
-  return Response.json({ job_id: job.job_id, status_url: `/api/v1/jobs/${job.job_id}` }, { status: 202 });
+
+  return ({ workspace, user, now }: Starter, input: Input, { key }: { key?: string } = {}): Response => {
+    const own = key === undefined ? null : `${name} ${key}`;
+    const running = own === null ? undefined : [...jobs(workspace).values()].find((it) => it.key === own);
+    const id = running?.job_id ?? randomUUID();
+    if (!running) {
+      jobs(workspace).set(id, { job_id: id, status: "running", key: own });
+      finish(workspace, now + ms, { id, userId: user.id, input });
+    }
+    return Response.json({ job_id: id, status_url: `/api/v1/jobs/${id}` }, { status: 202 });
+  };
+}
+
+function outcomeOf(work: () => unknown): Omit<Job, "job_id"> {
+  try {
+    // A copy: the result tells how things stood when the job ended.
+    return { status: "succeeded", result_status: 200, result: JSON.parse(JSON.stringify(work() ?? null)) };
+  } catch (error) {
+    if (!(error instanceof Refusal)) console.error(error);
+    const { status, detail, message } = error instanceof Refusal ? error : new Refusal(500, "The job failed");
+    return { status: "failed", result_status: status, result: { detail }, error: message };
+  }
 }
 
 export const jobRoutes = [
-  get("/jobs/:job", "viewer", ({ workspace, params }) => found(jobs(workspace).get(params.job))),
+  get("/jobs/:job", "viewer", ({ workspace, params }): Job => {
+    const { key: _, ...job } = found(jobs(workspace).get(params.job));
+    return job;
+  }),
 ];

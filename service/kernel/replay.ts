@@ -1,29 +1,60 @@
+import { createHash } from "node:crypto";
 import { refuse } from "./refusal.ts";
-import { stateOf, type Workspace } from "./workspace.ts";
+import { derivedOf, stateOf } from "./state.ts";
+import type { Workspace } from "./workspace.ts";
 
-const kept = stateOf((_: Workspace) => new Map<string, { request: string; answer: Promise<Response> }>());
+interface Answer {
+  /** A digest: the request itself may hold a secret. */
+  request: string;
+  status: number;
+  headers: [string, string][];
+  body: Uint8Array<ArrayBuffer>;
+}
+
+/** The oldest answers go when all together are larger; each counts as 1 kB at least. */
+const MOST_BYTES = 1_000_000;
+
+const answers = stateOf("kernel.answers", (_: Workspace) => new Map<string, Answer>());
+const underWay = derivedOf((_: Workspace) => new Map<string, Promise<Answer>>());
 
 /**
  * Carries out a write once for each idempotency key: the same key gets the same answer again, marked
- * `x-zq-replayed`. A failure of the service itself is forgotten, so that the write can be tried again.
+ * `x-zq-replayed`. "Try later" and a failure of the service itself are forgotten, so that the write can be tried again.
  */
 export async function once(
   workspace: Workspace,
   key: string,
-  request: string,
+  text: string,
   carryOut: () => Promise<Response>,
 ): Promise<Response> {
-  const answers = kept(workspace);
-  const earlier = answers.get(key);
+  const request = createHash("sha256").update(text).digest("base64");
+  const earlier = answers(workspace).get(key) ?? underWay(workspace).get(key);
   if (earlier) {
-    if (earlier.request !== request) refuse(422, "This idempotency key belongs to another request.");
-    const again = (await earlier.answer).clone();
-    again.headers.set("x-zq-replayed", "true");
-    return again;
+    const answer = await earlier;
+    if (answer.request !== request) refuse(422, "This idempotency key belongs to another request.");
+    return responseOf({ ...answer, headers: [...answer.headers, ["x-zq-replayed", "true"]] });
   }
-  const answer = carryOut();
-  answers.set(key, { request, answer });
-  const first = await answer;
-  if (first.status >= 500) answers.delete(key);
-  return first.clone();
+
+  const coming = carryOut().then(async (response) => ({
+    request,
+    status: response.status,
+    headers: [...response.headers],
+    body: await response.bytes(),
+  }));
+  underWay(workspace).set(key, coming);
+  const answer = await coming.finally(() => underWay(workspace).delete(key));
+  if (answer.status < 500 && answer.status !== 429) keep(answers(workspace), key, answer);
+  return responseOf(answer);
 }
+
+function keep(kept: Map<string, Answer>, key: string, answer: Answer): void {
+  let bytes = 0;
+  for (const [older, { body }] of [...kept].reverse()) {
+    bytes += Math.max(1000, body.length);
+    if (bytes > MOST_BYTES) kept.delete(older);
+  }
+  kept.set(key, answer);
+}
+
+const responseOf = ({ status, headers, body }: Answer) =>
+  new Response(body.length ? body : null, { status, headers });

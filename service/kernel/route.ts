@@ -33,8 +33,6 @@ export interface Context {
   upload(name?: string): File;
   /** What the service answers this member at another of its addresses. */
   read(path: string): Promise<unknown>;
-  /** Answers 202 now and does the work when the clock has moved on by `ms`. */
-  later(ms: number, work: () => unknown): Response;
 }
 
 /** Gives the JSON value to answer, a `Response`, or nothing for 204. */

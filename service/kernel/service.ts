@@ -1,9 +1,12 @@
-import type { DataMode } from "#core/api/records/account.ts";
-import { createWorld, type World } from "../world/world.ts";
+import { createWorld, PRODUCTS, type World } from "../world/world.ts";
 import { type Clock, createClock } from "./clock.ts";
 import { createFaults } from "./faults.ts";
 import { uuidOf } from "./random.ts";
-import type { Role, User, Workspace } from "./workspace.ts";
+import { PEOPLE, type SampleName, USUAL_TRAITS, WORKSPACES } from "./samples.ts";
+import { createStore, type Store, type Written } from "./store.ts";
+import type { User, Workspace, WorkspaceRecord } from "./workspace.ts";
+
+export { PEOPLE, WORKSPACES };
 
 export type AuthMode = "dev" | "oidc";
 
@@ -12,10 +15,13 @@ export interface ServiceOptions {
   /** A moment to stand at; without it the service follows the system's clock. */
   clock?: number | string;
   authMode?: AuthMode;
+  /** Small unless said otherwise. */
+  size?: World["size"];
 }
 
 /** Everything one running service knows. */
 export interface Service {
+  id: "service";
   authMode: AuthMode;
   signupEnabled: boolean;
   requireMfa: boolean;
@@ -28,54 +34,78 @@ export interface Service {
   };
   clock: Clock;
   world: World;
+  store: Store;
   users: Map<string, User>;
   workspaces: Map<string, Workspace>;
   faults: ReturnType<typeof createFaults>;
 }
 
-/** The people who are always there, one for each role in every seeded workspace. */
-export const PEOPLE: Record<Role, { email: string; name: string }> = {
-  owner: { email: "owner@zanquill.example", name: "Nora Lindqvist" },
-  admin: { email: "admin@zanquill.example", name: "Mateo Alvarez" },
-  analyst: { email: "analyst@zanquill.example", name: "Priya Raman" },
-  viewer: { email: "viewer@zanquill.example", name: "Tom Becker" },
-};
+/** Who is there, and in which workspaces. */
+const directoryIn = (store: Store) =>
+  store.get("kernel.directory", () => ({
+    users: new Map<string, User>(),
+    workspaces: [] as WorkspaceRecord[],
+  }));
 
-/** The workspaces that are always there; their ids never change. */
-export const WORKSPACES = {
-  live: { id: uuidOf("workspace live"), name: "Harbor & Lane" },
-  setup: { id: uuidOf("workspace setup"), name: "Northfield Goods" },
-  demo: { id: uuidOf("workspace demo"), name: "Demo Workspace" },
-} as const;
-
-export function createService(options: ServiceOptions): Service {
+/** A service as it is seeded, or as it was when `written` was taken. */
+export function createService(options: ServiceOptions, written?: Written): Service {
   const clock = createClock(options.clock);
+  const store = createStore(written);
+  const { users, workspaces } = directoryIn(store);
   const service: Service = {
+    id: "service",
     authMode: options.authMode ?? "dev",
     signupEnabled: true,
     requireMfa: false,
     accessSeconds: 300,
     policy: { minimum_version: null, force_security_update: false, scope: "none" },
     clock,
-    world: createWorld(options.seed ?? "zanquill", clock),
-    users: new Map(),
+    world: createWorld(options.seed ?? "zanquill", clock, PRODUCTS[options.size ?? "small"]),
+    store,
+    users,
     workspaces: new Map(),
     faults: createFaults(),
   };
-  for (const [mode, { id, name }] of Object.entries(WORKSPACES)) {
-    openWorkspace(service, id, name, mode as DataMode);
-  }
-  for (const [role, { email, name }] of Object.entries(PEOPLE)) {
-    const { id } = addUser(service, email, name);
-    for (const workspace of service.workspaces.values()) workspace.members.set(id, role as Role);
-  }
+  for (const record of written ? workspaces : sampleWorkspaces(service)) openWorkspace(service, record);
   return service;
 }
 
-export function openWorkspace(service: Service, id: string, name: string, mode: DataMode): Workspace {
-  const { clock, world } = service;
-  const workspace: Workspace = { id, name, mode, members: new Map(), clock, world, due: [] };
-  service.workspaces.set(id, workspace);
+function sampleWorkspaces(service: Service): WorkspaceRecord[] {
+  const team = Object.values(PEOPLE).map(
+    ({ email, name, role }) => [addUser(service, email, name).id, role] as const,
+  );
+  return Object.entries(WORKSPACES).map(([sample, { isSolo, ...traits }]) => ({
+    ...USUAL_TRAITS,
+    ...traits,
+    sample: sample as SampleName,
+    members: new Map(team.filter(([, role]) => !isSolo || role === "owner")),
+  }));
+}
+
+/** Brings the store's written state up to date and says whether that changed it. */
+export function writeState(service: Service, which: "touched" | "all"): boolean {
+  directoryIn(service.store).workspaces = Array.from(
+    service.workspaces.values(),
+    ({ clock, world, store, users, ...record }) => record,
+  );
+  return service.store.write(which);
+}
+
+export function openWorkspace(
+  { clock, world, store, users, workspaces }: Service,
+  record: Pick<WorkspaceRecord, "id" | "name" | "mode"> & Partial<WorkspaceRecord>,
+): Workspace {
+  const workspace = {
+    ...USUAL_TRAITS,
+    sample: null,
+    members: new Map(),
+    ...record,
+    clock,
+    world,
+    store,
+    users,
+  };
+  workspaces.set(workspace.id, workspace);
   return workspace;
 }
 
@@ -86,7 +116,13 @@ export const userByEmail = (service: Service, email: string) => service.users.ge
 /** The user with this address; a new one without any workspace when there is none yet. */
 export function addUser(service: Service, email: string, name: string | null): User {
   const id = userId(email);
-  const user = service.users.get(id) ?? { id, email: email.trim(), name: name?.trim() || null, isNew: false };
+  const user = service.users.get(id) ?? {
+    id,
+    email: email.trim(),
+    name: name?.trim() || null,
+    isNew: false,
+    interface: { layout: null, changed_at: null },
+  };
   service.users.set(id, user);
   return user;
 }

@@ -10,6 +10,8 @@ export type { Market, Offer, Product, Seller };
  * offers follow from the day alone, so the past never changes and the clock moves the present.
  */
 export interface World {
+  /** Tests run in the small one; what is seeded for a workspace follows it. */
+  size: "small" | "large";
   products: readonly Product[];
   sellers: readonly Seller[];
   product(asin: string): Product | undefined;
@@ -24,10 +26,12 @@ export interface World {
   history(asin: string, days: number): Market[];
 }
 
-export function createWorld(seed: string, clock: Clock, size = 3000): World {
+export const PRODUCTS = { small: 600, large: 12_000 };
+
+export function createWorld(seed: string, clock: Clock, count: number = PRODUCTS.small): World {
   const others = createSellers(seed);
   const sellers = [AMAZON, ...others];
-  const products = createProducts(seed, size, others);
+  const products = createProducts(seed, count, others);
   const byAsin = new Map(products.map((product) => [product.asin, product]));
   const byId = new Map(sellers.map((seller) => [seller.id, seller]));
   const texts = products.map(({ title, category, subcategory, asin, upc, ean }) =>
@@ -36,6 +40,7 @@ export function createWorld(seed: string, clock: Clock, size = 3000): World {
   const today = () => dayOf(clock.now());
 
   return {
+    size: count < PRODUCTS.large ? "small" : "large",
     products,
     sellers,
     product: (asin) => byAsin.get(asin),

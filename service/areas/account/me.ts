@@ -3,12 +3,6 @@ import type { MeRecord } from "#core/api/records/account.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { get, patch, post, put } from "#service/kernel/route.ts";
 import { openWorkspace, workspacesOf } from "#service/kernel/service.ts";
-import { stateOf, type User } from "#service/kernel/workspace.ts";
-
-const preferences = stateOf((_: User) => ({
-  layout: null as string | null,
-  layoutChangedAt: null as string | null,
-}));
 
 const interfacePreference = z.object({
   layout: z.enum(["sleek", "aura"]),
@@ -18,7 +12,6 @@ const profile = z.object({ display_name: z.string().trim().min(1).max(80) });
 
 export const meRoutes = [
   get("/me", "viewer", ({ service, user, role, workspace }): MeRecord => {
-    const own = preferences(user);
     const isDemo = workspace.mode === "demo";
     return {
       user_id: user.id,
@@ -42,8 +35,8 @@ export const meRoutes = [
       settings_setup_pending: user.isNew,
       auth_mode: service.authMode,
       app_env: "development",
-      ui_layout: own.layout,
-      ui_layout_changed_at: own.layoutChangedAt,
+      ui_layout: user.interface.layout,
+      ui_layout_changed_at: user.interface.changed_at,
     };
   }),
   patch("/me/profile", "viewer", ({ user, body }) => {
@@ -53,19 +46,15 @@ export const meRoutes = [
   post("/me/settings-setup", "viewer", ({ user }) => {
     user.isNew = false;
   }),
-  get("/me/interface", "viewer", ({ user }) => {
-    const { layout, layoutChangedAt } = preferences(user);
-    return { layout, changed_at: layoutChangedAt };
-  }),
+  get("/me/interface", "viewer", ({ user }) => user.interface),
   put("/me/interface", "viewer", ({ user, body }) => {
-    const { layout, changed_at } = body(interfacePreference);
-    Object.assign(preferences(user), { layout, layoutChangedAt: changed_at });
-    return { layout, changed_at };
+    user.interface = body(interfacePreference);
+    return user.interface;
   }),
   post("/organizations/demo", "viewer", ({ service, user }) => {
     const demo =
       workspacesOf(service, user).find(({ mode }) => mode === "demo") ??
-      openWorkspace(service, uuidOf(`demo of ${user.id}`), "Demo Workspace", "demo");
+      openWorkspace(service, { id: uuidOf(`demo of ${user.id}`), name: "Demo Workspace", mode: "demo" });
     if (!demo.members.has(user.id)) demo.members.set(user.id, "owner");
     return { organization_id: demo.id };
   }),

@@ -4,7 +4,8 @@ import type { AlertRule } from "#core/api/records/alerts.ts";
 import { random } from "#service/kernel/random.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { del, get, patch, post } from "#service/kernel/route.ts";
-import { stateOf, type Workspace } from "#service/kernel/workspace.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 
 const METRICS =
   `buy_box_price bsr offer_count roi_pct profit eligibility keepa_amazon_price keepa_buy_box_price
@@ -64,7 +65,7 @@ function createRule(
   };
 }
 
-const rules = stateOf((workspace: Workspace): AlertRule[] => {
+const rules = stateOf("alerts.rules", (workspace: Workspace): AlertRule[] => {
   if (workspace.mode === "setup") return [];
   const { world, id } = workspace;
   const dice = random(`${id} alert rules`);

@@ -3,7 +3,7 @@ import type { AssistantToolUse, ChatAnswer, ProposedAction } from "#core/api/rec
 import { iso } from "#service/kernel/clock.ts";
 import { Refusal, refuse } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
-import { memberStateOf } from "#service/kernel/workspace.ts";
+import { memberStateOf } from "#service/kernel/state.ts";
 import type { Product } from "#service/world/world.ts";
 
 /** What an answer is made of; `facts` is all that its figures may come from. */
@@ -13,16 +13,29 @@ interface Finding extends Partial<Omit<ChatAnswer, "answer">> {
 }
 
 interface Proposal {
-  run(): string;
+  lookup: keyof typeof LOOKUPS;
+  asin: string;
+  tries: number;
   isDone: boolean;
 }
 /** The lookups that a member was offered, by token. */
-export const proposals = memberStateOf(() => new Map<string, Proposal>());
+export const proposals = memberStateOf("assistant.proposals", () => new Map<string, Proposal>());
 
-function propose(member: Context, label: string, run: () => string): ProposedAction {
+const LOOKUPS = { offers: offersOf, stock: stockOf };
+
+function propose(member: Context, label: string, lookup: Proposal["lookup"], asin: string): ProposedAction {
   const token = randomUUID();
-  proposals(member).set(token, { run, isDone: false });
+  proposals(member).set(token, { lookup, asin, tries: 0, isDone: false });
   return { token, label };
+}
+
+/** Counting stock fails at the first try. */
+export function runLookup(member: Context, proposal: Proposal): string {
+  if (proposal.tries++ === 0 && proposal.lookup === "stock") {
+    refuse(503, "Amazon took too long to answer. Try again.");
+  }
+  proposal.isDone = true;
+  return LOOKUPS[proposal.lookup](member, member.world.product(proposal.asin)!);
 }
 
 const money = (amount: number) => `$${amount.toFixed(2)}`;
@@ -70,12 +83,8 @@ export function aboutProduct(member: Context, asin: string, message: string): Fi
     ],
     links: [page],
     proposed_actions: [
-      propose(member, "Read today's offers", () => offersOf(member, product)),
-      propose(
-        member,
-        "Count the sellers' stock",
-        unreliable(() => stockOf(member, product)),
-      ),
+      propose(member, "Read today's offers", "offers", asin),
+      propose(member, "Count the sellers' stock", "stock", asin),
     ],
     answer: "",
   };
@@ -108,12 +117,6 @@ function stockOf({ world }: Context, product: Product): string {
   const offers = world.offers(product);
   const stock = offers.reduce((sum, offer) => sum + offer.stock, 0);
   return `${plural(offers.length, "seller has", "sellers have")} ${count(stock)} in stock.`;
-}
-
-/** Fails at the first try. */
-function unreliable(run: () => string): () => string {
-  let tries = 0;
-  return () => (tries++ ? run() : refuse(503, "Amazon took too long to answer. Try again."));
 }
 
 /** What a question may be about: its name and the words for it, where the service lists it, the page for it. */

@@ -4,7 +4,7 @@ import type { ChatAnswer } from "#core/api/records/assistant.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { post } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { aboutProduct, aboutRecords, proposals } from "./answers.ts";
+import { aboutProduct, aboutRecords, proposals, runLookup } from "./answers.ts";
 
 const question = z.object({
   message: z.string().trim().min(1).max(2000),
@@ -50,9 +50,7 @@ export const assistantRoutes = [
     if (member.workspace.mode === "setup") {
       refuse(424, { capability: "amazon_spapi", reason: "Connect your Amazon seller account first." });
     }
-    const answer = lookup.run();
-    lookup.isDone = true;
-    return { answer };
+    return { answer: runLookup(member, lookup) };
   }),
 ];
 

@@ -2,9 +2,11 @@ import { z } from "zod";
 import type { DataMode } from "#core/api/records/account.ts";
 import type { Integration, SellerMarketplace, SpapiCheck } from "#core/api/records/integrations.ts";
 import { iso, SECOND } from "#service/kernel/clock.ts";
+import { job } from "#service/kernel/jobs.ts";
 import { found, refuse, refuseField } from "#service/kernel/refusal.ts";
 import { get, post, put } from "#service/kernel/route.ts";
-import { stateOf, type Workspace } from "#service/kernel/workspace.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 
 const AMAZON_STATUS: Record<DataMode, string> = {
   live: "connected",
@@ -13,7 +15,7 @@ const AMAZON_STATUS: Record<DataMode, string> = {
   setup: "available",
 };
 
-const integrations = stateOf(({ mode }: Workspace): Integration[] => {
+const integrations = stateOf("integrations.connections", ({ mode }: Workspace): Integration[] => {
   const entry = (key: string, name: string, category: string, status: string, capabilities: string[]) => ({
     key,
     name,
@@ -50,7 +52,29 @@ const OPERATIONS = [
   ["finance", "Payouts", "listTransactions", "Finance and Accounting"],
 ] as const;
 
-const checks = stateOf((_: Workspace): SpapiCheck => ({ report: null }));
+const checks = stateOf("integrations.checks", (_: Workspace): SpapiCheck => ({ report: null }));
+
+const check = job("integrations.check", 3 * SECOND, ({ workspace, now }) => {
+  if (workspace.mode === "setup") refuse(409, "Connect your Amazon seller account first.");
+  checks(workspace).report = {
+    checked_at: iso(now),
+    sandbox: workspace.mode === "demo",
+    status: "ready",
+    ready: true,
+    detail: null,
+    missing_roles: [],
+    checks: OPERATIONS.map(([key, label, operation, role]) => ({
+      key,
+      label,
+      operation,
+      role,
+      required: key !== "finance",
+      ok: true,
+      detail: "Answered",
+    })),
+  };
+  return checks(workspace);
+});
 
 export const integrationRoutes = [
   get("/integrations", "viewer", ({ workspace }) => integrations(workspace)),
@@ -72,29 +96,7 @@ export const integrationRoutes = [
     return Object.assign(integration(workspace, "discord"), { status: "connected" });
   }),
   get("/integrations/amazon_spapi/check", "viewer", ({ workspace }) => checks(workspace)),
-  post("/integrations/amazon_spapi/check", "admin", ({ workspace, later }) =>
-    later(3 * SECOND, () => {
-      if (workspace.mode === "setup") refuse(409, "Connect your Amazon seller account first.");
-      checks(workspace).report = {
-        checked_at: iso(workspace.clock.now()),
-        sandbox: workspace.mode === "demo",
-        status: "ready",
-        ready: true,
-        detail: null,
-        missing_roles: [],
-        checks: OPERATIONS.map(([key, label, operation, role]) => ({
-          key,
-          label,
-          operation,
-          role,
-          required: key !== "finance",
-          ok: true,
-          detail: "Answered",
-        })),
-      };
-      return checks(workspace);
-    }),
-  ),
+  post("/integrations/amazon_spapi/check", "admin", (member) => check(member)),
   get("/seller/marketplaces", "viewer", ({ workspace }): SellerMarketplace[] =>
     workspace.mode === "setup"
       ? []

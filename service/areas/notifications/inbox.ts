@@ -2,11 +2,13 @@ import { z } from "zod";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { Notification, NotificationPage, NotificationSummary } from "#core/api/records/notifications.ts";
 import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
+import { task } from "#service/kernel/due.ts";
 import { cursorPage, cursorQuery } from "#service/kernel/paging.ts";
 import { type Random, random } from "#service/kernel/random.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
-import { after, memberStateOf, stateOf, type Workspace } from "#service/kernel/workspace.ts";
+import { memberStateOf, stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 import { popsUp } from "./preferences.ts";
 
 interface Notice extends Omit<Notification, "read_at" | "desktop"> {
@@ -22,26 +24,26 @@ const GROUPS: Record<string, readonly string[]> = {
   updates: ["announcements", "product_updates", "summary"],
 };
 
-/** How long it usually takes until the next one comes. */
-const PAUSE = 2 * HOUR;
+/** How long it takes until the next one comes. */
+const pause = (dice: Random) => Math.round(dice.between(0.8, 3.2) * HOUR);
 
 /** All notifications of a workspace, the newest first; more come as its clock moves on. */
-const notices = stateOf((workspace: Workspace): Notice[] => {
+const notices = stateOf("notifications.notices", (workspace: Workspace): Notice[] => {
   const dice = random(`${workspace.id} notifications`);
   const now = workspace.clock.now();
-  const list: Notice[] = [];
-  const pause = () => dice.between(0.4, 1.6) * PAUSE;
-  const arrive = (at: number) => {
-    list.unshift(notice(workspace, dice, at));
-    after(workspace, at + pause() - workspace.clock.now(), arrive);
-  };
-  list.push(welcome(dice, now - 20 * DAY));
+  const list = [welcome(dice, now - 20 * DAY)];
   if (workspace.mode !== "setup") {
-    for (let at = now - 20 * DAY + pause(); at < now; at += pause())
+    for (let at = now - 20 * DAY + pause(dice); at < now; at += pause(dice))
       list.unshift(notice(workspace, dice, at));
-    after(workspace, pause(), arrive);
+    arrive(workspace, now + pause(dice));
   }
   return list;
+});
+
+const arrive = task<void>("notifications.arrive", (workspace, _, at): void => {
+  const dice = random(`${workspace.id} notification ${at}`);
+  notices(workspace).unshift(notice(workspace, dice, at));
+  arrive(workspace, at + pause(dice));
 });
 
 const welcome = (dice: Random, at: number): Notice => ({
@@ -97,7 +99,7 @@ function notice({ world }: Workspace, dice: Random, at: number): Notice {
 }
 
 /** When a member read what; what was there long before counts as read. */
-const reads = memberStateOf((workspace) => {
+const reads = memberStateOf("notifications.reads", (workspace) => {
   const old = iso(workspace.clock.now() - 2 * DAY);
   return new Map(
     notices(workspace).flatMap(({ id, created_at }) => (created_at < old ? [[id, created_at] as const] : [])),

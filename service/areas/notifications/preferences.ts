@@ -6,7 +6,8 @@ import type {
   TestEmailResult,
 } from "#core/api/records/notifications.ts";
 import { get, post, put } from "#service/kernel/route.ts";
-import { memberStateOf, type User } from "#service/kernel/workspace.ts";
+import { memberStateOf } from "#service/kernel/state.ts";
+import type { User } from "#service/kernel/workspace.ts";
 
 const ALL: EmailFrequency[] = ["instant", "daily", "weekly", "off"];
 
@@ -53,7 +54,7 @@ const schema = z.looseObject({
   low_stock_units: z.number().int().min(0).max(100_000).default(10),
 });
 
-const preferences = memberStateOf(() => ({ value: schema.parse({}) }));
+const preferences = memberStateOf("notifications.preferences", () => ({ value: schema.parse({}) }));
 
 /** Whether a notification of this category may pop up on the member's desktop. */
 export function popsUp(member: Parameters<typeof preferences>[0], key: string): boolean {

@@ -3,7 +3,8 @@ import type { CatalogItem, ProductIdType, ProductSearchResult } from "#core/api/
 import { iso } from "#service/kernel/clock.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { get, post } from "#service/kernel/route.ts";
-import { stateOf, type Workspace } from "#service/kernel/workspace.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 import { checkDigit } from "#service/world/products.ts";
 import type { Product } from "#service/world/world.ts";
 
@@ -84,7 +85,7 @@ function lookUp({ world, clock, mode }: Workspace, request: Search): ProductSear
   };
 }
 
-const results = stateOf((_: Workspace) => new Map<string, ProductSearchResult>());
+const results = stateOf("research.searches", (_: Workspace) => new Map<string, ProductSearchResult>());
 const keyOf = ({ q, id_type }: Search) => `${id_type} ${q}`;
 
 export const searchRoutes = [

@@ -7,7 +7,8 @@ import type {
 } from "#core/api/records/sourcing.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { del, get, put } from "#service/kernel/route.ts";
-import { atLeast, memberStateOf, stateOf, type Workspace } from "#service/kernel/workspace.ts";
+import { memberStateOf, stateOf } from "#service/kernel/state.ts";
+import { atLeast, type Workspace } from "#service/kernel/workspace.ts";
 
 const number = (most = Number.POSITIVE_INFINITY) =>
   z
@@ -83,8 +84,12 @@ const sourcingSettings = z.object({
     .default([]),
 });
 
-const defaults = stateOf((_: Workspace) => ({ settings: sourcingSettings.parse({}) as SourcingSettings }));
-const personal = memberStateOf(() => ({ settings: undefined as SourcingSettings | undefined }));
+const defaults = stateOf("sourcing.criteria", (_: Workspace) => ({
+  settings: sourcingSettings.parse({}) as SourcingSettings,
+}));
+const personal = memberStateOf("sourcing.own-criteria", () => ({
+  settings: undefined as SourcingSettings | undefined,
+}));
 
 /** The buying criteria in force for a member: the own copy, else the workspace's. */
 const settingsOf = (member: Parameters<typeof personal>[0]): SourcingSettings =>

@@ -4,14 +4,17 @@ import type { DataPlane } from "#core/api/records/common.ts";
 import type { SavedSearch } from "#core/api/records/sourcing.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { del, get, post } from "#service/kernel/route.ts";
-import { memberStateOf } from "#service/kernel/workspace.ts";
+import { memberStateOf } from "#service/kernel/state.ts";
 
 const savedSearch = z.object({
   kind: z.string().min(1),
   name: z.string().trim().min(1).max(120),
   filters: z.record(z.string(), z.unknown()),
 });
-const searches = memberStateOf(() => new Map<string, SavedSearch & { plane: DataPlane }>());
+const searches = memberStateOf(
+  "sourcing.saved-searches",
+  () => new Map<string, SavedSearch & { plane: DataPlane }>(),
+);
 
 const answer = ({ plane: _, ...search }: SavedSearch & { plane: DataPlane }): SavedSearch => search;
 

@@ -6,7 +6,8 @@ import { DAY, iso } from "#service/kernel/clock.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, del, get, patch, post } from "#service/kernel/route.ts";
-import { atLeast, stateOf, type Workspace } from "#service/kernel/workspace.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import { atLeast, type Workspace } from "#service/kernel/workspace.ts";
 
 const ENTITY_TYPES = [
   "brand",
@@ -52,7 +53,7 @@ interface Item extends Omit<SavedItem, "mine" | "plane"> {
 type Member = Pick<Context, "workspace" | "user" | "role">;
 
 /** Saved Research of a workspace: its folders, and the entries of both planes, the newest first. */
-const research = stateOf((workspace: Workspace): { folders: Folder[]; items: Item[] } => {
+const research = stateOf("sourcing.saved", (workspace: Workspace): { folders: Folder[]; items: Item[] } => {
   const { id, mode, world, clock } = workspace;
   const personOf = (role: string) => [...workspace.members].find(([, its]) => its === role)?.[0];
   const [owner, analyst] = [personOf("owner"), personOf("analyst")];

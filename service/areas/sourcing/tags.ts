@@ -4,12 +4,13 @@ import type { LeadTag } from "#core/api/records/sourcing.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { del, get, patch, post } from "#service/kernel/route.ts";
-import { stateOf, type Workspace } from "#service/kernel/workspace.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 
 const leadTag = z.object({ name: z.string().trim().min(1).max(40), color: z.string().nullable() });
 
 /** The workspace's one catalogue of tags, for the leads of both planes. */
-export const leadTags = stateOf(({ id, mode }: Workspace): LeadTag[] =>
+export const leadTags = stateOf("sourcing.tags", ({ id, mode }: Workspace): LeadTag[] =>
   mode === "setup"
     ? []
     : Object.entries({

@@ -1,0 +1,49 @@
+import { deserialize, serialize } from "node:v8";
+
+/** Every piece of state as bytes, by its key. */
+export type Written = Map<string, Uint8Array>;
+
+/** The state of one service. A written piece is read back only when somebody asks for it. */
+export function createStore(written: Written = new Map()) {
+  const pieces = new Map<string, unknown>();
+  const touched = new Set<string>();
+  let hasLost = false;
+
+  return {
+    written,
+    pieces: pieces as ReadonlyMap<string, unknown>,
+    get<Piece>(key: string, seed: () => Piece): Piece {
+      if (!pieces.has(key)) {
+        const bytes = written.get(key);
+        // Typed arrays are read as views of their bytes: without a copy they would change what is written.
+        pieces.set(key, bytes ? deserialize(Uint8Array.from(bytes)) : seed());
+      }
+      touched.add(key);
+      return pieces.get(key) as Piece;
+    },
+    /** Drops all that belongs to a workspace or a user. */
+    forget(id: string): void {
+      for (const map of [pieces, written]) {
+        for (const key of map.keys()) if (key.split(" ").includes(id)) map.delete(key);
+      }
+      hasLost = true;
+    },
+    /** Brings `written` up to date and says whether that changed it. */
+    write(which: "touched" | "all"): boolean {
+      let hasChanged = hasLost;
+      for (const [key, piece] of pieces) {
+        if (which === "touched" && !touched.has(key)) continue;
+        const bytes = serialize(piece);
+        const before = written.get(key);
+        if (before && bytes.equals(before)) continue;
+        written.set(key, bytes);
+        hasChanged = true;
+      }
+      touched.clear();
+      hasLost = false;
+      return hasChanged;
+    },
+  };
+}
+
+export type Store = ReturnType<typeof createStore>;
