@@ -46,6 +46,6 @@ test.each([
   const error = vi.spyOn(toast, "error");
   const { auth } = openMenu({ demo_workspaces_available: true });
   await act(async () => fireEvent.click(screen.getByText("Open Demo Workspace")));
-  await waitFor(() => expect(error).toHaveBeenCalledExactlyOnceWith(message));
+  await waitFor(() => expect(error).toHaveBeenCalledExactlyOnceWith(message, expect.anything()));
   expect(auth.setOrganization).not.toHaveBeenCalled();
 });

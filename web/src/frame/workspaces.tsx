@@ -1,7 +1,4 @@
-import { useMutation } from "@tanstack/react-query";
 import { Building2, FlaskConical } from "lucide-react";
-import { toast } from "sonner";
-import { isApiError } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { OrganizationRef } from "#core/api/records/account.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
@@ -11,6 +8,7 @@ import {
   DropdownMenuRadioItem,
   DropdownMenuSeparator,
 } from "#ui/dropdown-menu.tsx";
+import { useWrite } from "#ui/use-write.ts";
 
 /** Marks sample data wherever the frame speaks of it. */
 export const SampleIcon = FlaskConical;
@@ -54,19 +52,17 @@ export function WorkspaceRadios({ demoLabel }: { demoLabel: string }) {
 export function useDemoWorkspaceItem() {
   const { me, setOrganization } = useAuth();
   const { all } = useWorkspaces();
-  const opening = useMutation({
-    mutationFn: endpoints.openDemoWorkspace,
-    onError: (error) => toast.error(isApiError(error) ? error.message : "Couldn't open the Demo Workspace"),
+  const opening = useWrite({
+    send: endpoints.openDemoWorkspace,
+    fails: "Couldn't open the Demo Workspace",
+    onSuccess: ({ organization_id }) => setOrganization(organization_id),
   });
   if (!me?.demo_workspaces_available || all.some(({ is_demo }) => is_demo)) return null;
 
-  // Given with the call, so that an answer after the sign-out moves nobody.
-  const open = () =>
-    opening.mutate(undefined, { onSuccess: ({ organization_id }) => setOrganization(organization_id) });
   return (
     <>
       <DropdownMenuSeparator />
-      <DropdownMenuItem disabled={opening.isPending} onSelect={open}>
+      <DropdownMenuItem disabled={opening.pending} onSelect={() => opening.run()}>
         <SampleIcon aria-hidden="true" />
         Open Demo Workspace
       </DropdownMenuItem>

@@ -33,8 +33,13 @@ export function useListFilters<Filters extends object>(
   { typed = [], waitMs = 300, address }: ListFilterOptions<Filters> = {},
 ): ListFilters<Filters> {
   const [values, change] = useAddressState<Paged<Filters>>({ ...defaults, page: 0 }, address);
-  // What was typed before, for as long as the typing goes on.
-  const [held, setHeld] = useState<Partial<Filters> | null>(null);
+  // What stood there before the typing began, for as long as it goes on. A link or Back ends it.
+  const [typing, setTyping] = useState<{ before: Partial<Filters>; now: Partial<Paged<Filters>> } | null>(
+    null,
+  );
+  const isTyping =
+    typing !== null && typed.every((name) => !(name in typing.now) || typing.now[name] === values[name]);
+  const held = isTyping ? typing.before : null;
   const pause = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(pause.current), []);
 
@@ -43,9 +48,9 @@ export function useListFilters<Filters extends object>(
     clearTimeout(pause.current);
     if (names.every((name) => typed.includes(name))) {
       const before = Object.fromEntries(names.map((name) => [name, values[name]])) as Partial<Filters>;
-      setHeld((now) => ({ ...before, ...now }));
-      pause.current = setTimeout(() => setHeld(null), waitMs);
-    } else setHeld(null);
+      setTyping({ before: { ...before, ...held }, now: changes });
+      pause.current = setTimeout(() => setTyping(null), waitMs);
+    } else setTyping(null);
     change({ page: 0, ...changes });
   });
   const setPage = useStableCallback((page: number) => set({ page } as Partial<Paged<Filters>>));

@@ -67,6 +67,8 @@ export interface Write<Input = void, Answer = unknown> {
 interface Press<Input, Answer> {
   input: Input;
   outcome: Promise<Answer>;
+  /** The cache learns of the end a moment later. */
+  ended?: true;
 }
 
 const isSame = (a: unknown, b: unknown) => replaceEqualDeep(a, b) === a;
@@ -108,17 +110,21 @@ export function useWrite<Input = void, Answer = unknown>(
     const underWay = cache
       .getMutationCache()
       .findAll({ ...filters, status: "pending" })
-      .map(({ state }) => state.variables as Own);
+      .map(({ state }) => state.variables as Own)
+      .filter((press) => !press.ended);
     const twin = options.queued ? undefined : underWay.find((press) => isSame(press.input, input));
     if (twin) return twin.outcome;
     const before = options.queued ? underWay.at(-1)?.outcome : undefined;
-    const press = { input, outcome: carryOut(cache, options, input, before) };
-    press.outcome.then(
+    const outcome = carryOut(cache, options, input, before).finally(() => {
+      press.ended = true;
+    });
+    const press: Own = { input, outcome };
+    outcome.then(
       (answer) => isShown.current && reactions.onSuccess?.(answer, input),
       (error) => isShown.current && !isAbort(error) && reactions.onError?.(error, input),
     );
     latest.mutate(press);
-    return press.outcome;
+    return outcome;
   });
 
   const { data: answer, error, variables: press, reset } = latest;

@@ -1,4 +1,3 @@
-import { useMutation, useQueryClient } from "@tanstack/react-query";
 import { Bookmark } from "lucide-react";
 import { useState } from "react";
 import { toast } from "sonner";
@@ -8,12 +7,12 @@ import { rememberSession } from "#core/session/session-store.ts";
 import { Button, type ButtonSize, type ButtonVariant } from "#ui/button.tsx";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "#ui/dropdown-menu.tsx";
 import { countOf } from "#ui/format.ts";
+import { useWrite } from "#ui/use-write.ts";
 import { folderNameOf, savedItemPlane } from "./saved-items.ts";
 import { FolderPickerMenu, KEPT_INSIDE } from "./saving/folder-picker-menu.tsx";
 import {
   createFolder,
-  refreshSaved,
-  saveFailed,
+  SAVED_KEYS,
   useOpenFolderAction,
   useSavedFolders,
 } from "./saving/use-save-to-folder.ts";
@@ -48,7 +47,7 @@ export function BulkSaveToFolderButton({
           size={size}
           variant={variant}
           disabled={items.length === 0}
-          loading={saving.isPending}
+          loading={saving.pending}
         >
           <Bookmark aria-hidden="true" />
           Save to folder
@@ -59,9 +58,9 @@ export function BulkSaveToFolderButton({
           heading={`Save ${countOf(items.length, noun)} to`}
           folders={folders.data}
           savedIn={[]}
-          pending={saving.isPending}
-          onPick={(id) => saving.mutate({ id, name: folderNameOf(id, folders.data) })}
-          onCreate={(newName) => saving.mutate({ newName })}
+          pending={saving.pending}
+          onPick={(id) => saving.run({ id, name: folderNameOf(id, folders.data) })}
+          onCreate={(newName) => saving.run({ newName })}
         />
       </DropdownMenuContent>
     </DropdownMenu>
@@ -71,10 +70,9 @@ export function BulkSaveToFolderButton({
 type BulkTarget = { id: string | null; name: string } | { newName: string };
 
 function useBulkSave(items: readonly SavedItemInput[], noun: string, onDone?: () => void) {
-  const cache = useQueryClient();
   const openFolder = useOpenFolderAction();
-  return useMutation({
-    mutationFn: async (chosen: BulkTarget) => {
+  return useWrite({
+    send: async (chosen: BulkTarget) => {
       const isCurrent = rememberSession();
       const target = "newName" in chosen ? await createFolder(chosen.newName) : chosen;
       let saved = 0;
@@ -95,13 +93,13 @@ function useBulkSave(items: readonly SavedItemInput[], noun: string, onDone?: ()
     onSuccess: (run) => {
       if (!run) return;
       const { target, saved, failed, open } = run;
-      void refreshSaved(cache);
       const done = `Saved ${countOf(saved, noun)} to ${target.name}`;
       if (saved === 0) toast.error(`Couldn't save the selected ${noun}s`);
       else if (failed > 0) toast.warning(`${done}; ${failed} couldn't be saved`, open);
       else toast.success(done, open);
       onDone?.();
     },
-    onError: saveFailed,
+    refreshes: SAVED_KEYS,
+    fails: "Couldn't save",
   });
 }

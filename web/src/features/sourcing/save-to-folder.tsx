@@ -50,7 +50,7 @@ export function SaveToFolderButton({
           variant={variant}
           size={iconOnly ? iconSize : size}
           disabled={disabled}
-          loading={saving.mutation.isPending}
+          loading={saving.write.pending}
           data-saved={isSaved || undefined}
           className="max-w-60"
           onClick={(event) => event.stopPropagation()}
@@ -101,7 +101,7 @@ const SaveMark = ({ saved }: { saved: boolean }) => {
 const HEADINGS = ["Save to folder", "Move to folder", "Also save to"];
 
 function Choices({ saving }: { saving: ReturnType<typeof useSaveToFolder> }) {
-  const { matches, folders, mutation } = saving;
+  const { matches, folders, write } = saving;
   const isSaved = matches.length > 0;
   const kind = isSaved ? "move" : "save";
   return (
@@ -109,10 +109,10 @@ function Choices({ saving }: { saving: ReturnType<typeof useSaveToFolder> }) {
       heading={HEADINGS[Math.min(matches.length, 2)]!}
       folders={folders.data}
       savedIn={matches.map((match) => match.workspace_id)}
-      pending={mutation.isPending}
-      onPick={(folder) => mutation.mutate({ kind, folder })}
-      onCreate={(newName) => mutation.mutate({ kind, folder: null, newName })}
-      onRemove={isSaved ? () => mutation.mutate({ kind: "remove", folder: null }) : undefined}
+      pending={write.pending}
+      onPick={(folder) => write.run({ kind, folder })}
+      onCreate={(newName) => write.run({ kind, folder: null, newName })}
+      onRemove={isSaved ? () => write.run({ kind: "remove", folder: null }) : undefined}
     />
   );
 }

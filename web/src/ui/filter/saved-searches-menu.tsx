@@ -1,7 +1,7 @@
-import { useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
-import { toast } from "sonner";
+import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SavedSearch } from "#core/api/records/sourcing.ts";
+import { useWrite } from "../use-write.ts";
 import { ViewsMenu, type ViewsMenuCopy } from "../views-menu.tsx";
 
 export const SAVED_SEARCHES_COPY: Partial<ViewsMenuCopy> = {
@@ -25,31 +25,21 @@ interface SavedSearchesMenuProps {
 
 /** Keeps sets of a page's filters on the server. */
 export function SavedSearchesMenu({ kind, current, onLoad, label = "Saved" }: SavedSearchesMenuProps) {
-  const cache = useQueryClient();
   const list = useQuery({ queryKey: qk.saved(kind), queryFn: () => endpoints.savedSearches(kind) });
   const searches = list.data ?? [];
   const find = (id: string) => searches.find((search) => search.id === id);
-  const reload = () => {
-    cache.invalidateQueries({ queryKey: qk.saved(kind) });
-  };
 
-  const saving = useMutation({
-    mutationFn: async (name: string) => {
-      const saved = await endpoints.createSavedSearch({ kind, name, filters: current });
-      // The server may keep one search for each name and change the one it has.
-      return { name: saved.name, isKnown: find(saved.id) !== undefined };
-    },
-    onSuccess: ({ name, isKnown }) => {
-      toast.success(`${isKnown ? "Updated" : "Saved"} “${name}”`);
-      reload();
-    },
+  const saving = useWrite({
+    send: (name: string) => endpoints.createSavedSearch({ kind, name, filters: current }),
+    refreshes: [qk.saved(kind)],
+    // The server may keep one search for each name and change the one it has.
+    says: ({ id, name }) => `${find(id) ? "Updated" : "Saved"} “${name}”`,
   });
-  const deleting = useMutation({
-    mutationFn: ({ id }: SavedSearch) => endpoints.deleteSavedSearch(id, kind),
-    onSuccess: (_answer, { name }) => {
-      toast.success(`Deleted “${name}”`);
-      reload();
-    },
+  const deleting = useWrite({
+    send: ({ id }: SavedSearch) => endpoints.deleteSavedSearch(id, kind),
+    refreshes: [qk.saved(kind)],
+    waitsForRefresh: true,
+    says: (_answer, { name }) => `Deleted “${name}”`,
   });
 
   return (
@@ -65,12 +55,11 @@ export function SavedSearchesMenu({ kind, current, onLoad, label = "Saved" }: Sa
         const search = find(id);
         if (search) onLoad(search.filters, search);
       }}
-      onSave={(name) => saving.mutateAsync(name)}
-      savePending={saving.isPending}
+      onSave={saving.runAsync}
+      savePending={saving.pending}
       onDelete={(id) => {
         const search = find(id);
-        // A search just deleted stays in the list until that has loaded again.
-        if (search && (search !== deleting.variables || deleting.isError)) deleting.mutate(search);
+        if (search) deleting.run(search);
       }}
     />
   );

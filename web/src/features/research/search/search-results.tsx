@@ -26,7 +26,7 @@ export function SearchResults({ search, state, onSearch }: SearchResultsProps) {
     case "loading":
       return <TableSkeleton rows={6} />;
     case "failed":
-      return <ErrorState error={state.error} onRetry={state.retry} />;
+      return <ErrorState thing="the search results" error={state.error} onRetry={state.retry} />;
     case "never":
       return (
         <Panel title="Results">

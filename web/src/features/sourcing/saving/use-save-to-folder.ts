@@ -1,10 +1,10 @@
-import { type QueryClient, useMutation, useQuery, useQueryClient } from "@tanstack/react-query";
+import { useQuery } from "@tanstack/react-query";
 import { toast } from "sonner";
-import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { useAppRouter } from "#core/session/router-hooks.ts";
+import { useWrite } from "#ui/use-write.ts";
 import {
   folderNameOf,
   matchSavedItems,
@@ -35,15 +35,8 @@ export async function createFolder(newName: string): Promise<SaveTarget> {
   return { id, name };
 }
 
-/** Reads anew whatever shows saved entries or folders. */
-export const refreshSaved = (cache: QueryClient) =>
-  Promise.all([
-    cache.invalidateQueries({ queryKey: qk.savedItemsAll }),
-    cache.invalidateQueries({ queryKey: qk.workspaces }),
-  ]);
-
-export const saveFailed = (error: unknown) =>
-  toast.error(isApiError(error) ? error.message : "Couldn't save");
+/** Whatever shows saved entries or folders. */
+export const SAVED_KEYS = [qk.savedItemsAll, qk.workspaces];
 
 /** The "Open" of a message: leads to the folder that something went to. */
 export function useOpenFolderAction() {
@@ -58,7 +51,6 @@ export function useOpenFolderAction() {
  * page full of them asks once.
  */
 export function useSaveToFolder(item: SavedItemInput, existingKeys: readonly string[] = []) {
-  const cache = useQueryClient();
   const openFolder = useOpenFolderAction();
   const plane = savedItemPlane(item);
   const filter = { entity_type: item.entity_type };
@@ -91,15 +83,13 @@ export function useSaveToFolder(item: SavedItemInput, existingKeys: readonly str
       : () => toast.success(`Saved to ${target.name}`, open);
   }
 
-  const mutation = useMutation({
-    mutationFn: carryOut,
-    onSuccess: (say) => {
-      const refreshed = refreshSaved(cache);
-      say();
-      return refreshed;
-    },
-    onError: saveFailed,
+  const write = useWrite({
+    send: carryOut,
+    refreshes: SAVED_KEYS,
+    waitsForRefresh: true,
+    fails: "Couldn't save",
+    onSuccess: (say) => say(),
   });
 
-  return { saved, folders, matches, mutation, loading: saved.isLoading };
+  return { saved, folders, matches, write, loading: saved.isLoading };
 }

@@ -1,0 +1,84 @@
+import { QueryClientProvider } from "@tanstack/react-query";
+import { act, render } from "@testing-library/react";
+import { createMemoryRouter, RouterProvider } from "react-router";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createQueryClient } from "#core/session/query-client.ts";
+import { useListAnswer, useListFilters } from "./use-list.ts";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+async function open(address: string) {
+  const asked = new Map<string, PromiseWithResolvers<string>>();
+  function useIt() {
+    const filters = useListFilters(
+      { q: "", state: "" },
+      {
+        typed: ["q"],
+        address: {
+          read: (query) => ({ q: query.get("q") ?? "", state: query.get("state") ?? "" }),
+          write: ({ q, state }) => ({ q, state }),
+        },
+      },
+    );
+    const question = Object.values(filters.asked).join("|");
+    const queryFn = () => asked.set(question, Promise.withResolvers()).get(question)!.promise;
+    return { ...filters, ...useListAnswer(filters.asked, { queryKey: [question], queryFn }) };
+  }
+  const list = {} as ReturnType<typeof useIt>;
+  function Page() {
+    Object.assign(list, useIt());
+    return null;
+  }
+  const router = createMemoryRouter([{ path: "/", element: <Page /> }], { initialEntries: [address] });
+  render(
+    <QueryClientProvider client={createQueryClient()}>
+      <RouterProvider router={router} />
+    </QueryClientProvider>,
+  );
+  const step = async (action: () => unknown, ms = 1) => {
+    await act(async () => action());
+    await act(() => vi.advanceTimersByTimeAsync(ms));
+  };
+  return {
+    list,
+    router,
+    step,
+    asked,
+    answer: (question: string) => step(() => asked.get(question)!.resolve(question)),
+  };
+}
+
+test("typed text waits, the page goes back at once, and any other change takes the text along", async () => {
+  const { list, step, asked } = await open("/");
+  await step(() => list.setPage(2));
+  await step(() => list.set({ q: "l" }), 200);
+  await step(() => list.set({ q: "la" }), 200);
+  expect([list.values.q, list.waiting]).toEqual(["la", true]);
+  await step(() => {}, 100);
+  await step(() => list.set({ q: "lamp" }));
+  await step(() => list.set({ state: "new" }));
+  expect([...asked.keys()]).toEqual(["||0", "||2", "la||0", "lamp|new|0"]);
+});
+
+test("the old answer stays, marked, and a late one is dropped", async () => {
+  const { list, step, answer } = await open("/");
+  await answer("||0");
+  await step(() => list.set({ state: "slow" }));
+  await step(() => list.set({ state: "quick" }));
+  expect(list).toMatchObject({ answer: "||0", updating: true, shown: { state: "" } });
+  await answer("|quick|0");
+  await answer("|slow|0");
+  expect(list).toMatchObject({ answer: "|quick|0", updating: false, shown: { state: "quick" } });
+});
+
+test("the address follows by replace and keeps what else it holds; links and Back set the filters", async () => {
+  const { list, router, step } = await open("/?open=7&state=new");
+  await step(() => list.set({ q: "a&b", state: "" }));
+  expect([router.state.location.search, router.state.historyAction]).toEqual(["?open=7&q=a%26b", "REPLACE"]);
+
+  await step(() => router.navigate("/?state=sold"));
+  expect(list.asked).toMatchObject({ q: "", state: "sold" });
+  await step(() => router.navigate(-1));
+  expect(list.asked).toMatchObject({ q: "a&b", state: "" });
+});

@@ -1,0 +1,107 @@
+import { QueryClientProvider, useQuery } from "@tanstack/react-query";
+import { act, renderHook, waitFor } from "@testing-library/react";
+import { toast } from "sonner";
+import { afterEach, expect, test, vi } from "vitest";
+import { ApiError } from "#core/api/api-error.ts";
+import { createQueryClient } from "#core/session/query-client.ts";
+import { chooseWorkspace } from "#core/session/session-store.ts";
+import { sendWhole, useWrite, type WriteOptions } from "./use-write.ts";
+
+afterEach(() => vi.restoreAllMocks());
+
+/** A request that is answered when the test says so. */
+function byHand<Input>() {
+  const calls: (PromiseWithResolvers<string> & { input: Input })[] = [];
+  const send = (input: Input) =>
+    calls[calls.push({ input, ...Promise.withResolvers<string>() }) - 1]!.promise;
+  return { calls, send };
+}
+
+function open(options: Partial<WriteOptions<{ id: number }, string>> = {}) {
+  const cache = createQueryClient();
+  const writes = byHand<{ id: number }>();
+  const reads = byHand<unknown>();
+  const { result } = renderHook(
+    () => ({
+      write: useWrite({ send: writes.send, ...options }),
+      data: useQuery({ queryKey: ["list"], queryFn: reads.send }).data,
+    }),
+    { wrapper: ({ children }) => <QueryClientProvider client={cache}>{children}</QueryClientProvider> },
+  );
+  const press = (...ids: number[]) =>
+    act(async () => {
+      for (const id of ids) result.current.write.run({ id });
+    });
+  return { result, press, writes: writes.calls, reads: reads.calls };
+}
+
+test("two quick presses are one request, another row's is its own, and each keeps its state", async () => {
+  const { result, press, writes } = open({ fails: false });
+  await press(1, 1, 2);
+  expect(writes.map(({ input }) => input.id)).toEqual([1, 2]);
+
+  writes[1]!.reject(new Error("no"));
+  await waitFor(() => expect(result.current.write.running).toEqual([{ id: 1 }]));
+  expect([1, 2, 3].map((id) => result.current.write.stateOf({ id })?.status)).toEqual([
+    "pending",
+    "error",
+    undefined,
+  ]);
+});
+
+test("the same input is sent again the moment its answer is there", async () => {
+  const send = vi.fn(async () => "done");
+  const { write } = open({ send }).result.current;
+  await act(() => write.runAsync({ id: 1 }).then(() => write.runAsync({ id: 1 })));
+  expect(send).toHaveBeenCalledTimes(2);
+});
+
+test("queued presses go one after another, past a failure, but not into another workspace", async () => {
+  const onSuccess = vi.fn();
+  const { result, press, writes } = open({ queued: true, fails: false, onSuccess });
+  await press(1, 1, 1);
+  expect(writes).toHaveLength(1);
+  await act(async () => writes[0]!.reject(new Error("no")));
+  expect(writes).toHaveLength(2);
+
+  chooseWorkspace("another");
+  writes[1]!.resolve("late");
+  await waitFor(() => expect(result.current.write.pending).toBe(false));
+  expect(writes).toHaveLength(2);
+  expect(onSuccess).not.toHaveBeenCalled();
+});
+
+test.each([
+  [undefined, new ApiError("conflict", 409, "Taken"), ["Taken"]],
+  ["Couldn't save", new ApiError("conflict", 409, "Taken"), ["Taken"]],
+  ["Couldn't save", new TypeError("x is undefined"), ["Couldn't save"]],
+  [() => "Choose another name", new ApiError("conflict", 409, "Taken"), ["Choose another name"]],
+  [false as const, new ApiError("conflict", 409, "Taken"), []],
+])("a failure is told once, and the list is read anew (%#)", async (fails, error, told) => {
+  const toasts = vi.spyOn(toast, "error");
+  const { result, press, writes, reads } = open({ fails, refreshes: [["list"]] });
+  await press(1);
+  writes[0]!.reject(error);
+  await waitFor(() => expect(result.current.write.error).toBe(error));
+  expect(toasts.mock.calls.map(([words]) => words)).toEqual(told);
+  expect(reads).toHaveLength(2);
+});
+
+test("a read that began before the write doesn't replace its answer", async () => {
+  const { result, press, writes, reads } = open({ stores: () => ["list"] });
+  await press(1);
+  await act(async () => writes[0]!.resolve("after"));
+  await act(async () => reads[0]!.resolve("before"));
+  await waitFor(() => expect(result.current.write.pending).toBe(false));
+  expect(result.current.data).toBe("after");
+});
+
+test("a record that is sent whole carries what a colleague changed", async () => {
+  const stored = { on: false, name: "Old" };
+  const send = sendWhole(
+    async () => ({ ...stored }),
+    async (whole) => whole,
+  );
+  stored.name = "A colleague's";
+  expect(await send({ on: true })).toEqual({ on: true, name: "A colleague's" });
+});
