@@ -8,29 +8,35 @@ import { useListAnswer, useListFilters } from "./use-list.ts";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-async function open(address: string) {
-  const asked = new Map<string, PromiseWithResolvers<string>>();
-  function useIt() {
-    const filters = useListFilters(
-      { q: "", state: "" },
-      {
-        typed: ["q"],
-        address: {
-          read: (query) => ({ q: query.get("q") ?? "", state: query.get("state") ?? "" }),
-          write: ({ q, state }) => ({ q, state }),
-        },
+type Questions = Map<string, PromiseWithResolvers<string>>;
+
+function useList(asked: Questions) {
+  const filters = useListFilters(
+    { q: "", state: "" },
+    {
+      typed: ["q"],
+      address: {
+        read: (query) => ({ q: query.get("q") ?? "", state: query.get("state") ?? "" }),
+        write: ({ q, state }) => ({ q, state }),
       },
-    );
-    const question = Object.values(filters.asked).join("|");
-    const queryFn = () => asked.set(question, Promise.withResolvers()).get(question)!.promise;
-    return { ...filters, ...useListAnswer(filters.asked, { queryKey: [question], queryFn }) };
-  }
-  const list = {} as ReturnType<typeof useIt>;
-  function Page() {
-    Object.assign(list, useIt());
-    return null;
-  }
-  const router = createMemoryRouter([{ path: "/", element: <Page /> }], { initialEntries: [address] });
+    },
+  );
+  const question = Object.values(filters.asked).join("|");
+  const queryFn = () => asked.set(question, Promise.withResolvers()).get(question)!.promise;
+  return { ...filters, ...useListAnswer(filters.asked, { queryKey: [question], queryFn }) };
+}
+
+function Page({ list, asked }: { list: object; asked: Questions }) {
+  Object.assign(list, useList(asked));
+  return null;
+}
+
+async function open(address: string) {
+  const asked: Questions = new Map();
+  const list = {} as ReturnType<typeof useList>;
+  const router = createMemoryRouter([{ path: "/", element: <Page list={list} asked={asked} /> }], {
+    initialEntries: [address],
+  });
   render(
     <QueryClientProvider client={createQueryClient()}>
       <RouterProvider router={router} />
