@@ -7,5 +7,5 @@ export interface IpRiskSettings {
   lifecycle_enrichment: boolean;
   cache_hours: number;
   brand_level: boolean;
-  filter: string;
+  filter: "off" | "flag" | "hide_high" | "hide_elevated";
 }

@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Notification settings" />;
+export { ComingSettingsPage as default } from "#app/coming-settings-page.tsx";

@@ -1,0 +1,73 @@
+import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
+import { usePathname } from "#core/session/router-hooks.ts";
+import { Link } from "#ui/link.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { isOwnerOrAdmin } from "#ui/roles.ts";
+import { StickyColumn } from "#ui/sticky-column.tsx";
+import { SubNav } from "#ui/sub-nav.tsx";
+import { SETTINGS_GROUPS, type SettingsPageEntry, visibleSettingsPages } from "../settings-pages.ts";
+
+const LABEL = "Settings sections";
+
+/** A column beside the page; where there is no room for it, a row above. */
+export function SettingsNav({ className }: { className?: string }) {
+  const pages = visibleSettingsPages(isOwnerOrAdmin(useOptionalAuth()?.me?.role));
+  return (
+    <div className={className}>
+      <SubNav label={LABEL} items={pages} className="mb-4 roomy:hidden" />
+      <StickyColumn className="hidden roomy:block">
+        <nav aria-label={LABEL} className="grid gap-4">
+          {SETTINGS_GROUPS.map((group) => (
+            <PageGroup key={group} name={group} pages={pages.filter((page) => page.group === group)} />
+          ))}
+        </nav>
+      </StickyColumn>
+    </div>
+  );
+}
+
+function PageGroup({ name, pages }: { name: string; pages: SettingsPageEntry[] }) {
+  const path = usePathname();
+  const isNamed = pages.length > 1;
+  return (
+    <div>
+      {isNamed && (
+        <p className="mb-1 px-2.5 font-semibold text-ink-3 sleek:text-meta sleek:uppercase sleek:tracking-[0.05em] aura:font-medium aura:text-label">
+          {name}
+        </p>
+      )}
+      <ul aria-label={isNamed ? name : undefined} className="grid gap-px">
+        {pages.map(({ href, label, sections }) => (
+          <li key={href}>
+            <Link
+              href={href}
+              aria-current={href === path ? "page" : undefined}
+              className={mergeClasses(
+                "flex h-8 items-center rounded-ctl px-2.5 text-control text-ink-2 transition-colors aura:text-body",
+                href === path ? "bg-tab-on font-medium text-ink shadow-control" : "hover:bg-hover hover:text-ink",
+              )}
+            >
+              {label}
+            </Link>
+            {href === path && sections && <Anchors sections={sections} />}
+          </li>
+        ))}
+      </ul>
+    </div>
+  );
+}
+
+const Anchors = ({ sections }: Required<Pick<SettingsPageEntry, "sections">>) => (
+  <ul aria-label="On this page" className="my-1.5 ml-2.5 border-line border-l pl-1">
+    {sections.map(({ id, label }) => (
+      <li key={id}>
+        <a
+          href={`#${id}`}
+          className="flex h-7 items-center rounded-ctl px-2.5 text-control text-ink-2 transition-colors hover:bg-hover hover:text-ink"
+        >
+          {label}
+        </a>
+      </li>
+    ))}
+  </ul>
+);

@@ -1,0 +1,51 @@
+import type { ReactNode } from "react";
+import { usePathname } from "#core/session/router-hooks.ts";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { PageHeader } from "#ui/page-header.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { SettingsNav } from "./frame/settings-nav.tsx";
+import { useTargetsOnArrival } from "./frame/targets-section.ts";
+import { settingsPageFor } from "./settings-pages.ts";
+
+/** What isn't given comes from the page's entry in `SETTINGS_PAGES`. */
+interface SettingsFrameProps {
+  title?: ReactNode;
+  description?: ReactNode;
+  actions?: ReactNode;
+  wide?: boolean;
+  /** All sections on one sheet, as on every narrow page, or each on a card of its own. */
+  sheet?: boolean;
+  children?: ReactNode;
+}
+
+/** What every settings page stands in. */
+export function SettingsFrame({ title, description, actions, wide, sheet, children }: SettingsFrameProps) {
+  const page = settingsPageFor(usePathname());
+  const isWide = wide ?? page?.wide ?? false;
+  useTargetsOnArrival();
+  return (
+    <div
+      className={mergeClasses(
+        "grid grid-cols-[minmax(0,var(--settings-width))] gap-x-5 @5xl/main:gap-x-10",
+        "roomy:grid-cols-[220px_minmax(0,var(--settings-width))] roomy:grid-rows-[auto_1fr]",
+        isWide ? "[--settings-width:1120px]" : "[--settings-width:760px]",
+      )}
+    >
+      <PageHeader
+        variant="settings"
+        title={title ?? page?.title ?? "Settings"}
+        description={description ?? page?.description}
+        actions={actions}
+        className="roomy:col-start-2"
+      />
+      <SettingsNav className="roomy:col-start-1 roomy:row-span-2 roomy:row-start-1" />
+      {(sheet ?? !isWide) ? (
+        <Surface as="div" padding="lg" data-settings-sheet="" className="grid grid-cols-1 gap-7 self-start">
+          {children}
+        </Surface>
+      ) : (
+        <div className="grid grid-cols-1 content-start gap-4">{children}</div>
+      )}
+    </div>
+  );
+}

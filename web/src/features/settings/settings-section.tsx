@@ -1,0 +1,97 @@
+import { type ReactNode, useId } from "react";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { Surface } from "#ui/surface.tsx";
+
+interface SettingsSectionProps {
+  /** What the navigation's anchors lead to. */
+  id?: string;
+  title: ReactNode;
+  description?: ReactNode;
+  actions?: ReactNode;
+  /** Where a form's save button stands. */
+  footer?: ReactNode;
+  tone?: "default" | "danger";
+  className?: string;
+  bodyClassName?: string;
+  children?: ReactNode;
+}
+
+/** On the sheet a section lies flat, and a rule sets it off from the one before. */
+const FOLLOWS_ON_SHEET =
+  "border-rule [[data-settings-sheet]_[data-settings-group]+&]:border-t [[data-settings-sheet]_[data-settings-group]+&]:pt-7!";
+
+/** A group of settings. */
+export function SettingsSection({
+  id,
+  title,
+  description,
+  actions,
+  footer,
+  tone = "default",
+  className,
+  bodyClassName,
+  children,
+}: SettingsSectionProps) {
+  const generated = useId();
+  const headingId = `${id ?? generated}-heading`;
+  return (
+    <Surface
+      id={id}
+      // An anchor takes the focus along, so that the keyboard goes on from here.
+      tabIndex={id ? -1 : undefined}
+      aria-labelledby={headingId}
+      data-settings-group={tone}
+      className={mergeClasses("grid grid-cols-1 gap-4 outline-none", FOLLOWS_ON_SHEET, className)}
+    >
+      <div className="flex flex-wrap items-start justify-between gap-x-4 gap-y-2">
+        <div className="min-w-0 flex-1 basis-60">
+          <h2 id={headingId} className={`font-semibold text-section ${tone === "danger" ? "text-negative" : "text-ink"}`}>
+            {title}
+          </h2>
+          {description && <p className="mt-0.5 max-w-[72ch] text-copy text-ink-2">{description}</p>}
+        </div>
+        {actions && <div className="flex flex-wrap items-center gap-2">{actions}</div>}
+      </div>
+      {children && (
+        <div data-slot="section-body" className={bodyClassName}>
+          {children}
+        </div>
+      )}
+      {footer && <div className="flex flex-wrap items-center justify-end gap-2">{footer}</div>}
+    </Surface>
+  );
+}
+
+interface SettingsRowProps {
+  label: ReactNode;
+  description?: ReactNode;
+  /** The id of the control that the label names. */
+  htmlFor?: string;
+  /** The control stands under the label, however wide the window is. */
+  stacked?: boolean;
+  className?: string;
+  children?: ReactNode;
+}
+
+/** One setting in a section. */
+export function SettingsRow({ label, description, htmlFor, stacked, className, children }: SettingsRowProps) {
+  const Name = htmlFor ? "label" : "p";
+  return (
+    <div
+      data-slot="settings-row"
+      className={mergeClasses(
+        "grid grid-cols-1 items-start gap-x-6 gap-y-2 border-rule border-b py-(--row-space) [--row-space:--spacing(3.5)] first:pt-0 last:border-b-0 last:pb-0 aura:[--row-space:--spacing(4)]",
+        !stacked && "sm:grid-cols-[min(240px,40%)_minmax(0,1fr)]",
+        className,
+      )}
+    >
+      <div className="grid gap-0.5">
+        <Name htmlFor={htmlFor} className="font-medium text-copy text-ink">
+          {label}
+        </Name>
+        {description && <p className="text-ink-3 text-label">{description}</p>}
+      </div>
+      <div className="text-copy">{children}</div>
+    </div>
+  );
+}

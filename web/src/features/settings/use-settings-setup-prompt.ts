@@ -1,0 +1,57 @@
+import { useQuery, useQueryClient } from "@tanstack/react-query";
+import { useEffect, useState } from "react";
+import { isRecord } from "#core/api/api-error.ts";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { SettingsTemplateId } from "#core/api/records/sourcing.ts";
+import { useAppRouter } from "#core/session/router-hooks.ts";
+import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
+import { scrollToTargetsSection } from "./frame/targets-section.ts";
+
+export const SETTINGS_TEMPLATE_NAMES: Partial<Record<string, string>> = {
+  oa: "Online Arbitrage",
+  ra: "Retail Arbitrage",
+  wholesale: "Wholesale",
+  private_label: "Private Label",
+  used_books: "Used Books",
+} satisfies Record<SettingsTemplateId, string>;
+
+const isPending = (record: unknown): record is object =>
+  isRecord(record) && record.settings_setup_pending === true;
+
+/** Tells a new user, once, which targets and costs the figures rest on. */
+export function useSettingsSetupPrompt(active = true) {
+  const cache = useQueryClient();
+  const router = useAppRouter();
+  const me = useOptionalAuth()?.me;
+  const [stage, setStage] = useState<"waiting" | "open" | "closed">("waiting");
+  if (stage === "waiting" && active && isPending(me)) setStage("open");
+  const open = stage === "open";
+
+  const settings = useQuery({
+    queryKey: qk.settings,
+    queryFn: () => endpoints.getSourcingSettings(),
+    enabled: open,
+  });
+
+  useEffect(() => {
+    const records = { queryKey: qk.me };
+    // The cache knows whether another prompt, opened in the same moment, has told the service.
+    if (!open || !cache.getQueriesData(records).some(([, record]) => isPending(record))) return;
+    cache.setQueriesData(records, (record) =>
+      isPending(record) ? { ...record, settings_setup_pending: false } : undefined,
+    );
+    endpoints.markSettingsSetupSeen().catch(() => {});
+  }, [open, cache]);
+
+  const dismiss = () => setStage("closed");
+  return {
+    open,
+    templateName: SETTINGS_TEMPLATE_NAMES[settings.data?.settings_template ?? "oa"] ?? "your own",
+    dismiss,
+    setUp() {
+      dismiss();
+      router.push("/settings");
+      scrollToTargetsSection();
+    },
+  };
+}

@@ -1,0 +1,43 @@
+/** Rules for numbers that a form holds as they were typed. Each trims its text. */
+import { z } from "zod";
+
+const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
+
+/** No thousands separators, no signs of a unit, and not blank. */
+export const isNumberText = (text: string) => DECIMAL.test(text.trim()) && Number.isFinite(Number(text));
+
+export const toFormText = (value: string | number | null | undefined) => String(value ?? "");
+
+interface NumberRule {
+  min?: number;
+  max?: number;
+  /** Digits only. */
+  whole?: boolean;
+  /** A blank text passes too. */
+  optional?: boolean;
+}
+
+export const numberText = (
+  message: string,
+  { min = -Infinity, max = Infinity, whole = false, optional = false }: NumberRule = {},
+) =>
+  z
+    .string()
+    .trim()
+    .refine((text) => {
+      if (text === "") return optional;
+      return isNumberText(text) && (!whole || /^\d+$/.test(text)) && Number(text) >= min && Number(text) <= max;
+    }, message);
+
+/** For an upper limit with a message of its own: `rule.refine(atMost(100), "…")`. */
+export const atMost = (limit: number) => (text: string) => !(Number(text) > limit);
+
+export const nonNegativeNumberText = (label: string) => numberText(`${label} must be 0 or more`, { min: 0 });
+
+export const percentText = (label: string) => numberText(`${label} must be between 0 and 100`, { min: 0, max: 100 });
+
+export const optionalTargetText = (label: string) =>
+  numberText(`${label} must be a number, or blank for no target`, { min: 0, optional: true });
+
+export const optionalWholeNumberText = (label: string) =>
+  numberText(`${label} must be a whole number above 0, or blank`, { min: 1, whole: true, optional: true });
