@@ -10,7 +10,9 @@ export function StickyColumn({ className, ...attributes }: Omit<ComponentProps<"
   useLayoutEffect(() => {
     const column = ref.current;
     if (!column) return;
-    const observer = new ResizeObserver(() => column.style.setProperty("--column-h", `${column.offsetHeight}px`));
+    const observer = new ResizeObserver(() =>
+      column.style.setProperty("--column-h", `${column.offsetHeight}px`),
+    );
     observer.observe(column);
     return () => observer.disconnect();
   }, []);

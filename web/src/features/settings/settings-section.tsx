@@ -45,7 +45,10 @@ export function SettingsSection({
     >
       <div className="flex flex-wrap items-start justify-between gap-x-4 gap-y-2">
         <div className="min-w-0 flex-1 basis-60">
-          <h2 id={headingId} className={`font-semibold text-section ${tone === "danger" ? "text-negative" : "text-ink"}`}>
+          <h2
+            id={headingId}
+            className={`font-semibold text-section ${tone === "danger" ? "text-negative" : "text-ink"}`}
+          >
             {title}
           </h2>
           {description && <p className="mt-0.5 max-w-[72ch] text-copy text-ink-2">{description}</p>}

@@ -1,7 +1,14 @@
 /** The buying criteria as a form holds them, and the rules for them. */
 import { z } from "zod";
 import { IP_RISK_FILTERS, IP_RISK_SENSITIVITIES } from "#features/ip-risk/settings.ts";
-import { atMost, nonNegativeNumberText, numberText, optionalTargetText, optionalWholeNumberText, percentText } from "#ui/form/number-text.ts";
+import {
+  atMost,
+  nonNegativeNumberText,
+  numberText,
+  optionalTargetText,
+  optionalWholeNumberText,
+  percentText,
+} from "#ui/form/number-text.ts";
 
 export const SETTINGS_TEMPLATE_IDS = ["oa", "ra", "wholesale", "private_label", "used_books"] as const;
 

@@ -15,15 +15,28 @@ test.each<[Changes, string[]]>([
   [{ min_profit: "-1", max_bsr: "0" }, [NO_TARGET, NO_RANK]],
   [{ min_profit: "1,000", max_bsr: "1.5" }, [NO_TARGET, NO_RANK]],
   [{ min_profit: "0x10" }, [NO_TARGET]],
-  [{ prep_cost: " ", advertising_pct: "" }, ["prep_cost: Prep cost must be 0 or more", "advertising_pct: Advertising must be between 0 and 100"]],
+  [
+    { prep_cost: " ", advertising_pct: "" },
+    ["prep_cost: Prep cost must be 0 or more", "advertising_pct: Advertising must be between 0 and 100"],
+  ],
   [{ storage_months: "24.5" }, ["storage_months: Storage months must be between 0 and 24"]],
   [{ min_margin_pct: "100.01" }, ["min_margin_pct: Margin can't exceed 100%"]],
   [{ min_bsr_pct: "2", max_bsr_pct: "2" }, []],
-  [{ min_bsr_pct: "5", max_bsr_pct: "2", min_profit: "x" }, [NO_TARGET, "min_bsr_pct: Minimum BSR % can't be above the Maximum BSR %"]],
+  [
+    { min_bsr_pct: "5", max_bsr_pct: "2", min_profit: "x" },
+    [NO_TARGET, "min_bsr_pct: Minimum BSR % can't be above the Maximum BSR %"],
+  ],
   [{ ip_risk_cache_hours: "24.5" }, ["ip_risk_cache_hours: Reuse a check for 1 to 168 hours"]],
   [formula(" =MYIMAGE(A{row})"), []],
   [formula("=importxml (A1)"), [NO_FETCHING]],
-  [formula("Other!A1", " "), ["sheets_formulas.0.header: Give the column a header", "sheets_formulas.0.template: A formula starts with =", NO_FETCHING]],
+  [
+    formula("Other!A1", " "),
+    [
+      "sheets_formulas.0.header: Give the column a header",
+      "sheets_formulas.0.template: A formula starts with =",
+      NO_FETCHING,
+    ],
+  ],
 ])("checking %j", (changes, expected) => {
   const issues = SOURCING_SETTINGS_SCHEMA.safeParse(form(changes)).error?.issues ?? [];
   expect(issues.map(({ path, message }) => `${path.join(".")}: ${message}`)).toEqual(expected);
@@ -51,13 +64,21 @@ test("what was typed becomes a whole record, which reads the same again", () => 
     ip_risk: { ...IP_RISK_DEFAULTS, window_days: 0, cache_hours: 48 },
   });
   expect(record).not.toHaveProperty("ip_risk_enabled");
-  expect(sourcingSettingsToForm(record)).toEqual({ ...typed, min_profit: "12.5", max_bsr: "7", excluded_brands: "Acme, Bolt; Nut" });
+  expect(sourcingSettingsToForm(record)).toEqual({
+    ...typed,
+    min_profit: "12.5",
+    max_bsr: "7",
+    excluded_brands: "Acme, Bolt; Nut",
+  });
 });
 
 test.each([
   [null, {}],
   [{ window_days: 45, cache_hours: 1.5, enabled: "false", filter: "Flag", other: 1 }, {}],
-  [{ window_days: "180", enabled: false }, { window_days: 180, enabled: false }],
+  [
+    { window_days: "180", enabled: false },
+    { window_days: 180, enabled: false },
+  ],
 ])("stored IP-risk options %j are read leniently", (stored, taken) => {
   expect(normalizeIpRiskSettings(stored)).toEqual({ ...IP_RISK_DEFAULTS, ...taken });
 });

@@ -26,7 +26,9 @@ export const numberText = (
     .trim()
     .refine((text) => {
       if (text === "") return optional;
-      return isNumberText(text) && (!whole || /^\d+$/.test(text)) && Number(text) >= min && Number(text) <= max;
+      return (
+        isNumberText(text) && (!whole || /^\d+$/.test(text)) && Number(text) >= min && Number(text) <= max
+      );
     }, message);
 
 /** For an upper limit with a message of its own: `rule.refine(atMost(100), "…")`. */
@@ -34,7 +36,8 @@ export const atMost = (limit: number) => (text: string) => !(Number(text) > limi
 
 export const nonNegativeNumberText = (label: string) => numberText(`${label} must be 0 or more`, { min: 0 });
 
-export const percentText = (label: string) => numberText(`${label} must be between 0 and 100`, { min: 0, max: 100 });
+export const percentText = (label: string) =>
+  numberText(`${label} must be between 0 and 100`, { min: 0, max: 100 });
 
 export const optionalTargetText = (label: string) =>
   numberText(`${label} must be a number, or blank for no target`, { min: 0, optional: true });

@@ -1,5 +1,5 @@
-import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { usePathname } from "#core/session/router-hooks.ts";
+import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
@@ -44,7 +44,9 @@ function PageGroup({ name, pages }: { name: string; pages: SettingsPageEntry[] }
               aria-current={href === path ? "page" : undefined}
               className={mergeClasses(
                 "flex h-8 items-center rounded-ctl px-2.5 text-control text-ink-2 transition-colors aura:text-body",
-                href === path ? "bg-tab-on font-medium text-ink shadow-control" : "hover:bg-hover hover:text-ink",
+                href === path
+                  ? "bg-tab-on font-medium text-ink shadow-control"
+                  : "hover:bg-hover hover:text-ink",
               )}
             >
               {label}
