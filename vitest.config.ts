@@ -1,10 +1,14 @@
 import { defineConfig } from "vitest/config";
 
+/** Only something that hangs takes this long, however busy the machine is. */
+const limits = { testTimeout: 90_000, hookTimeout: 90_000 };
+
 export default defineConfig({
   test: {
     projects: [
       {
         test: {
+          ...limits,
           name: "host",
           environment: "node",
           include: ["{src,service,scripts}/**/*.test.ts"],
@@ -12,10 +16,11 @@ export default defineConfig({
       },
       {
         test: {
+          ...limits,
           name: "page",
           environment: "happy-dom",
           include: ["web/src/**/*.test.{ts,tsx}"],
-          setupFiles: ["web/src/test-setup.ts"],
+          setupFiles: ["web/src/testing/setup.ts"],
         },
       },
     ],

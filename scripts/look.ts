@@ -5,7 +5,7 @@ import { parseArgs } from "node:util";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
 import { startService } from "#service/server.ts";
-import { bridgeStandIn } from "./lib/bridge-stand-in.ts";
+import { bridgeStandIn } from "#testing/bridge-stand-in.ts";
 import { ensureBrowser } from "./lib/browser.ts";
 import { pageServer } from "./lib/page-server.ts";
 import { giveUp } from "./lib/system.ts";

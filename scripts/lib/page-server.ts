@@ -34,7 +34,7 @@ async function serve() {
     root: `${root}/web`,
     configFile: `${root}/vite.config.ts`,
     cacheDir: `${root}/.cache/page-server`,
-    optimizeDeps: { entries: ["index.html", "src/**/*.{ts,tsx}", "!**/*.test.*", "!src/test-*"] },
+    optimizeDeps: { entries: ["index.html", "src/**/*.{ts,tsx}", "!**/*.test.*", "!src/testing/**"] },
     // A picture must not change while it is taken.
     server: { port, strictPort: true, hmr: false },
     plugins: [

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from "react";
 import { readStorage, writeStorage } from "#core/session/storage.ts";
+import { createStore } from "#core/session/store.ts";
 
 interface StoredValue<T> {
   read(): T;
@@ -10,8 +11,7 @@ interface StoredValue<T> {
 
 /** A value that is read from local storage once and belongs to this window from then on. */
 export function createStoredValue<T>(key: string, parse: (text: string) => T, fallback: T): StoredValue<T> {
-  const listeners = new Set<() => void>();
-  let kept: { value: T } | undefined;
+  const kept = createStore<{ value: T } | null>(null);
 
   function load(): T {
     const text = readStorage(key);
@@ -24,18 +24,14 @@ export function createStoredValue<T>(key: string, parse: (text: string) => T, fa
 
   return {
     read() {
-      kept ??= { value: load() };
-      return kept.value;
+      if (!kept.get()) kept.set({ value: load() });
+      return kept.get()!.value;
     },
     write(value, text) {
-      kept = { value };
       writeStorage(key, text);
-      for (const listener of listeners) listener();
+      kept.set({ value });
     },
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
+    subscribe: kept.subscribe,
   };
 }
 

@@ -71,13 +71,16 @@ const UNREADABLE = { code: "unreadable_response", retryable: false };
 
 let auth: ApiAuthProvider = { getToken: () => null, getOrganizationId: () => null };
 let apiFetch: ApiFetch = (url, init) => fetch(url, init);
+let waitForJob = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
 export function setAuthProvider(provider: ApiAuthProvider): void {
   auth = provider;
 }
 
-export function setApiFetch(transport: ApiFetch): void {
+/** How requests travel, and how the time between two questions about a job goes by. */
+export function setApiFetch(transport: ApiFetch, wait = waitForJob): void {
   apiFetch = transport;
+  waitForJob = wait;
 }
 
 /** Lets the service recognise a write that is sent again. */
@@ -212,7 +215,7 @@ async function pollJob({ status_url }: JobHandle, scope: Scope, signal?: AbortSi
   const path = status_url.replace(/^\/api\/v1(?=\/)/, "");
   let interval = 1000;
   while (Date.now() < deadline) {
-    await new Promise((resolve) => setTimeout(resolve, interval));
+    await waitForJob(interval);
     interval = Math.min(interval * 1.5, 10_000);
     const response = await apiRequest("GET", path, { signal }, scope);
     const job = (await response.json()) as JobStatus;

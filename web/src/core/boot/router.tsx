@@ -1,17 +1,12 @@
 import { createBrowserRouter, Outlet, type RouteObject } from "react-router";
 import { Splash } from "#ui/splash.tsx";
 import { useSignedInGuard } from "../session/desktop-auth-context.tsx";
+import { createQueryClient } from "../session/query-client.ts";
 import { AppProviders } from "./app-providers.tsx";
 import { LazyPage, lazyModule } from "./lazy-page.tsx";
 import { LEGACY_REDIRECTS, LegacyRedirect } from "./legacy-redirects.tsx";
 import { APP_ROUTES, AUTH_ROUTES, preloadPage } from "./page-modules.ts";
 import { RouteErrorPage } from "./route-error-page.tsx";
-
-const RootLayout = () => (
-  <AppProviders>
-    <Outlet />
-  </AppProviders>
-);
 
 const notFoundPage = lazyModule(() => import("./not-found-page.tsx"));
 
@@ -30,17 +25,20 @@ const routesOf = (pages: typeof APP_ROUTES, fallback?: null): RouteObject[] =>
     element: <LazyPage key={path} module={module} fallback={fallback} />,
   }));
 
-const ROUTES: RouteObject[] = [
-  {
-    element: <RootLayout />,
-    errorElement: <RouteErrorPage />,
-    children: [
-      { children: routesOf(AUTH_ROUTES, null) },
-      { element: <SignedInRoutes />, errorElement: <RouteErrorPage />, children: routesOf(APP_ROUTES) },
-      ...LEGACY_REDIRECTS.map(([path, to]) => ({ path, element: <LegacyRedirect to={to} /> })),
-      { path: "*", element: <LazyPage module={notFoundPage} fallback={null} /> },
-    ],
-  },
-];
-
-export const createAppRouter = () => createBrowserRouter(ROUTES);
+export const createAppRouter = (cache = createQueryClient()) =>
+  createBrowserRouter([
+    {
+      element: (
+        <AppProviders cache={cache}>
+          <Outlet />
+        </AppProviders>
+      ),
+      errorElement: <RouteErrorPage />,
+      children: [
+        { children: routesOf(AUTH_ROUTES, null) },
+        { element: <SignedInRoutes />, errorElement: <RouteErrorPage />, children: routesOf(APP_ROUTES) },
+        ...LEGACY_REDIRECTS.map(([path, to]) => ({ path, element: <LegacyRedirect to={to} /> })),
+        { path: "*", element: <LazyPage module={notFoundPage} fallback={null} /> },
+      ],
+    },
+  ]);

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from "react";
 import { readStorage, writeStorage } from "#core/session/storage.ts";
+import { createStore } from "#core/session/store.ts";
 
 interface StoredState<T> {
   get(): T;
@@ -25,10 +26,11 @@ interface StoredStateOptions<T> {
 export function storedState<T>(options: StoredStateOptions<T>): StoredState<T> {
   const { key, read, write, same = Object.is, onChange, followsClear = true } = options;
   const subscribers = new Set<() => void>();
-  let current = read(readStorage(key));
+  const current = createStore(read(readStorage(key)));
+  const { get } = current;
 
   function activate(value: T): void {
-    current = value;
+    current.set(value);
     onChange?.(value);
     for (const notify of subscribers) notify();
   }
@@ -36,7 +38,7 @@ export function storedState<T>(options: StoredStateOptions<T>): StoredState<T> {
   function followOtherWindow(event: StorageEvent): void {
     if (event.key !== key && !(event.key === null && followsClear)) return;
     const next = read(readStorage(key));
-    if (!same(next, current)) activate(next);
+    if (!same(next, get())) activate(next);
   }
 
   function subscribe(notify: () => void): () => void {
@@ -48,7 +50,6 @@ export function storedState<T>(options: StoredStateOptions<T>): StoredState<T> {
     };
   }
 
-  const get = () => current;
   return {
     get,
     set(value) {

@@ -7,10 +7,14 @@ interface StandIn {
   name: string;
 }
 
-/** Runs inside the page: the object `zanquill` for a plain browser that may call the sample service itself. */
+/**
+ * The object `zanquill` for a page without a host, which may call the sample service itself. `npm run look` runs
+ * it inside the page, so it uses nothing from outside its own body.
+ */
 export function bridgeStandIn({ serviceUrl, token, email, name }: StandIn) {
   const silent = () => () => {};
-  const auth: AuthState = {
+  const listeners = new Set<(state: AuthState) => void>();
+  let auth: AuthState = {
     signedIn: token !== "",
     mode: token ? "dev" : null,
     email: token ? email : null,
@@ -77,8 +81,14 @@ export function bridgeStandIn({ serviceUrl, token, email, name }: StandIn) {
       state: async () => auth,
       signIn: async () => ({ ok: true, state: auth }),
       devSignIn: async () => ({ ok: true, state: auth }),
-      signOut: async () => {},
-      onChange: silent,
+      async signOut() {
+        auth = { ...auth, signedIn: false, endReason: "signout", generation: auth.generation + 1 };
+        for (const listener of listeners) listener(auth);
+      },
+      onChange(listener) {
+        listeners.add(listener);
+        return () => listeners.delete(listener);
+      },
     },
     app: {
       info: async () => ({
@@ -107,4 +117,5 @@ export function bridgeStandIn({ serviceUrl, token, email, name }: StandIn) {
     uploads: { stage: async () => ({ upload_key: "uploads/look" }) },
   };
   Object.assign(globalThis, { zanquill: bridge });
+  return bridge;
 }

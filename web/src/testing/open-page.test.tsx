@@ -1,0 +1,47 @@
+import { screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { apiClient } from "#core/api/client.ts";
+import { endpoints } from "#core/api/endpoints.ts";
+import { downloadBlob } from "#core/api/files.ts";
+import { compareBasket } from "#frame/compare/compare-basket.ts";
+import { openPage, openPart } from "./open-page.tsx";
+
+test.each(["sleek", "aura"] as const)(
+  "a page stands with its data in %s, as in a new window",
+  async (layout) => {
+    const page = await openPage("/research?q=lamp", {
+      layout,
+      before: ({ ask }) => ask("POST /products/search", { q: "lamp", id_type: "AUTO" }),
+    });
+    page.main.getByText(/results? for “lamp”/);
+    expect(document.documentElement.dataset.ui === "aura").toBe(layout === "aura");
+    expect(screen.queryByRole("region", { name: /compare/i })).toBeNull();
+    expect(page.sent().filter(({ method }) => method !== "GET")).toEqual([]);
+    compareBasket.add("B0SB000001");
+
+    await page.go("/calculator");
+    page.main.getByRole("heading", { level: 1, name: /calculator/i });
+    await page.go(-1);
+    expect(page.address()).toBe("/research?q=lamp");
+  },
+);
+
+test("a job ends without waiting, and a saved file can be read", async () => {
+  const page = await openPart(null);
+  await apiClient.post("/integrations/amazon_spapi/check");
+  expect(page.sent("/jobs/*").length).toBeGreaterThan(1);
+
+  downloadBlob(new Blob(["a,b"]), "leads.csv");
+  expect([page.files[0]?.name, await page.files[0]?.text()]).toEqual(["leads.csv", "a,b"]);
+});
+
+test("a lost answer leaves the work done", async () => {
+  const page = await openPart(null);
+  const held = page.hold("POST /workspaces");
+  const failure = endpoints.createWorkspace({ name: "Gifts", description: null, shared: true }).catch(String);
+  await held.lose();
+  expect(await failure).toMatch(/Can't reach/);
+  expect(await page.ask("/workspaces", undefined, { role: "viewer" })).toContainEqual(
+    expect.objectContaining({ name: "Gifts" }),
+  );
+});

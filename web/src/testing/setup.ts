@@ -1,0 +1,27 @@
+import { cleanup, configure } from "@testing-library/react";
+import { afterEach, vi } from "vitest";
+
+configure({ asyncUtilTimeout: 15_000 });
+
+// Nothing loads ahead in tests.
+globalThis.requestIdleCallback ??= () => 0;
+globalThis.cancelIdleCallback ??= () => {};
+
+/** What the page keeps outside of React stands in stores. Each test finds them as a new window does. */
+const storeResets = vi.hoisted((): (() => void)[] => []);
+vi.mock("#core/session/store.ts", async (original) => {
+  const real = await original<typeof import("#core/session/store.ts")>();
+  const createStore: typeof real.createStore = (initial) => {
+    const store = real.createStore(initial);
+    storeResets.push(() => store.set(initial));
+    return store;
+  };
+  return { ...real, createStore };
+});
+
+afterEach(() => {
+  cleanup();
+  localStorage.clear();
+  sessionStorage.clear();
+  for (const reset of storeResets) reset();
+});

@@ -1,0 +1,50 @@
+import { vi } from "vitest";
+import { API_CONFIG } from "#core/api/config.ts";
+import { type ProxyDependencies, proxyApiRequest } from "#main/api-proxy.ts";
+import { stageUpload } from "#main/uploads.ts";
+import { answer } from "#service/kernel/answer.ts";
+import { STORAGE_PATH } from "#service/kernel/uploads.ts";
+import { bridgeStandIn } from "./bridge-stand-in.ts";
+import type { TestService } from "./test-service.ts";
+import type { Traffic } from "./traffic.ts";
+
+/** Gives the page its `zanquill`. Requests take the host's own proxy to the service in this process. */
+export function installHost({ control, person, token }: TestService, traffic: Traffic) {
+  const { apiUrl } = API_CONFIG;
+  const proxy: ProxyDependencies = {
+    apiBaseUrl: apiUrl,
+    auth: {
+      generation: 1,
+      accessToken: async () => token(),
+      refresh: async () => false,
+      handleUnauthorized: async () => {},
+    },
+    async apiFetch(url, { method, headers, body } = {}) {
+      const address = String(url).startsWith(apiUrl) ? url : apiUrl + STORAGE_PATH;
+      const response = await traffic.track(answer(control, new Request(address, { method, headers, body })));
+      return response ?? new Promise<never>(() => {});
+    },
+  };
+  const bridge = bridgeStandIn({ serviceUrl: apiUrl, token: token(), ...person });
+  bridge.api.request = (request) => traffic.carry(request, () => proxyApiRequest(request, proxy));
+  bridge.uploads.stage = (filename, type, data, orgId) =>
+    stageUpload({ filename, type, data }, { ...proxy, orgId });
+  return bridge;
+}
+
+/** The files that the page hands to the window for saving, until the signal ends it. */
+export function watchDownloads(signal: AbortSignal): File[] {
+  const files: File[] = [];
+  const addresses = vi.spyOn(URL, "createObjectURL");
+  const save = (event: Event) => {
+    const link = event.target;
+    if (!(link instanceof HTMLAnchorElement) || !link.download) return;
+    event.preventDefault();
+    const [blob] =
+      addresses.mock.calls[addresses.mock.results.findIndex((it) => it.value === link.href)] ?? [];
+    if (blob instanceof Blob) files.push(new File([blob], link.download, { type: blob.type }));
+  };
+  document.addEventListener("click", save, { capture: true, signal });
+  signal.addEventListener("abort", () => addresses.mockRestore());
+  return files;
+}

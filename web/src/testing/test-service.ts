@@ -1,0 +1,62 @@
+import { API_CONFIG } from "#core/api/config.ts";
+import { devToken } from "#service/identity/identity.ts";
+import { answer } from "#service/kernel/answer.ts";
+import { createControl } from "#service/kernel/control.ts";
+import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
+
+export interface Member {
+  /** The owner when left out. */
+  role?: keyof typeof PEOPLE;
+  /** The live one when left out. */
+  workspace?: keyof typeof WORKSPACES;
+}
+
+/** "POST /leads": the method (GET when left out) and the path below the API root. */
+export function parseCall(call: string): { method?: string; path: string } {
+  const [, method, path = call] = /^([A-Z]+) (.*)$/.exec(call) ?? [];
+  return { method, path };
+}
+
+/** A fresh sample service in this process, and the ways to use it past the page. */
+export function createTestService({ role = "owner", workspace = "live" }: Member) {
+  const control = createControl({});
+  const tokenOf = (who: typeof role) => devToken(control.service, PEOPLE[who]).access_token;
+
+  /** Calls the service as the signed-in person or as a colleague, and waits for a job. Fails when refused. */
+  async function ask<Answer>(call: string, body?: unknown, member: Member = {}): Promise<Answer> {
+    const { method = "GET", path } = parseCall(call);
+    const isForm = body instanceof FormData;
+    const request = new Request(API_CONFIG.apiUrl + API_CONFIG.apiPrefix + path, {
+      method,
+      headers: {
+        authorization: `Bearer ${tokenOf(member.role ?? role)}`,
+        "x-organization-id": WORKSPACES[member.workspace ?? workspace].id,
+      },
+      body: isForm || body === undefined ? body : JSON.stringify(body),
+    });
+    const response = await answer(control, request);
+    const text = await response?.text();
+    if (!response?.ok) throw new Error(`${call} was answered with ${response?.status} ${text}`);
+    const value = text ? JSON.parse(text) : undefined;
+    return response.status === 202 && value?.status_url ? outcomeOf(value.job_id, member) : value;
+  }
+
+  async function outcomeOf<Answer>(jobId: string, member: Member): Promise<Answer> {
+    for (;;) {
+      control.advance(1000);
+      const job = await ask<{ status: string; result: Answer }>(`/jobs/${jobId}`, undefined, member);
+      if (job.status === "succeeded") return job.result;
+      if (job.status === "failed") throw new Error(`The job failed: ${JSON.stringify(job.result)}`);
+    }
+  }
+
+  return {
+    control,
+    ask,
+    person: PEOPLE[role],
+    workspaceId: WORKSPACES[workspace].id,
+    token: () => tokenOf(role),
+  };
+}
+
+export type TestService = ReturnType<typeof createTestService>;
