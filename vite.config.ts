@@ -1,6 +1,10 @@
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
-import { defineConfig, type Plugin } from "vite";
+import { createElement, type FunctionComponent } from "react";
+import { renderToStaticMarkup } from "react-dom/server";
+import { defineConfig, minify, type Plugin, runnerImport } from "vite";
+import { markFirstPicture } from "./web/src/ui/layout/first-marks.ts";
+import { CLASSIC_PALETTE, DEFAULT_PALETTE, PALETTE_ORDER } from "./web/src/ui/palette/scheme-ids.ts";
 import { colourSchemes } from "./web/src/ui/palette/vite-plugin.ts";
 
 /** The gallery of the kit has no place in the application, only on the development server. */
@@ -14,13 +18,29 @@ const gallery: Plugin = {
   },
 };
 
-/** The first picture waits for the entry module, which marks the document with the chosen appearance. */
+const MARKS = "first-marks.js";
+
+/** The document has a picture before any module has run: the splash, in the chosen appearance. */
 const firstPicture: Plugin = {
   name: "first-picture",
   apply: "build",
+  async generateBundle() {
+    const given = [PALETTE_ORDER, [DEFAULT_PALETTE, CLASSIC_PALETTE]].map((ids) => JSON.stringify(ids));
+    // A file, because the content policy allows no script inside the document.
+    const { code } = await minify(MARKS, `(${markFirstPicture})(${given})`);
+    this.emitFile({ type: "asset", fileName: MARKS, source: code });
+  },
   transformIndexHtml: {
     order: "post",
-    handler: (html) => html.replace('<script type="module"', '$& blocking="render"'),
+    async handler(html) {
+      const { module } = await runnerImport<{ Splash: FunctionComponent }>(
+        `${import.meta.dirname}/web/src/ui/splash.tsx`,
+      );
+      const splash = renderToStaticMarkup(createElement(module.Splash));
+      return html
+        .replace('<script type="module"', `<script src="/${MARKS}"></script>\n    $&`)
+        .replace('<div id="root">', (root) => root + splash);
+    },
   },
 };
 

@@ -17,7 +17,7 @@ const PAGES = ["/research", "/calculator"];
 
 /** What the window loads before it can draw anything: the script and the styles that the document names. */
 function firstLoad(pages: string): number {
-  const files = readFileSync(join(pages, "index.html"), "utf8").matchAll(/"(\/assets\/[^"]+\.(?:js|css))"/g);
+  const files = readFileSync(join(pages, "index.html"), "utf8").matchAll(/"(\/[^"]+\.(?:js|css))"/g);
   return [...files].reduce((sum, [, file]) => sum + gzipSync(readFileSync(join(pages, file!))).length, 0);
 }
 

@@ -8,6 +8,7 @@ export class ActivityTracker {
   #running = { request: 0, upload: 0 };
   /** Deferred jobs of the service, with the time each was seen to start. */
   #jobs = new Map<string, number>();
+  #waiting: (() => void)[] = [];
   #now: () => number;
 
   constructor(now: () => number = Date.now) {
@@ -21,7 +22,17 @@ export class ActivityTracker {
     return () => {
       if (running) this.#running[kind]--;
       running = false;
+      if (this.#isIdle) for (const done of this.#waiting.splice(0)) done();
     };
+  }
+
+  /** Done when no write and no upload is running. */
+  async idle(): Promise<void> {
+    if (!this.#isIdle) await new Promise<void>((done) => this.#waiting.push(done));
+  }
+
+  get #isIdle() {
+    return this.#running.request + this.#running.upload === 0;
   }
 
   /** Looks for jobs that an answer starts or ends. */

@@ -1,5 +1,5 @@
+import { jsonFile } from "#shared/json-file.ts";
 import { APPEARANCES, type Appearance, WINDOW_BACKGROUNDS } from "#shared/limits.ts";
-import { jsonFile } from "./json-file.ts";
 
 /** How the page looked last, so that the next window opens on its colour. */
 export class WindowAppearance {

@@ -98,9 +98,9 @@ export async function startHost({ shell, bridge, pages }: HostSetup): Promise<Au
 
   const csp = rendererCsp(devOrigin);
   const serve = appHandler(pages, csp);
-  shell.session.handleScheme(APP_SCHEME, async (url) => {
+  shell.session.handleScheme(APP_SCHEME, async (url, isDocument) => {
     await services.promise;
-    return serve(url);
+    return serve(url, isDocument);
   });
   shell.session.allowImageHosts(IMAGE_HOSTS);
   if (devOrigin) shell.session.overrideHeaders(devOrigin, { "Content-Security-Policy": csp });

@@ -6,7 +6,8 @@ import { appHandler, rendererCsp } from "./protocol.ts";
 
 let folder: string;
 const csp = rendererCsp(null);
-const get = (path: string, origin = "app://zanquill") => appHandler(join(folder, "page"), csp)(origin + path);
+const get = (path: string, origin = "app://zanquill") =>
+  appHandler(join(folder, "page"), csp)(origin + path, false);
 
 beforeAll(() => {
   folder = mkdtempSync(join(tmpdir(), "zq-page-"));

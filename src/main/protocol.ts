@@ -58,8 +58,13 @@ export function resolveAsset(root: string, path: string): string | null {
   return file === folder || file.startsWith(folder + sep) ? file : null;
 }
 
-/** Answers with a page file, or with the entry document for an in-app route. */
-export async function serveAsset(root: string, url: string, csp: string): Promise<Response> {
+/** Answers with a page file, or with the entry document for an in-app route, whatever that ends in. */
+export async function serveAsset(
+  root: string,
+  url: string,
+  csp: string,
+  isDocument: boolean,
+): Promise<Response> {
   const headers = {
     "Content-Security-Policy": csp,
     "X-Content-Type-Options": "nosniff",
@@ -70,6 +75,9 @@ export async function serveAsset(root: string, url: string, csp: string): Promis
   const answer = async (file: string, type: string) =>
     new Response(await readFile(file), { headers: { ...headers, "Content-Type": type } });
 
+  const entry = () => answer(resolve(root, "index.html"), HTML);
+
+  if (isDocument) return entry();
   const file = resolveAsset(root, new URL(url).pathname);
   if (!file) return notFound();
   const extension = extname(file);
@@ -77,17 +85,17 @@ export async function serveAsset(root: string, url: string, csp: string): Promis
     try {
       return await answer(file, MIME[extension] ?? "application/octet-stream");
     } catch {
-      // A route may end in a name with a dot; a missing script or picture must not become a document.
+      // A missing script or picture must not become a document.
       if (extension in MIME && extension !== ".html") return notFound();
     }
   }
-  return answer(resolve(root, "index.html"), HTML);
+  return entry();
 }
 
 /** The handler of the app's scheme. */
-export const appHandler = (root: string, csp: string) => async (url: string) => {
+export const appHandler = (root: string, csp: string) => async (url: string, isDocument: boolean) => {
   const { protocol, host } = new URL(url);
   return `${protocol}//${host}` === APP_ORIGIN
-    ? serveAsset(root, url, csp)
+    ? serveAsset(root, url, csp, isDocument)
     : new Response("Not found", { status: 404 });
 };

@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { Channels } from "#shared/channels.ts";
 import { type NavigateMessage, NavigateSchema } from "#shared/ipc.ts";
+import { jsonFile } from "#shared/json-file.ts";
 import type { Shell } from "#shell/contract.ts";
 import { ActivityTracker } from "./activity.ts";
 import { type Inflight, proxyApiRequest } from "./api-proxy.ts";
@@ -10,7 +11,6 @@ import { AuthManager } from "./auth.ts";
 import { buildConfig } from "./build-config.ts";
 import { desktopUserAgent, withUserAgent } from "./client-id.ts";
 import { registerIpc } from "./ipc.ts";
-import { jsonFile } from "./json-file.ts";
 import { TokenStore } from "./token-store.ts";
 import { PolicyManager } from "./update-policy.ts";
 import { createUpdateManager } from "./updater.ts";
@@ -58,7 +58,13 @@ export function startServices({
     apiFetch,
     openExternal: shell.openExternal,
   });
-  app.on("will-quit", (event) => event.waitUntil(writes.settled().then(() => auth.stored())));
+  async function finishWork() {
+    // The page's writes, also those that still wait for a token; then the session's own.
+    await activity.idle();
+    await writes.settled();
+    await auth.stored();
+  }
+  app.on("will-quit", (event) => event.waitUntil(finishWork()));
 
   const sendNavigate = (message: NavigateMessage) => {
     const { data } = NavigateSchema.safeParse(message);

@@ -1,9 +1,9 @@
 import { statfs } from "node:fs/promises";
 import { join } from "node:path";
 import type { BuildChannel, UpdateState } from "#shared/ipc.ts";
+import { jsonFile } from "#shared/json-file.ts";
 import type { SelfUpdater, UpdateFeed } from "#shell/contract.ts";
 import type { BuildConfig } from "./build-config.ts";
-import { jsonFile } from "./json-file.ts";
 import { UpdateManager } from "./update-manager.ts";
 import {
   type FeedPlatform,

@@ -37,7 +37,7 @@ export interface ShellApp {
   setAsDefaultProtocolClient(scheme: string, command?: ProtocolCommand): boolean;
   removeAsDefaultProtocolClient(scheme: string): boolean;
   whenReady(): Promise<void>;
-  /** Closes the windows, then ends the program. A page with unsaved work can hold that back. */
+  /** Closes the windows, then ends the program. A page with unsaved work can hold that back. A signal to end does the same. */
   quit(): void;
   on<E extends keyof AppEvents>(event: E, listener: AppEvents[E]): void;
 }
@@ -155,11 +155,14 @@ export interface IpcCall {
 
 // --- Session: what pages may load and do ---------------------------------------------------------------------
 
+/** `isDocument`: the answer is to fill a window, it is no script or picture of a page. */
+export type SchemeHandler = (url: string, isDocument: boolean) => Promise<Response>;
+
 export interface ShellSession {
   /** Before `whenReady`: the scheme counts as standard and secure, may be fetched and its code cached. */
   registerPrivilegedScheme(scheme: string): void;
   /** Answers every request for the scheme. */
-  handleScheme(scheme: string, handler: (url: string) => Promise<Response>): void;
+  handleScheme(scheme: string, handler: SchemeHandler): void;
   /** Lets pages load from this origin, with these headers in place of the server's. */
   overrideHeaders(origin: string, headers: Record<string, string>): void;
   /** The only hosts whose pictures pages may show. Whatever else isn't the application's own is refused. */

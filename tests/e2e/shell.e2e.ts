@@ -1,65 +1,32 @@
+import { createSocket } from "node:dgram";
 import { once } from "node:events";
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { createServer, type RequestListener, type Server } from "node:http";
-import type { AddressInfo } from "node:net";
-import { tmpdir } from "node:os";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
 import { setTimeout as sleep } from "node:timers/promises";
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import type { ZanquillBridge } from "#shared/ipc.ts";
-import { connect, type Launched, type LaunchOptions, launch, startHost } from "./launch.ts";
+import { Requests } from "#shell/chromium/requests.ts";
+import { Road } from "#shell/chromium/road.ts";
+import { BrowserWindow } from "#shell/chromium/window.ts";
+import { ensureBrowser } from "../../scripts/lib/browser.ts";
+import { zanquillBridge } from "../../src/bridge/bridge.ts";
+import { connect, startHost } from "./launch.ts";
+import { shellStage } from "./shell-stage.ts";
 
 declare const zanquill: ZanquillBridge;
 
 const MIB = 1024 * 1024;
 
-let folder: string;
-let service: Server;
-let origin: string;
-let answer: RequestListener;
-let app: Launched | undefined;
-
-beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), "zq-shell-"));
-  mkdirSync(join(folder, "page"));
-  writeFileSync(join(folder, "page/index.html"), "<!doctype html><title>Mine</title><h1>Page</h1>");
-  // What the system would open in the user's browser ends up in a file.
-  writeFileSync(join(folder, "opener"), `#!/bin/sh\necho "$1" >> ${folder}/opened\n`);
-  chmodSync(join(folder, "opener"), 0o755);
-  service = createServer((request, response) => answer(request, response)).listen(0, "127.0.0.1");
-  await once(service, "listening");
-  origin = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
-});
-beforeEach(() => {
-  rmSync(join(folder, "opened"), { force: true });
-});
-afterEach(async () => {
-  await app?.close();
-  app = undefined;
-});
-afterAll(() => {
-  service.close();
-  rmSync(folder, { recursive: true, force: true });
-});
-
-async function open(options: Partial<LaunchOptions> = {}) {
-  const env = { BROWSER: join(folder, "opener"), XDG_CURRENT_DESKTOP: "", ...options.env };
-  app = await launch({ service: origin, pages: join(folder, "page"), ...options, env });
-  return app;
-}
-
-const opened = () => {
-  const file = join(folder, "opened");
-  return existsSync(file) ? readFileSync(file, "utf8").trim().split("\n") : [];
-};
+const stage = shellStage();
+const { open, opened } = stage;
 
 test("bytes arrive whole in both directions, and the window keeps its title", async () => {
-  answer = async (request, response) => {
+  stage.answer(async (request, response) => {
     const body = await buffer(request);
     const start = body.indexOf("\r\n\r\n") + 4;
     response.end(body.subarray(start, body.lastIndexOf("\r\n--")));
-  };
+  });
   const { page } = await open();
   const sizes = [0, 1000, 3 * MIB + 7];
   const same = await page.evaluate(async (sizes) => {
@@ -82,12 +49,13 @@ test("bytes arrive whole in both directions, and the window keeps its title", as
 describe("a hostile page", () => {
   test("gets nothing from the host that it may not have", async () => {
     const seen: (string | undefined)[] = [];
-    answer = (request, response) => {
+    const { origin } = stage;
+    stage.answer((request, response) => {
       if (request.url === "/api/v1/away") return response.writeHead(302, { location: "/api/v1/seen" }).end();
       if (request.url === "/api/v1/large") response.setHeader("content-length", 60 * MIB);
       else seen.push(request.headers.authorization, request.headers.cookie);
       response.end();
-    };
+    });
     const { page } = await open();
     const ask = (url: string, headers = {}) =>
       page.evaluate(
@@ -110,7 +78,9 @@ describe("a hostile page", () => {
   });
 
   test("reaches no network and no host from a frame that isn't the app's", async () => {
-    answer = (_request, response) => response.writeHead(200, { "access-control-allow-origin": "*" }).end("x");
+    stage.answer((_request, response) =>
+      response.writeHead(200, { "access-control-allow-origin": "*" }).end("x"),
+    );
     const { page } = await open();
     const result = await page.evaluate(async (origin) => {
       const outcome = (work: Promise<unknown>) =>
@@ -131,13 +101,58 @@ describe("a hostile page", () => {
         frame: await outcome(inFrame.auth.state()),
         globals: Object.keys(globalThis).filter((name) => /^(send|receive)/.test(name)),
       };
-    }, origin);
+    }, stage.origin);
     expect(result).toEqual({
       fetch: "Failed to fetch",
       image: "The source image cannot be decoded.",
       frame: "Untrusted IPC sender",
       globals: [],
     });
+  });
+
+  test("sends no datagram, and is offered no device, screen or folder", async () => {
+    const socket = createSocket("udp4");
+    await once(socket.bind(0, "127.0.0.1"), "listening");
+    const heard = vi.fn();
+    socket.on("message", heard);
+    const { page } = await open();
+    const candidates = await page.evaluate(async (port) => {
+      const peer = new RTCPeerConnection({ iceServers: [{ urls: `stun:127.0.0.1:${port}` }] });
+      peer.createDataChannel("out");
+      await peer.setLocalDescription();
+      return new Promise((found) =>
+        peer.addEventListener("icecandidate", ({ candidate }) => found(!!candidate)),
+      );
+    }, socket.address().port);
+    socket.close();
+    expect([candidates, heard.mock.calls.length]).toEqual([false, 0]);
+
+    // A chooser that opened would wait for its answer.
+    const outcomes = [];
+    for (const ask of [
+      "navigator.usb.requestDevice({ filters: [] })",
+      "navigator.serial.requestPort()",
+      "navigator.hid.requestDevice({ filters: [] }).then((devices) => devices.length)",
+      "navigator.mediaDevices.getDisplayMedia()",
+      "showDirectoryPicker()",
+    ]) {
+      outcomes.push(await page.evaluate(`${ask}.catch((error) => error.name)`));
+    }
+    expect(outcomes).toEqual(["NotFoundError", "NotFoundError", 0, "NotAllowedError", "NotAllowedError"]);
+  });
+
+  test("ends nothing with a malformed message", async () => {
+    const { page, output } = await open();
+    const refusal = await page.evaluate(() => {
+      Object.defineProperty(URL.prototype, "href", { get: () => 5 });
+      window.open("https://a.example/");
+      const circle: Record<string, unknown> = {};
+      circle.self = circle;
+      return zanquill.api.request(circle as never).catch((error: Error) => error.message);
+    });
+    expect(refusal).toBe("Only plain data can be sent to the host");
+    await vi.waitFor(() => expect(output()).toContain("failed: TypeError"), 10_000);
+    expect(await page.evaluate(() => zanquill.auth.state())).toMatchObject({ signedIn: false });
   });
 
   test("stays in its window; only safe links reach the system's browser", async () => {
@@ -175,6 +190,89 @@ test("the page may fill a window of its own to print, without the bridge", async
   expect(await popup.evaluate(() => "zanquill" in globalThis)).toBe(false);
 });
 
+test("a file that the page made opens in a window of its own, never in the application's place", async () => {
+  const { page } = await open();
+  const address = page.url();
+  const file = await page.evaluate(() => {
+    const href = URL.createObjectURL(new Blob(["Invoice"], { type: "text/plain" }));
+    document.body.append(Object.assign(document.createElement("a"), { href, textContent: "File" }));
+    return href;
+  });
+  const show = async (ask: () => Promise<unknown>) => {
+    const [popup] = await Promise.all([page.context().waitForEvent("page"), ask()]);
+    await popup.getByText("Invoice").waitFor();
+    await popup.close();
+  };
+  await show(() => page.getByRole("link").click());
+  await page.evaluate((file) => location.assign(file), file);
+  // As for a PDF: the window opens at the press, the file comes later.
+  await show(() =>
+    page.evaluate(async (file) => {
+      const popup = window.open();
+      await zanquill.app.info();
+      popup?.location.assign(file);
+    }, file),
+  );
+  expect(page.url()).toBe(address);
+});
+
+test("a hidden frame prints", async () => {
+  const { page } = await open();
+  const printed = await page.evaluate(async () => {
+    const frame = Object.assign(document.createElement("iframe"), { srcdoc: "<p>Label</p>", hidden: true });
+    await new Promise((loaded) => document.body.appendChild(frame).addEventListener("load", loaded));
+    return new Promise((began) => {
+      frame.contentWindow?.addEventListener("beforeprint", () =>
+        began(frame.contentDocument?.body.textContent),
+      );
+      frame.contentWindow?.print();
+    });
+  });
+  expect(printed).toBe("Label");
+});
+
+test("a release's window closes the developer tools that the browser opens", async () => {
+  const requests = new Requests();
+  requests.scheme = "app";
+  requests.schemeHandler = async () => new Response("Page");
+  const browser = {
+    executable: ensureBrowser(),
+    profile: join(stage.folder, "release"),
+    headless: true,
+    debuggable: false,
+  };
+  const size = { width: 1024, height: 700, minWidth: 0, minHeight: 0 };
+  const window = new BrowserWindow(
+    {
+      browser,
+      requests,
+      road: new Road(requests),
+      menu: { drawn: [], acts: [] },
+      permissions: [],
+      created() {},
+    },
+    {
+      ...size,
+      title: "",
+      backgroundColor: "#121113",
+      bridge: zanquillBridge,
+      devTools: false,
+      autoHideMenuBar: true,
+    },
+  );
+  onTestFinished(async () => {
+    window.close();
+    await new Promise<void>((closed) => window.on("closed", closed));
+  });
+  window.contents.loadURL("app://zanquill/");
+  await new Promise<void>((shown) => window.on("ready-to-show", shown));
+  const { devtools, target } = window.contents.place!;
+  const closed = vi.fn();
+  devtools.on("Target.targetDestroyed", ({ targetId }) => closed(targetId));
+  const tools = await devtools.send("Target.openDevTools", { targetId: target });
+  await vi.waitFor(() => expect(closed).toHaveBeenCalledWith(tools.targetId), 20_000);
+});
+
 test("a page whose process ended is asked about, and reloads", async () => {
   const { page, userData, output } = await open();
   await page.evaluate(() => history.pushState(null, "", "/leads"));
@@ -185,25 +283,6 @@ test("a page whose process ended is asked about, and reloads", async () => {
   await again.page.getByRole("button", { name: "Reload window" }).click();
   await again.page.waitForURL("**/leads");
   expect(await again.page.evaluate(() => zanquill.auth.state())).toMatchObject({ signedIn: false });
-});
-
-test("unsaved work holds the window until the user lets go of it", async () => {
-  const { page, host } = await open();
-  await page.getByRole("heading").click();
-  await page.evaluate(() => addEventListener("beforeunload", (event) => event.preventDefault()));
-  const quit = async (leave: boolean) => {
-    const asked = page.waitForEvent("dialog");
-    // The key press isn't over before the question is.
-    page.keyboard.press("Control+Q").catch(() => {});
-    const dialog = await asked;
-    expect(dialog.type()).toBe("beforeunload");
-    await (leave ? dialog.accept() : dialog.dismiss());
-  };
-  await quit(false);
-  expect(await page.evaluate(() => document.title)).toBe("Zanquill (Development)");
-  const ended = once(host, "exit");
-  await quit(true);
-  expect(await ended).toEqual([0, null]);
 });
 
 test("the menu, its keys, questions, notifications and downloads work", async () => {
@@ -244,36 +323,13 @@ test("the menu, its keys, questions, notifications and downloads work", async ()
   expect(await ended).toEqual([0, null]);
 });
 
-test("a save that is under way when the window closes still ends", async () => {
-  let saved = false;
-  answer = async (request, response) => {
-    for await (const _ of request);
-    await sleep(800);
-    saved = !response.destroyed;
-    response.end();
-  };
-  const { page, host } = await open();
-  const started = once(service, "request");
-  page
-    .evaluate(
-      (url) => zanquill.api.request({ method: "POST", url, body: { kind: "json", text: "{}" } }),
-      `${origin}/api/v1/leads`,
-    )
-    .catch(() => {});
-  await started;
-  const ended = once(host, "exit");
-  await page.close();
-  await ended;
-  expect(saved).toBe(true);
-});
-
 test("a second start hands over its link and ends", async () => {
   const { page, userData } = await open();
   const asked = page.evaluate(
     () => new Promise<unknown>((heard) => zanquill.app.onNavigate((message) => heard(message))),
   );
   const second = startHost({
-    service: origin,
+    service: stage.origin,
     userData,
     args: ["zanquill-dev://open?path=%2Fleads%3Fstage%3Dnew"],
   });

@@ -2,6 +2,7 @@ import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import type { AppEvents, ProtocolCommand, ShellApp } from "../contract.ts";
 import { Emitter } from "./emitter.ts";
+import { diskFull, failStart, isDiskFull } from "./failed-start.ts";
 import { lockInstance } from "./instance-lock.ts";
 import { schemeRegistry } from "./system-links.ts";
 import type { BrowserWindow } from "./window.ts";
@@ -19,7 +20,10 @@ export interface AppOptions {
 }
 
 /** How long the program waits for its last work before it ends all the same. */
-const LAST_WORK_MS = 5000;
+const LAST_WORK_MS = 15_000;
+
+/** One Ctrl+C can arrive twice: from the terminal, and handed on by npm. */
+const SAME_SIGNAL_MS = 1000;
 
 function userDataFolder(name: string): string {
   const { APPDATA, XDG_CONFIG_HOME } = process.env;
@@ -43,6 +47,7 @@ export class App extends Emitter<AppEvents> implements ShellApp {
   #quitting = false;
   #ending = false;
   #actNow: (() => void) | null = null;
+  #signalledAt: number | null = null;
 
   constructor(options: AppOptions) {
     super();
@@ -65,6 +70,10 @@ export class App extends Emitter<AppEvents> implements ShellApp {
     lockInstance(this.path("userData"), this.argv, (argv) => {
       if (!this.#ending) this.emit("second-instance", argv);
       return !this.#ending;
+    }).catch((error) => {
+      if (!isDiskFull(error)) throw error;
+      failStart(diskFull(this.path("userData")));
+      return false;
     });
 
   // The browser's windows have an id of their own.
@@ -90,10 +99,19 @@ export class App extends Emitter<AppEvents> implements ShellApp {
     if (this.windows.size === 0) this.#end();
   }
 
+  /** Quits as the user would. A signal that is repeated waits neither for an answer nor for the last work. */
+  signalled() {
+    if (this.#signalledAt === null) {
+      this.#signalledAt = Date.now();
+      this.quit();
+    } else if (Date.now() - this.#signalledAt > SAME_SIGNAL_MS) process.exit(1);
+  }
+
   /** The user chose to stay with unsaved work. */
   stay() {
     this.#quitting = false;
     this.#actNow = null;
+    this.#signalledAt = null;
   }
 
   windowClosed(window: BrowserWindow) {
@@ -104,6 +122,7 @@ export class App extends Emitter<AppEvents> implements ShellApp {
   }
 
   async #end() {
+    if (this.#ending) return;
     this.#ending = true;
     const work: Promise<unknown>[] = [];
     this.emit("will-quit", { waitUntil: (promise) => work.push(promise) });

@@ -1,8 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { DevTools } from "./devtools.ts";
+import { writePreferences } from "./preferences.ts";
 
 export interface BrowserOptions {
   executable: string;
@@ -12,6 +11,7 @@ export interface BrowserOptions {
   url: string;
   width: number;
   height: number;
+  backgroundColor: string;
   /** The only hosts it may reach. */
   hosts: readonly string[];
   headless: boolean;
@@ -40,23 +40,9 @@ const SWITCHES = [
   "--disable-features=Translate,MediaRouter,GlobalMediaControls,OptimizationHints,AutofillServerCommunication",
 ];
 
-const PREFERENCES = {
-  download: { prompt_for_download: true },
-  // Its list of downloads would pop up over the window.
-  download_bubble: { partial_view_enabled: false },
-  credentials_enable_service: false,
-  autofill: { profile_enabled: false, credit_card_enabled: false },
-  browser: { enable_spellchecking: true },
-  spellcheck: { dictionaries: ["en-US"] },
-};
-
 /** Starts the browser with one application window. Only this process can talk to it. */
 export function startBrowser(options: BrowserOptions): { process: ChildProcess; devtools: DevTools } {
-  const preferences = join(options.profile, "Default", "Preferences");
-  if (!existsSync(preferences)) {
-    mkdirSync(join(options.profile, "Default"), { recursive: true, mode: 0o700 });
-    writeFileSync(preferences, JSON.stringify(PREFERENCES));
-  }
+  writePreferences(options.profile, options.backgroundColor);
   const reachable = [...options.hosts, DICTIONARIES].map((host) => `, EXCLUDE ${host}`).join("");
   const child = spawn(
     options.executable,
@@ -71,8 +57,10 @@ export function startBrowser(options: BrowserOptions): { process: ChildProcess; 
       ...(options.debuggable ? ["--remote-debugging-port=0"] : []),
       `--app=${options.url}`,
     ],
-    { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] },
+    // Apart from the terminal, whose Ctrl+C would end it without a question. It ends when its pipes close.
+    { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"], detached: true },
   );
+  child.stderr?.resume();
   const [, , , input, output] = child.stdio;
   return { process: child, devtools: new DevTools(output as Readable, input as Writable) };
 }

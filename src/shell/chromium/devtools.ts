@@ -6,7 +6,7 @@ export type Commands = ProtocolMapping.Commands;
 export type Events = ProtocolMapping.Events;
 
 type Params<C extends keyof Commands> = Commands[C]["paramsType"];
-type Listener<E extends keyof Events> = (params: Events[E][0], sessionId: string | undefined) => void;
+type Listener<E extends keyof Events> = (params: Events[E][0], sessionId: string | undefined) => unknown;
 
 /** The browser's side of a call that failed, or went away before it answered. */
 class DevToolsError extends Error {
@@ -19,12 +19,23 @@ class DevToolsError extends Error {
  */
 const BASE64_STEP = 72 * 1024;
 
+/** Everything a page says or does reaches the host as an event. Whatever fails over one, the program goes on. */
+async function contain(event: string, listen: () => unknown) {
+  try {
+    await listen();
+  } catch (error) {
+    // Only the name: the message may quote what the page sent.
+    if (!(error instanceof DevToolsError))
+      console.warn(`${event} failed: ${error instanceof Error && error.name}`);
+  }
+}
+
 /** Speaks the browser's DevTools protocol: JSON texts, each ended by a NUL. */
 export class DevTools {
   #out: Writable;
   #lastId = 0;
   #calls = new Map<number, { resolve: (result: never) => void; reject: (error: Error) => void }>();
-  #listeners = new Map<string, ((params: never, sessionId: string | undefined) => void)[]>();
+  #listeners = new Map<string, ((params: never, sessionId: string | undefined) => unknown)[]>();
   #pieces: Buffer[] = [];
 
   constructor(input: Readable, output: Writable) {
@@ -96,7 +107,9 @@ export class DevTools {
   }) {
     const { id, result, error, method, params, sessionId } = message;
     if (id === undefined) {
-      for (const listener of this.#listeners.get(method) ?? []) listener(params, sessionId);
+      for (const listener of this.#listeners.get(method) ?? []) {
+        contain(method, () => listener(params, sessionId));
+      }
       return;
     }
     const call = this.#calls.get(id);

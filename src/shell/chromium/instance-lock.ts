@@ -4,6 +4,7 @@ import { createConnection, createServer, type Server } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
+import { isDiskFull } from "./failed-start.ts";
 
 /** The longest path that a socket may have everywhere. */
 const MAX_SOCKET_PATH = 100;
@@ -25,8 +26,8 @@ async function handOver(socket: string, argv: readonly string[]): Promise<boolea
 }
 
 const listen = (server: Server, socket: string) =>
-  new Promise<boolean>((resolve) => {
-    server.once("error", () => resolve(false));
+  new Promise<boolean>((resolve, reject) => {
+    server.once("error", (error) => (isDiskFull(error) ? reject(error) : resolve(false)));
     server.listen(socket, () => resolve(true));
   });
 

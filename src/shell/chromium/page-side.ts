@@ -38,6 +38,7 @@ export interface IsolatedSetup {
   menu: DrawnMenu[];
   /** Key combinations of the browser that the window doesn't have. */
   swallowed: string[];
+  devTools: boolean;
 }
 
 /** The shell's side of a page, in a scripting world that the page's scripts can't reach. */
@@ -54,7 +55,7 @@ export function isolatedWorld(setup: IsolatedSetup) {
   let port: MessagePort | undefined;
   let lastArray = 0;
 
-  async function call(id: number, channel: string, payload: unknown) {
+  async function call(id: number, { channel, payload }: { channel: string; payload: unknown }) {
     const arrays: [number, Uint8Array][] = [];
     const text = JSON.stringify({ call: id, channel, payload }, (_key, value) => {
       if (!(value instanceof Uint8Array)) return value;
@@ -99,10 +100,15 @@ export function isolatedWorld(setup: IsolatedSetup) {
     (event) => {
       event.stopImmediatePropagation();
       port = (event as MessageEvent).ports[0]!;
-      port.onmessage = ({ data }) => {
-        if ("call" in data) call(data.call, data.channel, data.payload);
-        else tell({ open: data.open });
-      };
+      port.addEventListener("call", (event) => {
+        const { data, lastEventId } = event as MessageEvent;
+        const answer = Number(lastEventId);
+        call(answer, data).catch(() => {
+          const failure = { name: "TypeError", message: "Only plain data can be sent to the host" };
+          port?.postMessage({ answer, failure } satisfies ToPage);
+        });
+      });
+      port.addEventListener("open", (event) => tell({ open: (event as MessageEvent).data }));
     },
     { once: true },
   );
@@ -112,8 +118,10 @@ export function isolatedWorld(setup: IsolatedSetup) {
   // Whatever leads out of the app is for the host to decide, before the page is asked to unload.
   (world.navigation as Navigation).addEventListener("navigate", (event) => {
     const { destination, downloadRequest, cancelable } = event as NavigateEvent;
-    if (downloadRequest !== null || !cancelable || new URL(destination.url).origin === location.origin)
-      return;
+    const { origin, protocol } = new URL(destination.url);
+    // A file that the page made has its origin too, but belongs in a window that the page opened.
+    const stays = origin === location.origin && !(setup.window && protocol === "blob:");
+    if (downloadRequest !== null || !cancelable || stays) return;
     event.preventDefault();
     tell({ navigate: destination.url });
   });
@@ -123,13 +131,21 @@ export function isolatedWorld(setup: IsolatedSetup) {
     if (!link?.href || event.defaultPrevented || link.hasAttribute("download")) return;
     const modified = event.ctrlKey || event.metaKey || event.shiftKey || event.button === 1;
     const named = !["", "_self", "_top", "_parent"].includes(link.target);
-    if (event.button > 1 || !(modified || named)) return;
+    const isFile = link.protocol === "blob:";
+    if (event.button > 1 || !(modified || named || (isFile && setup.window))) return;
     event.preventDefault();
-    if (link.protocol === "blob:") open(link.href, "_blank", "popup");
+    if (isFile) open(link.href, "_blank", "popup");
     else tell({ open: link.href });
   }
   addEventListener("click", openElsewhere);
   addEventListener("auxclick", openElsewhere);
+
+  // The browser's menu is good for text: spelling, copy and paste. Elsewhere it only offers what a browser does.
+  addEventListener("contextmenu", (event) => {
+    const [target] = event.composedPath();
+    const inField = target instanceof Element && target.matches("input, textarea, :read-write");
+    if (!setup.devTools && !inField && getSelection()?.isCollapsed) event.preventDefault();
+  });
 
   // A dropped file must not take the app's place.
   for (const type of ["dragover", "drop"]) addEventListener(type, (event) => event.preventDefault());
@@ -193,11 +209,15 @@ export function pageWorld(
   };
   dispatchEvent(new MessageEvent(handshake, { ports: [port2] }));
 
+  // An event arrives at once. A posted message would wait for a turn that a closing page no longer gets.
+  const tell = (type: "call" | "open", data: unknown, id = 0) =>
+    port2.dispatchEvent(new MessageEvent(type, { data, lastEventId: String(id) }));
+
   const ipc: PageIpc = {
     invoke: (channel, payload) =>
       new Promise((resolve, reject) => {
-        port.postMessage({ call: ++lastCall, channel, payload });
-        calls.set(lastCall, { resolve, reject });
+        calls.set(++lastCall, { resolve, reject });
+        tell("call", { channel, payload }, lastCall);
       }),
     on(channel, hear) {
       const listener = { hear };
@@ -218,7 +238,7 @@ export function pageWorld(
     const target = new URL(url || "about:blank", document.baseURI);
     // A popup has nothing of the browser around it.
     if (["about:", "blob:"].includes(target.protocol)) return open(url, name, features || "popup");
-    port.postMessage({ open: target.href });
+    tell("open", target.href);
     return null;
   };
 }

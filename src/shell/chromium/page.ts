@@ -101,6 +101,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
       window: this.#hasBridge ? options : null,
       menu: menu.drawn,
       swallowed,
+      devTools: options.devTools,
     };
     const scripts = [{ source: call(isolatedWorld, setup), worldName: WORLD }];
     if (this.#hasBridge) {
@@ -265,7 +266,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
     } else if ("clicked" in message) {
       this.#notifications.get(message.clicked)?.();
     } else {
-      this.#keepSize().catch(() => {});
+      await this.#keepSize();
     }
   }
 
@@ -281,8 +282,13 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
   }
 
   #deliver(contextId: number, text: string) {
-    const expression = `void globalThis["${this.#receiver}"](${JSON.stringify(text)})`;
-    this.#tell("Runtime.evaluate", { expression, contextId, silent: true });
+    // The same function each time, which the page compiles once.
+    this.#tell("Runtime.callFunctionOn", {
+      functionDeclaration: `(text) => void globalThis["${this.#receiver}"](text)`,
+      arguments: [{ value: text }],
+      executionContextId: contextId,
+      silent: true,
+    });
   }
 
   #tell<C extends keyof Commands>(method: C, params?: Commands[C]["paramsType"][0]) {

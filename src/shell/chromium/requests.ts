@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { Protocol } from "devtools-protocol";
+import type { SchemeHandler } from "../contract.ts";
 import type { DevTools } from "./devtools.ts";
 
 type Paused = Protocol.Fetch.RequestPausedEvent;
@@ -18,7 +19,7 @@ const PIECES = "/~bytes/";
  */
 export class Requests {
   scheme = "";
-  schemeHandler: (url: string) => Promise<Response> = async () => new Response(null, { status: 404 });
+  schemeHandler: SchemeHandler = async () => new Response(null, { status: 404 });
   imageHosts: readonly string[] = [];
   /** Origins that pages may load from, with the headers of their answers. */
   readonly origins = new Map<string, Record<string, string>>();
@@ -51,9 +52,7 @@ export class Requests {
 
   /** Answers every request of the browser; `mayNavigate` is asked about documents. */
   attach(devtools: DevTools, mayNavigate: MayNavigate) {
-    devtools.on("Fetch.requestPaused", (paused) => {
-      this.#answer(devtools, paused, mayNavigate).catch(() => {});
-    });
+    devtools.on("Fetch.requestPaused", (paused) => this.#answer(devtools, paused, mayNavigate));
     devtools.tell("Fetch.enable", { patterns: [{ urlPattern: "*" }] });
   }
 
@@ -81,15 +80,15 @@ export class Requests {
     }
 
     const url = this.fromStandIn(request.url);
-    if (
-      resourceType === "Document" &&
-      !(await mayNavigate(frameId, url, redirectedRequestId !== undefined))
-    ) {
+    const isDocument = resourceType === "Document";
+    if (isDocument && !(await mayNavigate(frameId, url, redirectedRequestId !== undefined))) {
       // The page stays where it is.
       return devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
     }
     if (url !== request.url) {
-      const response = await this.schemeHandler(url).catch(() => new Response(null, { status: 500 }));
+      const response = await this.schemeHandler(url, isDocument).catch(
+        () => new Response(null, { status: 500 }),
+      );
       const answer = { responseCode: response.status, responseHeaders: headerList(response.headers) };
       return devtools.fulfil({ requestId, ...answer }, await response.bytes());
     }

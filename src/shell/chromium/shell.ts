@@ -19,7 +19,7 @@ interface ChromiumShellOptions extends AppOptions {
   debuggable: boolean;
 }
 
-/** What a page can ask leave for, by the names that web pages use. */
+/** What a page can be granted, by the names that web pages use. The browser refuses whatever isn't granted. */
 const PERMISSIONS: Record<string, Protocol.Browser.PermissionType> = {
   "clipboard-sanitized-write": "clipboardSanitizedWrite",
   "clipboard-read": "clipboardReadWrite",
@@ -37,6 +37,7 @@ const PERMISSIONS: Record<string, Protocol.Browser.PermissionType> = {
 export function createChromiumShell(options: ChromiumShellOptions): Shell {
   const { browser: executable, headless, debuggable } = options;
   const app = new App(options);
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => app.signalled());
   const requests = new Requests();
   const road = new Road(requests);
   let menu: ReadMenu = { drawn: [], acts: [] };

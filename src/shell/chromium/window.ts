@@ -4,6 +4,7 @@ import type { MessageBox, ShellWindow, WebContents, WindowEvents, WindowOptions 
 import { type BrowserOptions, startBrowser } from "./browser.ts";
 import type { DevTools } from "./devtools.ts";
 import { Emitter } from "./emitter.ts";
+import { diskFull, failStart, isDiskFull, toolsForbidden } from "./failed-start.ts";
 import type { ReadMenu } from "./menu.ts";
 import { Page, type Surroundings } from "./page.ts";
 import type { Requests } from "./requests.ts";
@@ -26,6 +27,10 @@ const REASONS: Record<string, string> = {
   "integrity failure": "integrity-failure",
 };
 
+/** What the browser writes to its console where a policy forbids the pipe, and where the disk is full. */
+const PIPE_FORBIDDEN = "remote debugging is disallowed";
+const NO_SPACE = "No space left on device";
+
 /** The window: a browser of its own, from its first address until it is closed. */
 export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow {
   readonly contents: Page;
@@ -36,11 +41,14 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
   #pages = new Map<string | undefined, Page>();
   #prepared = Promise.withResolvers<void>();
   #closed = false;
+  /** What to say if the browser ends before there is a page; nothing when it was asked to. */
+  #whyNoPage: string | null;
 
   constructor(setup: WindowSetup, options: WindowOptions) {
     super();
     const { requests, road, menu } = setup;
     this.#setup = setup;
+    this.#whyNoPage = `${setup.browser.executable} opened no window.`;
     this.#around = { requests, road, menu, options, launch: (url) => this.#launch(url) };
     this.contents = new Page(this.#around, true);
     let shown = false;
@@ -69,7 +77,13 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
 
   close() {
     if (this.contents.place) this.contents.close();
-    else this.#browser?.process.kill();
+    else this.#giveUp(null);
+  }
+
+  #giveUp(why: string | null) {
+    this.#whyNoPage = why;
+    if (this.#browser) this.#browser.process.kill();
+    else this.#end();
   }
 
   setBackgroundColor(color: string) {
@@ -87,15 +101,32 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
 
   #launch(url: string) {
     const { browser, requests, permissions } = this.#setup;
-    const { width, height } = this.#around.options;
+    const { width, height, backgroundColor } = this.#around.options;
     const hosts = [
       ...requests.imageHosts,
       ...[...requests.origins.keys()].map((own) => new URL(own).hostname),
     ];
-    this.#browser = startBrowser({ ...browser, url: requests.toStandIn(url), width, height, hosts });
+    try {
+      this.#browser = startBrowser({
+        ...browser,
+        url: requests.toStandIn(url),
+        width,
+        height,
+        backgroundColor,
+        hosts,
+      });
+    } catch (error) {
+      if (!isDiskFull(error)) throw error;
+      return this.#giveUp(diskFull(browser.profile));
+    }
     const { process, devtools } = this.#browser;
     process.on("error", () => this.#end());
     process.on("exit", () => this.#end());
+    process.stderr?.on("data", (said) => {
+      if (this.contents.place) return;
+      if (String(said).includes(PIPE_FORBIDDEN)) this.#giveUp(toolsForbidden(browser.executable));
+      else if (String(said).includes(NO_SPACE)) this.#whyNoPage = diskFull(browser.profile);
+    });
 
     requests.attach(devtools, async (frame, address, redirected) => {
       await this.#prepared.promise;
@@ -115,9 +146,14 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
         this.contents.gone({ reason: REASONS[status] ?? status, exitCode: errorCode });
       } else devtools.tell("Target.closeTarget", { targetId });
     });
+    devtools.on("Target.targetCreated", ({ targetInfo }) => this.#found(devtools, targetInfo));
+    devtools.on("Target.targetInfoChanged", ({ targetInfo }) => this.#closeTools(devtools, targetInfo));
     this.#listen(devtools);
 
-    devtools.tell("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] });
+    devtools.tell("Target.setDiscoverTargets", {
+      discover: true,
+      filter: [{ type: "page" }, { type: "other" }],
+    });
     devtools.tell("Target.setAutoAttach", {
       autoAttach: true,
       waitForDebuggerOnStart: true,
@@ -125,6 +161,24 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
       filter: [{ type: "page" }, { exclude: true }],
     });
     devtools.tell("Browser.grantPermissions", { permissions: [...permissions] });
+  }
+
+  async #found(devtools: DevTools, target: Protocol.Target.TargetInfo) {
+    this.#closeTools(devtools, target);
+    if (target.type !== "page" || this.contents.place) return;
+    // Once this is answered, the browser has handed over every page that it will.
+    await devtools.send("Browser.getVersion");
+    if (this.contents.place) return;
+    await devtools
+      .send("Target.attachToTarget", { targetId: target.targetId, flatten: true })
+      .catch(() => this.contents.place ?? this.#giveUp(toolsForbidden(this.#setup.browser.executable)));
+  }
+
+  /** The browser's own menu offers its developer tools, and no setting takes them away but leaves the pipe. */
+  #closeTools(devtools: DevTools, { targetId, url }: Protocol.Target.TargetInfo) {
+    if (url.startsWith("devtools:") && !this.#around.options.devTools) {
+      devtools.tell("Target.closeTarget", { targetId });
+    }
   }
 
   #attached(devtools: DevTools, session: string, { targetId, url, openerId }: Protocol.Target.TargetInfo) {
@@ -186,10 +240,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
   #end() {
     if (this.#closed) return;
     this.#closed = true;
-    if (!this.contents.place) {
-      console.error(`${this.#setup.browser.executable} opened no window.`);
-      process.exitCode = 1;
-    }
+    if (!this.contents.place && this.#whyNoPage) failStart(this.#whyNoPage);
     this.emit("closed");
   }
 }

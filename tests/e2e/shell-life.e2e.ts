@@ -1,0 +1,110 @@
+import { once } from "node:events";
+import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { describe, expect, test } from "vitest";
+import type { ZanquillBridge } from "#shared/ipc.ts";
+import { type Launched, startHost } from "./launch.ts";
+import { shellStage } from "./shell-stage.ts";
+
+declare const zanquill: ZanquillBridge;
+
+const stage = shellStage();
+const PREFERENCES = "browser/Default/Preferences";
+
+/** A data folder in which this file is as `make` leaves it. */
+function dataFolder(name: string, make: (file: string) => void): string {
+  const userData = mkdtempSync(join(stage.folder, "user-"));
+  mkdirSync(dirname(join(userData, name)), { recursive: true });
+  make(join(userData, name));
+  return userData;
+}
+const holding = (value: unknown) => (file: string) => writeFileSync(file, JSON.stringify(value));
+
+describe("the start", () => {
+  test("mends damaged preferences, and an address that ends like a file gets the page", async () => {
+    const userData = dataFolder(PREFERENCES, (file) => writeFileSync(file, '{"downl'));
+    const { page, close } = await stage.open({ userData });
+    await page.goto(new URL("/brands/a.js", page.url()).href);
+    expect(await page.getByRole("heading").textContent()).toBe("Page");
+    await close();
+    const kept = JSON.parse(readFileSync(join(userData, PREFERENCES), "utf8"));
+    expect(kept.download).toMatchObject({ prompt_for_download: true });
+  });
+
+  test.each([
+    [
+      "a full disk",
+      `${PREFERENCES}.new`,
+      (file: string) => symlinkSync("/dev/full", file),
+      "The disk is full",
+    ],
+    ["forbidden developer tools", PREFERENCES, holding({ devtools: { availability: 2 } }), "A policy"],
+    [
+      "a forbidden pipe",
+      "browser/Local State",
+      holding({ devtools: { remote_debugging: { allowed: false } } }),
+      "A policy",
+    ],
+  ])("ends over %s with a sentence", async (_what, file, make, sentence) => {
+    const userData = dataFolder(file, make);
+    const { host, output } = startHost({ service: stage.origin, pages: stage.pages, userData });
+    expect(await once(host, "close")).toEqual([1, null]);
+    expect(output().trim().split("\n")).toEqual([expect.stringContaining(sentence)]);
+  });
+});
+
+describe("the end", () => {
+  const ways: [string, (app: Launched) => unknown][] = [
+    ["closing the window", ({ page }) => page.close({ runBeforeUnload: true })],
+    ["SIGTERM", ({ host }) => host.kill("SIGTERM")],
+    ["Ctrl+C", ({ host }) => host.kill("SIGINT")],
+  ];
+
+  test.each(ways)("by %s lets a slow service finish every save, also the page's last", async (_way, end) => {
+    const saved: string[] = [];
+    stage.answer(async (request, response) => {
+      for await (const _ of request);
+      await sleep(800);
+      if (!response.destroyed) saved.push(request.url!.replace("/api/v1/", ""));
+      response.end();
+    });
+    const app = await stage.open();
+    const started = once(stage.service, "request");
+    await app.page.evaluate((api) => {
+      const save = (name: string) =>
+        void zanquill.api.request({ method: "POST", url: api + name, body: { kind: "json", text: "{}" } });
+      save("running");
+      for (const event of ["beforeunload", "pagehide", "visibilitychange"]) {
+        addEventListener(event, () => save(event));
+      }
+    }, `${stage.origin}/api/v1/`);
+    await started;
+    const ended = once(app.host, "exit");
+    await end(app);
+    expect(await ended).toEqual([0, null]);
+    expect(saved.sort()).toEqual(["beforeunload", "pagehide", "running", "visibilitychange"]);
+  });
+
+  test("waits for the user to let go of unsaved work", async () => {
+    const { page, host } = await stage.open();
+    await page.getByRole("heading").click();
+    await page.evaluate(() => addEventListener("beforeunload", (event) => event.preventDefault()));
+    async function answer(end: () => unknown, leave: boolean) {
+      const asked = page.waitForEvent("dialog");
+      end();
+      const dialog = await asked;
+      expect(dialog.type()).toBe("beforeunload");
+      await (leave ? dialog.accept() : dialog.dismiss());
+    }
+    // The key press isn't over before the question is.
+    const quit = () => page.keyboard.press("Control+Q").catch(() => {});
+    for (const end of [quit, () => host.kill("SIGTERM")]) {
+      await answer(end, false);
+      expect(await page.title()).toBe("Zanquill (Development)");
+    }
+    const ended = once(host, "exit");
+    await answer(quit, true);
+    expect(await ended).toEqual([0, null]);
+  });
+});

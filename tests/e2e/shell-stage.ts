@@ -1,0 +1,51 @@
+import { once } from "node:events";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { createServer, type RequestListener } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll } from "vitest";
+import { type Launched, type LaunchOptions, launch } from "./launch.ts";
+
+/** The host around a bare page, with a service that each test answers for. */
+export function shellStage() {
+  const folder = mkdtempSync(join(tmpdir(), "zq-shell-"));
+  const openedFile = join(folder, "opened");
+  let answer: RequestListener = (_request, response) => response.end();
+  let app: Launched | undefined;
+
+  const stage = {
+    folder,
+    pages: join(folder, "page"),
+    service: createServer((request, response) => answer(request, response)),
+    origin: "",
+    answer(listener: RequestListener) {
+      answer = listener;
+    },
+    async open(options: Partial<LaunchOptions> = {}): Promise<Launched> {
+      const env = { BROWSER: join(folder, "opener"), XDG_CURRENT_DESKTOP: "", ...options.env };
+      app = await launch({ service: stage.origin, pages: stage.pages, ...options, env });
+      return app;
+    },
+    /** What the system was asked to open in the user's browser. */
+    opened: () => (existsSync(openedFile) ? readFileSync(openedFile, "utf8").trim().split("\n") : []),
+  };
+
+  beforeAll(async () => {
+    mkdirSync(stage.pages);
+    writeFileSync(join(stage.pages, "index.html"), "<!doctype html><title>Mine</title><h1>Page</h1>");
+    writeFileSync(join(folder, "opener"), `#!/bin/sh\necho "$1" >> ${openedFile}\n`, { mode: 0o755 });
+    await once(stage.service.listen(0, "127.0.0.1"), "listening");
+    stage.origin = `http://127.0.0.1:${(stage.service.address() as AddressInfo).port}`;
+  });
+  afterEach(async () => {
+    await app?.close();
+    app = undefined;
+    rmSync(openedFile, { force: true });
+  });
+  afterAll(() => {
+    stage.service.close();
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  });
+  return stage;
+}

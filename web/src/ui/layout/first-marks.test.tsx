@@ -1,0 +1,23 @@
+import { expect, test, vi } from "vitest";
+import { CLASSIC_PALETTE, DEFAULT_PALETTE, PALETTE_ORDER } from "../palette/scheme-ids.ts";
+import { markFirstPicture } from "./first-marks.ts";
+
+const root = document.documentElement;
+const marks = () => [root.className, root.dataset.ui, root.dataset.scheme];
+
+test.each<Record<string, string>>([
+  {},
+  { "zq-theme": "light", "zq-ui-layout": '{"layout":"aura","changedAt":5}', "zq-color-scheme": "classic" },
+  { "zq-theme": "system", "zq-ui-layout": '{"layout":"sleek"}' },
+  { "zq-theme": "blue", "zq-ui-layout": "aura", "zq-color-scheme": "unknown" },
+])("the first picture looks as the page will, with %o", async (storage) => {
+  localStorage.clear();
+  for (const [key, value] of Object.entries(storage)) localStorage.setItem(key, value);
+  root.className = "";
+  root.dataset.scheme = DEFAULT_PALETTE;
+  markFirstPicture(PALETTE_ORDER, [DEFAULT_PALETTE, CLASSIC_PALETTE]);
+  const first = marks();
+  vi.resetModules();
+  (await import("./store.ts")).markDocument();
+  expect(first).toEqual(marks());
+});

@@ -1,0 +1,21 @@
+/**
+ * Marks the document as `markDocument` will, for the picture before the first module has run. The document loads
+ * this function's text as a script of its own, so it can use nothing but its arguments.
+ */
+export function markFirstPicture(schemes: readonly string[], inFirstStylesheet: readonly string[]): void {
+  const root = document.documentElement;
+  const theme = localStorage.getItem("zq-theme");
+  const light = theme === "system" ? matchMedia("(prefers-color-scheme: light)").matches : theme === "light";
+  root.classList.add(light ? "light" : "dark");
+  root.dataset.ui = /"layout":"aura"/.test(localStorage.getItem("zq-ui-layout") ?? "") ? "aura" : "tide";
+
+  const scheme = localStorage.getItem("zq-color-scheme") ?? "";
+  if (!schemes.includes(scheme)) return;
+  if (scheme === "classic") delete root.dataset.scheme;
+  else root.dataset.scheme = scheme;
+  if (inFirstStylesheet.includes(scheme)) return;
+  document.head.insertAdjacentHTML(
+    "beforeend",
+    '<link id="colour-schemes" rel="stylesheet" blocking="render" href="/schemes.css">',
+  );
+}
