@@ -5,6 +5,7 @@ import { PagePlaneContext } from "#ui/data-plane.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { useResolvedDensity } from "#ui/table/density.ts";
 import { planeOfPath } from "./catalog.ts";
+import { CompareTray } from "./compare/compare-tray.tsx";
 import { focusPage } from "./focus-page.ts";
 import { KeyboardShortcutsDialog } from "./keyboard-shortcuts.tsx";
 import { useDocumentTitle } from "./page-titles.ts";
@@ -25,21 +26,25 @@ interface MainRegionProps {
   children: ReactNode;
 }
 
+/** The column of the page, with what the frame puts at its foot. */
 export function MainRegion({ className, children }: MainRegionProps) {
   const path = usePathname();
   useArrival(path);
   return (
-    <main
-      id="main"
-      tabIndex={-1}
-      data-density={useResolvedDensity()}
-      className={mergeClasses(
-        "@container/main mx-auto w-full min-w-0 max-w-[1680px] px-4 outline-none sm:px-5 lg:px-6 min-[1440px]:px-8",
-        className,
-      )}
-    >
-      <PagePlaneContext value={planeOfPath(path)}>{children}</PagePlaneContext>
-    </main>
+    <div className="flex min-w-0 flex-1 flex-col">
+      <main
+        id="main"
+        tabIndex={-1}
+        data-density={useResolvedDensity()}
+        className={mergeClasses(
+          "@container/main mx-auto w-full min-w-0 max-w-[1680px] flex-1 px-4 outline-none sm:px-5 lg:px-6 min-[1440px]:px-8",
+          className,
+        )}
+      >
+        <PagePlaneContext value={planeOfPath(path)}>{children}</PagePlaneContext>
+      </main>
+      <CompareTray />
+    </div>
   );
 }
 

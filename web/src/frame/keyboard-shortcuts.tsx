@@ -1,6 +1,7 @@
 import { Fragment } from "react";
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from "#ui/dialog.tsx";
 import { useLayout } from "#ui/layout/store.ts";
+import { FRAME_OVERLAY_MARK } from "#ui/overlays.ts";
 import { CATALOG_PAGES } from "./catalog.ts";
 import { useFocusOnNewPage } from "./focus-page.ts";
 import { GO_TO_KEYS } from "./go-to-keys.ts";
@@ -63,7 +64,7 @@ export const KeyboardShortcutsDialog = ({ open, onOpenChange }: KeyboardShortcut
   const { layout } = useLayout();
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent className="flex flex-col sm:max-w-4xl" {...useFocusOnNewPage()}>
+      <DialogContent {...FRAME_OVERLAY_MARK} className="flex flex-col sm:max-w-4xl" {...useFocusOnNewPage()}>
         <DialogHeader>
           <DialogTitle>Keyboard shortcuts</DialogTitle>
           <DialogDescription>

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { FRAME_OVERLAY_MARK } from "#ui/overlays.ts";
 import { Sheet, SheetContent, SheetTitle } from "#ui/sheet.tsx";
 import { useLinksToPages } from "./focus-page.ts";
 import { focusTabStop } from "./use-roving-focus.ts";
@@ -13,6 +14,7 @@ interface NavigationDrawerProps {
 export const NavigationDrawer = ({ open, onOpenChange, children }: NavigationDrawerProps) => (
   <Sheet open={open} onOpenChange={onOpenChange}>
     <SheetContent
+      {...FRAME_OVERLAY_MARK}
       side="left"
       showCloseButton={false}
       aria-describedby={undefined}

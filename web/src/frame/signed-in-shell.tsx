@@ -6,6 +6,7 @@ import { useAnchorLinks } from "./anchor-links.ts";
 import { AssistantProvider } from "./assistant/assistant-state.tsx";
 import { AuraFrame } from "./aura/aura-frame.tsx";
 import { CommandPaletteProvider } from "./command-palette/command-palette.tsx";
+import { LeaveQuestion } from "./leave-question.tsx";
 import { PageMapProvider } from "./page-map/page-map.tsx";
 import { SleekFrame } from "./sleek/sleek-frame.tsx";
 
@@ -48,5 +49,6 @@ export const SignedInShell = ({ children }: ShellProps) => (
   <SessionGate>
     {children}
     <AnchorLinks />
+    <LeaveQuestion />
   </SessionGate>
 );

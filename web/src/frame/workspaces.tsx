@@ -36,7 +36,10 @@ export function WorkspaceRadios({ demoLabel }: { demoLabel: string }) {
   const { me, setOrganization } = useAuth();
   const { all } = useWorkspaces();
   return (
-    <DropdownMenuRadioGroup value={me?.organization_id} onValueChange={setOrganization}>
+    <DropdownMenuRadioGroup
+      value={me?.organization_id}
+      onValueChange={(id) => id === me?.organization_id || setOrganization(id)}
+    >
       {all.map(({ id, name, is_demo }) => (
         <DropdownMenuRadioItem key={id} value={id}>
           {is_demo ? <SampleIcon aria-hidden="true" /> : <Building2 aria-hidden="true" />}

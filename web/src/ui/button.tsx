@@ -3,6 +3,7 @@ import { LoaderCircle } from "lucide-react";
 import { Slot } from "radix-ui";
 import type { ComponentProps } from "react";
 import { mergeClasses } from "./merge-classes.ts";
+import { IGNORES_PRESSES, useDisabled } from "./use-disabled.ts";
 
 const NEUTRAL = "bg-control text-ink shadow-control hover:bg-control-hover aria-expanded:bg-control-hover";
 const TEXT_ONLY = "text-ink-2 hover:bg-hover hover:text-ink aria-expanded:bg-hover aria-expanded:text-ink";
@@ -11,7 +12,7 @@ const buttonClass = cva(
   [
     "inline-flex shrink-0 select-none items-center justify-center whitespace-nowrap rounded-ctl font-medium",
     "transition-[background-color,border-color,color,box-shadow,scale] outline-focus focus-visible:outline-2 focus-visible:outline-offset-2",
-    "disabled:pointer-events-none disabled:cursor-not-allowed disabled:opacity-45 aria-busy:cursor-progress aria-invalid:text-negative",
+    "disabled:not-focus:pointer-events-none disabled:cursor-not-allowed disabled:opacity-45 aria-busy:cursor-progress aria-invalid:text-negative",
     "[&_svg]:pointer-events-none [&_svg]:shrink-0 [&_svg:not([class*=size-])]:size-[1.1em] aura:[&_svg:not([class*=size-])]:size-[1.15em]",
   ],
   {
@@ -87,7 +88,8 @@ export function Button({
         buttonClasses({ variant, size, className }),
         loading && "[&_svg:not([data-spinner])]:hidden",
       )}
-      {...attributes}
+      {...useDisabled(attributes)}
+      {...(asChild && attributes.disabled && IGNORES_PRESSES)}
     >
       {loading && !asChild ? (
         <>

@@ -1,12 +1,14 @@
 import { Check, Minus } from "lucide-react";
 import { Checkbox as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
+import { BareButton } from "./bare-button.tsx";
 import { mergeClasses } from "./merge-classes.ts";
 
 export function Checkbox({ className, ...attributes }: ComponentProps<typeof Primitive.Root>) {
   const Mark = attributes.checked === "indeterminate" ? Minus : Check;
   return (
     <Primitive.Root
+      asChild
       data-slot="checkbox"
       className={mergeClasses(
         "peer relative flex size-4.5 shrink-0 items-center justify-center rounded-[5px] bg-field inset-ring inset-ring-line-2",
@@ -17,9 +19,11 @@ export function Checkbox({ className, ...attributes }: ComponentProps<typeof Pri
       )}
       {...attributes}
     >
-      <Primitive.Indicator data-slot="checkbox-indicator" className="text-on-accent">
-        <Mark className="size-3" strokeWidth={3.5} aria-hidden="true" />
-      </Primitive.Indicator>
+      <BareButton>
+        <Primitive.Indicator data-slot="checkbox-indicator" className="text-on-accent">
+          <Mark className="size-3" strokeWidth={3.5} aria-hidden="true" />
+        </Primitive.Indicator>
+      </BareButton>
     </Primitive.Root>
   );
 }

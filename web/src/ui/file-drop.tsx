@@ -3,6 +3,7 @@ import { type DragEvent, useState } from "react";
 import { formatBytes } from "./format.ts";
 import { FILE_DROP_MAX_BYTES } from "./limits.ts";
 import { mergeClasses } from "./merge-classes.ts";
+import { useDisabled } from "./use-disabled.ts";
 
 interface FileDropProps {
   /** The types that the file picker offers, as in a file input. A dropped file is checked by size alone. */
@@ -67,7 +68,7 @@ export function FileDrop({
         <input
           type="file"
           accept={accept}
-          disabled={disabled}
+          {...useDisabled({ disabled })}
           className="sr-only"
           onChange={({ currentTarget }) => {
             take(currentTarget.files?.[0]);

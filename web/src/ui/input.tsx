@@ -1,5 +1,6 @@
 import type { ComponentProps } from "react";
 import { mergeClasses } from "./merge-classes.ts";
+import { useDisabled } from "./use-disabled.ts";
 
 /** The look of every text field, without a height. */
 export const FIELD_CLASS = [
@@ -18,6 +19,6 @@ export const Input = ({ className, ...attributes }: ComponentProps<"input">) => 
       "h-field px-3 file:mr-3 file:h-full file:border-0 file:border-line file:border-r file:bg-transparent file:pr-3 file:font-medium file:text-ink file:text-inherit",
       className,
     )}
-    {...attributes}
+    {...useDisabled(attributes, { readOnly: true })}
   />
 );

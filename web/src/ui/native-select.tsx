@@ -1,10 +1,15 @@
 import type { ComponentProps } from "react";
 import { FIELD_CLASS } from "./input.tsx";
 import { mergeClasses } from "./merge-classes.ts";
+import { useDisabled } from "./use-disabled.ts";
 
 /** The look of a native select. */
 export const SELECT_CLASS = `${FIELD_CLASS} ui-chevron h-field cursor-pointer truncate pr-9 pl-3`;
 
 export const NativeSelect = ({ className, ...attributes }: ComponentProps<"select">) => (
-  <select data-slot="native-select" className={mergeClasses(SELECT_CLASS, className)} {...attributes} />
+  <select
+    data-slot="native-select"
+    className={mergeClasses(SELECT_CLASS, className)}
+    {...useDisabled(attributes)}
+  />
 );

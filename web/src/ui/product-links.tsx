@@ -50,12 +50,12 @@ export function openProductPage(asin: string | null | undefined, homeMarketplace
   else window.open(url, "_blank", "noopener,noreferrer");
 }
 
-/** The store the user sells on, if the settings were loaded; it asks for nothing. */
-const useHomeMarketplace = (): string | undefined =>
-  useQueryClient().getQueryData<{ home_marketplace?: string }>(qk.settings)?.home_marketplace;
+/** The store the user sells on, if the settings were loaded; it asks for nothing. Called while drawing. */
+export const getHomeMarketplace = (): string | null =>
+  useQueryClient().getQueryData<{ home_marketplace?: string }>(qk.settings)?.home_marketplace ?? null;
 
 export function OpenOnAmazonMenuItem({ asin }: { asin: string | null | undefined }) {
-  const homeMarketplace = useHomeMarketplace();
+  const homeMarketplace = getHomeMarketplace();
   if (!isValidAsin(asin)) return null;
   return (
     <ContextMenuItem onSelect={() => openProductPage(asin, homeMarketplace)}>

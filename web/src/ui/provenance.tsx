@@ -44,7 +44,7 @@ export const provenanceOf = (record: ServerProvenance | null | undefined) =>
       }
     : null;
 
-interface DataBadgeProps {
+interface DataStatusBadgeProps {
   provenance?: Provenance | null;
   /** Leaves out the age. */
   compact?: boolean;
@@ -52,7 +52,7 @@ interface DataBadgeProps {
 }
 
 /** Marks an estimated figure, and only that. */
-export function DataBadge({ provenance, compact = false, className }: DataBadgeProps) {
+export function DataStatusBadge({ provenance, compact = false, className }: DataStatusBadgeProps) {
   if (provenance?.status !== "estimated") return null;
   const { as_of, confidence, note } = provenance;
   const age = formatRelativeTime(as_of);

@@ -1,6 +1,7 @@
 import { Check, ChevronDown, ChevronUp } from "lucide-react";
 import { Select as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
+import { BareButton } from "./bare-button.tsx";
 import { FIELD_CLASS } from "./input.tsx";
 import { MARK_ROOM, MENU_ITEM, MENU_PANEL } from "./menu-styles.ts";
 import { mergeClasses } from "./merge-classes.ts";
@@ -17,6 +18,7 @@ interface SelectTriggerProps extends ComponentProps<typeof Primitive.Trigger> {
 
 export const SelectTrigger = ({ size = "md", className, children, ...attributes }: SelectTriggerProps) => (
   <Primitive.Trigger
+    asChild
     data-slot="select-trigger"
     data-size={size}
     className={mergeClasses(
@@ -27,10 +29,12 @@ export const SelectTrigger = ({ size = "md", className, children, ...attributes 
     )}
     {...attributes}
   >
-    {children}
-    <Primitive.Icon asChild>
-      <ChevronDown aria-hidden="true" className="size-4 shrink-0 text-ink-3" />
-    </Primitive.Icon>
+    <BareButton>
+      {children}
+      <Primitive.Icon asChild>
+        <ChevronDown aria-hidden="true" className="size-4 shrink-0 text-ink-3" />
+      </Primitive.Icon>
+    </BareButton>
   </Primitive.Trigger>
 );
 

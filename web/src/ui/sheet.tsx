@@ -5,6 +5,7 @@ import { Button } from "./button.tsx";
 import { SCRIM_CLASS } from "./dialog.tsx";
 import { useDialogFocusReturn } from "./focus.ts";
 import { mergeClasses } from "./merge-classes.ts";
+import { panelFoot } from "./window-foot.ts";
 
 export const Sheet = Primitive.Root;
 
@@ -97,6 +98,7 @@ export const SheetHeader = ({ className, ...attributes }: ComponentProps<"div">)
 
 export const SheetFooter = ({ className, ...attributes }: ComponentProps<"div">) => (
   <div
+    ref={panelFoot}
     data-slot="sheet-footer"
     className={mergeClasses(
       "sticky bottom-0 z-1 mt-auto flex flex-wrap justify-end gap-2 border-rule border-t bg-raised px-5 py-3 aura:px-6 aura:py-4",

@@ -1,5 +1,6 @@
 import { Switch as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
+import { BareButton } from "./bare-button.tsx";
 import { mergeClasses } from "./merge-classes.ts";
 
 const TRACK = {
@@ -18,6 +19,7 @@ interface SwitchProps extends ComponentProps<typeof Primitive.Root> {
 
 export const Switch = ({ size = "md", className, ...attributes }: SwitchProps) => (
   <Primitive.Root
+    asChild
     data-slot="switch"
     data-size={size}
     className={mergeClasses(
@@ -29,13 +31,15 @@ export const Switch = ({ size = "md", className, ...attributes }: SwitchProps) =
     )}
     {...attributes}
   >
-    <Primitive.Thumb
-      data-slot="switch-thumb"
-      className={mergeClasses(
-        "pointer-events-none block rounded-pill transition-transform duration-150 ease-out",
-        "bg-white shadow-thumb data-[state=checked]:bg-on-accent sleek:dark:bg-ink-2 sleek:dark:data-[state=checked]:bg-on-accent",
-        THUMB[size],
-      )}
-    />
+    <BareButton>
+      <Primitive.Thumb
+        data-slot="switch-thumb"
+        className={mergeClasses(
+          "pointer-events-none block rounded-pill transition-transform duration-150 ease-out",
+          "bg-white shadow-thumb data-[state=checked]:bg-on-accent sleek:dark:bg-ink-2 sleek:dark:data-[state=checked]:bg-on-accent",
+          THUMB[size],
+        )}
+      />
+    </BareButton>
   </Primitive.Root>
 );

@@ -9,6 +9,7 @@ import {
   useMemo,
   useState,
 } from "react";
+import { BareButton } from "./bare-button.tsx";
 import { mergeClasses } from "./merge-classes.ts";
 import { ScrollEdge } from "./scroll-edge.tsx";
 import { SEGMENT, SEGMENT_GROUP } from "./text-styles.ts";
@@ -123,6 +124,7 @@ export function TabsTrigger({ value, count, className, children, ...attributes }
   const variant = useContext(ListVariant);
   return (
     <Primitive.Trigger
+      asChild
       value={value}
       data-slot="tabs-trigger"
       className={mergeClasses(
@@ -147,15 +149,17 @@ export function TabsTrigger({ value, count, className, children, ...attributes }
       onClick={(event) => event.currentTarget.focus()}
       {...attributes}
     >
-      {children}
-      {count != null && (
-        <span
-          data-slot="tabs-count"
-          className="font-normal text-ink-3 text-meta in-data-[state=active]:text-ink-2"
-        >
-          {count}
-        </span>
-      )}
+      <BareButton>
+        {children}
+        {count != null && (
+          <span
+            data-slot="tabs-count"
+            className="font-normal text-ink-3 text-meta in-data-[state=active]:text-ink-2"
+          >
+            {count}
+          </span>
+        )}
+      </BareButton>
     </Primitive.Trigger>
   );
 }

@@ -1,5 +1,6 @@
 import { ToggleGroup as Primitive } from "radix-ui";
 import { type ComponentProps, createContext, useContext } from "react";
+import { BareButton } from "./bare-button.tsx";
 import { mergeClasses } from "./merge-classes.ts";
 
 const VARIANT = {
@@ -66,19 +67,21 @@ export function ToggleGroupItem({
   variant = "default",
   size = "default",
   className,
+  children,
   ...attributes
 }: ComponentProps<typeof Primitive.Item> & Look) {
   const group = useContext(GroupContext);
   const inUse = { variant: group.variant ?? variant, size: group.size ?? size };
   return (
     <Primitive.Item
+      asChild
       data-slot="toggle-group-item"
       data-variant={inUse.variant}
       data-size={inUse.size}
       data-spacing={group.spacing}
       className={mergeClasses(
         "inline-flex shrink-0 select-none items-center justify-center gap-1.5 whitespace-nowrap rounded-ctl font-medium text-control",
-        "outline-focus transition-[background-color,color,box-shadow] focus-visible:z-10 focus-visible:outline-2 disabled:pointer-events-none disabled:opacity-40",
+        "outline-focus transition-[background-color,color,box-shadow] focus-visible:z-10 focus-visible:outline-2 disabled:not-focus:pointer-events-none disabled:opacity-40",
         "[&_svg:not([class*=size-])]:size-4 [&_svg]:pointer-events-none [&_svg]:shrink-0",
         VARIANT[inUse.variant],
         SIZE[inUse.size],
@@ -86,7 +89,9 @@ export function ToggleGroupItem({
         className,
       )}
       {...attributes}
-    />
+    >
+      <BareButton>{children}</BareButton>
+    </Primitive.Item>
   );
 }
 

@@ -1,3 +1,4 @@
+import { useDisabled } from "./use-disabled.ts";
 import "./toolbar.css";
 import { Slot } from "radix-ui";
 import type { ComponentProps, ReactNode } from "react";
@@ -111,7 +112,7 @@ export const ToolbarButton = ({
         iconOnly && "w-8 px-0",
         className,
       )}
-      {...attributes}
+      {...useDisabled(attributes)}
     >
       {hasCount ? (
         <>

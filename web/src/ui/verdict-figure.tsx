@@ -4,7 +4,7 @@ import { PlaneMark, type PlaneSource } from "./data-plane.tsx";
 import { GlowingEffect } from "./glowing-effect.tsx";
 import { MaxCostNoneBadge } from "./max-cost.tsx";
 import { mergeClasses } from "./merge-classes.ts";
-import { DataBadge, type Provenance } from "./provenance.tsx";
+import { DataStatusBadge, type Provenance } from "./provenance.tsx";
 import { FIGURE_STYLE } from "./text-styles.ts";
 import { StatusText, toneOf } from "./tone.tsx";
 
@@ -89,7 +89,7 @@ export function VerdictFigure({
           <div className="mb-1 flex flex-wrap items-center gap-x-2 gap-y-1 text-ink-2">
             <figcaption className="text-copy">{caption}</figcaption>
             {plane && <PlaneMark plane={plane} label />}
-            <DataBadge provenance={provenance} compact className="sleek:ml-auto" />
+            <DataStatusBadge provenance={provenance} compact className="sleek:ml-auto" />
           </div>
           {!isMissing(value) ? (
             <div className={mergeClasses(FIGURE_STYLE, SIZES[size], tone && TONES[tone])}>{value}</div>

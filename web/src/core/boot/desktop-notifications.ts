@@ -1,4 +1,5 @@
 import type { Notification } from "../api/records/notifications.ts";
+import { isOwnPath } from "../api/safe-redirect.ts";
 
 export interface DesktopNotification {
   title: string;
@@ -46,6 +47,6 @@ export function composeDesktopNotifications(
   return fresh.map(({ title, body, category, link }) => ({
     title: showDetails ? title.slice(0, 120) : "Zanquill",
     body: showDetails ? (body ?? "").slice(0, 500) : shortForm(category),
-    route: link?.startsWith("/") ? link : "/notifications",
+    route: isOwnPath(link) ? link : "/notifications",
   }));
 }

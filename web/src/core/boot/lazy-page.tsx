@@ -1,4 +1,5 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from "react";
+import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
 
 export interface LazyModule {
   /** The page's component once its module is there. */
@@ -34,7 +35,7 @@ interface LazyPageProps {
  * Draws a page as soon as its module is there. React's own `lazy` would keep the placeholder up for 300 ms
  * at least, however fast the module loads.
  */
-export function LazyPage({ module, fallback = <PageLoading /> }: LazyPageProps) {
+export function LazyPage({ module, fallback = <RowsSkeleton /> }: LazyPageProps) {
   const [Page, setPage] = useState(() => module.Page);
   const [failure, setFailure] = useState<unknown>();
   useEffect(() => {
@@ -43,11 +44,3 @@ export function LazyPage({ module, fallback = <PageLoading /> }: LazyPageProps) 
   if (failure) throw failure;
   return Page ? <Page /> : fallback;
 }
-
-/** Fades in late, so that a page which loads at once doesn't flicker. */
-export const PageLoading = () => (
-  <div aria-busy="true" className="transition-opacity delay-150 duration-200 starting:opacity-0">
-    <span className="sr-only">Loading…</span>
-    <div aria-hidden="true" className="ui-shimmer h-40 rounded-card" />
-  </div>
-);

@@ -2,9 +2,9 @@ import { Fragment, Suspense } from "react";
 import { Outlet } from "react-router";
 import { setFrameFooter } from "#frame/frame-footer.tsx";
 import { SignedInShell } from "#frame/signed-in-shell.tsx";
+import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
 import { TooltipProvider } from "#ui/tooltip.tsx";
 import { useAuth } from "../session/desktop-auth-context.tsx";
-import { PageLoading } from "./lazy-page.tsx";
 import { VersionBadge } from "./version-badge.tsx";
 
 setFrameFooter(VersionBadge);
@@ -16,7 +16,7 @@ export default function SignedInFrame() {
     <TooltipProvider>
       <SignedInShell>
         <Fragment key={session?.organizationId}>
-          <Suspense fallback={<PageLoading />}>
+          <Suspense fallback={<RowsSkeleton />}>
             <Outlet />
           </Suspense>
         </Fragment>

@@ -17,6 +17,7 @@ export function Toaster() {
       <Sonner
         theme={resolvedTheme}
         position="bottom-right"
+        offset={{ right: 24, bottom: "max(24px, var(--foot-clear, 0px) + 12px)" }}
         visibleToasts={3}
         duration={4000}
         closeButton

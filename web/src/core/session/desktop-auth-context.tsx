@@ -7,6 +7,7 @@ import { desktopBridge } from "../api/desktop-bridge.ts";
 import { endpoints, qk } from "../api/endpoints.ts";
 import type { AuthConfig, MeRecord } from "../api/records/account.ts";
 import { safeRedirect } from "../api/safe-redirect.ts";
+import { mayLeave } from "./leaving.ts";
 import { acceptHostState, chooseWorkspace, sessionStore } from "./session-store.ts";
 
 export { desktopBridge } from "../api/desktop-bridge.ts";
@@ -146,6 +147,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
         if (accepted) navigate(safeRedirect(next), { replace: true });
       },
       async signOut() {
+        if (!mayLeave()) return;
         try {
           // The host goes on telling the service after it has ended the session.
           await Promise.race([sessionEnd(), desktopBridge().auth.signOut()]);
@@ -153,7 +155,9 @@ export function AuthProvider({ children }: { children: ReactNode }) {
           navigate("/login", { replace: true });
         }
       },
-      setOrganization: (organizationId: string) => chooseWorkspace(organizationId),
+      setOrganization(organizationId: string) {
+        if (mayLeave()) chooseWorkspace(organizationId);
+      },
     }),
     [navigate],
   );

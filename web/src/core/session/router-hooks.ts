@@ -29,6 +29,9 @@ export function useAppRouter(): AppRouter {
   );
 }
 
+/** For those who only ever open a page. */
+export const useAppNavigate = (): AppRouter["push"] => useAppRouter().push;
+
 export const usePathname = (): string => useLocation().pathname;
 
 /** The current query; the same list for as long as its text stays the same. */

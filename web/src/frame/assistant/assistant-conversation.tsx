@@ -6,6 +6,7 @@ import { PlaneDot } from "#ui/data-plane.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { ErrorState } from "#ui/states.tsx";
 import { useMotionAllowed } from "#ui/use-motion.ts";
+import { footBar, panelFoot } from "#ui/window-foot.ts";
 import { AssistantRoleNotice } from "./answer-notes.tsx";
 import { useAssistant } from "./assistant-state.tsx";
 import { Composer } from "./composer.tsx";
@@ -28,7 +29,6 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
   const isPage = variant === "page";
   const isEmpty = messages.length === 0 && !failure;
   const isLocked = isApiError(failure?.error) && failure.error.kind === "forbidden";
-  const region = useRef<HTMLElement>(null);
   const body = useRef<HTMLDivElement>(null);
   const isMotionAllowed = useMotionAllowed();
 
@@ -47,11 +47,6 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
     if (autoFocus) queueMicrotask(() => field.current?.focus({ preventScroll: true }));
   }, [autoFocus]);
 
-  useEffect(() => {
-    // The locked field has dropped the focus.
-    if (isLocked) region.current?.focus({ preventScroll: true });
-  }, [isLocked]);
-
   function submit(question: string): void {
     if (pending) return;
     const isRefused = validateAssistantInput(question) !== undefined;
@@ -59,6 +54,12 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
     if (isRefused) return;
     send(question);
     setText("");
+    field.current?.focus({ preventScroll: true });
+  }
+
+  /** The button goes away with the failure. */
+  function tryAgain(): void {
+    retry();
     field.current?.focus({ preventScroll: true });
   }
 
@@ -70,19 +71,17 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
 
   return (
     <section
-      ref={region}
-      tabIndex={-1}
       aria-label="Assistant conversation"
       className={mergeClasses(
-        "flex min-w-0 flex-col outline-none",
-        isPage ? "@container w-full max-w-4xl gap-5" : "min-h-0 flex-1",
+        "flex min-w-0 flex-1 flex-col",
+        isPage ? "@container w-full max-w-4xl gap-5" : "min-h-0",
       )}
     >
       <div
         ref={body}
         className={mergeClasses(
-          "grid content-start gap-5",
-          !isPage && "min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 pt-3 pb-5",
+          "grid flex-1 content-start gap-5",
+          !isPage && "min-h-0 overflow-y-auto overscroll-contain px-4 pt-3 pb-5",
         )}
       >
         <p className="flex items-baseline gap-2 text-ink-3 text-label">
@@ -118,7 +117,7 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
             </p>
           )}
           {failure &&
-            (isLocked ? <AssistantRoleNotice /> : <ErrorState error={failure.error} onRetry={retry} />)}
+            (isLocked ? <AssistantRoleNotice /> : <ErrorState error={failure.error} onRetry={tryAgain} />)}
         </div>
       </div>
       <Composer
@@ -130,11 +129,8 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
         locked={isLocked}
         onReset={messages.length > 0 ? startAnew : undefined}
         fieldRef={field}
-        className={
-          isPage
-            ? "sticky bottom-0 bg-page pt-3 pb-4 sleek:bottom-(--foot-occupied)"
-            : "shrink-0 border-rule border-t px-4 py-3"
-        }
+        ref={isPage ? footBar : panelFoot}
+        className={isPage ? "sticky bg-page pt-3 pb-4" : "shrink-0 border-rule border-t px-4 py-3"}
       />
     </section>
   );

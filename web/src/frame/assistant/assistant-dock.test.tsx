@@ -90,7 +90,7 @@ test("a role that may not ask is told so, and can only begin anew", async () => 
   openDock();
   await enter("How many leads?");
   expect((await screen.findByRole("alert")).textContent).toContain("isn't available for your role");
-  expect((await field()).disabled).toBe(true);
+  expect((await field()).getAttribute("aria-disabled")).toBe("true");
   fireEvent.click(screen.getByRole("button", { name: "New conversation" }));
   expect(document.activeElement).toBe(await field());
   expect(screen.getByText("What would you like to know?")).toBeTruthy();

@@ -5,6 +5,7 @@ import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { useEscapeClose } from "#ui/focus.ts";
 import { Link } from "#ui/link.tsx";
+import { FRAME_OVERLAY_MARK } from "#ui/overlays.ts";
 import { Sheet, SheetContent, SheetDescription, SheetTitle } from "#ui/sheet.tsx";
 import { useMediaQuery } from "#ui/use-media-query.ts";
 import { useLinksToPages } from "../focus-page.ts";
@@ -101,6 +102,7 @@ export function AssistantDock() {
   return (
     <Sheet open={sheetOpen} onOpenChange={setSheetOpen}>
       <SheetContent
+        {...FRAME_OVERLAY_MARK}
         id={DOCK_ID}
         showCloseButton={false}
         {...links}

@@ -26,6 +26,7 @@ interface ComposerProps {
   /** Starts a new conversation; left out while there is none. */
   onReset?: () => void;
   fieldRef: Ref<HTMLTextAreaElement>;
+  ref: Ref<HTMLFormElement>;
   className?: string;
 }
 
@@ -38,6 +39,7 @@ export function Composer({
   locked,
   onReset,
   fieldRef,
+  ref,
   className,
 }: ComposerProps) {
   const id = useId();
@@ -48,6 +50,7 @@ export function Composer({
   };
   return (
     <form
+      ref={ref}
       aria-label="Message the assistant"
       onSubmit={(event) => {
         event.preventDefault();

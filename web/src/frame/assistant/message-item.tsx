@@ -77,8 +77,7 @@ const BUTTON_TEXT = { running: "Running…", done: "Done", failed: "Try again" }
 const ProposedLookups = ({ actions, onConfirm, confirmed }: LookupProps & { actions: ProposedAction[] }) => (
   <section
     aria-label="Proposed Amazon lookups"
-    tabIndex={-1}
-    className="grid gap-2 rounded-card bg-info-soft px-panel py-3 text-copy outline-none"
+    className="grid gap-2 rounded-card bg-info-soft px-panel py-3 text-copy"
   >
     <p className="text-ink-2">
       <PlaneDot plane="amazon" essential className="mr-1.5 mb-px inline-block" />
@@ -97,11 +96,7 @@ const ProposedLookups = ({ actions, onConfirm, confirmed }: LookupProps & { acti
               variant={state === "done" ? "subtle" : "amazon"}
               loading={state === "running"}
               disabled={isOver || !onConfirm}
-              onClick={({ currentTarget }) => {
-                // The button is about to be disabled and would drop the focus.
-                currentTarget.closest("section")?.focus({ preventScroll: true });
-                onConfirm?.(action);
-              }}
+              onClick={() => onConfirm?.(action)}
             >
               {state ? BUTTON_TEXT[state] : "Run on Amazon"}
             </Button>

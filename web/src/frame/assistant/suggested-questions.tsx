@@ -1,4 +1,5 @@
 import { ArrowUpRight } from "lucide-react";
+import { BareButton } from "#ui/bare-button.tsx";
 import { Section } from "#ui/section.tsx";
 import { Eyebrow, Surface } from "#ui/surface.tsx";
 
@@ -55,8 +56,7 @@ export function SuggestedQuestions({ isPage, disabled, onAsk }: SuggestedQuestio
           <ul className="mt-1 -mx-2">
             {items.map((question) => (
               <li key={question}>
-                <button
-                  type="button"
+                <BareButton
                   disabled={disabled}
                   onClick={() => onAsk(question)}
                   className="group/ask flex w-full items-baseline gap-2 rounded-ctl px-2 py-1.5 text-left text-copy text-ink-2 transition-colors hover:bg-hover hover:text-ink disabled:pointer-events-none disabled:opacity-50"
@@ -66,7 +66,7 @@ export function SuggestedQuestions({ isPage, disabled, onAsk }: SuggestedQuestio
                     aria-hidden="true"
                     className="size-3.5 shrink-0 self-center text-ink-3 transition-colors group-hover/ask:text-ink"
                   />
-                </button>
+                </BareButton>
               </li>
             ))}
           </ul>

@@ -1,7 +1,6 @@
 import type { ReactNode } from "react";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { AssistantDock } from "../assistant/assistant-dock.tsx";
-import { CompareTray } from "../compare/compare-tray.tsx";
 import { MainRegion, SkipLink, useFrameServices } from "../frame-parts.tsx";
 import { NavigationDrawer } from "../navigation-drawer.tsx";
 import { useRecordRecentPages } from "../recent-pages.ts";
@@ -42,7 +41,6 @@ export function AuraFrame({ children }: { children: ReactNode }) {
           </div>
         </div>
       </div>
-      <CompareTray />
       {shortcutsDialog}
     </>
   );

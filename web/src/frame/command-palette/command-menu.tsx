@@ -3,6 +3,7 @@ import { Check, Search } from "lucide-react";
 import type { ComponentProps } from "react";
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from "#ui/dialog.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
+import { FRAME_OVERLAY_MARK } from "#ui/overlays.ts";
 import { KEY_CAP } from "../key-combo.tsx";
 
 /** A field above the list that its arrow keys walk through. */
@@ -34,6 +35,7 @@ export const CommandDialog = ({
 }: CommandDialogProps) => (
   <Dialog {...dialog}>
     <DialogContent
+      {...FRAME_OVERLAY_MARK}
       showCloseButton={showCloseButton}
       onCloseAutoFocus={onCloseAutoFocus}
       className={mergeClasses(

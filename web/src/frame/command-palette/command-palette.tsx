@@ -1,15 +1,7 @@
-import {
-  createContext,
-  type ReactNode,
-  useContext,
-  useEffect,
-  useEffectEvent,
-  useMemo,
-  useRef,
-  useState,
-} from "react";
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef, useState } from "react";
 import { useAppRouter } from "#core/session/router-hooks.ts";
-import { isTypingTarget, searchFieldOnScreen } from "#ui/page-keys.ts";
+import { isFrameCovered } from "#ui/overlays.ts";
+import { isPageKey, searchFieldOnScreen, useWindowKeys } from "#ui/page-keys.ts";
 import { GO_TO_KEYS } from "../go-to-keys.ts";
 import { usePageMap } from "../page-map/page-map.tsx";
 import { useLoadedAhead } from "../use-loaded-ahead.ts";
@@ -62,38 +54,34 @@ function usePaletteKeys(open: () => void, toggle: () => void): void {
   const router = useAppRouter();
   const waitingSince = useRef<number>(null);
 
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+  const isWaiting = () =>
+    waitingSince.current !== null && performance.now() - waitingSince.current < GO_TO_WAIT;
+
+  // Before the page, which may have a meaning of its own for the second key.
+  useWindowKeys(
+    (event) => {
+      const href = GO_TO_KEYS[event.key.toLowerCase()];
+      if (!href || !isWaiting() || !isPageKey(event)) return;
+      waitingSince.current = null;
+      event.preventDefault();
+      router.push(href);
+    },
+    { first: true },
+  );
+
+  useWindowKeys((event) => {
     const key = event.key.toLowerCase();
     if ((event.metaKey || event.ctrlKey) && key === "k") {
       event.preventDefault();
-      if (!event.repeat) toggle();
+      if (!event.repeat && !isFrameCovered()) toggle();
       return;
     }
-    if (event.metaKey || event.ctrlKey || event.altKey) return;
-    if (event.defaultPrevented || isTypingTarget(event.target)) return;
-
+    if (!isPageKey(event)) return;
     if (key === "/") {
-      // What lies open above the page keeps the key from it.
-      if (document.querySelector("[role=dialog]")) return;
       event.preventDefault();
       const field = searchFieldOnScreen();
       if (field) field.focus();
       else open();
-      return;
-    }
-    const since = waitingSince.current;
-    if (since !== null && performance.now() - since < GO_TO_WAIT) {
-      waitingSince.current = null;
-      const href = GO_TO_KEYS[key];
-      if (!href) return;
-      event.preventDefault();
-      router.push(href);
-    } else if (key === "g" && !event.shiftKey) waitingSince.current = performance.now();
+    } else waitingSince.current = key === "g" && !event.shiftKey && !isWaiting() ? performance.now() : null;
   });
-
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => onKeyDown(event);
-    window.addEventListener("keydown", listener);
-    return () => window.removeEventListener("keydown", listener);
-  }, []);
 }

@@ -1,11 +1,11 @@
 import { Scale, X } from "lucide-react";
-import { useLayoutEffect } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
-import { focusOrMain, mainElement } from "#ui/focus.ts";
+import { focusOrMain } from "#ui/focus.ts";
 import { useLayout } from "#ui/layout/store.ts";
 import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
+import { floatingFootBar } from "#ui/window-foot.ts";
 import { keepFocus } from "../keep-focus.ts";
 import { COMPARE_BASKET_LIMIT, compareBasket, useCompareBasket } from "./compare-basket.ts";
 
@@ -50,10 +50,12 @@ export function CompareTray() {
   if (!asins.length || path === COMPARE_PATH) return null;
   if (isCompareTrayPath(path)) return <Tray asins={asins} />;
   return layout === "aura" ? (
-    <CompareLink
-      count={asins.length}
-      className="fixed right-4 bottom-4 z-30 h-9 rounded-pill bg-raised px-4 shadow-pop inset-ring inset-ring-float-edge [body:has(aside#assistant-dock)_&]:right-[436px]"
-    />
+    <div ref={floatingFootBar} className="sticky z-20 mr-4 mb-3 self-end">
+      <CompareLink
+        count={asins.length}
+        className="h-9 rounded-pill bg-raised px-4 shadow-pop inset-ring inset-ring-float-edge"
+      />
+    </div>
   ) : null;
 }
 
@@ -62,27 +64,13 @@ function clear(): void {
   compareBasket.clear();
 }
 
-/** Lets the end of the page be scrolled clear of the tray. */
-function useRoomBelowPage(): void {
-  useLayoutEffect(() => {
-    const main = mainElement();
-    main?.style.setProperty("margin-bottom", "3rem");
-    return () => void main?.style.removeProperty("margin-bottom");
-  }, []);
-}
-
 function Tray({ asins }: { asins: readonly string[] }) {
   const isEnough = asins.length > 1;
-  useRoomBelowPage();
   return (
     <section
       aria-label="Compare tray"
-      className={mergeClasses(
-        "fixed inset-x-3 z-30 mx-auto flex h-12 max-w-3xl items-center gap-3 rounded-panel bg-raised pr-2 pl-4 text-copy shadow-pop inset-ring inset-ring-float-edge",
-        "sleek:bottom-[calc(var(--foot-occupied,0px)+0.75rem)] sleek:sm:left-(--sk-side) aura:bottom-4",
-        // The assistant beside the page keeps its own foot free, and the aura sidebar too.
-        "[body:has(aside#assistant-dock)_&]:right-[432px] aura:[body:has(aside#assistant-dock)_&]:left-65",
-      )}
+      ref={floatingFootBar}
+      className="sticky z-20 mx-auto mb-3 flex h-12 w-[calc(100%-1.5rem)] max-w-3xl items-center gap-3 rounded-panel bg-raised pr-2 pl-4 text-copy shadow-pop inset-ring inset-ring-float-edge"
     >
       <Scale aria-hidden="true" className="size-4 shrink-0 text-ink-3" />
       <p className="shrink-0 font-medium text-ink">
@@ -118,15 +106,8 @@ function Tray({ asins }: { asins: readonly string[] }) {
         <Button variant="plain" size="sm" onClick={clear}>
           Clear
         </Button>
-        <Button asChild size="sm" variant={isEnough ? "primary" : "subtle"}>
-          <Link
-            href={COMPARE_PATH}
-            aria-disabled={!isEnough || undefined}
-            onClick={(event) => isEnough || event.preventDefault()}
-            className="aria-disabled:cursor-not-allowed aria-disabled:opacity-60"
-          >
-            {isEnough ? "Compare now" : "Add one more to compare"}
-          </Link>
+        <Button asChild size="sm" variant={isEnough ? "primary" : "subtle"} disabled={!isEnough}>
+          <Link href={COMPARE_PATH}>{isEnough ? "Compare now" : "Add one more to compare"}</Link>
         </Button>
       </div>
     </section>

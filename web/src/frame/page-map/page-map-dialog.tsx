@@ -1,5 +1,6 @@
 import { useRef } from "react";
 import { Dialog, DialogContent, DialogTitle } from "#ui/dialog.tsx";
+import { FRAME_OVERLAY_MARK } from "#ui/overlays.ts";
 import { useLinksToPages } from "../focus-page.ts";
 import { PageMapPanel } from "./page-map-panel.tsx";
 
@@ -13,6 +14,7 @@ export function PageMapDialog({ open, onOpenChange }: PageMapDialogProps) {
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent
+        {...FRAME_OVERLAY_MARK}
         showCloseButton={false}
         aria-describedby={undefined}
         onOpenAutoFocus={(event) => {

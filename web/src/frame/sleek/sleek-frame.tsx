@@ -1,7 +1,6 @@
 import { type ReactNode, useRef } from "react";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { AssistantDock } from "../assistant/assistant-dock.tsx";
-import { CompareTray } from "../compare/compare-tray.tsx";
 import { DataNotice } from "../data-notice.tsx";
 import { MainRegion, SkipLink, useFrameServices } from "../frame-parts.tsx";
 import { usePageMap } from "../page-map/page-map.tsx";
@@ -18,7 +17,7 @@ export function SleekFrame({ children }: { children: ReactNode }) {
   return (
     <>
       <SkipLink />
-      <div className="flex min-h-dvh" style={{ "--foot-occupied": "0px" }}>
+      <div className="flex min-h-dvh">
         <SleekSidebar openShortcuts={openShortcuts} />
         <div className="flex min-w-0 flex-1 flex-col">
           <header
@@ -30,12 +29,11 @@ export function SleekFrame({ children }: { children: ReactNode }) {
             <DataNotice fallbackDemo={demoMode} />
           </header>
           <div className="flex flex-1">
-            <MainRegion className="pt-5 pb-[calc(var(--foot-occupied)+2rem)]">{children}</MainRegion>
+            <MainRegion className="pt-5 pb-8">{children}</MainRegion>
             <AssistantDock />
           </div>
         </div>
       </div>
-      <CompareTray />
       {shortcutsDialog}
     </>
   );

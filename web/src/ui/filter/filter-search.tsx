@@ -1,8 +1,8 @@
 import { Search, X } from "lucide-react";
-import { type KeyboardEvent as ReactKeyboardEvent, type RefObject, useEffect, useRef } from "react";
+import { type KeyboardEvent as ReactKeyboardEvent, type RefObject, useRef } from "react";
 import { Button } from "../button.tsx";
 import { Input } from "../input.tsx";
-import { FILTER_SEARCH_MARK, isTypingTarget, searchFieldOnScreen } from "../page-keys.ts";
+import { FILTER_SEARCH_MARK, isPageKey, searchFieldOnScreen, useWindowKeys } from "../page-keys.ts";
 
 export interface FilterSearch {
   value: string;
@@ -73,16 +73,9 @@ export function FilterSearch({
 
 /** Where a listener of the whole app takes "/" first, it leads to the same field. */
 function useSlashKey(field: RefObject<HTMLInputElement | null>, isOn: boolean) {
-  useEffect(() => {
-    if (!isOn) return;
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== "/" || event.metaKey || event.ctrlKey || event.altKey) return;
-      if (event.defaultPrevented || isTypingTarget(event.target)) return;
-      if (document.querySelector("[role=dialog]") || searchFieldOnScreen() !== field.current) return;
-      event.preventDefault();
-      field.current?.focus();
-    };
-    window.addEventListener("keydown", onKeyDown);
-    return () => window.removeEventListener("keydown", onKeyDown);
-  }, [field, isOn]);
+  useWindowKeys((event) => {
+    if (!isOn || event.key !== "/" || !isPageKey(event) || searchFieldOnScreen() !== field.current) return;
+    event.preventDefault();
+    field.current?.focus();
+  });
 }

@@ -3,7 +3,7 @@ import { Badge, type BadgeVariant, CountBadge, Tag } from "../badge.tsx";
 import { Button } from "../button.tsx";
 import { Callout, CalloutAction, CalloutDescription, CalloutTitle } from "../callout.tsx";
 import { Link } from "../link.tsx";
-import { DataBadge, type Provenance, SampleDataBadge } from "../provenance.tsx";
+import { DataStatusBadge, type Provenance, SampleDataBadge } from "../provenance.tsx";
 import { Specimen } from "./specimen.tsx";
 
 const BADGES: [BadgeVariant, string][] = [
@@ -63,8 +63,8 @@ const Demo = () => (
       <CountBadge count={7} boxed unread />
     </Specimen>
     <Specimen name="Where data is from">
-      <DataBadge provenance={ESTIMATE} />
-      <DataBadge provenance={ESTIMATE} compact />
+      <DataStatusBadge provenance={ESTIMATE} />
+      <DataStatusBadge provenance={ESTIMATE} compact />
       <SampleDataBadge />
     </Specimen>
     <Specimen name="Callouts">

@@ -198,3 +198,6 @@ export function markDocument(): void {
   subscribeToSystem(() => mark(markTheme));
   requestIdleCallback(loadSchemes);
 }
+
+/** Whether this is drawn in a window, as everything of this application is. */
+export const useIsClient = (): boolean => true;

@@ -1,3 +1,3 @@
-import { ComingPage } from "#app/coming-page.tsx";
+import { AssistantPage } from "#features/assistant/assistant-page.tsx";
 
-export default () => <ComingPage title="Assistant" />;
+export default AssistantPage;

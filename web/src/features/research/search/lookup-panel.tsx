@@ -1,5 +1,5 @@
 import { Search } from "lucide-react";
-import { type FormEvent, type RefObject, useEffect, useId, useRef, useState } from "react";
+import { type FormEvent, type RefObject, useId, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { ProductIdType } from "#core/api/records/research.ts";
 import { Button } from "#ui/button.tsx";
@@ -7,8 +7,9 @@ import { mainElement } from "#ui/focus.ts";
 import { FormField } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
-import { isTypingTarget, PAGE_SEARCH_MARK } from "#ui/page-keys.ts";
+import { isPageKey, PAGE_SEARCH_MARK, useWindowKeys } from "#ui/page-keys.ts";
 import { Panel } from "#ui/panel.tsx";
+import { useArrivalFocus } from "#ui/use-arrival-focus.ts";
 import { ID_TYPES, type ProductSearch, tidy } from "./lookup.ts";
 
 interface LookupPanelProps {
@@ -23,7 +24,7 @@ export function LookupPanel({ search, onLookUp }: LookupPanelProps) {
   const [typed, setTyped] = useState(search.q);
   const [idType, setIdType] = useState(search.idType);
 
-  useEffect(() => field.current?.select(), []);
+  useArrivalFocus(field);
   useScans(field);
 
   function submit(event: FormEvent): void {
@@ -49,7 +50,6 @@ export function LookupPanel({ search, onLookUp }: LookupPanelProps) {
             ref={field}
             id={`${id}-text`}
             type="text"
-            autoFocus
             autoComplete="off"
             spellCheck={false}
             placeholder="e.g. B0SB000001, 008600000017 or water bottle"
@@ -80,16 +80,15 @@ export function LookupPanel({ search, onLookUp }: LookupPanelProps) {
   );
 }
 
-/** A scanned barcode gets to the field from wherever on the page the focus is, such as a button just pressed. */
+/** How a barcode or an ASIN begins. */
+const SCAN_START = /^[\dB]$/i;
+
+/** A scan gets to the field from wherever on the page the focus is, such as a button just pressed. */
 function useScans(field: RefObject<HTMLInputElement | null>): void {
-  useEffect(() => {
-    function onKeyDown({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent): void {
-      if (!/^\d$/.test(key) || ctrlKey || altKey || metaKey || isTypingTarget(target)) return;
-      if (target !== document.body && !mainElement()?.contains(target as Element)) return;
-      field.current?.focus();
-      field.current?.select();
-    }
-    window.addEventListener("keydown", onKeyDown);
-    return () => window.removeEventListener("keydown", onKeyDown);
-  }, [field]);
+  useWindowKeys((event) => {
+    if (!SCAN_START.test(event.key) || !isPageKey(event)) return;
+    if (event.target !== document.body && !mainElement()?.contains(event.target as Element)) return;
+    field.current?.focus();
+    field.current?.select();
+  });
 }

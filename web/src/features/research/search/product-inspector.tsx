@@ -5,7 +5,7 @@ import { Button } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { Link } from "#ui/link.tsx";
-import { DataBadge } from "#ui/provenance.tsx";
+import { DataStatusBadge } from "#ui/provenance.tsx";
 import { ProductImage } from "../product-image.tsx";
 import { copyAsin, nameOf, productPage, salesRankOf, savedProduct, toggleCompare } from "./catalog-item.ts";
 
@@ -39,7 +39,7 @@ export function ProductInspector({ item }: { item: CatalogItem }) {
         </KeyValueRow>
         {provenance.status === "estimated" && (
           <KeyValueRow label="Data">
-            <DataBadge provenance={provenance} />
+            <DataStatusBadge provenance={provenance} />
           </KeyValueRow>
         )}
       </KeyValueList>

@@ -1,7 +1,7 @@
 import { PanelRight } from "lucide-react";
 import type { ReactElement } from "react";
 import type { CatalogItem } from "#core/api/records/research.ts";
-import { useAppRouter } from "#core/session/router-hooks.ts";
+import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { useCompareBasket } from "#frame/compare/compare-basket.ts";
 import { Badge } from "#ui/badge.tsx";
@@ -16,7 +16,7 @@ import {
 } from "#ui/context-menu.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
-import { DataBadge } from "#ui/provenance.tsx";
+import { DataStatusBadge } from "#ui/provenance.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { ProductImage } from "../product-image.tsx";
@@ -110,7 +110,7 @@ const DATA_COLUMN: DataTableColumn<CatalogItem> = {
   id: "data",
   header: "Data",
   priority: "medium",
-  cell: ({ provenance }) => <DataBadge provenance={provenance} compact />,
+  cell: ({ provenance }) => <DataStatusBadge provenance={provenance} compact />,
 };
 
 const actionsColumn = (
@@ -155,7 +155,7 @@ interface RowMenuProps {
 }
 
 function RowMenu({ item: { asin }, row, onShowDetails }: RowMenuProps) {
-  const { push } = useAppRouter();
+  const push = useAppNavigate();
   const isInBasket = useCompareBasket().includes(asin);
   return (
     <ContextMenu>

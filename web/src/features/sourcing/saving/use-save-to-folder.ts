@@ -3,7 +3,7 @@ import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
-import { useAppRouter } from "#core/session/router-hooks.ts";
+import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { useWrite } from "#ui/use-write.ts";
 import {
   folderNameOf,
@@ -40,7 +40,7 @@ export const SAVED_KEYS = [qk.savedItemsAll, qk.workspaces];
 
 /** The "Open" of a message: leads to the folder that something went to. */
 export function useOpenFolderAction() {
-  const { push } = useAppRouter();
+  const push = useAppNavigate();
   return (folder: string | null, plane: DataPlane) => ({
     action: { label: "Open", onClick: () => push(savedFolderLink(folder, plane)) },
   });

@@ -1,0 +1,16 @@
+import { AssistantConversation } from "#frame/assistant/assistant-conversation.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { useIsReturn } from "#ui/use-arrival-focus.ts";
+
+/** The conversation of the side panel, with the whole page for it. */
+export const AssistantPage = () => (
+  <div className="mx-auto flex min-h-[calc(100dvh-9rem)] max-w-[760px] flex-col">
+    <PageHeader
+      title="Assistant"
+      plane="amazon"
+      description="Ask about your leads, products, approvals and profit."
+      about="Answers come only from data already in Zanquill, and each one shows the lookups it ran. The assistant is read-only: it looks things up and explains them, and never finds products to source."
+    />
+    <AssistantConversation autoFocus={!useIsReturn()} />
+  </div>
+);

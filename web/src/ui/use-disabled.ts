@@ -1,0 +1,61 @@
+import {
+  type DOMAttributes,
+  type FocusEvent,
+  type KeyboardEvent,
+  type SyntheticEvent,
+  useState,
+} from "react";
+
+interface Control<Target> extends Pick<DOMAttributes<Target>, "onFocus" | "onBlur"> {
+  disabled?: boolean;
+  "aria-expanded"?: unknown;
+}
+
+function ignore(event: SyntheticEvent): void {
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+/** Whether the key works the control, rather than the page around it. */
+function isOwnKey({ key, currentTarget: control, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  if (key === "Enter" || key === " ") return true;
+  if (control.matches("select, [role=combobox], [type=range]"))
+    return key !== "Tab" && key !== "Escape" && !ctrlKey && !metaKey;
+  return key === "ArrowDown" && control.matches("[aria-haspopup]");
+}
+
+/** Switches off what can't take the native attribute, or mustn't yet. */
+export const IGNORES_PRESSES = {
+  disabled: undefined,
+  "aria-disabled": true,
+  onClickCapture: ignore,
+  onPointerDownCapture: ignore,
+  onKeyDownCapture: (event: KeyboardEvent) => isOwnKey(event) && ignore(event),
+};
+
+/**
+ * The attributes of a control that may be `disabled`. The native attribute would drop the focus, and with it
+ * every key: until the control is left, it is only `aria-disabled`, ignores presses and has `whileHeld`.
+ */
+export function useDisabled<Target extends Element, Attributes>(
+  attributes: Attributes & Control<Target>,
+  whileHeld?: Partial<Attributes>,
+): Attributes {
+  const { disabled, onFocus, onBlur } = attributes;
+  const [hasFocus, setHasFocus] = useState(false);
+  // What the control opened has borrowed the focus.
+  if (attributes["aria-expanded"] === true && !hasFocus && !disabled) setHasFocus(true);
+  return {
+    ...attributes,
+    onFocus(event: FocusEvent<Target>) {
+      setHasFocus(true);
+      onFocus?.(event);
+    },
+    onBlur(event: FocusEvent<Target>) {
+      // It stays the active element when the whole window is left.
+      setHasFocus(document.activeElement === event.target);
+      onBlur?.(event);
+    },
+    ...(disabled && hasFocus && { ...IGNORES_PRESSES, ...whileHeld }),
+  };
+}

@@ -1,0 +1,56 @@
+/**
+ * What stands at the foot of the window. Bars stack in the order of the document, the last one lowest. Whatever
+ * else sticks there stands on `--foot-occupied`, and messages on `--foot-clear`.
+ */
+
+const GAP = 12;
+
+interface Standing {
+  /** The free room below it, in pixels. */
+  gap: number;
+  /** Whether it is in the page's column, rather than beside or above it. */
+  stacks: boolean;
+}
+
+const standing = new Map<HTMLElement, Standing>();
+
+const lowestFirst = ([a]: [Node, Standing], [b]: [Node, Standing]) =>
+  a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? 1 : -1;
+
+function arrange(): void {
+  let occupied = 0;
+  let clear = 0;
+  for (const [element, { gap, stacks }] of [...standing].sort(lowestFirst)) {
+    const height = element.offsetHeight && element.offsetHeight + gap;
+    if (stacks) {
+      element.style.bottom = `${occupied + gap}px`;
+      occupied += height;
+    }
+    clear = Math.max(clear, occupied, height);
+  }
+  const { style } = document.documentElement;
+  style.setProperty("--foot-occupied", `${occupied}px`);
+  style.setProperty("--foot-clear", `${clear}px`);
+}
+
+const refFor = (how: Standing) => (element: HTMLElement | null) => {
+  if (!element) return;
+  const sizes = new ResizeObserver(arrange);
+  standing.set(element, how);
+  sizes.observe(element);
+  arrange();
+  return () => {
+    standing.delete(element);
+    sizes.disconnect();
+    arrange();
+  };
+};
+
+/** The `ref` of a `sticky` bar that lies on the window's edge, such as a save bar. It is given its `bottom`. */
+export const footBar = refFor({ gap: 0, stacks: true });
+
+/** The same for a bar that floats a little above what is below it, such as a tray or a bulk bar. */
+export const floatingFootBar = refFor({ gap: GAP, stacks: true });
+
+/** The `ref` of the foot of a side panel or a sheet: messages stand above it. */
+export const panelFoot = refFor({ gap: GAP, stacks: false });
