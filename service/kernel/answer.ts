@@ -105,7 +105,7 @@ function context(
     params,
     search,
     form,
-    world: service.world,
+    world: workspace.world,
     role: workspace.members.get(user.id) ?? route.role,
     plane: pathname.startsWith(`${API}/keepa/`) ? "keepa" : "amazon",
     now: service.clock.now(),

@@ -1,3 +1,4 @@
+import { withOwnOffers } from "../account/offers.ts";
 import { createWorld, PRODUCTS, type World } from "../world/world.ts";
 import { type Clock, createClock } from "./clock.ts";
 import { createFaults } from "./faults.ts";
@@ -105,6 +106,7 @@ export function openWorkspace(
     store,
     users,
   };
+  workspace.world = withOwnOffers(world, workspace);
   workspaces.set(workspace.id, workspace);
   return workspace;
 }

@@ -42,6 +42,7 @@ export interface WorkspaceRecord {
 
 export interface Workspace extends WorkspaceRecord {
   clock: Clock;
+  /** With the workspace's own offers among today's. */
   world: World;
   store: Store;
   /** Everybody the service knows, by id: former members too. */

@@ -51,7 +51,7 @@ function isGone({ chance, listedAt }: Product, day: number): boolean {
   return dice(chance, GAP!, fortnight) < 0.03 && own % 14 < 3 + dice(chance, GAP!, -fortnight) * 9;
 }
 
-function buyBoxPrice({ chance, basePrice }: Product, day: number): number {
+export function buyBoxPrice({ chance, basePrice }: Product, day: number): number {
   const drift = 1 + 0.1 * wave(chance, PRICE!, day, 45) + 0.05 * wave(chance, SEASON!, day, 160);
   const sale = dice(chance, SALE!, Math.floor((day + (chance % 9)) / 9)) < 0.08 ? 0.78 : 1;
   const spike = dice(chance, SPIKE!, Math.floor(day / 2)) < 0.008 ? 1.45 : 1;

@@ -38,7 +38,7 @@ export interface Product {
 }
 
 /** The product that the application's own examples name: a water bottle. */
-const EXAMPLE = { asin: "B0SB000001", upc: "008600000017", ean: "0008600000017" };
+export const EXAMPLE = { asin: "B0SB000001", upc: "008600000017", ean: "0008600000017" };
 
 /** The digit that completes a barcode (UPC, EAN or GTIN) whose other digits are given. */
 export function checkDigit(digits: string): string {

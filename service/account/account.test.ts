@@ -1,0 +1,298 @@
+import { expect, test } from "vitest";
+import { DAY } from "#service/kernel/clock.ts";
+import { createService, type Service, WORKSPACES, writeState } from "#service/kernel/service.ts";
+import { type Account, accountOf } from "./account.ts";
+import type { ImportedLine } from "./changes.ts";
+import { dayAt, dayText, endOf, FIRST_DAY, parseDay } from "./days.ts";
+import { sellerIdOf } from "./offers.ts";
+import { isListed, type Sku, type Story } from "./sku.ts";
+import { addUp, figuresOf, type Sums } from "./sums.ts";
+
+const NOW = "2026-03-10T18:00:00Z";
+
+function open(sample: keyof typeof WORKSPACES = "live", service: Service = createService({ clock: NOW })) {
+  const workspace = service.workspaces.get(WORKSPACES[sample].id)!;
+  const pass = (days: number) => {
+    service.clock.advance(days * DAY);
+    accountOf(workspace);
+  };
+  const restart = () => {
+    writeState(service, "all");
+    return open(sample, createService({ clock: service.clock.now() }, new Map(service.store.written)));
+  };
+  return { service, workspace, account: accountOf(workspace), pass, restart };
+}
+
+const told = (account: Account, story: Story) => account.skus.find((sku) => sku.story === story)!;
+const ever = (account: Account, only?: Sku) =>
+  account.total(FIRST_DAY, account.today, only && ((sku) => sku === only));
+const bestSellers = (account: Account) =>
+  account.skus
+    .filter(isListed)
+    .filter((sku) => !sku.story && sku.channel === "FBA" && sku.condition === "new_new" && sku.available > 5)
+    .sort((a, b) => account.pace(b).units90 - account.pace(a).units90);
+const lot = (sku: string, day: number, units: number, landed: number) => ({
+  sku,
+  day,
+  units,
+  landed,
+  extra: 0,
+  supplier: null,
+});
+const charge = (key: string, day: number, rest?: Partial<ImportedLine>): ImportedLine => ({
+  key,
+  day,
+  kind: "fee",
+  sku: null,
+  order: null,
+  units: 0,
+  amount: -1234,
+  ...rest,
+});
+
+/** One of every change, over some weeks. */
+function work({ account, workspace, pass }: ReturnType<typeof open>) {
+  const [first, second] = bestSellers(account);
+  const { asin } = workspace.world.products.find((it) => account.skusOf(it.asin).length === 0)!;
+  account.setPrices(first!, { price: 999, min: null });
+  account.setPrices(first!, { price: first!.offer.price + 500, max: undefined });
+  account.remove(second!);
+  account.list({ sku: "NEW-1", asin, channel: "FBA", condition: "new_new", price: 1599 });
+  const [id] = account.addLots([lot("NEW-1", account.today, 30, 400)]);
+  const sent = account.send([{ sku: "NEW-1", units: 40 }]);
+  account.recall(account.send([{ sku: first!.sku, units: 7 }]));
+  account.importLines([charge("a", account.today - 20)]);
+  pass(5);
+  account.replaceLot(id!, lot("NEW-1", account.today - 5, 40, 410));
+  account.receive(sent, [{ sku: "NEW-1", units: 25 }], false);
+  pass(2);
+  account.receive(sent, [{ sku: "NEW-1", units: 38 }], true);
+  account.setPrices(first!, { price: 1299 });
+  pass(120);
+}
+
+test("every grouping adds up to the same cents, also after changes and months", () => {
+  const business = open();
+  const { account } = business;
+  const withoutOrders = (sums: Sums) => ({ ...sums, orders: 0 });
+  const check = () => {
+    const [from, to] = [account.today - 365, account.today];
+    const total = account.total(from, to);
+    expect(total.revenue).toBeGreaterThan(0);
+    expect(addUp(account.daily(from, to))).toEqual(total);
+    for (const keyOf of [
+      (sku: Sku) => sku.sku,
+      (sku: Sku) => sku.product?.brand,
+      (sku: Sku) => sku.channel,
+    ]) {
+      expect(withoutOrders(addUp(account.grouped(from, to, keyOf).values()))).toEqual(withoutOrders(total));
+    }
+    const lines = account.postings(from, to);
+    expect(lines.reduce((sum, it) => sum + it.amount + it.referral + it.fulfilment + it.promotion, 0)).toBe(
+      figuresOf(total).posted,
+    );
+    expect(account.settlements().reduce((sum, { payout }) => sum + payout, 0)).toBe(
+      figuresOf(account.total(FIRST_DAY, account.settledThrough)).posted,
+    );
+    const orders = account.orders(from, account.postedThrough).filter(({ cancelled }) => !cancelled);
+    expect(orders).toHaveLength(total.orders);
+    expect(orders.reduce((sum, order) => sum + order.total, 0)).toBe(total.revenue);
+    expect(orders.some(({ items }) => items.length > 1)).toBe(true);
+  };
+  check();
+  work(business);
+  check();
+});
+
+test("bought = sold + held + lost, in units and, where nothing was lost, in cents", () => {
+  const business = open();
+  const { account, workspace } = business;
+  workspace.postingLagDays = 0;
+  work(business);
+  const sold = account.grouped(FIRST_DAY, account.today, (sku) => sku);
+  const recorded = account.skus.filter(({ story }) => !["no-cost", "used-up", "unlisted"].includes(story!));
+  for (const sku of recorded) {
+    const { units = 0, cost = 0, withoutCost = 0 } = sold.get(sku) ?? {};
+    const { held, value } = account.stock(sku);
+    expect(Math.min(sku.available, sku.reserved, sku.inbound), sku.sku).toBeGreaterThanOrEqual(0);
+    expect([units + held + sku.lost, withoutCost], sku.sku).toEqual([
+      sku.lots.reduce((sum, it) => sum + it.units, 0),
+      0,
+    ]);
+    if (!sku.lost) expect(cost + value!).toBe(sku.lots.reduce((sum, it) => sum + it.units * it.landed, 0));
+    expect(account.ages(sku).reduce((sum, age) => sum + age.units, 0)).toBe(sku.available);
+  }
+  expect(account.sku("NEW-1")).toMatchObject({ lost: 2, inbound: 0 });
+  expect(sold.get(account.sku("NEW-1")!)!.units).toBeGreaterThan(0);
+});
+
+test("a restart brings back the same record, and it goes on the same way", () => {
+  const business = open();
+  work(business);
+  const again = business.restart();
+  const picture = ({ account, pass }: typeof business) => {
+    pass(10);
+    return {
+      skus: account.skus.map(({ product, ...sku }) => sku),
+      days: account.daily(FIRST_DAY, account.today),
+      orders: account.orders(account.today - 30, account.today).map(({ id }) => id),
+      next: account.addLots([lot("NEW-1", account.today, 1, 1)]),
+    };
+  };
+  expect(picture(again)).toEqual(picture(business));
+});
+
+test("a change moves only its own SKU's sales, and only from its day on", () => {
+  const [plain, changed] = [open(), open()];
+  const [dear, gone] = bestSellers(changed.account);
+  const { today } = plain.account;
+  changed.account.setPrices(dear!, { price: dear!.offer.price * 3 });
+  changed.account.remove(gone!);
+  const [before, after] = [plain, changed].map(({ account, pass }) => {
+    pass(60);
+    const since = account.grouped(today, today + 60, ({ sku }) => sku);
+    const revenue = account.skus.map(({ sku }) => since.get(sku)?.revenue ?? 0);
+    return { past: account.total(FIRST_DAY, today - 1), revenue };
+  });
+  expect(after!.past).toEqual(before!.past);
+  expect(
+    changed.account.skus.filter(({ index }) => before!.revenue[index] !== after!.revenue[index]),
+  ).toEqual([dear!, gone!].sort((a, b) => a.index - b.index));
+  expect(after!.revenue[gone!.index]).toBe(0);
+  expect(after!.revenue[dear!.index]).toBeLessThan(before!.revenue[dear!.index]! / 2);
+});
+
+test("a sale takes the oldest lot that is dated no later than itself", () => {
+  const { account } = open();
+  const sku = told(account, "no-cost");
+  const { units } = ever(account, sku);
+  expect(figuresOf(ever(account, sku))).toMatchObject({ withoutCost: units, profit: null });
+
+  account.addLots([lot(sku.sku, account.today + 3, 1000, 900)]);
+  expect(ever(account, sku).withoutCost).toBe(units);
+  expect(account.stock(sku)).toMatchObject({ value: null, futureLots: 1 });
+
+  const [newer] = account.addLots([lot(sku.sku, FIRST_DAY, 1000, 300), lot(sku.sku, FIRST_DAY - 1, 2, 100)]);
+  expect(ever(account, sku)).toMatchObject({ withoutCost: 0, cost: 200 + (units - 2) * 300 });
+
+  account.removeLot(newer!);
+  expect(ever(account, sku)).toMatchObject({ withoutCost: units - 2, cost: 200 });
+  const { held, ...valued } = account.stock(sku);
+  expect(valued).toMatchObject({ value: held * 100, estimatedUnits: Math.max(0, held - 2) });
+});
+
+test("an import adds no second copies", () => {
+  const { account } = open();
+  const day = account.postedThrough;
+  const [known] = account.orders(day, day);
+  const { sku } = bestSellers(account)[0]!;
+  const sale = { kind: "sale", sku, units: 1, amount: 2000, referral: -300 } as const;
+  const lines = [
+    charge("fee", day),
+    charge("fee", day),
+    charge("known", day, { ...sale, order: known!.id }),
+    charge("other", day, { ...sale, order: "902-1234567-7654321" }),
+  ];
+  const before = figuresOf(ever(account));
+  expect([account.importLines(lines), account.importLines(lines)]).toEqual([2, 0]);
+  expect(figuresOf(ever(account))).toMatchObject({ posted: before.posted + 466, orders: before.orders + 1 });
+  expect(account.order("902-1234567-7654321")).toMatchObject({ day, total: 2000 });
+});
+
+test("an order is found by its Amazon id, in its own workspace only", () => {
+  const { account, service } = open();
+  const orders = account.orders(account.today - 45, account.today);
+  expect(new Set(orders.map(({ id }) => id)).size).toBe(orders.length);
+  for (const order of orders.filter((it, i) => it.refunded || i % 50 === 0)) {
+    expect(order.id).toMatch(/^\d{3}-\d{7}-\d{7}$/);
+    expect(dayAt(order.at)).toBe(order.day);
+    expect(account.order(order.id)).toEqual(order);
+  }
+  expect(open("demo", service).account.order(orders[0]!.id)).toBeUndefined();
+  expect(account.order("nonsense")).toBeUndefined();
+});
+
+test("the cheapest offer holds the Buy Box, one's own too", () => {
+  const { account, workspace, service } = open();
+  const { world } = workspace;
+  const sku = bestSellers(account).find(({ product }) => service.world.offers(product!).length > 0)!;
+  const product = sku.product!;
+  const theirs = service.world.market(product).price!;
+  const buyBox = () => {
+    const offers = world.offers(product);
+    const [holder, ...more] = offers.filter((it) => it.buyBox);
+    expect(more).toEqual([]);
+    expect(world.market(product)).toMatchObject({ price: holder!.price, offerCount: offers.length });
+    expect(world.history(product.asin, 5).at(-1)).toEqual(world.market(product));
+    return [holder!.price, holder!.seller.id === sellerIdOf(workspace), offers.length];
+  };
+  const others = service.world.offers(product).length;
+  account.setPrices(sku, { price: 101 });
+  expect(buyBox()).toEqual([1.01, true, others + 1]);
+  account.setPrices(sku, { price: 99_999 });
+  expect(buyBox()).toEqual([theirs, false, others + 1]);
+  account.remove(sku);
+  expect(buyBox()).toEqual([theirs, false, others]);
+});
+
+test("every state that a page can show is there, year after year", () => {
+  const { account, pass } = open();
+  for (let round = 0; round < 4; round++, pass(250)) {
+    const figures = (sku: Sku) =>
+      figuresOf(account.total(account.today - 90, account.today, (it) => it === sku));
+    const share = (holds: (sku: Sku) => unknown) => account.skus.filter(holds).length / account.skus.length;
+    expect(figures(told(account, "losing")).posted).toBeLessThan(0);
+    expect(figures(told(account, "used-up")).withoutCost).toBeGreaterThan(0);
+    expect(told(account, "used-up").lots).not.toEqual([]);
+    expect(told(account, "removed").offer!.removed).toBeLessThan(account.today);
+    const shares = [
+      share((sku) => account.pace(sku).daysLeft === 0),
+      share((sku) => (account.pace(sku).daysLeft ?? 99) < 30),
+      share((sku) => account.ages(sku).some(({ days }) => days > 365)),
+      share((sku) => sku.inbound),
+      share((sku) => sku.channel === "FBM"),
+    ];
+    expect(Math.min(...shares)).toBeGreaterThan(0);
+    expect(Math.max(...shares)).toBeLessThan(0.4);
+    const days = account.daily(account.postedThrough - 89, account.postedThrough).map(figuresOf);
+    expect(days.filter(({ profit }) => profit !== null).length).toBeGreaterThan(55);
+    const { partialProfit, revenue } = figuresOf(addUp(days));
+    expect(partialProfit / revenue).toBeGreaterThan(0.08);
+  }
+});
+
+test("a workspace without Amazon has only its buy costs, and keeps them when Amazon comes and goes", () => {
+  const business = open("setup");
+  const { account, workspace } = business;
+  account.addLots([lot("MINE", account.today, 3, 250)]);
+  expect([account.skus.length, account.postedSince, ever(account).lines]).toEqual([1, null, 0]);
+  workspace.mode = "live";
+  const { revenue } = ever(accountOf(workspace));
+  expect(revenue).toBeGreaterThan(0);
+  workspace.mode = "setup";
+  const again = business.restart().account;
+  expect([ever(again).revenue, again.sku("MINE")!.lots.length]).toEqual([revenue, 1]);
+});
+
+test.each([
+  ["live", "2026-03-07"],
+  ["quiet", "2026-02-28"],
+] as const)("in the %s workspace money ends on %s, orders yesterday", (sample, last) => {
+  const { account } = open(sample);
+  const { today } = account;
+  const posted = account.daily(today - 14, today).findLastIndex(({ lines }) => lines > 0);
+  expect([today - 14 + posted, account.orders(today - 3, today)[0]!.day].map(dayText)).toEqual([
+    last,
+    "2026-03-09",
+  ]);
+});
+
+test.each([
+  ["2026-03-07", "2026-03-08T07:59:59.000Z"],
+  ["2026-03-08", "2026-03-09T06:59:59.000Z"],
+  ["2026-10-31", "2026-11-01T06:59:59.000Z"],
+  ["2026-11-01", "2026-11-02T07:59:59.000Z"],
+])("%s ends at %s", (text, end) => {
+  const day = parseDay(text);
+  expect([endOf(day), dayAt(endOf(day)), dayAt(endOf(day) + 1000)]).toEqual([Date.parse(end), day, day + 1]);
+});

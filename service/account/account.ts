@@ -1,0 +1,314 @@
+import { DAY } from "#service/kernel/clock.ts";
+import { derivedOf, stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { dayOf } from "#service/world/market.ts";
+import { Books } from "./books.ts";
+import {
+  apply,
+  type Change,
+  findLot,
+  type ImportedLine,
+  type NewListing,
+  type NewLot,
+  type Units,
+  unseen,
+} from "./changes.ts";
+import { type Day, dayAt, FIRST_DAY } from "./days.ts";
+import type { CostedLine } from "./ledger.ts";
+import type { Cents } from "./money.ts";
+import { findOrder, type Order, orderIds, ordersOf } from "./orders.ts";
+import { seedSkus } from "./seed.ts";
+import { type Settlement, settledThrough, settlementsOf } from "./settlements.ts";
+import type { Consignment, Lot, Prices, Sku } from "./sku.ts";
+import { agesOf, type Pace, pacesOf, type Stock, stockOf } from "./stock.ts";
+import { type Sums, sumGroups, sumLines } from "./sums.ts";
+import { trade } from "./trade.ts";
+
+/** All that outlives a restart; the rest follows from it and the seed. */
+const keptOf = stateOf("account.record", (_: Workspace) => ({
+  /** Amazon has been read once. What it brought stays when the account is disconnected. */
+  hasBusiness: false,
+  changes: [] as { day: Day; change: Change }[],
+}));
+
+const accounts = derivedOf((workspace: Workspace) => new Account(workspace));
+
+/** The record of the seller's business, brought up to the clock. Ask for it anew in each request. */
+export const accountOf = (workspace: Workspace): Account => accounts(workspace).catchUp();
+
+const isConnected = ({ mode }: Workspace) => mode === "live" || mode === "demo";
+
+type Only = (sku: Sku) => boolean;
+
+/** A line as areas read it. */
+export interface Posting extends Omit<CostedLine, "sku" | "order"> {
+  day: Day;
+  sku: Sku | null;
+  /** Amazon's id. */
+  order: string | null;
+}
+
+/** Days are both included. What it hands out is its own: change it through its methods only. */
+export class Account {
+  /** Rises with every change and every new day. */
+  version = 0;
+  /** The marketplace's day. Its orders come in when it has ended. */
+  today: Day = 0;
+  /** Money is read up to here. */
+  postedThrough: Day = 0;
+  /** False until Amazon has been connected. */
+  hasBusiness = false;
+
+  readonly #workspace: Workspace;
+  #books: Books;
+  #isCosted = false;
+  #paces: Pace[] | null = null;
+  /** Today's kept price changes since any other change, by SKU: a later one joins them. */
+  readonly #repriced = new Map<string, Partial<Prices>>();
+
+  constructor(workspace: Workspace) {
+    this.#workspace = workspace;
+    this.#books = this.#open();
+  }
+
+  #open(): Books {
+    const workspace = this.#workspace;
+    const kept = keptOf(workspace);
+    const today = dayAt(workspace.clock.now());
+    const books = new Books(workspace);
+    kept.hasBusiness ||= isConnected(workspace);
+    this.hasBusiness = kept.hasBusiness;
+    if (kept.hasBusiness) seedSkus(books, workspace);
+    for (const entry of kept.changes) {
+      entry.day = Math.min(entry.day, today);
+      while (books.through < entry.day - 1) trade(books);
+      apply(books, entry.change, entry.day);
+    }
+    return books;
+  }
+
+  catchUp(): this {
+    const now = this.#workspace.clock.now();
+    const today = dayAt(now);
+    const postedThrough = dayAt(now - this.#workspace.postingLagDays * DAY) - 1;
+    const startsOver = today < this.today || (!this.hasBusiness && isConnected(this.#workspace));
+    if (!startsOver && today === this.today && postedThrough === this.postedThrough) return this;
+    if (startsOver) this.#books = this.#open();
+    while (this.#books.through < today - 1) trade(this.#books);
+    this.today = today;
+    this.postedThrough = postedThrough;
+    this.#moved();
+    return this;
+  }
+
+  #moved(): void {
+    this.version++;
+    this.#isCosted = false;
+    this.#paces = null;
+    this.#repriced.clear();
+  }
+
+  #change(change: Change): void {
+    keptOf(this.#workspace).changes.push({ day: this.today, change });
+    apply(this.#books, change, this.today);
+    this.#moved();
+  }
+
+  #newId(kind: string): string {
+    return `${kind}-${keptOf(this.#workspace).changes.length + 1}`;
+  }
+
+  /** Changed lots are worked in at the next reading, in one pass. */
+  get #costed(): Books {
+    if (!this.#isCosted) this.#books.ledger.cost(this.#books.skus);
+    this.#isCosted = true;
+    return this.#books;
+  }
+
+  // SKUs and stock
+
+  get skus(): readonly Sku[] {
+    return this.#books.skus;
+  }
+
+  /** Oldest first. */
+  get consignments(): readonly Consignment[] {
+    return this.#books.consignments;
+  }
+
+  sku(name: string): Sku | undefined {
+    return this.#books.byName.get(name);
+  }
+
+  skusOf(asin: string): readonly Sku[] {
+    return this.#books.byAsin.get(asin) ?? [];
+  }
+
+  lot(id: string): { sku: Sku; lot: Lot } | undefined {
+    return findLot(this.#books, id);
+  }
+
+  /** A buy cost counts from its date in UTC, which is the one that forms propose. */
+  stock(sku: Sku): Stock {
+    return stockOf(sku, dayOf(this.#workspace.clock.now()));
+  }
+
+  ages(sku: Sku): { days: number; units: number }[] {
+    return agesOf(sku, this.today);
+  }
+
+  pace(sku: Sku): Pace {
+    this.#paces ??= pacesOf(this.#books, this.postedThrough);
+    return this.#paces[sku.index]!;
+  }
+
+  // Money, as far as it is posted
+
+  total(from: Day, to: Day, only?: Only): Sums {
+    return this.#sum(from, to, 1, () => 0, only)[0]!;
+  }
+
+  /** One for each day, also for those with nothing posted. */
+  daily(from: Day, to: Day, only?: Only): Sums[] {
+    return this.#sum(from, to, Math.max(0, to - from + 1), (day) => day - from, only);
+  }
+
+  /** The groups that anything was posted for; charges without a SKU stand under null, and no `keyOf` should. */
+  grouped<Key>(from: Day, to: Day, keyOf: (sku: Sku) => Key): Map<Key | null, Sums> {
+    return sumGroups(this.#costed, from, Math.min(to, this.postedThrough), keyOf);
+  }
+
+  #sum(from: Day, to: Day, places: number, placeOf: (day: Day) => number, only?: Only): Sums[] {
+    const counts = only && this.skus.map(only);
+    return sumLines(this.#costed, from, Math.min(to, this.postedThrough), places, ({ sku }, day) =>
+      !counts || counts[sku] ? placeOf(day) : -1,
+    );
+  }
+
+  /** The lines themselves, oldest first: some 600 a day in a large workspace. */
+  postings(from: Day, to: Day): Posting[] {
+    const idOf = orderIds(this.#books);
+    const postings: Posting[] = [];
+    this.#costed.ledger.each(from, Math.min(to, this.postedThrough), (line, day) => {
+      if (line.kind === "cancelled") return;
+      postings.push({
+        ...line,
+        day,
+        sku: this.skus[line.sku] ?? null,
+        order: line.order ? idOf(line.order) : null,
+      });
+    });
+    return postings;
+  }
+
+  /** What the lots of these dates cost; positive. */
+  purchases(from: Day, to: Day): Cents {
+    let spent = 0;
+    for (const { lots } of this.skus) {
+      for (const { day, units, landed } of lots) if (day >= from && day <= to) spent += units * landed;
+    }
+    return spent;
+  }
+
+  /** The first day with anything posted. */
+  get postedSince(): Day | null {
+    const first = this.#books.ledger.firstDay();
+    return first !== null && first <= this.postedThrough ? first : null;
+  }
+
+  get settledThrough(): Day {
+    return settledThrough(this.postedThrough);
+  }
+
+  settlements(): Settlement[] {
+    return settlementsOf(this.#books, this.postedThrough);
+  }
+
+  /** Which of Amazon's records the money of these days comes from. */
+  source(from: Day, to: Day): "settlement" | "transactions" | "mixed" | "none" {
+    if (this.total(from, to).lines === 0) return "none";
+    if (Math.min(to, this.postedThrough) <= this.settledThrough) return "settlement";
+    return Math.max(from, FIRST_DAY) > this.settledThrough ? "transactions" : "mixed";
+  }
+
+  // Orders, posted or not
+
+  /** Newest first. */
+  orders(from: Day, to: Day): Order[] {
+    return ordersOf(this.#books, from, to);
+  }
+
+  order(id: string): Order | undefined {
+    return findOrder(this.#books, id);
+  }
+
+  // Changes. The caller has checked what people sent.
+
+  /** Gives their ids. */
+  addLots(lots: readonly NewLot[]): string[] {
+    const batch = this.#newId("added");
+    const named = lots.map((lot, i) => ({ ...lot, id: `${batch}-${i + 1}` }));
+    this.#change({ type: "lots", lots: named });
+    return named.map(({ id }) => id);
+  }
+
+  /** Puts another lot under the id. */
+  replaceLot(id: string, lot: NewLot): void {
+    this.removeLot(id);
+    this.#change({ type: "lots", lots: [{ ...lot, id }] });
+  }
+
+  removeLot(id: string): void {
+    this.#change({ type: "lot removed", id });
+  }
+
+  list(listing: NewListing): Sku {
+    this.#change({ type: "listing", listing: { ...listing } });
+    return this.sku(listing.sku)!;
+  }
+
+  /** What is left out stays, null clears a limit. From now on the price moves only when people move it. */
+  setPrices({ sku }: Sku, wanted: Partial<Prices>): void {
+    const prices: Partial<Prices> = Object.fromEntries(
+      Object.entries(wanted).filter(([, value]) => value !== undefined),
+    );
+    const change: Change = { type: "prices", sku, prices };
+    const { changes } = keptOf(this.#workspace);
+    const earlier = this.#repriced.get(sku);
+    if (earlier) Object.assign(earlier, prices);
+    else changes.push({ day: this.today, change });
+    this.#repriced.set(sku, earlier ?? prices);
+    // No line and no lot changes, so a repricer's run over all listings leaves costs and paces standing.
+    apply(this.#books, change, this.today);
+    this.version++;
+  }
+
+  /** Ends the listing; its stock stays. */
+  remove({ sku }: Sku): void {
+    this.#change({ type: "removal", sku });
+  }
+
+  /** The units are inbound from now on. Gives the consignment's id. */
+  send(items: Units): string {
+    const id = this.#newId("sent");
+    this.#change({ type: "sent", id, items: structuredClone(items) });
+    return id;
+  }
+
+  /** All that Amazon has counted so far. Once it is closed, the rest is lost. */
+  receive(id: string, items: Units, closed: boolean): void {
+    this.#change({ type: "received", id, items: structuredClone(items), closed });
+  }
+
+  /** What hasn't been received never left. */
+  recall(id: string): void {
+    this.#change({ type: "recalled", id });
+  }
+
+  /** Gives how many were new. Lines of known orders, of an earlier upload or outside the ended days aren't. */
+  importLines(all: readonly ImportedLine[]): number {
+    const lines = structuredClone(unseen(this.#books, all));
+    if (lines.length > 0) this.#change({ type: "import", lines });
+    return lines.length;
+  }
+}

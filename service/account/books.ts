@@ -1,0 +1,111 @@
+import { random } from "#service/kernel/random.ts";
+import type { Marketplace, Workspace } from "#service/kernel/workspace.ts";
+import type { World } from "#service/world/world.ts";
+import { type Day, FIRST_DAY } from "./days.ts";
+import { type Habit, habitOf } from "./habits.ts";
+import { Ledger, type Line } from "./ledger.ts";
+import type { Consignment, Lot, Sku, Story } from "./sku.ts";
+
+/** What the record is made of. Only this folder reads and writes it; areas ask the `Account`. */
+export class Books {
+  readonly seed: string;
+  readonly world: World;
+  readonly home: Marketplace;
+  readonly skus: Sku[] = [];
+  /** By the SKU's index. */
+  readonly habits: Habit[] = [];
+  readonly byName = new Map<string, Sku>();
+  readonly byAsin = new Map<string, Sku[]>();
+  readonly ledger = new Ledger();
+  readonly consignments: Consignment[] = [];
+  /** The last day that has come in. */
+  through: Day = FIRST_DAY - 1;
+  /** Refunds that buyers will ask for, by their day. */
+  readonly returns = new Map<Day, Line[]>();
+  /** What tells imported lines apart. */
+  readonly imported = new Set<string>();
+  /** Numbers of the orders that only an import knows, by Amazon's id. */
+  readonly importedOrders = new Map<string, number>();
+
+  constructor({ id, world, marketplace }: Workspace) {
+    this.seed = id;
+    this.home = marketplace;
+    this.world = world;
+  }
+
+  /** The SKU of this name; a new one has neither offer nor stock. */
+  skuFor(name: string, story: Story | null = null): Sku {
+    const known = this.byName.get(name);
+    if (known) return known;
+    const sku: Sku = {
+      index: this.skus.length,
+      sku: name,
+      story,
+      asin: null,
+      product: null,
+      title: null,
+      fnsku: null,
+      condition: "new_new",
+      channel: "FBA",
+      marketplace: this.home,
+      offer: null,
+      available: 0,
+      reserved: 0,
+      inbound: 0,
+      unsellable: 0,
+      lost: 0,
+      arrivals: [],
+      lots: [],
+    };
+    this.skus.push(sku);
+    this.habits.push(habitOf(`${this.seed} ${name}`));
+    this.byName.set(name, sku);
+    return sku;
+  }
+
+  setAsin(sku: Sku, asin: string): void {
+    if (sku.asin === asin) return;
+    const others = (of: string) => (this.byAsin.get(of) ?? []).filter((it) => it !== sku);
+    if (sku.asin) this.byAsin.set(sku.asin, others(sku.asin));
+    this.byAsin.set(asin, [...others(asin), sku]);
+    sku.asin = asin;
+    sku.product = this.world.product(asin) ?? null;
+    sku.title = sku.product?.title ?? null;
+  }
+
+  setChannel(sku: Sku, channel: Sku["channel"]): void {
+    sku.channel = channel;
+    sku.fnsku = channel === "FBA" ? `X00${random(`${this.seed} ${sku.sku}`).text(7, FNSKU_SIGNS)}` : null;
+  }
+}
+
+const FNSKU_SIGNS = "ABCDEFGHJKLMNPQRSTUVWXYZ0123456789";
+
+/** Behind the lots of its day. */
+export function fileLot({ lots }: Sku, lot: Lot): void {
+  lots.splice(lots.findLastIndex(({ day }) => day <= lot.day) + 1, 0, lot);
+}
+
+export function arrive(sku: Sku, units: number, day: Day): void {
+  if (units <= 0) return;
+  sku.available += units;
+  sku.arrivals.push({ day, units });
+}
+
+/** Raises what Amazon has counted of a consignment's item to `received`. */
+export function checkIn(item: Consignment["items"][number], received: number, day: Day): void {
+  if (received <= item.received) return;
+  item.sku.inbound -= Math.max(0, Math.min(received, item.units) - item.received);
+  arrive(item.sku, received - item.received, day);
+  item.received = received;
+}
+
+/** What hasn't arrived by now is lost. */
+export function close(consignment: Consignment): void {
+  consignment.closed = true;
+  for (const { sku, units, received } of consignment.items) {
+    const short = Math.max(0, units - received);
+    sku.inbound -= short;
+    sku.lost += short;
+  }
+}

@@ -1,0 +1,194 @@
+/** What people do to the record, as plain data: kept with its day, it is done again after a restart. */
+import { arrive, type Books, checkIn, close, fileLot } from "./books.ts";
+import { type Day, FIRST_DAY } from "./days.ts";
+import { charge, type Kind, NO_SKU } from "./ledger.ts";
+import type { Cents } from "./money.ts";
+import { importedOrder, isTraded } from "./orders.ts";
+import { isListed, type Lot, type Prices, type Sku } from "./sku.ts";
+import { reprice } from "./trade.ts";
+
+/** An unknown SKU is made, without an offer. */
+export interface NewLot extends Omit<Lot, "id"> {
+  sku: string;
+  asin?: string | null;
+}
+
+/** Makes a SKU, or lists a known one anew. */
+export interface NewListing extends Partial<Prices> {
+  sku: string;
+  asin: string;
+  channel: Sku["channel"];
+  condition: string;
+  price: Cents;
+  /** FBM only. */
+  quantity?: number;
+}
+
+/** A line of a settlement report, with Amazon's signs. */
+export interface ImportedLine {
+  /** The same for the same line of a second upload. */
+  key: string;
+  day: Day;
+  kind: Exclude<Kind, "cancelled">;
+  sku: string | null;
+  order: string | null;
+  units: number;
+  amount: Cents;
+  referral?: Cents;
+  fulfilment?: Cents;
+  promotion?: Cents;
+}
+
+/** Units by SKU. */
+export type Units = { sku: string; units: number }[];
+
+export type Change =
+  | { type: "lots"; lots: (NewLot & { id: string })[] }
+  | { type: "lot removed"; id: string }
+  | { type: "listing"; listing: NewListing }
+  | { type: "prices"; sku: string; prices: Partial<Prices> }
+  | { type: "removal"; sku: string }
+  | { type: "sent"; id: string; items: Units }
+  | { type: "received"; id: string; items: Units; closed: boolean }
+  | { type: "recalled"; id: string }
+  | { type: "import"; lines: ImportedLine[] };
+
+/** `day` is the one that hasn't come in yet. What a change names may be gone: then it does nothing. */
+export function apply(books: Books, change: Change, day: Day): void {
+  const open = (id: string) => books.consignments.findLast((it) => it.id === id && !it.closed);
+  switch (change.type) {
+    case "lots":
+      for (const { sku: name, asin, ...lot } of change.lots) {
+        const sku = books.skuFor(name);
+        if (asin && !sku.asin) books.setAsin(sku, asin);
+        fileLot(sku, lot);
+      }
+      return;
+    case "lot removed": {
+      const found = findLot(books, change.id);
+      found?.sku.lots.splice(found.sku.lots.indexOf(found.lot), 1);
+      return;
+    }
+    case "listing":
+      list(books, change.listing, day);
+      return;
+    case "prices":
+      setPrices(books, change.sku, change.prices, day);
+      return;
+    case "removal": {
+      const sku = books.byName.get(change.sku);
+      if (sku && isListed(sku)) sku.offer.removed = day;
+      return;
+    }
+    case "sent": {
+      const items = [...merged(change.items)].map(([name, units]) => ({
+        sku: books.skuFor(name),
+        units,
+        received: 0,
+      }));
+      for (const { sku, units } of items) sku.inbound += units;
+      books.consignments.push({ id: change.id, sent: day, due: null, closed: false, items });
+      return;
+    }
+    case "received": {
+      const consignment = open(change.id);
+      if (!consignment) return;
+      const counted = merged(change.items);
+      for (const item of consignment.items) checkIn(item, counted.get(item.sku.sku) ?? 0, day);
+      if (change.closed) close(consignment);
+      return;
+    }
+    case "recalled": {
+      const consignment = open(change.id);
+      if (!consignment) return;
+      for (const item of consignment.items) {
+        item.sku.inbound -= Math.max(0, item.units - item.received);
+        item.units = item.received;
+      }
+      close(consignment);
+      return;
+    }
+    case "import":
+      post(books, change.lines);
+  }
+}
+
+export function findLot({ skus }: Books, id: string): { sku: Sku; lot: Lot } | undefined {
+  for (const sku of skus) {
+    const lot = sku.lots.find((it) => it.id === id);
+    if (lot) return { sku, lot };
+  }
+  return undefined;
+}
+
+function merged(items: Units): Map<string, number> {
+  const all = new Map<string, number>();
+  for (const { sku, units } of items) all.set(sku, (all.get(sku) ?? 0) + units);
+  return all;
+}
+
+function list(books: Books, listing: NewListing, day: Day): void {
+  const { price, min = null, max = null, map = null, quantity } = listing;
+  const sku = books.skuFor(listing.sku);
+  books.setAsin(sku, listing.asin);
+  books.setChannel(sku, listing.channel);
+  sku.condition = listing.condition;
+  sku.offer = {
+    price,
+    min,
+    max,
+    map,
+    listed: isListed(sku) ? sku.offer.listed : day,
+    changed: day,
+    removed: null,
+  };
+  setPrices(books, sku.sku, { price }, day);
+  if (sku.channel !== "FBM" || quantity === undefined) return;
+  arrive(sku, quantity - sku.available, day);
+  sku.lost += sku.available - quantity;
+  sku.available = quantity;
+}
+
+function setPrices(books: Books, name: string, prices: Partial<Prices>, day: Day): void {
+  const sku = books.byName.get(name);
+  if (!sku || !isListed(sku)) return;
+  const habit = books.habits[sku.index]!;
+  Object.assign(sku.offer, prices, { changed: day });
+  habit.markup = null;
+  reprice(sku, habit, day);
+}
+
+/** The lines that the record doesn't hold yet, and can hold. */
+export function unseen(books: Books, lines: readonly ImportedLine[]): ImportedLine[] {
+  const fresh = lines.filter(
+    ({ key, day, order }) =>
+      day >= FIRST_DAY &&
+      day <= books.through &&
+      !books.imported.has(key) &&
+      !(order && isTraded(books, order)),
+  );
+  return [...new Map(fresh.map((line) => [line.key, line])).values()];
+}
+
+function post(books: Books, lines: readonly ImportedLine[]): void {
+  for (const [day, ofDay] of Map.groupBy(lines, (line) => line.day)) {
+    const posted = ofDay.map(({ key, kind, sku: name, order, units, amount, ...fees }) => {
+      books.imported.add(key);
+      const sku = name === null ? null : books.skuFor(name);
+      // What was sold has left the shelf.
+      if (sku && kind === "sale") sku.available -= Math.min(units, sku.available);
+      return {
+        ...charge(kind, amount, sku?.index ?? NO_SKU),
+        order: order === null ? 0 : importedOrder(books, order, day),
+        units,
+        referral: fees.referral ?? 0,
+        fulfilment: fees.fulfilment ?? 0,
+        promotion: fees.promotion ?? 0,
+      };
+    });
+    books.ledger.add(
+      day,
+      posted.sort((a, b) => a.order - b.order),
+    );
+  }
+}

@@ -1,0 +1,132 @@
+import { type Day, FIRST_DAY } from "./days.ts";
+import type { Cents } from "./money.ts";
+
+const KINDS = [
+  "sale",
+  "refund",
+  "cancelled",
+  "storage",
+  "advertising",
+  "reimbursement",
+  "fee",
+  "other",
+] as const;
+export type Kind = (typeof KINDS)[number];
+
+/** One posting. Amounts carry Amazon's sign: what it takes is negative. */
+export interface Line {
+  kind: Kind;
+  /** The SKU's index, or `NO_SKU`. */
+  sku: number;
+  /** The order's number, or 0. The sales of one order stand together. */
+  order: number;
+  units: number;
+  amount: Cents;
+  referral: Cents;
+  fulfilment: Cents;
+  promotion: Cents;
+}
+
+export interface CostedLine extends Line {
+  /** Of the units sold; positive. */
+  cost: Cents;
+  /** Units sold that no lot covers. */
+  withoutCost: number;
+}
+
+export const NO_SKU = -1;
+
+/** A line of which only `kind` and `amount` say something yet. */
+export const charge = (kind: Kind, amount: Cents, sku = NO_SKU): Line => ({
+  kind,
+  sku,
+  order: 0,
+  units: 0,
+  amount,
+  referral: 0,
+  fulfilment: 0,
+  promotion: 0,
+});
+
+/** Numbers in a line: the fields of `CostedLine`, in their order. */
+const WIDTH = 10;
+const SALE = KINDS.indexOf("sale");
+
+/** All lines, a typed array for each day: as objects they take eight times the memory. */
+export class Ledger {
+  readonly #days: (Int32Array | undefined)[] = [];
+
+  add(day: Day, lines: readonly Line[]): void {
+    const before = this.#days[day - FIRST_DAY] ?? [];
+    const cells = new Int32Array(before.length + lines.length * WIDTH);
+    cells.set(before);
+    let at = before.length;
+    for (const line of lines) {
+      cells[at] = KINDS.indexOf(line.kind);
+      cells[at + 1] = line.sku;
+      cells[at + 2] = line.order;
+      cells[at + 3] = line.units;
+      cells[at + 4] = line.amount;
+      cells[at + 5] = line.referral;
+      cells[at + 6] = line.fulfilment;
+      cells[at + 7] = line.promotion;
+      at += WIDTH;
+    }
+    this.#days[day - FIRST_DAY] = cells;
+  }
+
+  firstDay(): Day | null {
+    const offset = this.#days.findIndex((cells) => cells?.length);
+    return offset < 0 ? null : FIRST_DAY + offset;
+  }
+
+  /** Oldest first, both days included. `line` is one object, filled anew each time: don't keep it. */
+  each(from: Day, to: Day, visit: (line: CostedLine, day: Day) => void): void {
+    const line = { ...charge("other", 0), cost: 0, withoutCost: 0 };
+    const last = Math.min(to, FIRST_DAY + this.#days.length - 1);
+    for (let day = Math.max(from, FIRST_DAY); day <= last; day++) {
+      const cells = this.#days[day - FIRST_DAY];
+      for (let at = 0; cells && at < cells.length; at += WIDTH) {
+        line.kind = KINDS[cells[at]!]!;
+        line.sku = cells[at + 1]!;
+        line.order = cells[at + 2]!;
+        line.units = cells[at + 3]!;
+        line.amount = cells[at + 4]!;
+        line.referral = cells[at + 5]!;
+        line.fulfilment = cells[at + 6]!;
+        line.promotion = cells[at + 7]!;
+        line.cost = cells[at + 8]!;
+        line.withoutCost = cells[at + 9]!;
+        visit(line, day);
+      }
+    }
+  }
+
+  /** Gives every sale its cost: it takes the oldest lot that is dated no later than itself. */
+  cost(skus: readonly { lots: readonly { day: Day; units: number; landed: Cents }[] }[]): void {
+    const place = new Int32Array(skus.length);
+    const taken = new Int32Array(skus.length);
+    for (const [offset, cells] of this.#days.entries()) {
+      for (let at = 0; cells && at < cells.length; at += WIDTH) {
+        if (cells[at] !== SALE) continue;
+        const sku = cells[at + 1]!;
+        let open = cells[at + 3]!;
+        let cost = 0;
+        while (open > 0 && sku !== NO_SKU) {
+          const lot = skus[sku]!.lots[place[sku]!];
+          if (!lot || lot.day > FIRST_DAY + offset) break;
+          const units = Math.min(open, lot.units - taken[sku]!);
+          cost += units * lot.landed;
+          open -= units;
+          taken[sku]! += units;
+          if (taken[sku] === lot.units) {
+            place[sku]!++;
+            taken[sku] = 0;
+          }
+        }
+        cells[at + 8] = cost;
+        cells[at + 9] = open;
+      }
+    }
+  }
+}

@@ -1,0 +1,112 @@
+import { hash } from "#service/kernel/random.ts";
+import { dice } from "#service/world/noise.ts";
+import type { Books } from "./books.ts";
+import { type Day, endOf, FIRST_DAY, startOf } from "./days.ts";
+import type { Cents } from "./money.ts";
+import type { Sku } from "./sku.ts";
+
+export interface Order {
+  /** Amazon's, such as "113-1234567-1234567". */
+  id: string;
+  day: Day;
+  /** The moment of the purchase. */
+  at: number;
+  channel: Sku["channel"];
+  items: { sku: Sku; units: number; amount: Cents }[];
+  units: number;
+  total: Cents;
+  cancelled: boolean;
+  refunded: boolean;
+  promoted: boolean;
+}
+
+/** An order's number tells its day. The upper half of a day's numbers is for imported orders. */
+const PER_DAY = 100_000;
+
+export const orderNumber = (day: Day, place: number) => (day - FIRST_DAY) * PER_DAY + place + 1;
+
+const dayOfOrder = (number: number): Day => FIRST_DAY + Math.floor(number / PER_DAY);
+
+const SEVEN_DIGITS = 10_000_000;
+const digits = (value: number) => String(value % SEVEN_DIGITS).padStart(7, "0");
+/** Scrambles a place within the day, and back: their product ends in 0000001. */
+const [SCRAMBLE, UNSCRAMBLE] = [6_180_339, 6_240_059];
+
+/** The last group holds the place within the day, the middle one the day, shifted by the last. */
+function orderId(salt: number, number: number): string {
+  const last = (((number % PER_DAY) * 97 + (salt % PER_DAY)) * SCRAMBLE) % SEVEN_DIGITS;
+  const middle = Math.floor(number / PER_DAY) + shift(salt, last);
+  return `${111 + (last % 4)}-${digits(middle)}-${digits(last)}`;
+}
+
+const shift = (salt: number, last: number) => Math.floor(dice(salt, 0, last) * SEVEN_DIGITS);
+
+/** The number behind an id, if it is one of this business's making or was imported. */
+function numberOf({ seed, importedOrders }: Books, id: string): number | undefined {
+  if (importedOrders.has(id)) return importedOrders.get(id);
+  const salt = hash(seed);
+  const [, middle = 0, last = 0] = id.split("-").map(Number);
+  const place = (((last * UNSCRAMBLE) % SEVEN_DIGITS) - (salt % PER_DAY)) / 97;
+  const number = ((middle - shift(salt, last) + SEVEN_DIGITS) % SEVEN_DIGITS) * PER_DAY + place;
+  return Number.isInteger(place) && orderId(salt, number) === id ? number : undefined;
+}
+
+/** The number for the order of an imported line. */
+export function importedOrder({ importedOrders }: Books, id: string, day: Day): number {
+  const number =
+    importedOrders.get(id) ?? orderNumber(day, PER_DAY / 2 + (importedOrders.size % (PER_DAY / 2 - 1)));
+  importedOrders.set(id, number);
+  return number;
+}
+
+/** Amazon's id for each order number. */
+export function orderIds({ seed, importedOrders }: Books): (number: number) => string {
+  const salt = hash(seed);
+  const imported = new Map([...importedOrders].map(([id, number]) => [number, id]));
+  return (number) => imported.get(number) ?? orderId(salt, number);
+}
+
+/** Newest first. */
+export function ordersOf(books: Books, from: Day, to: Day): Order[] {
+  const idOf = orderIds(books);
+  const orders = new Map<number, Order>();
+  books.ledger.each(from, Math.min(to, books.through), (line, day) => {
+    const sku = books.skus[line.sku];
+    if (!sku || !line.order || (line.kind !== "sale" && line.kind !== "cancelled")) return;
+    const order = orders.get(line.order) ?? {
+      id: idOf(line.order),
+      day,
+      at: startOf(day) + Math.floor(dice(line.order, 1, 0) * ((endOf(day) - startOf(day)) / 1000)) * 1000,
+      channel: sku.channel,
+      items: [],
+      units: 0,
+      total: 0,
+      cancelled: line.kind === "cancelled",
+      refunded: false,
+      promoted: false,
+    };
+    orders.set(line.order, order);
+    order.items.push({ sku, units: line.units, amount: line.amount });
+    order.units += line.units;
+    order.total += line.amount;
+    order.promoted ||= line.promotion !== 0;
+  });
+  books.ledger.each(from, books.through, (line) => {
+    const order = line.kind === "refund" && orders.get(line.order);
+    if (order) order.refunded = true;
+  });
+  return [...orders.values()].sort((a, b) => b.at - a.at);
+}
+
+export function findOrder(books: Books, id: string): Order | undefined {
+  const number = numberOf(books, id);
+  if (number === undefined) return undefined;
+  const day = dayOfOrder(number);
+  return ordersOf(books, day, day).find((order) => order.id === id);
+}
+
+/** Whether the id is one of the orders that came in by themselves. */
+export function isTraded(books: Books, id: string): boolean {
+  const number = books.importedOrders.has(id) ? undefined : numberOf(books, id);
+  return number !== undefined && dayOfOrder(number) <= books.through;
+}

@@ -1,0 +1,123 @@
+import { type Random, random } from "#service/kernel/random.ts";
+import type { Marketplace, Workspace } from "#service/kernel/workspace.ts";
+import { feesOf } from "#service/world/fees.ts";
+import { marketOn } from "#service/world/market.ts";
+import { EXAMPLE } from "#service/world/products.ts";
+import type { Product } from "#service/world/world.ts";
+import type { Books } from "./books.ts";
+import { FIRST_DAY, parseDay } from "./days.ts";
+import { type Habit, SUPPLIERS } from "./habits.ts";
+import type { ListedSku, Story } from "./sku.ts";
+
+const CANADA: Marketplace = { id: "A2EUQ1WTGCTBG2", name: "Amazon.ca", country: "CA", currency: "CAD" };
+const BRITAIN: Marketplace = { id: "A1F83G8C2ARO7P", name: "Amazon.co.uk", country: "GB", currency: "GBP" };
+
+function skuCount({ sample, world }: Workspace): number {
+  if (world.size === "small") return 200;
+  return sample === "live" ? 3000 : 400;
+}
+
+const EVER = 1_000_000;
+/** The last SKUs were listed by then. */
+const SETTLED = parseDay("2025-06-01");
+
+/** The first SKUs. With more of them without a buy cost, no day would have a known profit. */
+const FIRST_STORIES: Story[] = ["no-cost", "no-cost", "used-up", "losing", "removed", "abroad", "dormant"];
+/** Every so many of the rest. */
+const RECURRING: [Story, every: number][] = [
+  ["runs-out", 17],
+  ["overbought", 29],
+  ["dormant", 61],
+  ["removed", 197],
+];
+
+const STORIES: Partial<Record<Story, (sku: ListedSku, habit: Habit) => void>> = {
+  "no-cost": (_, habit) => Object.assign(habit, { rate: 0.08, recordsUntil: 0 }),
+  "used-up": (_, habit) => Object.assign(habit, { rate: 0.08, recordsUntil: FIRST_DAY + 200 }),
+  losing({ offer, product }, habit) {
+    Object.assign(habit, { rate: 0.25, markup: null });
+    Object.assign(offer, { price: feesOf(product!, 500).fulfilment - 1, min: null, max: null, map: null });
+  },
+  dormant: ({ offer }, habit) => Object.assign(habit, { rate: 0, buysUntil: offer.listed + 6 }),
+  removed({ offer }, habit) {
+    habit.buysUntil = offer.listed + 100;
+    offer.removed = Math.max(offer.listed + 130, SETTLED + 120);
+  },
+  abroad(sku, habit) {
+    sku.marketplace = CANADA;
+    Object.assign(habit, { rate: 0, buysUntil: sku.offer.listed + 6 });
+  },
+  overbought: (_, habit) => Object.assign(habit, { coverDays: 520 }),
+  "runs-out": (_, habit) => Object.assign(habit, { rate: habit.rate + 0.2, reorderDays: 0, coverDays: 30 }),
+};
+
+/** The SKUs of a business, before its first day. */
+export function seedSkus(books: Books, workspace: Workspace): void {
+  const count = skuCount(workspace);
+  const dice = random(`${books.seed} SKUs`);
+  const range = rangeOf(books, dice, count);
+  for (let i = 0; i < count - 1; i++) {
+    const story = FIRST_STORIES[i] ?? RECURRING.find(([, every]) => i % every === 0)?.[0] ?? null;
+    const isFirst = i < FIRST_STORIES.length;
+    const { product, sales } = range[i % range.length]!;
+    const sku = list(books, dice, product, story, isFirst);
+    const habit = books.habits[sku.index]!;
+    habit.rate = Math.min(habit.rate, Math.max(0.04, sales / 30 / 3));
+    if (!story && workspace.sample === "europe" && dice.chance(0.15)) sku.marketplace = BRITAIN;
+    if (story) STORIES[story]?.(sku, habit);
+  }
+  books.skuFor("TRADE-SHOW-SAMPLES", "unlisted").lots.push({
+    id: "lot-samples",
+    day: SETTLED,
+    units: 24,
+    landed: 640,
+    extra: 0,
+    supplier: SUPPLIERS[0].name,
+  });
+}
+
+/** Products worth selling, and never more than half of all, or nothing would be left to discover. */
+function rangeOf({ world }: Books, dice: Random, count: number) {
+  const most = Math.min(count, world.products.length / 2);
+  const range: { product: Product; sales: number }[] = [];
+  for (const product of dice.sample(world.products, Math.min(world.products.length, count * 2))) {
+    if (range.length >= most) break;
+    const price = Math.round(product.basePrice * 100);
+    const { referral, fulfilment } = feesOf(product, price);
+    const isOld = product.listedAt <= Date.UTC(2024, 0, 1);
+    if (product.asin === EXAMPLE.asin || !isOld || referral + fulfilment > 0.7 * price) continue;
+    range.push({ product, sales: marketOn(product, SETTLED).monthlySales });
+  }
+  return range;
+}
+
+function list(books: Books, dice: Random, product: Product, story: Story | null, isFirst: boolean) {
+  // The one abroad neither sells nor pays for storage, so the money stays in one currency.
+  const channel = story === "abroad" || (!story && dice.chance(0.12)) ? "FBM" : "FBA";
+  const stem = product.brand.replace(/[^a-z]/gi, "").slice(0, 4);
+  const name = `${stem}-${product.asin.slice(-4)}-${1001 + books.skus.length}`.toUpperCase();
+  const sku = books.skuFor(channel === "FBM" ? `${name}-M` : name, story);
+  books.setAsin(sku, product.asin);
+  books.setChannel(sku, channel);
+  if (!story && dice.chance(0.03)) sku.condition = dice.pick(["used_like_new", "used_very_good"]);
+
+  Object.assign(books.habits[sku.index]!, {
+    markup: dice.between(0.96, 1.04),
+    buysUntil: EVER,
+    recordsUntil: EVER,
+  });
+  const listed = isFirst || dice.chance(0.6) ? FIRST_DAY : dice.int(FIRST_DAY, SETTLED);
+  const share = (of: number) => Math.round(product.basePrice * of * 10) * 10 - 1;
+  const hasLimits = dice.chance(0.7);
+  return Object.assign(sku, {
+    offer: {
+      price: share(1),
+      min: hasLimits ? share(0.8) : null,
+      max: hasLimits ? share(1.4) : null,
+      map: dice.chance(0.04) ? share(0.9) : null,
+      listed,
+      changed: listed,
+      removed: null,
+    },
+  });
+}

@@ -1,0 +1,85 @@
+import type { Marketplace } from "#service/kernel/workspace.ts";
+import type { Product } from "#service/world/world.ts";
+import type { Day } from "./days.ts";
+import type { Cents } from "./money.ts";
+
+/** What is peculiar about a seeded SKU. */
+export type Story =
+  | "no-cost"
+  | "used-up"
+  | "losing"
+  | "dormant"
+  | "removed"
+  | "abroad"
+  | "unlisted"
+  | "overbought"
+  | "runs-out";
+
+export interface Sku {
+  /** Its place in `skus`, which are only appended. */
+  readonly index: number;
+  readonly sku: string;
+  readonly story: Story | null;
+  asin: string | null;
+  /** Null where the marketplace doesn't know the ASIN. */
+  product: Product | null;
+  title: string | null;
+  fnsku: string | null;
+  /** Amazon's word, such as "new_new". */
+  condition: string;
+  channel: "FBA" | "FBM";
+  marketplace: Marketplace;
+  /** Null for a SKU that is known from its buy costs alone. */
+  offer: OwnOffer | null;
+  available: number;
+  reserved: number;
+  inbound: number;
+  unsellable: number;
+  /** Units that never arrived, or were taken off an FBM quantity. */
+  lost: number;
+  /** Oldest first. */
+  arrivals: { day: Day; units: number }[];
+  /** Oldest first. */
+  lots: Lot[];
+}
+
+export interface Prices {
+  price: Cents;
+  min: Cents | null;
+  max: Cents | null;
+  map: Cents | null;
+}
+
+export interface OwnOffer extends Prices {
+  listed: Day;
+  /** When the price or a limit last changed. */
+  changed: Day;
+  removed: Day | null;
+}
+
+/** One purchase: a buy cost. */
+export interface Lot {
+  id: string;
+  day: Day;
+  units: number;
+  /** What a unit cost in all. */
+  landed: Cents;
+  /** The part of `landed` that isn't the supplier's price: prep, labels, freight. */
+  extra: Cents;
+  supplier: string | null;
+}
+
+/** Units on their way to Amazon, or arrived there. */
+export interface Consignment {
+  id: string;
+  sent: Day;
+  /** When it arrives by itself; null for what people sent, whose arrival `receive` reports. */
+  due: Day | null;
+  closed: boolean;
+  items: { sku: Sku; units: number; received: number }[];
+}
+
+export type ListedSku = Sku & { offer: OwnOffer };
+
+/** Has a listing that wasn't removed. */
+export const isListed = (sku: Sku): sku is ListedSku => sku.offer !== null && sku.offer.removed === null;

@@ -1,0 +1,101 @@
+import type { Books } from "./books.ts";
+import type { Day } from "./days.ts";
+import type { Cents } from "./money.ts";
+import type { Lot, Sku } from "./sku.ts";
+
+export interface Stock {
+  /** Available, reserved and inbound. */
+  held: number;
+  /** The held units at cost; null without a lot. */
+  value: Cents | null;
+  /** Held units beyond the lots, valued at the newest one. */
+  estimatedUnits: number;
+  /** The newest lot that isn't dated in the future. */
+  lot: Lot | null;
+  futureLots: number;
+}
+
+/** The oldest units are sold first, so those held are valued from the newest lot backwards. */
+export function stockOf({ available, reserved, inbound, lots }: Sku, today: Day): Stock {
+  const held = available + reserved + inbound;
+  const newest = lots.findLastIndex(({ day }) => day <= today);
+  const futureLots = lots.length - 1 - newest;
+  const lot = lots[newest];
+  if (!lot) return { held, value: null, estimatedUnits: 0, lot: null, futureLots };
+  let open = held;
+  let value = 0;
+  for (let i = newest; i >= 0 && open > 0; i--) {
+    const units = Math.min(open, lots[i]!.units);
+    value += units * lots[i]!.landed;
+    open -= units;
+  }
+  return { held, value: value + open * lot.landed, estimatedUnits: open, lot, futureLots };
+}
+
+/** The available units by the days since they arrived, youngest first. */
+export function agesOf({ available, arrivals }: Sku, today: Day): { days: number; units: number }[] {
+  const ages = [];
+  let open = available;
+  for (let i = arrivals.length - 1; i >= 0 && open > 0; i--) {
+    const units = Math.min(open, arrivals[i]!.units);
+    ages.push({ days: today - arrivals[i]!.day, units });
+    open -= units;
+  }
+  return ages;
+}
+
+export interface Pace {
+  /** Units ordered in the last so many whole days, posted or not. */
+  units3: number;
+  units7: number;
+  units30: number;
+  units90: number;
+  /** The four rates blended; null without a sale in 90 days. */
+  perDay: number | null;
+  /** How long the available units last. */
+  daysLeft: number | null;
+  /** Of a unit in the latest order of those days. */
+  lastPrice: Cents | null;
+  /** Referral and fulfilment fee of a unit sold in those days, as far as posted; positive. */
+  feesPerUnit: Cents | null;
+}
+
+/** By the SKU's index. */
+export function pacesOf({ skus, ledger, through }: Books, postedThrough: Day): Pace[] {
+  const counts = skus.map(() => ({
+    units3: 0,
+    units7: 0,
+    units30: 0,
+    units90: 0,
+    price: 0,
+    fees: 0,
+    posted: 0,
+  }));
+  ledger.each(through - 89, through, ({ kind, sku, units, amount, referral, fulfilment }, day) => {
+    const count = kind === "sale" && units > 0 && counts[sku];
+    if (!count) return;
+    const age = through - day;
+    if (age < 3) count.units3 += units;
+    if (age < 7) count.units7 += units;
+    if (age < 30) count.units30 += units;
+    count.units90 += units;
+    count.price = Math.round(amount / units);
+    if (day > postedThrough) return;
+    count.fees -= referral + fulfilment;
+    count.posted += units;
+  });
+  return counts.map(({ units3, units7, units30, units90, price, fees, posted }, index) => {
+    const blend = (0.1 * units3) / 3 + (0.2 * units7) / 7 + (0.4 * units30) / 30 + (0.3 * units90) / 90;
+    const perDay = units90 ? Math.round(blend * 1000) / 1000 : null;
+    return {
+      units3,
+      units7,
+      units30,
+      units90,
+      perDay,
+      daysLeft: perDay && Math.round((skus[index]!.available / perDay) * 10) / 10,
+      lastPrice: units90 ? price : null,
+      feesPerUnit: posted ? Math.round(fees / posted) : null,
+    };
+  });
+}

@@ -1,0 +1,138 @@
+import type { Books } from "./books.ts";
+import type { Day } from "./days.ts";
+import type { CostedLine, Kind } from "./ledger.ts";
+import { type Cents, percent } from "./money.ts";
+import type { Sku } from "./sku.ts";
+
+const nothing = () => ({
+  /** None: nothing was posted. */
+  lines: 0,
+  /** Adds up over days but not over products: an order of two SKUs is in both rows. */
+  orders: 0,
+  units: 0,
+  refundedUnits: 0,
+  withoutCost: 0,
+  revenue: 0,
+  refunds: 0,
+  promotions: 0,
+  referral: 0,
+  fulfilment: 0,
+  storage: 0,
+  otherFees: 0,
+  advertising: 0,
+  reimbursements: 0,
+  other: 0,
+  cost: 0,
+});
+
+/** Counts, and cents with Amazon's sign; `cost` is positive. */
+export type Sums = ReturnType<typeof nothing>;
+
+const FIELDS = Object.keys(nothing()) as (keyof Sums)[];
+
+/** Several days as one week or month. */
+export function addUp(parts: Iterable<Sums>): Sums {
+  const total = nothing();
+  for (const part of parts) for (const field of FIELDS) total[field] += part[field];
+  return total;
+}
+
+/** Where a line's `amount` is counted, unless it is a sale's or a refund's. */
+const FIELD_OF = {
+  storage: "storage",
+  advertising: "advertising",
+  reimbursement: "reimbursements",
+  fee: "otherFees",
+  other: "other",
+} satisfies Partial<Record<Kind, keyof Sums>>;
+
+/** Adds each line to the sums in the place that `placeOf` names; a place below 0 leaves it out. */
+export function sumLines(
+  { ledger }: Books,
+  from: Day,
+  to: Day,
+  places: number,
+  placeOf: (line: CostedLine, day: Day) => number,
+): Sums[] {
+  const all = Array.from({ length: places }, nothing);
+  const lastOrder = new Int32Array(places);
+  ledger.each(from, to, (line, day) => {
+    const place = placeOf(line, day);
+    if (place < 0 || line.kind === "cancelled") return;
+    const sums = all[place]!;
+    sums.lines++;
+    sums.referral += line.referral;
+    sums.fulfilment += line.fulfilment;
+    sums.promotions += line.promotion;
+    if (line.kind === "sale") {
+      sums.revenue += line.amount;
+      sums.units += line.units;
+      sums.cost += line.cost;
+      sums.withoutCost += line.withoutCost;
+      if (line.order && line.order !== lastOrder[place]) sums.orders++;
+      lastOrder[place] = line.order;
+    } else if (line.kind === "refund") {
+      sums.refunds += line.amount;
+      sums.refundedUnits += line.units;
+    } else {
+      sums[FIELD_OF[line.kind]] += line.amount;
+    }
+  });
+  return all;
+}
+
+/** The groups that anything was posted for. Lines without a SKU stand under null. */
+export function sumGroups<Key>(
+  books: Books,
+  from: Day,
+  to: Day,
+  keyOf: (sku: Sku) => Key,
+): Map<Key | null, Sums> {
+  const places = new Map<Key | null, number>([[null, 0]]);
+  const placeOfSku = books.skus.map((sku) => {
+    const key = keyOf(sku);
+    if (!places.has(key)) places.set(key, places.size);
+    return places.get(key)!;
+  });
+  const all = sumLines(books, from, to, places.size, ({ sku }) => (sku < 0 ? 0 : placeOfSku[sku]!));
+  return new Map([...places].flatMap(([key, place]) => (all[place]!.lines ? [[key, all[place]!]] : [])));
+}
+
+export interface Figures extends Sums {
+  /** Amazon's fees, without advertising. */
+  fees: Cents;
+  /** All that was posted: the profit before cost of goods. */
+  posted: Cents;
+  /** Less the costs that are known: too high while `withoutCost` isn't 0. */
+  partialProfit: Cents;
+  /** Null while a sold unit has no cost, and so is all that follows from it. */
+  profit: Cents | null;
+  profitPerUnit: Cents | null;
+  marginPct: number | null;
+  roiPct: number | null;
+  averageOrder: Cents | null;
+  /** Of the units sold. */
+  refundRatePct: number | null;
+  costCoveragePct: number | null;
+}
+
+export function figuresOf(sums: Sums): Figures {
+  const { revenue, units, orders, cost, withoutCost } = sums;
+  const fees = sums.referral + sums.fulfilment + sums.storage + sums.otherFees;
+  const posted =
+    revenue + sums.refunds + sums.promotions + fees + sums.advertising + sums.reimbursements + sums.other;
+  const profit = withoutCost === 0 ? posted - cost : null;
+  return {
+    ...sums,
+    fees,
+    posted,
+    partialProfit: posted - cost,
+    profit,
+    profitPerUnit: profit !== null && units ? Math.round(profit / units) : null,
+    marginPct: percent(profit, revenue),
+    roiPct: percent(profit, cost),
+    averageOrder: orders ? Math.round(revenue / orders) : null,
+    refundRatePct: percent(sums.refundedUnits, units),
+    costCoveragePct: percent(units - withoutCost, units),
+  };
+}

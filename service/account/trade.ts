@@ -1,0 +1,211 @@
+/** One day of the business. Chance belongs to SKU and day, so a change to one SKU moves no other's sales. */
+import { DAY } from "#service/kernel/clock.ts";
+import { feesOf, postageOf, storageFee } from "#service/world/fees.ts";
+import { buyBoxPrice } from "#service/world/market.ts";
+import { dice, wave } from "#service/world/noise.ts";
+import { arrive, type Books, checkIn, close, fileLot } from "./books.ts";
+import { type Day, dayText } from "./days.ts";
+import { type Habit, SUPPLIERS } from "./habits.ts";
+import { charge, type Line } from "./ledger.ts";
+import { orderNumber } from "./orders.ts";
+import type { Consignment, ListedSku, Sku } from "./sku.ts";
+
+const [ORDERS, SPREAD, FASHION, BUYER, RETURN, COST, LATE, SHORT, CLICKS] = [0, 1, 2, 3, 4, 5, 6, 7, 8];
+const BY_MONTH = [0.9, 0.85, 0.9, 0.92, 0.96, 0.95, 1.08, 0.98, 0.97, 1.05, 1.25, 1.35];
+/** From Sunday. */
+const BY_WEEKDAY = [1.08, 1.1, 1.03, 1, 0.96, 0.9, 0.93];
+const LONGEST_LEAD = Math.max(...SUPPLIERS.map(({ leadDays }) => leadDays));
+const STORAGE_DATE = 7;
+const SUBSCRIPTION = 3999;
+
+/** The day that is being traded. */
+interface Today {
+  day: Day;
+  lines: Line[];
+  orders: number;
+  lastSale: { sku: Sku; order: number } | null;
+  shipped: Consignment["items"];
+}
+
+/** Lets the next day come in. */
+export function trade(books: Books): void {
+  const day = ++books.through;
+  const date = new Date(day * DAY);
+  const weekday = date.getUTCDay();
+  const mood = BY_MONTH[date.getUTCMonth()]! * BY_WEEKDAY[weekday]! * (1 + 0.1 * wave(0, FASHION, day, 4));
+  const today: Today = { day, lines: [], orders: 0, lastSale: null, shipped: [] };
+
+  takeDeliveries(books, today);
+  takeReturns(books, today);
+  for (const sku of books.skus) {
+    // Yesterday's reservations have been released.
+    sku.available += sku.reserved;
+    sku.reserved = 0;
+    if (!isOffered(sku, day)) continue;
+    const habit = books.habits[sku.index]!;
+    if (habit.weekday === weekday) {
+      reprice(sku, habit, day);
+      advertise(sku, habit, today);
+      reorder(sku, habit, today);
+    }
+    if (sku.available > 0) sell(books, sku, habit, habit.demand * mood, today);
+  }
+  if (today.shipped.length > 0) {
+    const due = day + SUPPLIERS[weekday]!.leadDays;
+    books.consignments.push({
+      id: `restock-${dayText(day)}`,
+      sent: day,
+      due,
+      closed: false,
+      items: today.shipped,
+    });
+  }
+  if (date.getUTCDate() === STORAGE_DATE) billMonth(books, today);
+  books.ledger.add(day, today.lines);
+}
+
+const isOffered = (sku: Sku, day: Day): sku is ListedSku =>
+  sku.offer !== null && sku.offer.listed <= day && (sku.offer.removed === null || day < sku.offer.removed);
+
+/** Follows the market unless a person has set the price, and works out what buyers make of it. */
+export function reprice({ offer, product }: ListedSku, habit: Habit, day: Day): void {
+  const market = product ? buyBoxPrice(product, day) * 100 : offer.price;
+  if (habit.markup !== null) {
+    const wanted = Math.round((market * habit.markup) / 10) * 10 - 1;
+    const price = Math.max(offer.min ?? 0, offer.map ?? 0, Math.min(wanted, offer.max ?? wanted));
+    if (price !== offer.price) offer.changed = day;
+    offer.price = price;
+  }
+  const ratio = market / offer.price;
+  const pull = Math.min(1.6, ratio * ratio * ratio);
+  habit.demand = habit.rate * pull * (1 + 0.4 * wave(habit.chance, FASHION, day, 50));
+}
+
+function reorder(sku: ListedSku, habit: Habit, { day, shipped }: Today): void {
+  const { product } = sku;
+  const { chance, rate, reorderDays } = habit;
+  if (!product || day > habit.buysUntil || sku.available + sku.inbound > rate * reorderDays) return;
+  // Who waits until the shelf is empty is in no hurry then either.
+  if (reorderDays === 0 && dice(chance, LATE, day) > 0.4) return;
+
+  const units = Math.max(4, Math.ceil(rate * habit.coverDays));
+  if (day <= habit.recordsUntil) {
+    const price = Math.round(product.basePrice * 100);
+    const { referral, fulfilment } = feesOf(product, price);
+    const usual = (price - referral - fulfilment) / (1 + habit.roi);
+    const landed = Math.round(usual * (0.94 + 0.12 * dice(chance, COST, day)));
+    const extra = Math.min(Math.round(landed / 5), 25 + Math.round(product.weight * 20));
+    const supplier = SUPPLIERS[habit.weekday]!.name;
+    fileLot(sku, { id: `lot-${sku.index}-${day}`, day, units, landed, extra, supplier });
+  }
+  if (sku.channel === "FBM") {
+    arrive(sku, units, day);
+  } else {
+    sku.inbound += units;
+    shipped.push({ sku, units, received: 0 });
+  }
+}
+
+function takeDeliveries({ consignments, habits }: Books, { day, lines }: Today): void {
+  const recent = consignments.slice(consignments.findLastIndex(({ sent }) => sent < day - LONGEST_LEAD) + 1);
+  for (const consignment of recent.filter(({ due }) => due === day)) {
+    for (const item of consignment.items) {
+      const { index, offer } = item.sku;
+      const isShort = dice(habits[index]!.chance, SHORT, day) < 0.03;
+      checkIn(item, item.units - Number(isShort), day);
+      if (isShort)
+        lines.push({ ...charge("reimbursement", Math.round(offer!.price * 0.45), index), units: 1 });
+    }
+    close(consignment);
+  }
+}
+
+function takeReturns({ returns, skus }: Books, { day, lines }: Today): void {
+  for (const line of returns.get(day) ?? []) {
+    lines.push(line);
+    const sku = skus[line.sku]!;
+    if (sku.channel === "FBA") sku.unsellable += line.units;
+  }
+  returns.delete(day);
+}
+
+function sell(books: Books, sku: ListedSku, habit: Habit, expected: number, today: Today): void {
+  const { day, lines } = today;
+  const { chance } = habit;
+  const spread = expected < 0.5 ? 1 : 0.4 + 1.2 * dice(chance, SPREAD, day);
+  const count = Math.floor(expected * spread + dice(chance, ORDERS, day));
+  if (count === 0 || !sku.product) return;
+
+  const isFba = sku.channel === "FBA";
+  const { price } = sku.offer;
+  const fees = feesOf(sku.product, price);
+  for (let i = 0; i < count && sku.available > 0; i++) {
+    const luck = (of: number) => dice(chance + i * 8 + of, BUYER, day);
+    const units = Math.min(sku.available, luck(0) < 0.92 ? 1 : 2);
+    if (luck(1) < 0.015) {
+      lines.push({ ...charge("cancelled", 0, sku.index), order: orderNumber(day, today.orders++), units });
+      today.lastSale = null;
+      continue;
+    }
+    const last = today.lastSale;
+    const joins = last && last.sku !== sku && shipsWith(last.sku, sku) && luck(2) < 0.05;
+    const sale: Line = {
+      kind: "sale",
+      sku: sku.index,
+      order: joins ? last.order : orderNumber(day, today.orders++),
+      units,
+      amount: units * price,
+      referral: -units * fees.referral,
+      fulfilment: isFba ? -units * fees.fulfilment : 0,
+      promotion: luck(3) < 0.05 ? -Math.round(units * price * 0.1) : 0,
+    };
+    lines.push(sale);
+    if (!isFba)
+      lines.push({ ...charge("other", -units * postageOf(sku.product), sku.index), order: sale.order });
+    today.lastSale = { sku, order: sale.order };
+    sku.available -= units;
+    if (luck(4) < habit.refundShare)
+      planRefund(books, sale, day + 4 + Math.floor(dice(chance, RETURN, day) * 20));
+  }
+  if (isFba) {
+    // For orders that aren't paid yet.
+    sku.reserved = Math.min(count, Math.floor(sku.available / 2));
+    sku.available -= sku.reserved;
+  }
+}
+
+const shipsWith = (a: Sku, b: Sku) => a.channel === b.channel && a.marketplace === b.marketplace;
+
+/** Amazon keeps the fulfilment fee and a fifth of the referral fee. */
+function planRefund({ returns }: Books, sale: Line, day: Day): void {
+  const refund: Line = {
+    ...sale,
+    kind: "refund",
+    amount: -sale.amount,
+    referral: Math.round(-sale.referral * 0.8),
+    fulfilment: 0,
+    promotion: -sale.promotion,
+  };
+  returns.set(day, [...(returns.get(day) ?? []), refund]);
+}
+
+function advertise({ available, index, offer }: ListedSku, habit: Habit, { day, lines }: Today): void {
+  if (!habit.isAdvertised || available === 0) return;
+  const spent = Math.round(habit.demand * 7 * offer.price * (0.04 + 0.1 * dice(habit.chance, CLICKS, day)));
+  if (spent > 0) lines.push(charge("advertising", -spent, index));
+}
+
+/** Storage and subscription; what came back unsellable is disposed of. */
+function billMonth({ skus, consignments }: Books, { day, lines }: Today): void {
+  if (consignments.length === 0) return;
+  let disposed = 0;
+  for (const sku of skus) {
+    if (!sku.product || sku.channel === "FBM") continue;
+    const fee = storageFee(sku.product, sku.available + sku.reserved, (day - STORAGE_DATE) * DAY);
+    if (fee > 0) lines.push(charge("storage", -fee, sku.index));
+    disposed += sku.unsellable;
+    sku.unsellable = 0;
+  }
+  lines.push(charge("fee", -SUBSCRIPTION));
+  if (disposed > 0) lines.push(charge("fee", -disposed * 104));
+}

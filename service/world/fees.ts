@@ -1,0 +1,41 @@
+/** What Amazon charges, in cents: the product page quotes these, and the seller's own sales pay them. */
+import type { Product } from "./products.ts";
+
+const LEAST_REFERRAL = 30;
+/** Below this price fulfilment is cheaper. */
+const LOW_PRICE = 1000;
+const LOW_PRICE_RELIEF = 77;
+
+export function sizeTierOf({ weight, dimensions: [long, middle, short] }: Product) {
+  if (weight <= 1 && long <= 15 && middle <= 12 && short <= 0.75) return "Small standard";
+  return weight <= 20 && long <= 18 && middle <= 14 && short <= 8 ? "Large standard" : "Large bulky";
+}
+
+const cubicInches = ({ dimensions }: Product) => dimensions[0] * dimensions[1] * dimensions[2];
+
+/** Light but big parcels pay for their room. */
+const shippingWeight = (product: Product) => Math.max(product.weight, cubicInches(product) / 139);
+
+function fulfilmentFee(product: Product): number {
+  const tier = sizeTierOf(product);
+  if (tier === "Small standard") return 298 + 8 * Math.ceil(product.weight * 8);
+  const pounds = shippingWeight(product);
+  if (tier === "Large bulky") return 961 + 38 * Math.ceil(pounds - 1);
+  const quarters = Math.ceil(pounds * 4);
+  return quarters <= 12 ? 342 + 27 * quarters : 692 + 8 * (quarters - 12);
+}
+
+/** For one unit at a price in cents. An FBM sale pays the referral fee only. */
+export const feesOf = (product: Product, price: number) => ({
+  referral: Math.max(LEAST_REFERRAL, Math.round(price * product.category.referralRate)),
+  fulfilment: fulfilmentFee(product) - (price < LOW_PRICE ? LOW_PRICE_RELIEF : 0),
+});
+
+/** For keeping units through the month of a moment; October to December cost more. */
+export function storageFee(product: Product, units: number, at: number): number {
+  const perCubicFoot = new Date(at).getUTCMonth() >= 9 ? 240 : 78;
+  return Math.round((units * cubicInches(product) * perCubicFoot) / 1728);
+}
+
+/** The label for a unit that the seller ships. */
+export const postageOf = (product: Product) => 395 + 55 * Math.ceil(shippingWeight(product));
