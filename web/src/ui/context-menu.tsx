@@ -1,79 +1,144 @@
-import { ContextMenu as Primitive } from "radix-ui";
-import type { ComponentProps, KeyboardEvent } from "react";
-import { MENU_ITEM, MENU_LABEL, MENU_PANEL, MENU_SEPARATOR } from "./menu-styles.ts";
-import { mergeClasses } from "./merge-classes.ts";
+import { Slot } from "radix-ui";
+import {
+  type ComponentProps,
+  createContext,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  use,
+  useRef,
+  useState,
+} from "react";
+import { createPortal } from "react-dom";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from "./dropdown-menu.tsx";
 
-export const ContextMenu = Primitive.Root;
+interface Opening {
+  x: number;
+  y: number;
+  byKey: boolean;
+  /** What has the focus afterwards. */
+  home: HTMLElement | null;
+}
+
+const SetOpening = createContext<(opening: Opening | null) => void>(() => {});
+const CurrentOpening = createContext<Opening | null>(null);
+
+/**
+ * A dropdown menu that hangs on a point, so it takes the entries and submenus of one. Nothing of it is built until
+ * it opens: a thousand rows may each have their own.
+ */
+export function ContextMenu({ children }: { children: ReactNode }) {
+  const [opening, setOpening] = useState<Opening | null>(null);
+  return (
+    <SetOpening value={setOpening}>
+      <CurrentOpening value={opening}>{children}</CurrentOpening>
+    </SetOpening>
+  );
+}
+
+/** Opens the menu of the area that an element stands in, at the element's lower left corner. */
+export function openContextMenuAt(element: Element, byKey: boolean): void {
+  const { left, bottom } = element.getBoundingClientRect();
+  const place = { clientX: left, clientY: bottom, button: byKey ? 0 : RIGHT_BUTTON };
+  element.dispatchEvent(
+    new globalThis.MouseEvent("contextmenu", { bubbles: true, cancelable: true, ...place }),
+  );
+}
+
+const RIGHT_BUTTON = 2;
+
+interface TriggerProps extends ComponentProps<"div"> {
+  asChild?: boolean;
+  disabled?: boolean;
+}
 
 /**
  * The area, as a rule a table row with `asChild`, whose right click opens the menu. On a row without a menu button
  * "." does, too.
  */
-export const ContextMenuTrigger = (props: ComponentProps<typeof Primitive.Trigger>) => (
-  <Primitive.Trigger
-    // An element given as the child keeps its own mark, and the look that hangs on it.
-    {...(!props.asChild && { "data-slot": "context-menu-trigger" })}
-    onKeyDown={openByKey}
-    {...props}
-  />
-);
+export function ContextMenuTrigger({ asChild, disabled, ...attributes }: TriggerProps) {
+  const setOpening = use(SetOpening);
+  const isOpen = use(CurrentOpening) !== null;
+
+  function onContextMenu(event: MouseEvent<HTMLElement>): void {
+    const { currentTarget: area, target, clientX: x, clientY: y } = event;
+    // The events of a dialog or popover that was written in the area pass through it, too.
+    if (event.defaultPrevented || !(target instanceof Element) || !area.contains(target)) return;
+    event.preventDefault();
+    const home = area.hasAttribute("tabindex") ? area : target.closest<HTMLElement>("a,button");
+    home?.focus({ preventScroll: true });
+    setOpening({ x, y, home, byKey: event.button !== RIGHT_BUTTON });
+  }
+
+  const Area = asChild ? Slot.Root : "div";
+  return (
+    <Area
+      // An element given as the child keeps its own mark, and the look that hangs on it.
+      {...(!asChild && { "data-slot": "context-menu-trigger" })}
+      data-menu-open={isOpen || undefined}
+      {...(!disabled && { onContextMenu, onKeyDown: openByKey })}
+      {...attributes}
+    />
+  );
+}
 
 function openByKey(event: KeyboardEvent<HTMLElement>): void {
   const { key, target, currentTarget: area } = event;
   if (key !== "." || target !== area || event.ctrlKey || event.metaKey || event.altKey) return;
-  if (area.querySelector("[data-row-menu]")) return;
-  const { left, bottom } = area.getBoundingClientRect();
-  area.dispatchEvent(
-    new MouseEvent("contextmenu", { bubbles: true, cancelable: true, clientX: left + 16, clientY: bottom }),
+  if (!area.querySelector("[data-row-menu]")) openContextMenuAt(area, true);
+}
+
+type ContentProps = ComponentProps<typeof DropdownMenuContent>;
+
+export function ContextMenuContent(props: ContentProps) {
+  const opening = use(CurrentOpening);
+  return opening && <OpenMenu opening={opening} {...props} />;
+}
+
+function OpenMenu({ opening: { x, y, byKey, home }, ...attributes }: ContentProps & { opening: Opening }) {
+  const setOpening = use(SetOpening);
+  const startsOnEntry = useRef(byKey);
+  return (
+    <DropdownMenu open onOpenChange={() => setOpening(null)}>
+      {createPortal(
+        <DropdownMenuTrigger asChild aria-controls={undefined}>
+          <span aria-hidden="true" className="fixed" style={{ left: x, top: y }} />
+        </DropdownMenuTrigger>,
+        document.body,
+      )}
+      <DropdownMenuContent
+        data-slot="context-menu-content"
+        aria-labelledby={undefined}
+        sideOffset={2}
+        onFocus={({ currentTarget: menu }) => {
+          if (!startsOnEntry.current) return;
+          startsOnEntry.current = false;
+          menu.querySelector<HTMLElement>("[role^=menuitem]:not([data-disabled])")?.focus();
+        }}
+        onCloseAutoFocus={(event) => {
+          event.preventDefault();
+          // What the chosen entry opened keeps the focus.
+          if (document.activeElement === document.body) home?.focus({ preventScroll: true });
+        }}
+        {...attributes}
+      />
+    </DropdownMenu>
   );
 }
 
-export const ContextMenuContent = ({
-  className,
-  ...attributes
-}: ComponentProps<typeof Primitive.Content>) => (
-  <Primitive.Portal>
-    <Primitive.Content
-      data-slot="context-menu-content"
-      collisionPadding={8}
-      className={mergeClasses(
-        MENU_PANEL,
-        "max-h-(--radix-context-menu-content-available-height) origin-(--radix-context-menu-content-transform-origin)",
-        className,
-      )}
-      {...attributes}
-    />
-  </Primitive.Portal>
+export const ContextMenuItem = (props: ComponentProps<typeof DropdownMenuItem>) => (
+  <DropdownMenuItem data-slot="context-menu-item" {...props} />
 );
 
-interface ItemProps extends ComponentProps<typeof Primitive.Item> {
-  variant?: "default" | "destructive";
-}
-
-export const ContextMenuItem = ({ variant = "default", className, ...attributes }: ItemProps) => (
-  <Primitive.Item
-    data-slot="context-menu-item"
-    data-variant={variant}
-    className={mergeClasses(MENU_ITEM, className)}
-    {...attributes}
-  />
+export const ContextMenuLabel = (props: ComponentProps<typeof DropdownMenuLabel>) => (
+  <DropdownMenuLabel data-slot="context-menu-label" {...props} />
 );
 
-export const ContextMenuLabel = ({ className, ...attributes }: ComponentProps<typeof Primitive.Label>) => (
-  <Primitive.Label
-    data-slot="context-menu-label"
-    className={mergeClasses(MENU_LABEL, className)}
-    {...attributes}
-  />
-);
-
-export const ContextMenuSeparator = ({
-  className,
-  ...attributes
-}: ComponentProps<typeof Primitive.Separator>) => (
-  <Primitive.Separator
-    data-slot="context-menu-separator"
-    className={mergeClasses(MENU_SEPARATOR, className)}
-    {...attributes}
-  />
-);
+export const ContextMenuSeparator = () => <DropdownMenuSeparator data-slot="context-menu-separator" />;

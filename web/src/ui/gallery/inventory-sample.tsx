@@ -1,17 +1,12 @@
-import { Ellipsis } from "lucide-react";
+import { PackagePlus, Pencil, XCircle } from "lucide-react";
 import { createClock } from "#service/kernel/clock.ts";
 import { createWorld } from "#service/world/world.ts";
 import { Badge, type BadgeVariant } from "../badge.tsx";
-import { Button } from "../button.tsx";
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuTrigger,
-} from "../dropdown-menu.tsx";
 import { formatCurrency, formatInteger, formatPercent } from "../format.ts";
 import { Link } from "../link.tsx";
+import { OpenOnAmazonMenuItem } from "../product-links.tsx";
 import type { DataTableColumn } from "../table/model.ts";
+import { type RowActionSet, RowButtons } from "../table/row-actions.tsx";
 
 export interface Stocked {
   asin: string;
@@ -95,7 +90,7 @@ export const INVENTORY_COLUMNS: DataTableColumn<Stocked>[] = [
     header: "ASIN",
     className: "text-ink-2",
     cell: (row) => (
-      <Link href={`/research/${row.asin}`} className="hover:text-ink hover:underline">
+      <Link href={`/research/${row.asin}`} data-by-key className="hover:text-ink hover:underline">
         {row.asin}
       </Link>
     ),
@@ -178,25 +173,22 @@ export const INVENTORY_COLUMNS: DataTableColumn<Stocked>[] = [
     hideable: false,
     width: 40,
     className: "py-0",
-    cell: (row) => (
-      <DropdownMenu>
-        <DropdownMenuTrigger asChild>
-          <Button
-            type="button"
-            variant="ghost"
-            size="icon-xs"
-            aria-label={`Actions for ${row.title}`}
-            data-row-menu
-          >
-            <Ellipsis aria-hidden="true" />
-          </Button>
-        </DropdownMenuTrigger>
-        <DropdownMenuContent align="end">
-          <DropdownMenuItem>Edit price</DropdownMenuItem>
-          <DropdownMenuItem>Restock</DropdownMenuItem>
-          <DropdownMenuItem variant="destructive">Close listing</DropdownMenuItem>
-        </DropdownMenuContent>
-      </DropdownMenu>
-    ),
+    cell: () => <RowButtons />,
   },
 ];
+
+export function inventoryActions(row: Stocked): RowActionSet {
+  const edit = { label: "Edit price", icon: Pencil };
+  return {
+    heading: row.sku,
+    menuLabel: `Actions for ${row.title}`,
+    menu: [
+      edit,
+      { label: "Restock", icon: PackagePlus, disabled: row.inbound > 0 },
+      <OpenOnAmazonMenuItem key="amazon" asin={row.asin} />,
+      "separator",
+      row.status !== "Inactive" && { label: "Close listing", icon: XCircle, destructive: true },
+    ],
+    buttons: [{ ...edit, iconOnly: true }],
+  };
+}

@@ -4,7 +4,7 @@ import { MemoryRouter } from "react-router";
 import { markDocument } from "../layout/store.ts";
 import { DataTable } from "../table/data-table.tsx";
 import { sortRows } from "../table/model.ts";
-import { INVENTORY_COLUMNS, inventoryRows } from "./inventory-sample.tsx";
+import { INVENTORY_COLUMNS, inventoryActions, inventoryRows } from "./inventory-sample.tsx";
 
 /** How long sorting this many products by their titles takes, in milliseconds, several times. */
 export function timeSorting(count: number, rounds: number): number[] {
@@ -28,6 +28,7 @@ export async function drawTable(count: number): Promise<{ table: HTMLElement; pl
         rows={inventoryRows(count)}
         rowKey={({ asin }) => asin}
         columns={INVENTORY_COLUMNS}
+        rowActions={inventoryActions}
         selection="multi"
         pagination="all"
       />

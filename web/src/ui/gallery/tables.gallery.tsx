@@ -18,7 +18,7 @@ import {
 } from "../table/table.tsx";
 import { TableViewOptions } from "../table/table-view-options.tsx";
 import { ToggleGroup, ToggleGroupItem } from "../toggle-group.tsx";
-import { INVENTORY_COLUMNS, inventoryRows, type Stocked } from "./inventory-sample.tsx";
+import { INVENTORY_COLUMNS, inventoryActions, inventoryRows, type Stocked } from "./inventory-sample.tsx";
 
 const ROWS = inventoryRows(420);
 const COLUMNS_BY_ID = new Map(INVENTORY_COLUMNS.map((column) => [column.id, column]));
@@ -49,6 +49,7 @@ function Inventory() {
       rowKey={keyOf}
       rowLabel={titleOf}
       columns={INVENTORY_COLUMNS}
+      rowActions={inventoryActions}
       selection="multi"
       pagination={{ pageSize: 25 }}
       defaultSort={{ id: "sales", dir: "desc" }}
@@ -147,6 +148,7 @@ const Wide = () => (
     id="gallery.wide"
     caption="Wide table"
     rows={ROWS.slice(30, 36)}
+    rowActions={inventoryActions}
     rowKey={keyOf}
     columns={INVENTORY_COLUMNS.map((column) => ({
       ...column,

@@ -11,6 +11,7 @@ import {
   middleLength,
   truncateMiddle,
 } from "./model.ts";
+import { type RowActionSet, RowActions } from "./row-actions.tsx";
 import { TableCell, TableRow } from "./table.tsx";
 
 /** Element attributes, `data-` marks included. */
@@ -23,7 +24,9 @@ export interface RowOptions<Row> {
   expandable?: (row: Row) => ReactNode;
   rowProps?: (row: Row) => RowAttributes;
   rowClassName?: (row: Row) => string | undefined;
-  /** Puts something around each row, such as a context menu. */
+  /** What can be done with a row: its menu, and the buttons of a cell that has `RowButtons`. */
+  rowActions?: (row: Row) => RowActionSet;
+  /** Puts something around each row. */
   rowWrapper?: (row: Row, element: ReactElement) => ReactNode;
 }
 
@@ -90,9 +93,15 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
     </TableRow>
   );
 
+  const whole = props.rowActions ? (
+    <RowActions actions={props.rowActions(row)}>{element}</RowActions>
+  ) : (
+    element
+  );
+
   return (
     <>
-      {props.rowWrapper ? props.rowWrapper(row, element) : element}
+      {props.rowWrapper ? props.rowWrapper(row, whole) : whole}
       {details && (
         <tr data-slot="data-table-detail">
           <TableCell

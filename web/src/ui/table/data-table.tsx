@@ -322,6 +322,7 @@ function Rows<Row>({ table, latest, ...props }: RowsProps<Row>) {
         expandable={props.expandable}
         rowProps={props.rowProps}
         rowClassName={props.rowClassName}
+        rowActions={props.rowActions}
         rowWrapper={props.rowWrapper}
         onToggle={toggle}
         onExpand={expand}

@@ -1,24 +1,14 @@
 import { PanelRight } from "lucide-react";
-import type { ReactElement } from "react";
 import type { CatalogItem } from "#core/api/records/research.ts";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
-import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { SaveToFolderButton, SaveToFolderSubmenu } from "#features/sourcing/save-to-folder.tsx";
 import { useCompareBasket } from "#frame/compare/compare-basket.ts";
 import { Badge } from "#ui/badge.tsx";
-import { Button } from "#ui/button.tsx";
-import {
-  ContextMenu,
-  ContextMenuContent,
-  ContextMenuItem,
-  ContextMenuLabel,
-  ContextMenuSeparator,
-  ContextMenuTrigger,
-} from "#ui/context-menu.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { DataStatusBadge } from "#ui/provenance.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
+import { type RowActionSet, RowButtons } from "#ui/table/row-actions.tsx";
 import { ProductImage } from "../product-image.tsx";
 import { copyAsin, nameOf, productPage, salesRankOf, savedProduct, toggleCompare } from "./catalog-item.ts";
 
@@ -29,26 +19,62 @@ interface ResultsTableProps {
   onSelect: (asin: string | null) => void;
 }
 
-export const ResultsTable = ({ items, selected, onSelect }: ResultsTableProps) => (
-  <DataTable
-    id="research-results"
-    caption="Search results"
-    noun="product"
-    rows={items}
-    rowKey={({ asin }) => asin}
-    rowLabel={nameOf}
-    columns={[
-      ...COLUMNS,
-      ...(items.some(({ provenance }) => provenance.status === "estimated") ? [DATA_COLUMN] : []),
-      actionsColumn(selected, onSelect),
-    ]}
-    rowProps={({ asin }) => ({ "aria-current": asin === selected || undefined })}
-    rowWrapper={(item, row) => <RowMenu item={item} row={row} onShowDetails={() => onSelect(item.asin)} />}
-    onRowOpen={({ asin }) => onSelect(asin)}
-    // An open inspector follows the keyboard.
-    onRowFocus={({ asin }) => selected && onSelect(asin)}
-  />
-);
+export function ResultsTable({ items, selected, onSelect }: ResultsTableProps) {
+  const basket = useCompareBasket();
+  const hasEstimates = items.some(({ provenance }) => provenance.status === "estimated");
+
+  function rowActions(item: CatalogItem): RowActionSet {
+    const { asin } = item;
+    const isSelected = asin === selected;
+    const isInBasket = basket.includes(asin);
+    const open = { label: "Open product", href: productPage(asin) };
+    const details = { label: "Show details", onSelect: () => onSelect(asin) };
+    return {
+      heading: asin,
+      menu: [
+        open,
+        details,
+        "separator",
+        {
+          label: isInBasket ? "Remove from compare" : "Add to compare",
+          onSelect: () => toggleCompare(asin, isInBasket),
+        },
+        { label: "Copy ASIN", onSelect: () => copyAsin(asin) },
+        "separator",
+        <SaveToFolderSubmenu key="save" item={savedProduct(item)} />,
+      ],
+      buttons: [
+        {
+          ...details,
+          ...(isSelected && { onSelect: () => onSelect(null) }),
+          name: `Show details for ${asin}`,
+          icon: PanelRight,
+          iconOnly: true,
+          pressed: isSelected,
+        },
+        <SaveToFolderButton key="save" item={savedProduct(item)} variant="ghost" iconOnly />,
+        { ...open, label: "Analyze", name: `Analyze ${nameOf(item)}`, className: "@max-xl/table:hidden" },
+      ],
+    };
+  }
+
+  return (
+    <DataTable
+      id="research-results"
+      caption="Search results"
+      noun="product"
+      rows={items}
+      rowKey={({ asin }) => asin}
+      rowLabel={nameOf}
+      columns={[...COLUMNS, ...(hasEstimates ? [DATA_COLUMN] : []), ACTIONS_COLUMN]}
+      rowProps={({ asin }) => ({ "aria-current": asin === selected || undefined })}
+      rowActions={rowActions}
+      onRowOpen={({ asin }) => onSelect(asin)}
+      // An open inspector follows the keyboard.
+      onRowFocus={({ asin }) => selected && onSelect(asin)}
+    />
+  );
+}
 
 const COLUMNS: DataTableColumn<CatalogItem>[] = [
   {
@@ -64,6 +90,7 @@ const COLUMNS: DataTableColumn<CatalogItem>[] = [
           <Link
             href={productPage(item.asin)}
             title={nameOf(item)}
+            data-by-key
             className="block truncate font-medium text-ink hover:underline"
           >
             {nameOf(item)}
@@ -113,63 +140,11 @@ const DATA_COLUMN: DataTableColumn<CatalogItem> = {
   cell: ({ provenance }) => <DataStatusBadge provenance={provenance} compact />,
 };
 
-const actionsColumn = (
-  selected: string | null,
-  onSelect: ResultsTableProps["onSelect"],
-): DataTableColumn<CatalogItem> => ({
+const ACTIONS_COLUMN: DataTableColumn<CatalogItem> = {
   id: "actions",
   header: <span className="sr-only">Actions</span>,
   label: "Actions",
   hideable: false,
   className: "pr-panel",
-  cell: (item) => {
-    const isSelected = item.asin === selected;
-    return (
-      <span className="flex items-center justify-end gap-1">
-        <Button
-          type="button"
-          variant="ghost"
-          size="icon-xs"
-          title="Show details"
-          aria-label={`Show details for ${item.asin}`}
-          aria-pressed={isSelected}
-          onClick={() => onSelect(isSelected ? null : item.asin)}
-        >
-          <PanelRight aria-hidden="true" />
-        </Button>
-        <SaveToFolderButton item={savedProduct(item)} variant="ghost" iconOnly />
-        <Button asChild size="xs" className="@max-xl/table:hidden">
-          <Link href={productPage(item.asin)} aria-label={`Analyze ${nameOf(item)}`}>
-            Analyze
-          </Link>
-        </Button>
-      </span>
-    );
-  },
-});
-
-interface RowMenuProps {
-  item: CatalogItem;
-  row: ReactElement;
-  onShowDetails: () => void;
-}
-
-function RowMenu({ item: { asin }, row, onShowDetails }: RowMenuProps) {
-  const push = useAppNavigate();
-  const isInBasket = useCompareBasket().includes(asin);
-  return (
-    <ContextMenu>
-      <ContextMenuTrigger asChild>{row}</ContextMenuTrigger>
-      <ContextMenuContent>
-        <ContextMenuLabel>{asin}</ContextMenuLabel>
-        <ContextMenuItem onSelect={() => push(productPage(asin))}>Open product</ContextMenuItem>
-        <ContextMenuItem onSelect={onShowDetails}>Show details</ContextMenuItem>
-        <ContextMenuSeparator />
-        <ContextMenuItem onSelect={() => toggleCompare(asin, isInBasket)}>
-          {isInBasket ? "Remove from compare" : "Add to compare"}
-        </ContextMenuItem>
-        <ContextMenuItem onSelect={() => copyAsin(asin)}>Copy ASIN</ContextMenuItem>
-      </ContextMenuContent>
-    </ContextMenu>
-  );
-}
+  cell: () => <RowButtons />,
+};

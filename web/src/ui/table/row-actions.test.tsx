@@ -1,0 +1,65 @@
+import { render, screen, waitFor } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
+import { expect, test, vi } from "vitest";
+import { DataTable } from "./data-table.tsx";
+import { type RowActionSet, RowButtons } from "./row-actions.tsx";
+
+function showRows(rowActions: (name: string) => RowActionSet) {
+  const onRowOpen = vi.fn();
+  render(
+    <DataTable
+      id="actions"
+      rows={["lamp", "desk"]}
+      rowKey={(name) => name}
+      columns={[{ id: "actions", header: "Actions", cell: () => <RowButtons /> }]}
+      rowActions={rowActions}
+      onRowOpen={onRowOpen}
+    />,
+  );
+  return { onRowOpen, rows: screen.getAllByRole("row").slice(1) };
+}
+
+test("one action answers its button, the right click, “…” and “.”; then the arrows move between rows again", async () => {
+  const edited = vi.fn();
+  const { onRowOpen, rows } = showRows((name) => {
+    const edit = { label: "Edit", onSelect: () => edited(name) };
+    return { menu: [edit], buttons: [{ ...edit, name: `Edit ${name}` }], menuLabel: `Actions for ${name}` };
+  });
+  const choose = () => userEvent.click(screen.getByRole("menuitem", { name: "Edit" }));
+
+  await userEvent.click(screen.getByRole("button", { name: "Edit desk" }));
+  await userEvent.pointer({ keys: "[MouseRight]", target: rows[1] });
+  await choose();
+  await userEvent.click(screen.getByRole("button", { name: "Actions for lamp" }));
+  await choose();
+  await waitFor(() => expect(document.activeElement).toBe(rows[0]));
+  await userEvent.keyboard(".{Enter}");
+  await waitFor(() => expect(document.activeElement).toBe(rows[0]));
+  await userEvent.keyboard("{ArrowDown}");
+
+  expect(document.activeElement).toBe(rows[1]);
+  expect(edited.mock.calls.flat()).toEqual(["desk", "desk", "lamp", "lamp"]);
+  expect(onRowOpen).not.toHaveBeenCalled();
+});
+
+const built = vi.fn();
+const Entry = (): null => built();
+
+test("a menu is built when it opens, without the separators of absent entries", async () => {
+  const { rows } = showRows(() => ({
+    menu: [
+      false,
+      "separator",
+      { label: "A" },
+      "separator",
+      null,
+      "separator",
+      <Entry key="own" />,
+      "separator",
+    ],
+  }));
+  expect(built).not.toHaveBeenCalled();
+  await userEvent.pointer({ keys: "[MouseRight]", target: rows[0] });
+  expect(built).toHaveBeenCalled();
+  expect(screen.getAllByRole("separator")).toHaveLength(1);
+});
