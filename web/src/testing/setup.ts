@@ -7,6 +7,13 @@ configure({ asyncUtilTimeout: 15_000 });
 globalThis.requestIdleCallback ??= () => 0;
 globalThis.cancelIdleCallback ??= () => {};
 
+// The sample service runs on the simulated browser's classes here, which lack this.
+for (const { prototype } of [Blob, Request, Response]) {
+  prototype.bytes ??= async function (this: Blob) {
+    return new Uint8Array(await this.arrayBuffer());
+  };
+}
+
 /** What the page keeps outside of React stands in stores. Each test finds them as a new window does. */
 const storeResets = vi.hoisted((): (() => void)[] => []);
 vi.mock("#core/session/store.ts", async (original) => {

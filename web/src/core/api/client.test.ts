@@ -187,44 +187,44 @@ describe("a failed request", () => {
     ],
   ])("%s", async (_, response, expected) => {
     answer(response);
-    expect(await failureOf(apiClient.get("/leads"))).toMatchObject({ name: "ApiError", ...expected });
+    expect(await failureOf(apiClient.send("GET", "/leads"))).toMatchObject({ name: "ApiError", ...expected });
   });
 
   test("whose answer was lost on the way says so and is not retried", async () => {
     answer(fail("TypeError", "Failed to fetch"), json({}, 503));
-    const failure = await failureOf(apiClient.post("/leads"));
+    const failure = await failureOf(apiClient.send("POST", "/leads"));
     expect(failure).toMatchObject({ kind: "server", status: 0, detail: { retryable: false } });
     expect(sent[1]).toMatchObject({ url: `${API_CONFIG.apiUrl}/health`, method: "HEAD", headers: {} });
   });
 
   test("that was cancelled stays a cancellation, also while the service is looked for", async () => {
     answer(fail("AbortError", "stop"));
-    expect(await failureOf(apiClient.get("/leads"))).toMatchObject({ name: "AbortError" });
+    expect(await failureOf(apiClient.send("GET", "/leads"))).toMatchObject({ name: "AbortError" });
     expect(sent).toHaveLength(1);
     answer(fail("TypeError", "Failed to fetch"), fail("AbortError", "stop"));
-    expect(await failureOf(apiClient.get("/leads"))).toMatchObject({ name: "AbortError" });
+    expect(await failureOf(apiClient.send("GET", "/leads"))).toMatchObject({ name: "AbortError" });
   });
 
   test("reports a refused session, unless it was anonymous or the session is another by now", async () => {
     answer(json({}, 401));
-    await failureOf(apiClient.get("/auth/config", { anonymous: true }));
+    await failureOf(apiClient.send("GET", "/auth/config", { anonymous: true }));
     answer(() => {
       session.generation++;
       return json({}, 401)();
     });
-    await failureOf(apiClient.get("/leads"));
+    await failureOf(apiClient.send("GET", "/leads"));
     expect(onUnauthorized).not.toHaveBeenCalled();
 
     answer(json({}, 401));
-    const failure = await failureOf(apiClient.get("/leads"));
+    const failure = await failureOf(apiClient.send("GET", "/leads"));
     expect(onUnauthorized).toHaveBeenCalledExactlyOnceWith(failure);
   });
 
   test("can mean that nothing has been run yet", async () => {
     answer(json({ detail: { code: "not_run" } }, 404));
-    expect(isNotRun(await failureOf(apiClient.get("/market/competition/B0")))).toBe(true);
+    expect(isNotRun(await failureOf(apiClient.send("GET", "/market/competition/B0")))).toBe(true);
     answer(json({ detail: "not_run" }, 404));
-    expect(isNotRun(await failureOf(apiClient.get("/market/competition/B0")))).toBe(false);
+    expect(isNotRun(await failureOf(apiClient.send("GET", "/market/competition/B0")))).toBe(false);
   });
 });
 
@@ -232,9 +232,9 @@ describe("a request", () => {
   test("carries its query after the one in its path", async () => {
     answer(json({}));
     const query = { a: null, b: "", c: 0, d: false, e: ["x", "y"], f: undefined, g: "1&2" };
-    await apiClient.get("/leads", { query });
-    await apiClient.delete("/me?delete_workspaces=true", { query });
-    await apiClient.get("/leads", { query: { a: [] } });
+    await apiClient.send("GET", "/leads", { query });
+    await apiClient.send("DELETE", "/me?delete_workspaces=true", { query });
+    await apiClient.send("GET", "/leads", { query: { a: [] } });
     expect(sent.map(({ url }) => url)).toEqual([
       `${ROOT}/leads?c=0&d=false&e=x&e=y&g=1%262`,
       `${ROOT}/me?delete_workspaces=true&c=0&d=false&e=x&e=y&g=1%262`,
@@ -244,10 +244,10 @@ describe("a request", () => {
 
   test("that writes carries exactly one idempotency key, the caller's own if there is one", async () => {
     answer(json({}));
-    await apiClient.get("/leads");
-    await apiClient.post("/leads");
+    await apiClient.send("GET", "/leads");
+    await apiClient.send("POST", "/leads");
     await apiClient.blobPost("/leads");
-    await apiClient.delete("/leads", { headers: { "idempotency-KEY": "mine" } });
+    await apiClient.send("DELETE", "/leads", { headers: { "idempotency-KEY": "mine" } });
     const keys = sent.map(({ headers }) =>
       Object.entries(headers).flatMap(([name, value]) =>
         name.toLowerCase() === "idempotency-key" ? [value] : [],
@@ -260,8 +260,8 @@ describe("a request", () => {
   test("sends a form as it is, even beside a body", async () => {
     answer(json({}));
     const form = new FormData();
-    await apiClient.post("/import", { form, body: { a: 1 } });
-    await apiClient.post("/import", { body: { a: 1 } });
+    await apiClient.send("POST", "/import", { form, body: { a: 1 } });
+    await apiClient.send("POST", "/import", { body: { a: 1 } });
     expect(sent[0]!.body).toBe(form);
     expect(sent[0]!.headers).not.toHaveProperty("Content-Type");
     expect(sent[1]).toMatchObject({ body: '{"a":1}', headers: { "Content-Type": "application/json" } });
@@ -269,15 +269,15 @@ describe("a request", () => {
 
   test("without a session names no workspace", async () => {
     answer(json({}));
-    await apiClient.get("/auth/config", { anonymous: true });
-    await apiClient.get("/me");
+    await apiClient.send("GET", "/auth/config", { anonymous: true });
+    await apiClient.send("GET", "/me");
     expect(sent[0]!.headers).not.toHaveProperty("X-Organization-Id");
     expect(sent[1]!.headers).toHaveProperty("X-Organization-Id", "org-1");
   });
 
   test("gives nothing for an empty answer, and a file with its name", async () => {
     answer(() => new Response(null, { status: 204 }));
-    expect(await apiClient.delete("/leads/1")).toBeUndefined();
+    expect(await apiClient.send("DELETE", "/leads/1")).toBeUndefined();
     answer(
       () => new Response("a,b", { headers: { "Content-Disposition": 'attachment; filename="leads.csv"' } }),
     );
@@ -286,19 +286,70 @@ describe("a request", () => {
   });
 });
 
+test.each<[verb: "get" | "post" | "list", fitting: unknown, odd: unknown[]]>([
+  ["get", { id: 1 }, [{}, [], [{ id: 1 }], null, "ok", undefined]],
+  ["post", { id: 1 }, [{}, null, undefined]],
+  ["list", [], [{}, { items: [] }, [null], null, undefined]],
+])("%s takes %j, and nothing that plainly isn't its answer", async (verb, fitting, odd) => {
+  const request = (): Promise<unknown> => apiClient[verb]<{ id: number }>("/leads");
+  answer(json(fitting), ...odd.map((body) => json(body)));
+  expect(await request()).toEqual(fitting);
+  for (const _ of odd) {
+    expect(await failureOf(request())).toMatchObject({
+      kind: "server",
+      detail: { code: "unreadable_response" },
+    });
+  }
+});
+
+describe("a write that is sent again", () => {
+  const create = (name = "Gifts") =>
+    apiClient.post<{ id: number }>("/folders", { body: { name } }).catch(() => {});
+  const keys = () =>
+    sent.filter(({ method }) => method === "POST").map((it) => it.headers["Idempotency-Key"]);
+  const job = json({ job_id: "7", status_url: "/api/v1/jobs/7" }, 202);
+
+  test.each<[after: string, same: boolean, answers: (() => Response)[]]>([
+    ["no answer", true, [fail("TypeError", "Failed to fetch")]],
+    ["a gateway's failure", true, [json({}, 504)]],
+    ["nonsense", true, [json(null)]],
+    ["a job that was lost sight of", true, [job, json({}, 429)]],
+    ["a failed job", false, [job, json({ status: "failed" })]],
+    ["a refusal", false, [json({}, 409)]],
+    ["a success", false, [json({ id: 1 })]],
+  ])("after %s has the same key: %s", async (_, same, answers) => {
+    vi.useFakeTimers();
+    answer(...answers);
+    await Promise.all([create(), vi.runAllTimersAsync()]);
+    await create();
+    expect(keys()[0] === keys()[1]).toBe(same);
+  });
+
+  test("keeps its key past reads and other lost writes, until any write is answered", async () => {
+    answer(json({}, 503), json({}, 503), json([]), json({}, 503), json({ id: 1 }), json({}, 503));
+    await create();
+    await create("Toys");
+    await apiClient.list("/folders");
+    await create();
+    await create("Books");
+    await create();
+    expect(keys().map((key) => keys().indexOf(key))).toEqual([0, 1, 0, 3, 4]);
+  });
+});
+
 test("the data mode follows the answers of the current session, failed ones too", async () => {
   const mode = (value: string, status = 200) => json({}, status, { "x-zanquill-data-mode": value });
   answer(mode(" LIVE ", 500));
-  await failureOf(apiClient.get("/leads"));
+  await failureOf(apiClient.send("GET", "/leads"));
   expect(storedMode()).toBe("live");
 
   answer(mode("unheard-of"));
-  await apiClient.get("/leads");
+  await apiClient.send("GET", "/leads");
   answer(() => {
     session.generation++;
     return mode("demo")();
   });
-  await apiClient.get("/leads");
+  await apiClient.send("GET", "/leads");
   expect(storedMode()).toBe("live");
 });
 
@@ -312,7 +363,7 @@ describe("a deferred job", () => {
 
   test("is waited for in growing steps and gives its result", async () => {
     answer(accepted, running, running, json({ status: "succeeded", result: { rows: 3 } }));
-    const result = apiClient.post("/import");
+    const result = apiClient.send("POST", "/import");
     await vi.advanceTimersByTimeAsync(1000 + 1500 + 2249);
     expect(sent).toHaveLength(3);
     await vi.advanceTimersByTimeAsync(1);
@@ -323,7 +374,7 @@ describe("a deferred job", () => {
   test("stays in the workspace it was started in", async () => {
     const done = json({ status: "succeeded", result: 1 }, 200, { "x-zanquill-data-mode": "demo" });
     answer(accepted, running, done);
-    const result = apiClient.post("/import");
+    const result = apiClient.send("POST", "/import");
     await vi.advanceTimersByTimeAsync(1000);
     session = { organization: "org-2", generation: 2 };
     await vi.advanceTimersByTimeAsync(1500);
@@ -344,14 +395,14 @@ describe("a deferred job", () => {
     [{ status: "failed", error: "" }, { message: "The job failed" }],
   ])("that ends as %j fails the request", async (status, expected) => {
     answer(accepted, json(status));
-    const failure = failureOf(apiClient.post("/import"));
+    const failure = failureOf(apiClient.send("POST", "/import"));
     await vi.advanceTimersByTimeAsync(1000);
     expect(await failure).toMatchObject(expected);
   });
 
   test("that never ends is given up after 15 minutes", async () => {
     answer(accepted, running);
-    const failure = failureOf(apiClient.post("/import"));
+    const failure = failureOf(apiClient.send("POST", "/import"));
     await vi.advanceTimersByTimeAsync(15 * 60_000 + 10_000);
     expect(await failure).toMatchObject({
       kind: "server",
@@ -362,6 +413,6 @@ describe("a deferred job", () => {
 
   test("needs both of its texts to be one", async () => {
     answer(json({ job_id: "7" }, 202));
-    expect(await apiClient.post("/import")).toEqual({ job_id: "7" });
+    expect(await apiClient.send("POST", "/import")).toEqual({ job_id: "7" });
   });
 });

@@ -1,11 +1,14 @@
 import { isRefusal } from "#shared/limits.ts";
-import { ApiError, isAbort, isRecord, toApiError } from "./api-error.ts";
+import { aList, anything, aRecord, type RecordPath, type Shape, unreadableAnswer } from "./answer-shapes.ts";
+import { ApiError, isAbort, isApiError, isRecord, toApiError } from "./api-error.ts";
 import { API_CONFIG } from "./config.ts";
 import { parseDataMode, setDataMode } from "./data-mode.ts";
 import { fileNameFromDisposition } from "./files.ts";
+import { createLostWrites, formSummary } from "./idempotency.ts";
 
 export { ApiError, type ApiErrorKind, type FieldError, isApiError, isNotRun } from "./api-error.ts";
 export { API_CONFIG } from "./config.ts";
+export { newIdempotencyKey } from "./idempotency.ts";
 
 export interface ApiAuthProvider {
   getToken: () => string | null | undefined;
@@ -67,10 +70,10 @@ interface JobStatus {
 
 /** How long the page waits for a deferred job: 15 minutes. */
 const JOB_WAIT_MS = 900_000;
-const UNREADABLE = { code: "unreadable_response", retryable: false };
 
 let auth: ApiAuthProvider = { getToken: () => null, getOrganizationId: () => null };
 let apiFetch: ApiFetch = (url, init) => fetch(url, init);
+let lostWrites = createLostWrites();
 let waitForJob = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
 export function setAuthProvider(provider: ApiAuthProvider): void {
@@ -81,11 +84,8 @@ export function setAuthProvider(provider: ApiAuthProvider): void {
 export function setApiFetch(transport: ApiFetch, wait = waitForJob): void {
   apiFetch = transport;
   waitForJob = wait;
+  lostWrites = createLostWrites();
 }
-
-/** Lets the service recognise a write that is sent again. */
-export const newIdempotencyKey = (): string =>
-  `ui-${globalThis.crypto?.randomUUID?.() ?? `${Date.now()}-${Math.random().toString(36).slice(2)}`}`;
 
 const currentScope = (): Scope => ({
   organizationId: auth.getOrganizationId(),
@@ -103,10 +103,8 @@ function urlOf(path: string, query: object = {}): string {
   return `${API_CONFIG.apiUrl}${API_CONFIG.apiPrefix}${path}${params.size ? separator + params : ""}`;
 }
 
-function headersOf(method: Method, options: RequestOptions, { organizationId }: Scope) {
+function headersOf(options: RequestOptions, { organizationId }: Scope) {
   const headers: Record<string, string> = { Accept: "application/json", ...options.headers };
-  const hasKey = Object.keys(headers).some((name) => name.toLowerCase() === "idempotency-key");
-  if (method !== "GET" && !hasKey) headers["Idempotency-Key"] = newIdempotencyKey();
   if (!options.anonymous) {
     const token = auth.getToken();
     if (token) headers.Authorization = `Bearer ${token}`;
@@ -119,15 +117,15 @@ function headersOf(method: Method, options: RequestOptions, { organizationId }: 
 async function apiRequest(
   method: Method,
   path: string,
-  options: RequestOptions = {},
-  scope: Scope = currentScope(),
+  options: RequestOptions,
+  scope: Scope,
 ): Promise<Response> {
   const { body, form, signal, anonymous } = options;
   let response: Response;
   try {
     response = await apiFetch(urlOf(path, options.query), {
       method,
-      headers: headersOf(method, options, scope),
+      headers: headersOf(options, scope),
       body: form ?? (body === undefined ? undefined : JSON.stringify(body)),
       signal,
       cache: "no-store",
@@ -167,7 +165,7 @@ async function transportFailure(failure: unknown, signal?: AbortSignal): Promise
     "server",
     0,
     "The Zanquill API couldn't complete this request, and its answer didn't reach the browser. Nothing was retried. Try again shortly; if it keeps happening, contact support.",
-    { detail: UNREADABLE },
+    { detail: { code: "unreadable_response", retryable: false } },
   );
 }
 
@@ -180,37 +178,71 @@ function parseJson(text: string): unknown {
   }
 }
 
-async function requestJson<T>(method: Method, path: string, options: RequestOptions = {}): Promise<T> {
+/** What a request came to. A failed job is an answer too. */
+type Outcome<T> = { answer: T } | { refusal: ApiError };
+
+/** Sends a request and reads its answer. A write gets its idempotency key here, unless it brings its own. */
+async function exchange<T>(
+  method: Method,
+  path: string,
+  options: RequestOptions,
+  read: (response: Response, scope: Scope) => Promise<Outcome<T>>,
+): Promise<T> {
   const scope = currentScope();
-  const response = await apiRequest(method, path, options, scope);
-  const text = await response.text();
-  const answer = parseJson(text);
-  if (answer === undefined && text !== "") {
-    throw new ApiError(
-      "server",
-      response.status,
-      "Zanquill couldn't read the API's answer. Try again shortly; if it keeps happening, contact support.",
-      { detail: UNREADABLE },
-    );
+  const isWrite = method !== "GET";
+  const { query, body, form, headers = {} } = options;
+  const needsKey = isWrite && !Object.keys(headers).some((name) => name.toLowerCase() === "idempotency-key");
+  const write = JSON.stringify(needsKey && [scope, method, path, query, form ? formSummary(form) : body]);
+  const key = needsKey ? lostWrites.keyFor(write) : undefined;
+
+  let response: Response | undefined;
+  let outcome: Outcome<T>;
+  try {
+    const keyed = key ? { ...options, headers: { ...headers, "Idempotency-Key": key } } : options;
+    response = await apiRequest(method, path, keyed, scope);
+    outcome = await read(response, scope);
+  } catch (failure) {
+    // Only a refusal says for certain that nothing happened.
+    if (response || !isApiError(failure) || failure.status < 400 || failure.status >= 500) {
+      if (key) lostWrites.lost(write, key);
+      throw failure;
+    }
+    outcome = { refusal: failure };
   }
-  if (response.status === 202 && isJobHandle(answer)) {
-    return (await pollJob(answer, scope, options.signal)) as T;
-  }
-  return answer as T;
+  if (isWrite) lostWrites.answered();
+  if ("refusal" in outcome) throw outcome.refusal;
+  return outcome.answer;
 }
 
-async function requestFile(method: Method, path: string, options?: RequestOptions): Promise<FileAnswer> {
-  const response = await apiRequest(method, path, options);
-  return {
-    blob: await response.blob(),
-    filename: fileNameFromDisposition(response.headers.get("Content-Disposition")),
-  };
-}
+const requestJson = <T>(method: Method, path: string, shape: Shape, options: RequestOptions = {}) =>
+  exchange(method, path, options, async (response, scope) => {
+    const text = await response.text();
+    const answer = parseJson(text);
+    if (answer === undefined && text !== "") throw unreadableAnswer(response.status, false);
+    const outcome =
+      response.status === 202 && isJobHandle(answer)
+        ? await pollJob(answer, scope, options.signal)
+        : { answer };
+    if ("answer" in outcome && !shape(outcome.answer)) throw unreadableAnswer(response.status, true);
+    return outcome as Outcome<T>;
+  });
+
+const requestFile = (method: Method, path: string, options: RequestOptions = {}) =>
+  exchange<FileAnswer>(method, path, options, async (response) => ({
+    answer: {
+      blob: await response.blob(),
+      filename: fileNameFromDisposition(response.headers.get("Content-Disposition")),
+    },
+  }));
 
 const isJobHandle = (answer: unknown): answer is JobHandle =>
   isRecord(answer) && typeof answer.job_id === "string" && typeof answer.status_url === "string";
 
-async function pollJob({ status_url }: JobHandle, scope: Scope, signal?: AbortSignal): Promise<unknown> {
+async function pollJob(
+  { status_url }: JobHandle,
+  scope: Scope,
+  signal?: AbortSignal,
+): Promise<Outcome<unknown>> {
   const deadline = Date.now() + JOB_WAIT_MS;
   const path = status_url.replace(/^\/api\/v1(?=\/)/, "");
   let interval = 1000;
@@ -218,22 +250,41 @@ async function pollJob({ status_url }: JobHandle, scope: Scope, signal?: AbortSi
     await waitForJob(interval);
     interval = Math.min(interval * 1.5, 10_000);
     const response = await apiRequest("GET", path, { signal }, scope);
-    const job = (await response.json()) as JobStatus;
-    if (job.status === "succeeded") return job.result;
-    if (job.status === "failed") {
-      throw toApiError(job.result_status ?? 500, job.result ?? { detail: job.error || "The job failed" });
+    const job = parseJson(await response.text()) as JobStatus | null | undefined;
+    if (job?.status === "succeeded") return { answer: job.result };
+    if (job?.status === "failed") {
+      const body = job.result ?? { detail: job.error || "The job failed" };
+      return { refusal: toApiError(job.result_status ?? 500, body) };
     }
   }
   throw new ApiError("server", 504, "The operation is still running. Check back shortly.");
 }
 
-/** The page's one way to the service. Paths are those below the API root and may carry a query of their own. */
+const recordVerb =
+  (method: Method) =>
+  <Answer>(path: RecordPath<NoInfer<Answer>>, options?: RequestOptions) =>
+    requestJson<Answer>(method, path, aRecord, options);
+
+const listVerb =
+  (method: Method) =>
+  <Item>(path: string, options?: RequestOptions) =>
+    requestJson<Item[]>(method, path, aList, options);
+
+/**
+ * The page's one way to the service. Paths are those below the API root and may carry a query of their own. The
+ * verb says what the answer is; what plainly is something else fails as unreadable, and so reaches no view.
+ */
 export const apiClient = {
-  get: <T>(path: string, options?: RequestOptions) => requestJson<T>("GET", path, options),
-  post: <T>(path: string, options?: RequestOptions) => requestJson<T>("POST", path, options),
-  put: <T>(path: string, options?: RequestOptions) => requestJson<T>("PUT", path, options),
-  patch: <T>(path: string, options?: RequestOptions) => requestJson<T>("PATCH", path, options),
-  delete: <T>(path: string, options?: RequestOptions) => requestJson<T>("DELETE", path, options),
+  get: recordVerb("GET"),
+  post: recordVerb("POST"),
+  put: recordVerb("PUT"),
+  patch: recordVerb("PATCH"),
+  delete: recordVerb("DELETE"),
+  list: listVerb("GET"),
+  postList: listVerb("POST"),
+  /** For an answer that nobody reads, or that may be empty. */
+  send: <Answer = unknown>(method: Method, path: string, options?: RequestOptions) =>
+    requestJson<Answer>(method, path, anything, options),
   blob: (path: string, options?: RequestOptions) => requestFile("GET", path, options),
   blobPost: (path: string, options?: RequestOptions) => requestFile("POST", path, options),
 };

@@ -1,3 +1,4 @@
+import { partialMatchKey } from "@tanstack/react-query";
 import { beforeEach, expect, test } from "vitest";
 import { API_CONFIG, setApiFetch } from "./client.ts";
 import { endpoints, planeOf, qk } from "./endpoints.ts";
@@ -11,7 +12,7 @@ beforeEach(() => {
     const path = url.replace(API_CONFIG.apiUrl + API_CONFIG.apiPrefix, "");
     const content = body instanceof FormData ? [...body.keys()] : body && JSON.parse(body);
     sent.push({ request: `${method} ${path}`, ...(content && { body: content }) });
-    return new Response("{}");
+    return new Response(null, { status: 409 });
   });
 });
 
@@ -164,7 +165,7 @@ const cases: [name: string, call: () => Promise<unknown>, request: string, body?
 ];
 
 test.each(cases)("%s", async (_, call, request, body) => {
-  await call();
+  await expect(call()).rejects.toMatchObject({ status: 409 });
   expect(sent).toEqual([body === undefined ? { request } : { request, body }]);
 });
 
@@ -182,4 +183,10 @@ test("a key without arguments is that of the Amazon plane and of any query", () 
   expect(qk.leads()).toEqual(["leads", "amazon", {}]);
   expect(qk.notificationSummary()).toEqual(["notifications", "summary", "amazon"]);
   expect(qk.saved()).toEqual(["saved-searches", "all"]);
+});
+
+test("a key with fewer arguments matches the keys with more", () => {
+  expect(partialMatchKey(qk.history("B0", 90), qk.history("B0"))).toBe(true);
+  expect(partialMatchKey(qk.history("B1", 90), qk.history("B0"))).toBe(false);
+  expect(partialMatchKey(qk.orders(50), qk.orders())).toBe(true);
 });

@@ -1,10 +1,11 @@
+import { keyTable } from "./key-table.ts";
 import type { DataPlane } from "./records/common.ts";
 
 /**
  * Under which key each answer is cached. The first element is the family: a shorter key matches every entry
  * that begins with it, an empty query matches any.
  */
-export const qk = {
+export const qk = keyTable({
   me: ["me"],
   notificationPrefs: ["me", "notifications"],
 
@@ -138,4 +139,4 @@ export const qk = {
   reviewRequests: (query: object = {}) => ["reviews", "requests", query],
   reviewOrders: (query: object = {}) => ["reviews", "orders", query],
   reviewBlocklist: ["reviews", "blocklist"],
-} as const;
+});

@@ -118,8 +118,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
 
   const config = useQuery({
     queryKey: qk.authConfig,
-    // An empty answer is none, not the library's complaint about it.
-    queryFn: async () => (await endpoints.authConfig()) ?? null,
+    queryFn: endpoints.authConfig,
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: Number.POSITIVE_INFINITY,
   });

@@ -11,7 +11,7 @@ import type {
 } from "../records/integrations.ts";
 import { path } from "./path.ts";
 
-export const integrations = () => apiClient.get<Integration[]>("/integrations");
+export const integrations = () => apiClient.list<Integration>("/integrations");
 
 /** Takes the address the service gave, with or without origin and API root. */
 export function connectIntegration(connectUrl: string) {
@@ -23,7 +23,8 @@ export function connectIntegration(connectUrl: string) {
 
 export const authorizeSpapi = () => apiClient.get<AuthorizeLink>("/integrations/amazon_spapi/authorize");
 
-export const revokeIntegration = (provider: string) => apiClient.post(path`/integrations/${provider}/revoke`);
+export const revokeIntegration = (provider: string) =>
+  apiClient.send("POST", path`/integrations/${provider}/revoke`);
 
 export const completeIntegration = (provider: string, linkCode: string) =>
   apiClient.post<IntegrationCompletion>(path`/integrations/${provider}/complete`, {
@@ -31,27 +32,27 @@ export const completeIntegration = (provider: string, linkCode: string) =>
   });
 
 export const syncLeadsToSheets = (options: object = {}) =>
-  apiClient.post("/integrations/google_sheets/sync-leads", { body: options });
+  apiClient.send("POST", "/integrations/google_sheets/sync-leads", { body: options });
 
-export const sheetsTargets = () => apiClient.get<SheetsTarget[]>("/sheets/targets");
+export const sheetsTargets = () => apiClient.list<SheetsTarget>("/sheets/targets");
 
 export const createSheetsTarget = (target: SheetsTargetInput) =>
   apiClient.post<SheetsTarget>("/sheets/targets", { body: target });
 
 export const updateSheetsTarget = (id: string, changes: Partial<Pick<SheetsTarget, "name" | "scope">>) =>
-  apiClient.patch(path`/sheets/targets/${id}`, { body: changes });
+  apiClient.send("PATCH", path`/sheets/targets/${id}`, { body: changes });
 
-export const deleteSheetsTarget = (id: string) => apiClient.delete(path`/sheets/targets/${id}`);
+export const deleteSheetsTarget = (id: string) => apiClient.send("DELETE", path`/sheets/targets/${id}`);
 
 /** Without ids every lead is sent. */
 export const syncSheetsTarget = (id: string, leadIds?: string[]) =>
   apiClient.post<SheetsSyncResult>(path`/sheets/targets/${id}/sync-leads`, { body: { lead_ids: leadIds } });
 
 export const putDiscord = (webhookUrl: string) =>
-  apiClient.put("/integrations/discord", { body: { webhook_url: webhookUrl } });
+  apiClient.send("PUT", "/integrations/discord", { body: { webhook_url: webhookUrl } });
 
-export const spapiCheck = () => apiClient.get<SpapiCheck>("/integrations/amazon_spapi/check");
+export const spapiCheck = () => apiClient.send<SpapiCheck>("GET", "/integrations/amazon_spapi/check");
 
-export const runSpapiCheck = () => apiClient.post<SpapiCheck>("/integrations/amazon_spapi/check");
+export const runSpapiCheck = () => apiClient.send<SpapiCheck>("POST", "/integrations/amazon_spapi/check");
 
-export const sellerMarketplaces = () => apiClient.get<SellerMarketplace[]>("/seller/marketplaces");
+export const sellerMarketplaces = () => apiClient.list<SellerMarketplace>("/seller/marketplaces");

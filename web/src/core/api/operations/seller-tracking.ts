@@ -28,15 +28,15 @@ import type {
 import { formOf, path } from "./path.ts";
 
 export const trackedSellers = (query: TrackedSellerQuery = {}) =>
-  apiClient.get<TrackedSeller[]>("/keepa/competitors", { query });
+  apiClient.list<TrackedSeller>("/keepa/competitors", { query });
 
 export const trackSeller = (seller: TrackSellerRequest) =>
   apiClient.post<TrackedSeller>("/keepa/competitors", { body: seller });
 
 export const updateTrackedSeller = (id: string, changes: TrackedSellerChanges) =>
-  apiClient.patch(path`/keepa/competitors/${id}`, { body: changes });
+  apiClient.send("PATCH", path`/keepa/competitors/${id}`, { body: changes });
 
-export const untrackSeller = (id: string) => apiClient.delete(path`/keepa/competitors/${id}`);
+export const untrackSeller = (id: string) => apiClient.send("DELETE", path`/keepa/competitors/${id}`);
 
 export const storefrontSettings = () => apiClient.get<StorefrontSettings>("/keepa/competitors/settings");
 
@@ -45,7 +45,7 @@ export const putStorefrontSettings = (settings: Pick<StorefrontSettings, "storef
 
 export const trackingOverview = () => apiClient.get<TrackingOverview>("/keepa/competitors/overview");
 
-export const trackingTags = () => apiClient.get<TrackingTagCount[]>("/keepa/competitors/tags");
+export const trackingTags = () => apiClient.list<TrackingTagCount>("/keepa/competitors/tags");
 
 export const importPreviewText = (text: string) =>
   apiClient.post<SellerImportPreview>("/keepa/competitors/import/preview", { body: { text } });
@@ -60,7 +60,7 @@ export const bulkSellers = (command: SellerBulkRequest) =>
   apiClient.post<{ updated: number; removed: number }>("/keepa/competitors/bulk", { body: command });
 
 export const storefrontEvents = (query: StorefrontEventsQuery = {}) =>
-  apiClient.get<StorefrontEvent[]>("/keepa/competitors/storefront/events", { query });
+  apiClient.list<StorefrontEvent>("/keepa/competitors/storefront/events", { query });
 
 export const trackedSeller = (id: string) =>
   apiClient.get<TrackedSellerDetail>(path`/keepa/competitors/${id}/detail`);
@@ -84,7 +84,7 @@ export const keepaGraph = (asin: string, { days = 90, width = 480, height = 220 
   });
 
 export const storefrontSnapshots = (id: string) =>
-  apiClient.get<StorefrontCheck[]>(path`/keepa/competitors/${id}/storefront/snapshots`);
+  apiClient.list<StorefrontCheck>(path`/keepa/competitors/${id}/storefront/snapshots`);
 
 export const checkStorefront = (id: string) =>
   apiClient.post<StorefrontCheckResult>(path`/keepa/competitors/${id}/storefront/check`);
