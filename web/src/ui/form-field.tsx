@@ -23,34 +23,49 @@ interface FormFieldProps extends Notes {
   label: ReactNode;
   htmlFor?: string;
   optional?: boolean;
+  /** For where a heading or a row already says it. */
+  hideLabel?: boolean;
   children?: ReactNode;
   className?: string;
 }
 
-export function FormField({ label, htmlFor, hint, error, optional, children, className }: FormFieldProps) {
+export function FormField({
+  label,
+  htmlFor,
+  hint,
+  error,
+  optional,
+  hideLabel,
+  children,
+  className,
+}: FormFieldProps) {
   const described = descriptionId(htmlFor, { error, hint });
   useDescription(htmlFor, described);
   return (
-    <div data-slot="form-field" className={mergeClasses("flex min-w-0 flex-col gap-1.5", className)}>
-      <Label htmlFor={htmlFor}>
+    <div data-slot="form-field" className={mergeClasses("relative flex min-w-0 flex-col gap-1.5", className)}>
+      <Label htmlFor={htmlFor} className={hideLabel ? "sr-only" : undefined}>
         {label}
         {optional && <span className="font-normal text-ink-3">Optional</span>}
       </Label>
       {children}
-      {error ? (
-        <p id={described} role="alert" className="text-label text-negative">
-          {error}
-        </p>
-      ) : (
-        hint && (
-          <p id={described} className="text-ink-3 text-label">
-            {hint}
-          </p>
-        )
-      )}
+      <FieldNote id={described} error={error} hint={hint} />
     </div>
   );
 }
+
+/** What stands under a control: its message, or else its hint. */
+export const FieldNote = ({ id, error, hint }: Notes & { id?: string }) =>
+  error ? (
+    <p id={id} role="alert" className="text-label text-negative">
+      {error}
+    </p>
+  ) : (
+    hint && (
+      <p id={id} className="text-ink-3 text-label">
+        {hint}
+      </p>
+    )
+  );
 
 /** Points the control at its note, unless it brought a description of its own. */
 function useDescription(htmlFor: string | undefined, described: string | undefined) {

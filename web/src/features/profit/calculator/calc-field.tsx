@@ -2,8 +2,8 @@ import { type ComponentProps, useId } from "react";
 import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { LABEL_STYLE, SEGMENT, SEGMENT_GROUP } from "#ui/text-styles.ts";
+import { UnitInput } from "#ui/unit-input.tsx";
 import { countMessages } from "./groups.ts";
-import { UnitInput } from "./unit-input.tsx";
 import type { CalcForm, FieldPath } from "./use-calculator-form.ts";
 
 interface CalcFieldProps extends Omit<ComponentProps<typeof UnitInput>, "form"> {

@@ -22,10 +22,10 @@ import {
   TableHeader,
   TableRow,
 } from "#ui/table/table.tsx";
+import { UnitInput } from "#ui/unit-input.tsx";
 import { scenarioMaxCostState } from "../max-cost.ts";
 import { addScenario, isScenario, isScenarioChange, removeScenario } from "./scenarios.ts";
 import { GREY_WHEN_OUTDATED, isOutdated, StatusLine } from "./status-line.tsx";
-import { UnitInput } from "./unit-input.tsx";
 import type { Answer } from "./use-answer.ts";
 import type { FormState } from "./use-calculator.ts";
 

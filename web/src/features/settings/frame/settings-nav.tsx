@@ -32,7 +32,7 @@ function PageGroup({ name, pages }: { name: string; pages: SettingsPageEntry[] }
   return (
     <div>
       {isNamed && (
-        <p className="mb-1 px-2.5 font-semibold text-ink-3 sleek:text-meta sleek:uppercase sleek:tracking-[0.05em] aura:font-medium aura:text-label">
+        <p className="mb-1 px-2.5 font-semibold text-ink-3 text-meta sleek:uppercase sleek:tracking-[0.05em]">
           {name}
         </p>
       )}

@@ -1,23 +1,22 @@
 import type { ComponentProps } from "react";
-import { Input } from "#ui/input.tsx";
-import { mergeClasses } from "#ui/merge-classes.ts";
+import { Input } from "./input.tsx";
 
 interface UnitInputProps extends Omit<ComponentProps<typeof Input>, "prefix"> {
-  prefix?: "$";
+  prefix?: string;
   suffix?: string;
 }
 
 const UNIT = "pointer-events-none absolute inset-y-0 flex items-center text-control text-ink-3";
+const roomFor = (unit?: string) => unit && `calc(${unit.length}ch + 1.125rem)`;
 
 /** A field for a number, with its unit in it. */
-export const UnitInput = ({ prefix, suffix, className, ...attributes }: UnitInputProps) => (
+export const UnitInput = ({ prefix, suffix, ...attributes }: UnitInputProps) => (
   <div className="relative">
     {prefix && <span className={`${UNIT} left-3`}>{prefix}</span>}
     <Input
       inputMode="decimal"
       autoComplete="off"
-      className={mergeClasses(prefix && "pl-6.5", className)}
-      style={suffix ? { paddingRight: `calc(${suffix.length}ch + 1.25rem)` } : undefined}
+      style={{ paddingLeft: roomFor(prefix), paddingRight: roomFor(suffix) }}
       {...attributes}
     />
     {suffix && <span className={`${UNIT} right-3`}>{suffix}</span>}

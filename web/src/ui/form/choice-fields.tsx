@@ -1,0 +1,147 @@
+/** Fields that hold one of a few values. */
+import type { ReactNode } from "react";
+import type { FieldPathByValue, FieldPathValue, FieldValues } from "react-hook-form";
+import { Checkbox } from "../checkbox.tsx";
+import { FieldNote, FormField } from "../form-field.tsx";
+import { Label } from "../label.tsx";
+import { mergeClasses } from "../merge-classes.ts";
+import { NativeSelect } from "../native-select.tsx";
+import { Switch } from "../switch.tsx";
+import { SEGMENT, SEGMENT_GROUP } from "../text-styles.ts";
+import { type FieldProps, useField } from "./use-field.ts";
+
+export type ChoiceName<Values extends FieldValues> = FieldPathByValue<Values, string>;
+
+export interface ChoiceProps<Values extends FieldValues, Name extends ChoiceName<Values>, More = unknown>
+  extends FieldProps<Values, string> {
+  name: Name;
+  options: readonly ({ value: FieldPathValue<Values, Name>; label: ReactNode; disabled?: boolean } & More)[];
+}
+
+export function SelectField<Values extends FieldValues, Name extends ChoiceName<Values>>({
+  options,
+  placeholder = "",
+  ...props
+}: ChoiceProps<Values, Name> & { placeholder?: string }) {
+  const { value, onChange, frame, control } = useField(props);
+  return (
+    <FormField {...frame}>
+      <NativeSelect {...control} value={value} onChange={onChange}>
+        {/* Without it, a value that is none of the options would show as the first. */}
+        {!options.some((option) => option.value === value) && (
+          <option value={value}>{value || placeholder}</option>
+        )}
+        {options.map((option) => (
+          <option key={option.value} value={option.value} disabled={option.disabled}>
+            {option.label}
+          </option>
+        ))}
+      </NativeSelect>
+    </FormField>
+  );
+}
+
+const RADIO_LOOKS = {
+  segments: {
+    group: `${SEGMENT_GROUP} w-full flex-wrap`,
+    option: mergeClasses(
+      SEGMENT,
+      "flex-auto px-2 text-label outline-focus has-focus-visible:outline-2 aura:px-2",
+    ),
+    input: "sr-only",
+  },
+  list: {
+    group: "grid gap-2",
+    option: "grid w-fit grid-cols-[auto_minmax(0,1fr)] items-center gap-x-2.5 text-copy text-ink",
+    input:
+      "size-4.5 appearance-none rounded-pill bg-field inset-ring inset-ring-line-2 outline-focus transition-shadow checked:bg-on-accent checked:inset-ring-5 checked:inset-ring-accent focus-visible:outline-2 focus-visible:outline-offset-2",
+  },
+};
+
+function Radios<Values extends FieldValues, Name extends ChoiceName<Values>>({
+  look,
+  options,
+  ...props
+}: ChoiceProps<Values, Name, { hint?: ReactNode }> & { look: keyof typeof RADIO_LOOKS }) {
+  const { value, onChange, frame, control } = useField(props);
+  const { ref, ...group } = control;
+  const focused =
+    options.find((option) => option.value === value) ?? options.find(({ disabled }) => !disabled);
+  return (
+    <fieldset
+      {...group}
+      role="radiogroup"
+      className={mergeClasses("relative grid min-w-0 content-start gap-1.5", frame.className)}
+    >
+      <legend className={frame.hideLabel ? "sr-only" : "mb-1.5 font-medium text-ink-2 text-label"}>
+        {frame.label}
+      </legend>
+      <div className={RADIO_LOOKS[look].group}>
+        {options.map((option) => (
+          <label
+            key={option.value}
+            data-state={option.value === value ? "active" : undefined}
+            className={`${RADIO_LOOKS[look].option} relative cursor-pointer has-disabled:cursor-not-allowed has-disabled:opacity-50`}
+          >
+            <input
+              type="radio"
+              ref={option === focused ? ref : undefined}
+              name={control.id}
+              checked={option.value === value}
+              disabled={option.disabled}
+              onChange={() => onChange(option.value)}
+              className={RADIO_LOOKS[look].input}
+            />
+            {option.label}
+            {option.hint && <span className="col-start-2 text-ink-3 text-label">{option.hint}</span>}
+          </label>
+        ))}
+      </div>
+      <FieldNote id={control["aria-describedby"]} error={frame.error} hint={frame.hint} />
+    </fieldset>
+  );
+}
+
+/** Two to four short options in one row. */
+export const SegmentedField = <Values extends FieldValues, Name extends ChoiceName<Values>>(
+  props: ChoiceProps<Values, Name>,
+) => <Radios look="segments" {...props} />;
+
+/** Options one under the other, each with room for a hint. */
+export const RadioField = <Values extends FieldValues, Name extends ChoiceName<Values>>(
+  props: ChoiceProps<Values, Name, { hint?: ReactNode }>,
+) => <Radios look="list" {...props} />;
+
+type ToggleProps<Values extends FieldValues> = Omit<FieldProps<Values, boolean>, "optional">;
+
+function Toggle<Values extends FieldValues>({
+  as: Control,
+  ...props
+}: ToggleProps<Values> & { as: typeof Checkbox | typeof Switch }) {
+  const { value, onChange, frame, control } = useField(props);
+  return (
+    <div
+      className={mergeClasses(
+        "relative grid grid-cols-[auto_minmax(0,1fr)] content-start items-center gap-x-2.5 *:[p]:col-start-2",
+        frame.className,
+      )}
+    >
+      <Control {...control} checked={value} onCheckedChange={onChange} />
+      <Label
+        htmlFor={control.id}
+        className={frame.hideLabel ? "sr-only" : "w-fit font-normal text-copy text-ink"}
+      >
+        {frame.label}
+      </Label>
+      <FieldNote id={control["aria-describedby"]} error={frame.error} hint={frame.hint} />
+    </div>
+  );
+}
+
+export const CheckboxField = <Values extends FieldValues>(props: ToggleProps<Values>) => (
+  <Toggle as={Checkbox} {...props} />
+);
+
+export const SwitchField = <Values extends FieldValues>(props: ToggleProps<Values>) => (
+  <Toggle as={Switch} {...props} />
+);

@@ -1,0 +1,57 @@
+/** Fields that hold a text, exactly as it is typed: numbers and days too. */
+import type { ComponentProps, ElementType } from "react";
+import type { FieldValues } from "react-hook-form";
+import { FormField } from "../form-field.tsx";
+import { Input } from "../input.tsx";
+import { Textarea } from "../textarea.tsx";
+import { UnitInput } from "../unit-input.tsx";
+import { type FieldProps, useField } from "./use-field.ts";
+
+export type TextFieldProps<
+  Values extends FieldValues,
+  Control extends ElementType = typeof Input,
+> = FieldProps<Values, string | null> &
+  Omit<ComponentProps<Control>, "form" | "name" | "ref" | "value" | "defaultValue" | "onChange">;
+
+export function TextField<Values extends FieldValues>(props: TextFieldProps<Values>) {
+  const { value, onChange, frame, control } = useField(props);
+  return (
+    <FormField {...frame}>
+      <Input autoComplete="off" {...control} value={value ?? ""} onChange={onChange} />
+    </FormField>
+  );
+}
+
+/** Holds "2026-03-31", or the empty text. */
+export const DateField = <Values extends FieldValues>(props: TextFieldProps<Values>) => (
+  <TextField type="date" {...props} />
+);
+
+export function TextareaField<Values extends FieldValues>(props: TextFieldProps<Values, typeof Textarea>) {
+  const { value, onChange, frame, control } = useField(props);
+  return (
+    <FormField {...frame}>
+      <Textarea {...control} value={value ?? ""} onChange={onChange} />
+    </FormField>
+  );
+}
+
+export type NumberFieldProps<Values extends FieldValues> = TextFieldProps<Values, typeof UnitInput>;
+
+/** Its unit is a `prefix` or a `suffix`; its rules are in `number-text.ts`. */
+export function NumberField<Values extends FieldValues>(props: NumberFieldProps<Values>) {
+  const { value, onChange, frame, control } = useField(props);
+  return (
+    <FormField {...frame}>
+      <UnitInput {...control} value={value ?? ""} onChange={onChange} />
+    </FormField>
+  );
+}
+
+export const MoneyField = <Values extends FieldValues>(props: NumberFieldProps<Values>) => (
+  <NumberField prefix="$" {...props} />
+);
+
+export const PercentField = <Values extends FieldValues>(props: NumberFieldProps<Values>) => (
+  <NumberField suffix="%" {...props} />
+);

@@ -1,0 +1,162 @@
+import { zodResolver } from "@hookform/resolvers/zod";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  type DefaultValues,
+  type FieldValues,
+  type Path,
+  type UseFormReturn,
+  useForm as useLibraryForm,
+} from "react-hook-form";
+import { toast } from "sonner";
+import type { z } from "zod";
+import type { FieldError } from "#core/api/api-error.ts";
+import { useStableCallback } from "../use-stable-callback.ts";
+import { failureText, useWrite, type WriteOptions } from "../use-write.ts";
+import { fieldAt, fieldErrorsOf, messagesOf } from "./messages.ts";
+import { createPlaces, type Places } from "./places.ts";
+import { copyOf, isSame, keepEdits } from "./values.ts";
+
+/** With `send`, the form is saved by a write, of which it takes all options. */
+interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<Valid, Answer>, "queued">> {
+  schema: z.ZodType<Valid, Values>;
+  /** They may come late or change: fields that weren't edited follow. */
+  defaults: NoInfer<Values>;
+  /**
+   * When messages first show: at a submit, as a field changes, or always and at all fields. Once they show, they
+   * follow every change.
+   */
+  checks?: "submit" | "change" | "always";
+  /** Takes the valid values of a form that sends nothing itself. */
+  onSubmit?: (values: Valid) => void;
+  /** What the form holds after a save; without it, what was submitted. What was typed meanwhile stays, unsaved. */
+  saved?: (answer: Answer) => NoInfer<Values>;
+  /** For a body that isn't shaped like the form: the field that a message of the service belongs to. */
+  fieldOf?: (loc: FieldError["loc"]) => Path<NoInfer<Values>> | undefined;
+}
+
+export interface FormHandle<Values extends FieldValues> extends UseFormReturn<Values> {
+  /** Checks the values and sends them, unless a save runs. */
+  submit(): Promise<void>;
+  /** Back to the defaults, or to what was saved last. */
+  discard(): void;
+  isDirty: boolean;
+  saving: boolean;
+  places: Places;
+}
+
+/** The state of a form: its values, their rules, and its save. */
+export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
+  schema,
+  defaults,
+  checks = "submit",
+  onSubmit,
+  saved,
+  fieldOf,
+  ...write
+}: FormOptions<Values, Valid, Answer>): FormHandle<Values> {
+  const form = useLibraryForm<Values>({
+    defaultValues: defaults as DefaultValues<Values>,
+    resolver: zodResolver(schema, undefined, { raw: true }),
+    mode: checks === "change" ? "onChange" : "onSubmit",
+    shouldFocusError: false,
+  });
+  const [places] = useState(createPlaces);
+  /** What counts as unedited. */
+  const baseline = useRef(defaults);
+  /** The values of the running save as they were typed: against the trimmed ones, a blank would be an edit. */
+  const submitted = useRef<Values>(undefined);
+
+  /** The library's own `keepDirtyValues` mixes up the rows of lists. */
+  function rebase(next: Values, editedSince: Values, keepIsSubmitted: boolean) {
+    const current = form.getValues();
+    const values = keepEdits(current, editedSince, next);
+    baseline.current = next;
+    form.reset(next, { keepValues: true, keepErrors: true, keepIsSubmitted });
+    for (const name of Object.keys(values) as Path<Values>[]) {
+      // A list that is set draws its rows anew, and the focus in them is lost.
+      if (!isSame(current[name], values[name])) form.setValue(name, values[name], { shouldDirty: true });
+    }
+  }
+
+  const given = useRef(defaults);
+  useLayoutEffect(() => {
+    if (isSame(given.current, defaults)) return;
+    given.current = defaults;
+    submitted.current &&= keepEdits(submitted.current, baseline.current, defaults);
+    rebase(defaults, baseline.current, true);
+  });
+
+  // The library checks only the field that changed, but a rule may span several.
+  useEffect(() => {
+    if (checks === "always") void form.trigger();
+    return form.subscribe({
+      formState: { values: true },
+      callback({ errors }) {
+        const showing = Object.keys(messagesOf(errors)) as Path<Values>[];
+        const ours = showing.filter(
+          (name) => name !== "root" && form.getFieldState(name).error?.type !== "service",
+        );
+        if (checks === "always") void form.trigger();
+        else if (ours.length > 0) void form.trigger(ours);
+      },
+    });
+  }, [form, checks]);
+
+  /** Gives the fields and the form their messages. What finds no place in sight is left for the toast. */
+  function placeFailure(error: unknown, valid: Valid): string | false {
+    const refusals = fieldErrorsOf(error).map(({ loc, msg }) => ({
+      name: (fieldOf ? fieldOf(loc) : fieldAt(loc, form.getValues())) as Path<Values> | undefined,
+      message: msg,
+    }));
+    for (const { name, message } of refusals.toReversed())
+      if (name) form.setError(name, { type: "service", message });
+    const isUntouched = isSame(submitted.current, form.getValues());
+    if (isUntouched) places.focusFirst(refusals.map(({ name }) => name));
+    if (refusals.length > 0 && refusals.every(({ name }) => places.isInSight(name))) return false;
+
+    const { fails } = write;
+    const words =
+      typeof fails === "function" ? fails(error, valid) : fails !== false && failureText(error, fails);
+    if (!words || !places.isInSight("root")) return words;
+    form.setError("root", { message: words });
+    return false;
+  }
+
+  const save = useWrite<Valid, Answer>({
+    ...write,
+    send: (valid) => write.send?.(valid) ?? Promise.reject(new Error("The form has nothing to send.")),
+    fails: placeFailure,
+    onSuccess(answer, valid) {
+      const sent = submitted.current ?? form.getValues();
+      rebase(saved ? saved(answer) : sent, sent, false);
+      return write.onSuccess?.(answer, valid);
+    },
+  });
+
+  const submit = useStableCallback(() =>
+    form.handleSubmit(
+      (values) => {
+        if (submitted.current) return;
+        const valid = schema.parse(values);
+        onSubmit?.(valid);
+        if (!write.send) return;
+        submitted.current = copyOf(values);
+        const end = () => {
+          submitted.current = undefined;
+        };
+        save.runAsync(valid).then(end, end);
+      },
+      (errors) => {
+        const messages = messagesOf(errors);
+        const names = Object.keys(messages);
+        if (names.some(places.isInSight)) return places.focusFirst(names);
+        const [message] = Object.values(messages);
+        if (places.isInSight("root")) form.setError("root", { message });
+        else toast.error(message, { id: `invalid:${message}` });
+      },
+    )(),
+  );
+  const discard = useStableCallback(() => form.reset(baseline.current));
+
+  return { ...form, submit, discard, isDirty: form.formState.isDirty, saving: save.pending, places };
+}

@@ -1,0 +1,27 @@
+import { replaceEqualDeep } from "@tanstack/react-query";
+import type { FieldValues } from "react-hook-form";
+
+export const isSame = (a: unknown, b: unknown) => replaceEqualDeep(a, b) === a;
+
+const isPlain = (value: unknown): value is FieldValues =>
+  typeof value === "object" && value !== null && Object.getPrototypeOf(value) === Object.prototype;
+
+/** The form changes its values in place. Unlike `structuredClone`, this leaves a chosen file the same file. */
+export function copyOf<Value>(value: Value): Value;
+export function copyOf(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(copyOf);
+  if (!isPlain(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, copyOf(part)]));
+}
+
+/**
+ * The `next` values, but for the fields that were edited since `before`. A list counts as one field: by their
+ * places, its rows would be mixed up.
+ */
+export function keepEdits<Value>(current: Value, before: Value, next: Value): Value;
+export function keepEdits(current: unknown, before: unknown, next: unknown): unknown {
+  if (!isPlain(current) || !isPlain(before) || !isPlain(next))
+    return isSame(current, before) ? next : current;
+  const names = Object.keys({ ...current, ...next });
+  return Object.fromEntries(names.map((name) => [name, keepEdits(current[name], before[name], next[name])]));
+}
