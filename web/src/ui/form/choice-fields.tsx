@@ -70,6 +70,7 @@ function Radios<Values extends FieldValues, Name extends ChoiceName<Values>>({
   return (
     <fieldset
       {...group}
+      // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: HTML allows this role here, and a plain group can't be invalid
       role="radiogroup"
       className={mergeClasses("relative grid min-w-0 content-start gap-1.5", frame.className)}
     >

@@ -29,33 +29,40 @@ const START: Values = {
   rows: rows("a", "b"),
 };
 
+interface SampleProps {
+  defaults: Values;
+  send: (values: Values) => Promise<Values>;
+  hasMessage: boolean;
+}
+
+function Sample({ defaults, send, hasMessage }: SampleProps) {
+  const form = useForm({ schema, defaults, send, saved: (stored) => stored });
+  return (
+    <Form form={form}>
+      <TextField form={form} name="name" label="Name" />
+      <TextField form={form} name="address.city" label="City" disabled={defaults.name === "Fixed"} />
+      <TextField form={form} name="address.street" label="Street" />
+      <FieldRows form={form} name="rows" item="row" newRow={{ text: "" }}>
+        {(row) => <TextField form={form} name={`rows.${row}.text`} label={`Row ${row + 1}`} />}
+      </FieldRows>
+      {hasMessage && <FormMessage form={form} />}
+      <output>{form.isDirty ? "unsaved" : "clean"}</output>
+      <button type="button" onClick={form.discard}>
+        Discard
+      </button>
+      <SubmitButton form={form}>Save</SubmitButton>
+    </Form>
+  );
+}
+
 function open({ start = START, hasMessage = false } = {}) {
   const answer = Promise.withResolvers<Values>();
   const send = vi.fn((_: Values) => answer.promise);
   const toasts = vi.spyOn(toast, "error").mockClear();
-  function Sample({ defaults }: { defaults: Values }) {
-    const form = useForm({ schema, defaults, send, saved: (stored) => stored });
-    return (
-      <Form form={form}>
-        <TextField form={form} name="name" label="Name" />
-        <TextField form={form} name="address.city" label="City" disabled={defaults.name === "Fixed"} />
-        <TextField form={form} name="address.street" label="Street" />
-        <FieldRows form={form} name="rows" item="row" newRow={{ text: "" }}>
-          {(row) => <TextField form={form} name={`rows.${row}.text`} label={`Row ${row + 1}`} />}
-        </FieldRows>
-        {hasMessage && <FormMessage form={form} />}
-        <output>{form.isDirty ? "unsaved" : "clean"}</output>
-        <button type="button" onClick={form.discard}>
-          Discard
-        </button>
-        <SubmitButton form={form}>Save</SubmitButton>
-      </Form>
-    );
-  }
   const cache = createQueryClient();
   const view = (defaults: Values) => (
     <QueryClientProvider client={cache}>
-      <Sample defaults={defaults} />
+      <Sample defaults={defaults} send={send} hasMessage={hasMessage} />
     </QueryClientProvider>
   );
   const { rerender } = render(view(start));
