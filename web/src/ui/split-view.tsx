@@ -18,6 +18,8 @@ import { useModalPanel } from "./use-modal-panel.ts";
 
 const NARROWEST = 320;
 const WIDEST = 760;
+/** What the panel leaves to the list and the handle, as long as it is above its own least width. */
+const LIST_ROOM = 400;
 const KEY_STEP = 24;
 const LEAST_HEIGHT = 240;
 
@@ -103,7 +105,7 @@ function DetailPanel({ width, onWidth, inspectorLabel, footer, children, ...head
 
   return (
     <>
-      {!isModal && <ResizeHandle width={width} onWidth={onWidth} style={dock} />}
+      {!isModal && <ResizeHandle width={width} panel={panel} onWidth={onWidth} style={dock} />}
       <aside
         ref={panel}
         data-split-panel=""
@@ -111,7 +113,9 @@ function DetailPanel({ width, onWidth, inspectorLabel, footer, children, ...head
         aria-label={inspectorLabel}
         {...(isModal && { role: "dialog", "aria-modal": true })}
         tabIndex={-1}
-        style={isModal ? undefined : { ...dock, width }}
+        style={
+          isModal ? undefined : { ...dock, width, maxWidth: `max(${NARROWEST}px, 100% - ${LIST_ROOM}px)` }
+        }
         className={mergeClasses(
           "flex flex-col overflow-y-auto overscroll-contain bg-panel text-copy outline-none",
           "transition-[opacity,translate] duration-150 starting:translate-x-2 starting:opacity-0",
@@ -136,11 +140,14 @@ function DetailPanel({ width, onWidth, inspectorLabel, footer, children, ...head
 
 interface ResizeHandleProps {
   width: number;
+  panel: RefObject<HTMLElement | null>;
   onWidth: (width: number) => void;
   style: Record<`--${string}`, string>;
 }
 
-function ResizeHandle({ width, onWidth, style }: ResizeHandleProps) {
+function ResizeHandle({ width, panel, onWidth, style }: ResizeHandleProps) {
+  // In a small window the panel is narrower than was asked for, and a change starts from what shows.
+  const drawnWidth = () => panel.current?.offsetWidth || width;
   const askFor = useRef(onWidth);
   useEffect(() => {
     askFor.current = onWidth;
@@ -151,14 +158,15 @@ function ResizeHandle({ width, onWidth, style }: ResizeHandleProps) {
     const step = { ArrowLeft: KEY_STEP, ArrowRight: -KEY_STEP }[event.key];
     if (!step) return;
     event.preventDefault();
-    onWidth(width + step);
+    onWidth(step > 0 ? width + step : drawnWidth() + step);
   }
 
   function onPointerDown({ clientX, pointerId, currentTarget }: PointerEvent<HTMLElement>): void {
     currentTarget.setPointerCapture(pointerId);
+    const start = drawnWidth();
     const drag = new AbortController();
     const { signal } = drag;
-    window.addEventListener("pointermove", (move) => askFor.current(width + clientX - move.clientX), {
+    window.addEventListener("pointermove", (move) => askFor.current(start + clientX - move.clientX), {
       signal,
     });
     window.addEventListener("pointerup", () => drag.abort(), { signal });

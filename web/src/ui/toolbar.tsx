@@ -2,6 +2,7 @@ import { useDisabled } from "./use-disabled.ts";
 import "./toolbar.css";
 import { Slot } from "radix-ui";
 import type { ComponentProps, ReactNode } from "react";
+import { keepBarRoom } from "./bar-room.ts";
 import { mergeClasses } from "./merge-classes.ts";
 
 interface ToolbarProps extends ComponentProps<"div"> {
@@ -20,6 +21,7 @@ export const Toolbar = ({
   ...attributes
 }: ToolbarProps) => (
   <div
+    ref={sticky ? keepBarRoom : undefined}
     role="toolbar"
     aria-label={label}
     data-slot="toolbar"

@@ -56,7 +56,8 @@ function Pitch() {
           buy from lead to inventory.
         </p>
       </div>
-      <figure className="mt-auto ml-14">
+      {/* The picture takes the height that is left, and gives the page none. */}
+      <figure className="ml-14 flex min-h-0 flex-[1_1_0] flex-col justify-end-safe contain-size">
         <img
           src={picture}
           alt=""
@@ -66,7 +67,7 @@ function Pitch() {
           onError={({ currentTarget }) => {
             currentTarget.hidden = true;
           }}
-          className="block h-auto w-240 max-w-none rounded-tl-panel shadow-pop ring-1 ring-line"
+          className="block h-auto w-240 shrink-0 max-w-none rounded-tl-panel shadow-pop ring-1 ring-line"
         />
         <figcaption className="sr-only">The Overview screen with sample data.</figcaption>
       </figure>

@@ -105,6 +105,7 @@ export function extremesOf(
   domain: Pick<ValueDomain, "min" | "max"> | null,
 ): Extreme[] {
   const { min, max } = domain ?? { min: -Infinity, max: Infinity };
+  const inPlot = (value: number) => Math.min(max, Math.max(min, value));
   return buckets.flatMap((bucket, n) => {
     const value = bucket[key] ?? null;
     if (value === null) return [];
@@ -117,6 +118,6 @@ export function extremesOf(
     const isAbove = value > max || (goesHigher && high > max);
     const isBelow = value < min || (goesLower && low < min);
     if (!goesLower && !goesHigher && !isAbove && !isBelow) return [];
-    return [{ t: bucket.t, low: Math.max(min, low), high: Math.min(max, high), isAbove, isBelow }];
+    return [{ t: bucket.t, low: inPlot(low), high: inPlot(high), isAbove, isBelow }];
   });
 }

@@ -28,6 +28,11 @@ test("a spike leaves the axis to the rest and is marked at its edge", () => {
   ]);
 });
 
+test("a stroke that lies wholly beyond the axis ends at the plot's edge", () => {
+  const bucket = { t: 0, price: 900, "price~lo": 800, "price~hi": 999 };
+  expect(extremesOf([bucket], "price", { min: 10, max: 30 })).toMatchObject([{ low: 30, high: 30 }]);
+});
+
 test("a value that lasts for less than a bucket is drawn too", () => {
   const hour = DAY_MS / 24;
   const points: SeriesPoint[] = [

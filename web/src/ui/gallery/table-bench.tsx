@@ -34,14 +34,18 @@ export async function drawTable(count: number): Promise<{ table: HTMLElement; pl
       />
     </MemoryRouter>,
   );
-  while (table.querySelectorAll("[data-row-index]").length < count) await nextFrame();
+  while (!table.querySelector("[data-row-index]")) await nextFrame();
+  await nextFrame();
 
   const plain = document.createElement("table");
   plain.className = "[&_tr:hover]:bg-row-hover";
+  // Only for print are all rows drawn.
+  window.dispatchEvent(new Event("beforeprint"));
   for (const row of table.querySelectorAll("tr")) {
     const copy = plain.insertRow();
     for (const cell of row.cells) copy.insertCell().append(...cell.cloneNode(true).childNodes);
   }
+  window.dispatchEvent(new Event("afterprint"));
   return { table, plain };
 }
 

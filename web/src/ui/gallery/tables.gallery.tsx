@@ -1,11 +1,14 @@
 import { useState } from "react";
 import { ApiError } from "#core/api/api-error.ts";
 import { Button } from "../button.tsx";
+import { Checkbox } from "../checkbox.tsx";
 import { formatCurrency, formatInteger } from "../format.ts";
 import { Input } from "../input.tsx";
 import { KeyValueList, KeyValueRow } from "../key-value.tsx";
+import { Panel } from "../panel.tsx";
 import { StateBlock } from "../state-block.tsx";
 import { DataTable } from "../table/data-table.tsx";
+import { RowActions, RowButtons } from "../table/row-actions.tsx";
 import {
   Table,
   TableBody,
@@ -16,6 +19,7 @@ import {
   TableRow,
   UnknownCell,
 } from "../table/table.tsx";
+import { TableRows } from "../table/table-rows.tsx";
 import { TableViewOptions } from "../table/table-view-options.tsx";
 import { ToggleGroup, ToggleGroupItem } from "../toggle-group.tsx";
 import { INVENTORY_COLUMNS, inventoryActions, inventoryRows, type Stocked } from "./inventory-sample.tsx";
@@ -187,12 +191,90 @@ const Plain = () => (
   </Table>
 );
 
+const LONG = Array.from({ length: 5000 }, (_, n) => ({ ...ROWS[n % ROWS.length]!, sku: `SKU-${n + 1}` }));
+const skuOf = (row: Stocked) => row.sku;
+
+/** A plain table that is a list. */
+function Stock({ rows }: { rows: Stocked[] }) {
+  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set<string>());
+  return (
+    <Panel title="Stock" flush>
+      <Table aria-label="Stock" density="regular" stickyHeader>
+        <TableHeader>
+          <TableRow>
+            <TableHead sticky>SKU</TableHead>
+            <TableHead>Product</TableHead>
+            <TableHead numeric>Available</TableHead>
+            <TableHead resizable={false}>
+              <span className="sr-only">Actions</span>
+            </TableHead>
+          </TableRow>
+        </TableHeader>
+        <TableRows
+          rows={rows}
+          rowKey={skuOf}
+          selection="multi"
+          selected={selected}
+          onSelectionChange={setSelected}
+        >
+          {(row, marks, toggle) => (
+            <RowActions actions={inventoryActions(row)}>
+              <TableRow {...marks}>
+                <TableCell sticky>
+                  <span className="flex items-center gap-3">
+                    <Checkbox
+                      data-by-key
+                      checked={selected.has(row.sku)}
+                      aria-label={`Select ${row.sku}`}
+                      onClick={toggle}
+                    />
+                    {row.sku}
+                  </span>
+                </TableCell>
+                <TableCell className="w-full max-w-0 truncate">{row.title}</TableCell>
+                <TableCell numeric>{formatInteger(row.available)}</TableCell>
+                <TableCell data-actions className="py-0">
+                  <RowButtons />
+                </TableCell>
+              </TableRow>
+            </RowActions>
+          )}
+        </TableRows>
+      </Table>
+    </Panel>
+  );
+}
+
+function Long() {
+  const [isLong, setLong] = useState(false);
+  const rows = isLong ? LONG : LONG.slice(0, 4);
+  return (
+    <div className="grid gap-3 *:min-w-0">
+      <Button className="justify-self-start" aria-pressed={isLong} onClick={() => setLong(!isLong)}>
+        Show 5,000 rows in each
+      </Button>
+      <DataTable
+        id="gallery.long"
+        caption="Long table"
+        rows={rows}
+        rowKey={skuOf}
+        columns={INVENTORY_COLUMNS}
+        rowActions={inventoryActions}
+        selection="multi"
+        expandable={Details}
+      />
+      <Stock rows={rows} />
+    </div>
+  );
+}
+
 const Demo = () => (
   <div className="grid gap-10 *:min-w-0">
     <Inventory />
     <Wide />
     <States />
     <Plain />
+    <Long />
   </div>
 );
 

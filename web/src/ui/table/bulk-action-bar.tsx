@@ -1,5 +1,6 @@
 import { Ellipsis, X } from "lucide-react";
 import type { ReactNode } from "react";
+import { keepBarRoom } from "../bar-room.ts";
 import { Button } from "../button.tsx";
 import {
   DropdownMenu,
@@ -46,6 +47,7 @@ export const BulkActionBar = ({
   className,
 }: BulkActionBarProps) => (
   <section
+    ref={keepBarRoom}
     aria-label={label}
     data-slot="bulk-bar"
     onKeyDown={(event) => {

@@ -1,12 +1,7 @@
 import type { MouseEvent, PointerEvent } from "react";
+import { freezeColumnWidths, resetColumnWidths } from "./column-widths.ts";
 
 const MIN_COLUMN_WIDTH = 48;
-/** For a column that shows only later, when the table is wider. */
-const UNSEEN_COLUMN_WIDTH = 120;
-
-const headCells = (table: HTMLTableElement) => [
-  ...table.querySelectorAll<HTMLElement>(":scope > thead > tr:first-child > th"),
-];
 
 /** The strip at a header's edge that widens or narrows its column. It works on the elements: nothing renders. */
 export const ColumnResizer = () => (
@@ -49,25 +44,4 @@ function startResize(event: PointerEvent<HTMLElement>): void {
   );
   handle.addEventListener("pointerup", () => drag.abort(), { signal });
   handle.addEventListener("pointercancel", () => drag.abort(), { signal });
-}
-
-/** Fixes every column as wide as it is, so that a drag moves no other; gives the table's width. */
-function freezeColumnWidths(table: HTMLTableElement): number {
-  if (table.dataset.resized) return table.getBoundingClientRect().width;
-  const cells = headCells(table);
-  const widths = cells.map((cell) => cell.getBoundingClientRect().width);
-  cells.forEach((cell, i) => {
-    cell.style.width = `${widths[i] || UNSEEN_COLUMN_WIDTH}px`;
-  });
-  const sum = widths.reduce((total, width) => total + width, 0);
-  table.style.width = `${sum}px`;
-  table.dataset.resized = "true";
-  return sum;
-}
-
-export function resetColumnWidths(table: HTMLTableElement | null): void {
-  if (!table?.dataset.resized) return;
-  for (const cell of headCells(table)) cell.style.width = "";
-  table.style.width = "";
-  delete table.dataset.resized;
 }

@@ -13,6 +13,7 @@ import {
 } from "./model.ts";
 import { type RowActionSet, RowActions } from "./row-actions.tsx";
 import { TableCell, TableRow } from "./table.tsx";
+import { rowMarks } from "./use-row-focus.ts";
 
 /** Element attributes, `data-` marks included. */
 type RowAttributes = ComponentProps<"tr"> & { [mark: `data-${string}`]: unknown };
@@ -36,8 +37,10 @@ interface DataTableRowProps<Row> extends RowOptions<Row>, CellState {
   columns: readonly DataTableColumn<Row>[];
   selectable: boolean;
   focused: boolean;
+  /** Tells screen readers its place, since not all rows are drawn. */
+  numbered: boolean;
   opens: boolean;
-  onToggle: (id: string, index: number, withShift: boolean) => void;
+  onToggle: (index: number, withShift: boolean) => void;
   onExpand: (id: string) => void;
 }
 
@@ -51,44 +54,23 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
   const element = (
     <TableRow
       {...own}
-      data-row-index={index}
-      data-state={selected ? "selected" : undefined}
-      tabIndex={props.focused ? 0 : -1}
-      aria-selected={selectable ? selected : undefined}
+      {...rowMarks(props)}
+      aria-rowindex={props.numbered ? index + 2 : undefined}
       className={mergeClasses(props.opens && "cursor-pointer", own?.className, props.rowClassName?.(row))}
     >
-      {expandable && (
-        <TableCell className="w-0 py-0 pr-0">
-          <Button
-            type="button"
-            variant="ghost"
-            size="icon-xs"
-            tabIndex={-1}
-            aria-expanded={expanded}
-            aria-label={`${expanded ? "Hide" : "Show"} details for ${label}`}
-            onClick={() => onExpand(id)}
-          >
-            <ChevronRight
-              aria-hidden="true"
-              className={mergeClasses("transition-transform", expanded && "rotate-90")}
-            />
-          </Button>
-        </TableCell>
-      )}
-      {selectable && (
-        <TableCell className="w-0">
-          <Checkbox
-            checked={selected}
-            tabIndex={-1}
-            aria-label={`Select ${label}`}
-            // Shift would mark the text between two clicks.
-            onMouseDown={(event) => event.shiftKey && event.preventDefault()}
-            onClick={(event) => onToggle(id, index, event.shiftKey)}
-          />
-        </TableCell>
-      )}
+      <LeadingCells
+        {...{ id, index, label, selected, expanded, selectable, onToggle, onExpand }}
+        expandable={expandable !== undefined}
+      />
       {columns.map((column) => (
-        <DataCell key={column.id} column={column} row={row} state={{ index, selected, expanded }} />
+        <DataCell
+          key={column.id}
+          column={column}
+          row={row}
+          index={index}
+          selected={selected}
+          expanded={expanded}
+        />
       ))}
     </TableRow>
   );
@@ -119,13 +101,68 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
 /** Drawn anew only when something of its own changed: moving the focus through a long page touches two rows. */
 export const DataTableRow = memo(DataTableRowView) as typeof DataTableRowView;
 
-interface DataCellProps<Row> {
+type LeadingCellsProps = CellState &
+  Pick<DataTableRowProps<unknown>, "id" | "selectable" | "onToggle" | "onExpand"> & {
+    label: string;
+    expandable: boolean;
+  };
+
+const LeadingCells = memo(
+  ({
+    id,
+    index,
+    label,
+    selected,
+    expanded,
+    selectable,
+    expandable,
+    onToggle,
+    onExpand,
+  }: LeadingCellsProps) => (
+    <>
+      {expandable && (
+        <TableCell className="w-0 py-0 pr-0">
+          <Button
+            type="button"
+            variant="ghost"
+            size="icon-xs"
+            tabIndex={-1}
+            aria-expanded={expanded}
+            aria-label={`${expanded ? "Hide" : "Show"} details for ${label}`}
+            onClick={() => onExpand(id)}
+          >
+            <ChevronRight
+              aria-hidden="true"
+              className={mergeClasses("transition-transform", expanded && "rotate-90")}
+            />
+          </Button>
+        </TableCell>
+      )}
+      {selectable && (
+        <TableCell className="w-0">
+          <Checkbox
+            checked={selected}
+            tabIndex={-1}
+            aria-label={`Select ${label}`}
+            // Shift would mark the text between two clicks.
+            onMouseDown={(event) => event.shiftKey && event.preventDefault()}
+            onClick={(event) => onToggle(index, event.shiftKey)}
+          />
+        </TableCell>
+      )}
+    </>
+  ),
+);
+
+interface DataCellProps<Row> extends CellState {
   column: DataTableColumn<Row>;
   row: Row;
-  state: CellState;
 }
 
-function DataCell<Row>({ column, row, state }: DataCellProps<Row>) {
+/** A column that stays the same object keeps its cells, however often the list of columns and the callbacks change. */
+const DataCell = memo(DataCellView) as typeof DataCellView;
+
+function DataCellView<Row>({ column, row, ...state }: DataCellProps<Row>) {
   const content = column.cell(row, state);
   const text = typeof content === "string" ? content : undefined;
   return (

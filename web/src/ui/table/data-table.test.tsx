@@ -1,4 +1,5 @@
 import { fireEvent, render, screen, within } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
 import { useState } from "react";
 import { createPortal } from "react-dom";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -88,11 +89,11 @@ test("the page comes back with its rows", () => {
 });
 
 test.each([
-  [480, 480, "all"],
-  [520, 100, "100"],
+  [480, "1–480 of 480", "all"],
+  [520, "1–100 of 520", "100"],
 ])("everything on one page, with %i rows", (count, shown, size) => {
   render(<Items rows={many(count)} pagination="all" />);
-  expect(names()).toHaveLength(shown);
+  expect(screen.getByRole("navigation").textContent).toContain(shown);
   expect(screen.getByRole<HTMLSelectElement>("combobox", { name: "Rows per page" }).value).toBe(size);
 });
 
@@ -220,4 +221,58 @@ test("what shows in place of rows", () => {
   expect(screen.getByText(/No items match these filters\./)).toBeDefined();
   fireEvent.click(screen.getByRole("button", { name: "Clear filters" }));
   expect(onClearFilters).toHaveBeenCalledOnce();
+});
+
+test("Tab stops at the focused row and at what no key reaches in it, then leaves", async () => {
+  const controls: DataTableColumn<Item> = {
+    id: "controls",
+    header: "Controls",
+    cell: ({ id }) => (
+      <>
+        <a href="/item" data-by-key>
+          Open
+        </a>
+        <input aria-label={`Cost of ${id}`} />
+      </>
+    ),
+  };
+  render(
+    <>
+      <Items columns={[controls]} />
+      <button type="button">After</button>
+    </>,
+  );
+  rowIn(0).focus();
+  press("ArrowDown");
+  const field = screen.getByLabelText("Cost of item 3");
+  for (const stop of [field, screen.getByText("After")]) {
+    await userEvent.tab();
+    expect(document.activeElement).toBe(stop);
+  }
+  for (const stop of [field, rowIn(1)]) {
+    await userEvent.tab({ shift: true });
+    expect(document.activeElement).toBe(stop);
+  }
+});
+
+test("of thousands of rows few are drawn, keys and selection reach them all, and so does print", () => {
+  render(<Items rows={many(1000)} selection="multi" />);
+  expect(names().length).toBeLessThan(60);
+  rowIn(0).focus();
+  press("End");
+  expect(document.activeElement?.textContent).toContain("item 1000");
+  press("a", { ctrlKey: true });
+  expect(screen.getByText("1,000 items selected")).toBeDefined();
+  fireEvent(window, new Event("beforeprint"));
+  expect(names()).toHaveLength(1000);
+});
+
+test("a new list of the same columns, with new callbacks, draws no cell anew", () => {
+  const column = { id: "name", header: "Name", cell: vi.fn((item: Item) => item.id) };
+  const rows = items(1, 2);
+  const table = () => (
+    <Items rows={rows} columns={[column]} rowLabel={({ id }) => id} rowActions={() => ({})} />
+  );
+  render(table()).rerender(table());
+  expect(column.cell).toHaveBeenCalledTimes(2);
 });

@@ -1,20 +1,13 @@
-import {
-  type ReactNode,
-  type RefObject,
-  useCallback,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from "react";
+import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { Button } from "../button.tsx";
 import { Checkbox } from "../checkbox.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import { Skeleton } from "../skeleton.tsx";
 import { ErrorState } from "../states.tsx";
 import { RAISED_BLOCK } from "../surface.tsx";
+import { useStableCallback } from "../use-stable-callback.ts";
 import { BulkActionBar } from "./bulk-action-bar.tsx";
-import { resetColumnWidths } from "./column-resizer.tsx";
+import { resetColumnWidths } from "./column-widths.ts";
 import { alignClass, cellLook, DataTableRow, type RowOptions } from "./data-table-row.tsx";
 import {
   columnAlign,
@@ -24,6 +17,7 @@ import {
   PAGE_SIZES,
   selectionAnnouncement,
 } from "./model.ts";
+import { MOST_ROWS_DRAWN, RowsInView } from "./rows-in-view.tsx";
 import {
   Table,
   TableBody,
@@ -37,7 +31,7 @@ import {
 import { TablePagination } from "./table-pagination.tsx";
 import { type TableView, TableViewContext } from "./table-view-options.tsx";
 import { type TableState, type TableStateInputs, useDataTable } from "./use-data-table.ts";
-import { useRowFocus } from "./use-row-focus.ts";
+import { type RowHandlers, useRowFocus } from "./use-row-focus.ts";
 
 export interface TableTotalsRow {
   label: string;
@@ -45,7 +39,10 @@ export interface TableTotalsRow {
   values: Record<string, ReactNode>;
 }
 
-export interface DataTableProps<Row> extends TableStateInputs<Row>, RowOptions<Row> {
+export interface DataTableProps<Row>
+  extends TableStateInputs<Row>,
+    RowOptions<Row>,
+    Omit<RowHandlers<Row>, "expandable"> {
   /** A row's name in texts; the plural adds "s". */
   noun?: string;
   caption?: string;
@@ -67,9 +64,6 @@ export interface DataTableProps<Row> extends TableStateInputs<Row>, RowOptions<R
   bulkActions?: (rows: Row[]) => ReactNode;
   bulkLabel?: string;
   bulkNote?: ReactNode;
-  onRowOpen?: (row: Row) => void;
-  /** Told when the keyboard moves to another row. */
-  onRowFocus?: (row: Row) => void;
   frame?: "panel" | "none";
   className?: string;
 }
@@ -82,11 +76,7 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
   const table = useDataTable(props);
   const { pageRows, page, selected, density, columns } = table;
   const focus = useRowFocus(table, props);
-  const latest = useRef(table);
-  useLayoutEffect(() => {
-    latest.current = table;
-  });
-  const view = useTableView(table, latest);
+  const view = useTableView(table);
 
   const hasNoRows = pageRows.length === 0;
   const loading = props.loading || (hasNoRows && (table.pastEnd || (refetching && page.total > 0)));
@@ -149,7 +139,13 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
             <div role="progressbar" aria-label={`Refreshing ${noun}s`} data-slot="table-refreshing" />
           )}
           {firstRun || (
-            <Table aria-label={caption} density={density} stickyHeader aria-busy={loading || undefined}>
+            <Table
+              aria-label={caption}
+              density={density}
+              stickyHeader
+              aria-busy={loading || undefined}
+              aria-rowcount={pageRows.length > MOST_ROWS_DRAWN ? pageRows.length + 1 : undefined}
+            >
               {caption && (
                 <TableCaption className={props.showCaption ? undefined : "sr-only"}>{caption}</TableCaption>
               )}
@@ -179,7 +175,7 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
                     )}
                   </Notice>
                 )}
-                {state === "rows" && <Rows table={table} latest={latest} {...props} />}
+                {state === "rows" && <Rows table={table} {...props} />}
               </TableBody>
               {hasFoot && (
                 <TableFooter>
@@ -211,30 +207,19 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
   );
 }
 
-/** The table as of its last drawing, for handlers that stay the same, so that rows need no new ones. */
-type Latest<Row> = RefObject<TableState<Row>>;
-
-/** A new view sends React through all rows in search of its users, so it comes only with a change. */
-const useTableView = <Row,>({ density, allColumns, hidden }: TableState<Row>, latest: Latest<Row>) =>
-  useMemo(
-    (): TableView => ({
-      density,
-      columns: allColumns.map((column, position) => {
-        const hideable = isColumnHideable(column, position);
-        return {
-          id: column.id,
-          label: columnLabel(column),
-          hideable,
-          visible: !hideable || !hidden.includes(column.id),
-        };
-      }),
-      setDensity: (next) => latest.current.setDensity(next),
-      toggleColumn: (id, visible) => latest.current.toggleColumn(id, visible),
-      moveColumn: (id, step) => latest.current.moveColumn(id, step),
-      resetColumns: () => latest.current.resetColumns(),
-    }),
-    [density, allColumns, hidden, latest],
-  );
+function useTableView<Row>(table: TableState<Row>): TableView {
+  const { density, setDensity, toggleColumn, moveColumn, resetColumns } = table;
+  const columns = table.allColumns.map((column, position) => {
+    const hideable = isColumnHideable(column, position);
+    return {
+      id: column.id,
+      label: columnLabel(column),
+      hideable,
+      visible: !hideable || !table.hidden.includes(column.id),
+    };
+  });
+  return { density, columns, setDensity, toggleColumn, moveColumn, resetColumns };
+}
 
 interface HeadProps<Row> extends DataTableProps<Row> {
   table: TableState<Row>;
@@ -286,49 +271,39 @@ function Head<Row>({ table, noun, showsSort, isEmpty, expandable, selectPageLabe
   );
 }
 
-interface RowsProps<Row> extends DataTableProps<Row> {
-  table: TableState<Row>;
-  latest: Latest<Row>;
-}
+function Rows<Row>({ table, ...props }: DataTableProps<Row> & { table: TableState<Row> }) {
+  const toggle = useStableCallback(table.clickCheckbox);
+  const expand = useStableCallback((key: string) => table.toggleExpanded(key));
 
-function Rows<Row>({ table, latest, ...props }: RowsProps<Row>) {
-  const toggle = useCallback(
-    (key: string, index: number, withShift: boolean) => {
-      const { getAnchor, setAnchor, selectRangeOnPage, toggleRow } = latest.current;
-      const anchor = getAnchor();
-      if (withShift && anchor !== null) selectRangeOnPage(anchor, index);
-      else toggleRow(key);
-      setAnchor(index);
-    },
-    [latest],
+  return (
+    <RowsInView as="tr" rows={table.pageRows} rowKey={props.rowKey} keep={table.focusedIndex}>
+      {(row, { "data-row-index": index }) => {
+        const key = table.pageKeys[index]!;
+        return (
+          <DataTableRow
+            row={row}
+            id={key}
+            index={index}
+            columns={table.columns}
+            selectable={table.multi}
+            selected={table.multi && table.selected.has(key)}
+            expanded={table.expanded.has(key)}
+            focused={index === table.focusedIndex}
+            numbered={table.pageRows.length > MOST_ROWS_DRAWN}
+            opens={props.onRowOpen !== undefined}
+            rowLabel={props.rowLabel}
+            expandable={props.expandable}
+            rowProps={props.rowProps}
+            rowClassName={props.rowClassName}
+            rowActions={props.rowActions}
+            rowWrapper={props.rowWrapper}
+            onToggle={toggle}
+            onExpand={expand}
+          />
+        );
+      }}
+    </RowsInView>
   );
-  const expand = useCallback((key: string) => latest.current.toggleExpanded(key), [latest]);
-
-  return table.pageRows.map((row, index) => {
-    const key = table.pageKeys[index]!;
-    return (
-      <DataTableRow
-        key={key}
-        row={row}
-        id={key}
-        index={index}
-        columns={table.columns}
-        selectable={table.multi}
-        selected={table.multi && table.selected.has(key)}
-        expanded={table.expanded.has(key)}
-        focused={index === table.focusedIndex}
-        opens={props.onRowOpen !== undefined}
-        rowLabel={props.rowLabel}
-        expandable={props.expandable}
-        rowProps={props.rowProps}
-        rowClassName={props.rowClassName}
-        rowActions={props.rowActions}
-        rowWrapper={props.rowWrapper}
-        onToggle={toggle}
-        onExpand={expand}
-      />
-    );
-  });
 }
 
 const Blanks = ({ count }: { count: number }) =>

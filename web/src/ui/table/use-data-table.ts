@@ -1,7 +1,6 @@
 import { useMemo, useRef, useState } from "react";
 import { type TableDensity, useResolvedDensity } from "./density.ts";
 import {
-  clampIndex,
   type DataTableColumn,
   DEFAULT_PAGE_SIZE,
   defaultHiddenColumns,
@@ -10,13 +9,13 @@ import {
   orderColumns,
   type PageSize,
   pageRange,
-  selectRange,
   sortRows,
   swapColumn,
   type TableSort,
 } from "./model.ts";
 import { readTablePrefs, writeTablePrefs } from "./preferences.ts";
 import { useExistingPage } from "./use-existing-page.ts";
+import { type SelectionInputs, useRowState } from "./use-row-state.ts";
 
 export interface TablePagination {
   page?: number;
@@ -28,11 +27,9 @@ export interface TablePagination {
 }
 
 /** What is given here is controlled by the page: the table follows it and only reports changes. */
-export interface TableStateInputs<Row> {
+export interface TableStateInputs<Row> extends SelectionInputs<Row> {
   /** Names the table's stored preferences. */
   id: string;
-  rows: readonly Row[];
-  rowKey: (row: Row) => string;
   columns: readonly DataTableColumn<Row>[];
   sort?: TableSort | null;
   onSortChange?: (sort: TableSort | null) => void;
@@ -41,9 +38,6 @@ export interface TableStateInputs<Row> {
   naturalOrder?: boolean;
   /** The page sorts, as a rule on the server. */
   manualSort?: boolean;
-  selection?: "multi" | "none";
-  selected?: ReadonlySet<string>;
-  onSelectionChange?: (keys: ReadonlySet<string>, rows: Row[]) => void;
   visibleColumns?: readonly string[];
   onVisibleColumnsChange?: (ids: string[]) => void;
   density?: TableDensity;
@@ -89,11 +83,7 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
     stored.sort === undefined ? (inputs.defaultSort ?? null) : stored.sort,
   );
   const sort = inputs.sort === undefined ? heldSort : inputs.sort;
-  const { manualSort } = inputs;
-  const rows = useMemo(
-    () => (manualSort ? [...given] : sortRows(given, declared, sort)),
-    [given, declared, sort, manualSort],
-  );
+  const rows = useSortedRows(given, declared, inputs.manualSort ? null : sort);
   function setSort(next: TableSort | null): void {
     if (inputs.sort === undefined) setHeldSort(next);
     writeTablePrefs(id, { sort: next });
@@ -129,7 +119,7 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
   const page = pageRange(total, askedPage, pageSize);
   const pageRows =
     serverPaging || pageSize === "all" ? rows : rows.slice(Math.max(0, page.from - 1), page.to);
-  const pageKeys = pageRows.map(rowKey);
+  const rowState = useRowState(inputs, pageRows);
 
   function setPage(index: number): void {
     if (paging.page === undefined) setHeldPage(index);
@@ -147,27 +137,6 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
     count: serverPaging ? given.length : total,
     onPage: setPage,
   });
-
-  // Selection
-  const [heldSelected, setHeldSelected] = useState<ReadonlySet<string>>(new Set<string>());
-  const selected = inputs.selected ?? heldSelected;
-  const selectedOnPage = pageKeys.filter((key) => selected.has(key)).length;
-  const pageSelected = pageKeys.length > 0 && selectedOnPage === pageKeys.length;
-
-  function setSelected(keys: ReadonlySet<string>): void {
-    if (!inputs.selected) setHeldSelected(keys);
-    if (!inputs.onSelectionChange) return;
-    const byKey = new Map(given.map((row) => [rowKey(row), row]));
-    inputs.onSelectionChange(
-      keys,
-      [...keys].flatMap((key) => byKey.get(key) ?? []),
-    );
-  }
-
-  // Focus and details
-  const [heldFocus, setFocused] = useState(0);
-  const anchor = useRef<number | null>(null);
-  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set<string>());
 
   return {
     columns,
@@ -196,45 +165,29 @@ export function useDataTable<Row>(inputs: TableStateInputs<Row>) {
     setDensity,
 
     rows,
-    pageRows,
-    pageKeys,
     page,
     setPage,
     setPageSize,
     serverPaging,
     pastEnd,
 
-    multi: inputs.selection === "multi",
-    selected,
-    setSelected,
-    toggleRow: (key: string) => setSelected(withKey(selected, key, !selected.has(key))),
-    selectRangeOnPage: (from: number, to: number) => setSelected(selectRange(selected, pageKeys, from, to)),
-    selectPage: (on: boolean) =>
-      setSelected(
-        on
-          ? new Set([...selected, ...pageKeys])
-          : new Set([...selected].filter((key) => !pageKeys.includes(key))),
-      ),
-    selectAll: () => setSelected(new Set(rows.map(rowKey))),
-    clearSelection: () => setSelected(new Set()),
-    pageSelected,
-    pageSomeSelected: selectedOnPage > 0 && !pageSelected,
-
-    focusedIndex: clampIndex(heldFocus, pageRows.length),
-    setFocused,
-    getAnchor: () => anchor.current,
-    setAnchor(position: number | null) {
-      anchor.current = position;
-    },
-
-    expanded,
-    toggleExpanded: (key: string, open = !expanded.has(key)) => setExpanded(withKey(expanded, key, open)),
+    ...rowState,
+    selectAll: () => rowState.setSelected(new Set(rows.map(rowKey))),
   };
 }
 
-function withKey(keys: ReadonlySet<string>, key: string, present: boolean): Set<string> {
-  const next = new Set(keys);
-  if (present) next.add(key);
-  else next.delete(key);
-  return next;
+/** Columns that are declared anew with each drawing cost one pass: rows that are in order already sort in one. */
+function useSortedRows<Row>(
+  given: readonly Row[],
+  columns: readonly DataTableColumn<Row>[],
+  sort: TableSort | null,
+): Row[] {
+  const last = useRef({ given, sort, rows: given });
+  return useMemo(() => {
+    const before = last.current;
+    const isSame = before.given === given && before.sort?.id === sort?.id && before.sort?.dir === sort?.dir;
+    const rows = sortRows(isSame ? before.rows : given, columns, sort);
+    last.current = { given, sort, rows };
+    return rows;
+  }, [given, columns, sort]);
 }

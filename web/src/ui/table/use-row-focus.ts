@@ -1,16 +1,32 @@
 import { type FocusEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef } from "react";
+import { flushSync } from "react-dom";
 import { type TableKeyEffect, tableKeyAction } from "./keyboard.ts";
-import type { TableState } from "./use-data-table.ts";
+import type { RowState } from "./use-row-state.ts";
+import { useRowTabStops } from "./use-row-tab-stops.ts";
 
 /** Elements in a row that keep clicks to themselves. */
 export const ROW_INTERACTIVE_SELECTOR =
   "a,button,input,select,textarea,label,[role=checkbox],[role=switch],[role=menuitem],[role=combobox]";
 
-interface RowHandlers<Row> {
+export interface RowHandlers<Row> {
   expandable?: (row: Row) => unknown;
   onRowOpen?: (row: Row) => void;
+  /** Told when the keyboard moves to another row. */
   onRowFocus?: (row: Row) => void;
 }
+
+/** What a row carries for the keys to find it, and to show its state. */
+export const rowMarks = (row: {
+  index: number;
+  focused: boolean;
+  selectable: boolean;
+  selected: boolean;
+}) => ({
+  "data-row-index": row.index,
+  "data-state": row.selected ? "selected" : undefined,
+  "aria-selected": row.selectable ? row.selected : undefined,
+  tabIndex: row.focused ? 0 : -1,
+});
 
 /** The row of this very body that holds an element: none for what a row shows elsewhere, such as its menu. */
 function rowAt(body: Element, target: EventTarget): HTMLElement | null {
@@ -21,11 +37,12 @@ function rowAt(body: Element, target: EventTarget): HTMLElement | null {
 
 /** One row of the page has the focus. This moves it, and does what keys and clicks on rows ask for. */
 export function useRowFocus<Row>(
-  table: TableState<Row>,
+  table: RowState<Row>,
   { expandable, onRowOpen, onRowFocus }: RowHandlers<Row>,
 ) {
   const body = useRef<HTMLTableSectionElement>(null);
   const hasFocus = useRef(false);
+  useRowTabStops(body);
 
   function focusRow(index: number, intoView = true): void {
     const row = body.current?.querySelector<HTMLElement>(`:scope > [data-row-index="${index}"]`);
@@ -89,8 +106,11 @@ export function useRowFocus<Row>(
     if (result.effect?.type !== "leave") event.preventDefault();
     if (result.anchor !== undefined) table.setAnchor(result.anchor);
     if (result.focus !== undefined && result.focus !== index) {
-      focusRow(result.focus);
-      onRowFocus?.(table.pageRows[result.focus]!);
+      // In a long list the row may not be drawn yet.
+      const next = result.focus;
+      flushSync(() => table.setFocused(next));
+      focusRow(next);
+      onRowFocus?.(table.pageRows[next]!);
     }
     if (result.effect) run(result.effect, row);
   }
@@ -106,8 +126,9 @@ export function useRowFocus<Row>(
 
   function onFocus({ currentTarget, target }: FocusEvent<HTMLElement>): void {
     const row = rowAt(currentTarget, target);
-    hasFocus.current = row !== null;
-    if (row && row === target) table.setFocused(Number(row.dataset.rowIndex));
+    // An entry of a row's menu may remove the row.
+    hasFocus.current = row !== null || target.closest("[data-slot=context-menu-content]") !== null;
+    if (row) table.setFocused(Number(row.dataset.rowIndex));
   }
 
   return {

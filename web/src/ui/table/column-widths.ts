@@ -1,0 +1,48 @@
+/** For a column that shows only later, when the table is wider. */
+const UNSEEN_COLUMN_WIDTH = 120;
+
+const headCells = (table: HTMLTableElement) => [
+  ...table.querySelectorAll<HTMLElement>(":scope > thead > tr:first-child > th"),
+];
+
+/** Fixes every column as wide as it is, so that a drag moves no other; gives the table's width. */
+export function freezeColumnWidths(table: HTMLTableElement): number {
+  if (table.dataset.resized) return table.getBoundingClientRect().width;
+  const cells = headCells(table);
+  const widths = cells.map((cell) => cell.getBoundingClientRect().width);
+  cells.forEach((cell, i) => {
+    cell.style.width = `${widths[i] || UNSEEN_COLUMN_WIDTH}px`;
+  });
+  const sum = widths.reduce((total, width) => total + width, 0);
+  table.style.width = `${sum}px`;
+  table.dataset.resized = "true";
+  return sum;
+}
+
+export function resetColumnWidths(table: HTMLTableElement | null): void {
+  if (!table?.dataset.resized) return;
+  for (const cell of headCells(table)) cell.style.width = "";
+  table.style.width = "";
+  delete table.dataset.resized;
+}
+
+/** For which frame, head and density a table's widths are held. */
+const heldFor = new WeakMap<HTMLTableElement, string>();
+
+/** A column stays as wide as the widest content it has had, or the columns would tremble as rows come and go. */
+export function holdColumnWidths(table: HTMLTableElement): void {
+  if (table.dataset.resized) return;
+  const cells = headCells(table);
+  const setting = [table.parentElement?.clientWidth, table.tHead?.textContent, table.dataset.density].join();
+  if (heldFor.get(table) !== setting) releaseColumnWidths(table);
+  heldFor.set(table, setting);
+
+  table.style.width = "0";
+  const least = cells.map((cell) => cell.getBoundingClientRect().width);
+  table.style.width = "";
+  for (const [i, cell] of cells.entries()) cell.style.setProperty("--held-width", `${least[i]}px`);
+}
+
+export function releaseColumnWidths(table: HTMLTableElement): void {
+  for (const cell of headCells(table)) cell.style.removeProperty("--held-width");
+}

@@ -1,0 +1,186 @@
+import { type Range, useVirtualizer } from "@tanstack/react-virtual";
+import {
+  Fragment,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { flushSync } from "react-dom";
+import { holdColumnWidths, releaseColumnWidths } from "./column-widths.ts";
+
+/** Up to this many rows are all drawn. */
+export const MOST_ROWS_DRAWN = 200;
+/** Rows come and go in blocks of this many, with one block to spare at each end. */
+const BLOCK = 8;
+const GUESSED_HEIGHT = 40;
+
+/** Goes onto the first element of a row. What follows it unmarked, such as its details, counts as part of it. */
+export interface RowMarks {
+  "data-row-index": number;
+}
+
+interface RowsInViewProps<Row> {
+  rows: readonly Row[];
+  rowKey: (row: Row) => string;
+  /** What the rows are: the elements that stand in for those out of sight are the same. */
+  as: "tr" | "li" | "div";
+  /** The position of a row that is drawn wherever the page is scrolled to. The one with the focus always is. */
+  keep?: number;
+  children: (row: Row, marks: RowMarks) => ReactNode;
+}
+
+/**
+ * The children of a list, however long: of many rows, of any heights, only those in view are drawn, and all for
+ * print. What a row must remember while it is out of sight belongs to the page.
+ */
+export function RowsInView<Row>({ rows, rowKey, as: Gap, keep, children }: RowsInViewProps<Row>) {
+  const isPrinting = useIsPrinting();
+  const isWindowed = rows.length > MOST_ROWS_DRAWN && !isPrinting;
+  const { start, stretches, height } = useRowWindow(rows.length, isWindowed, keep);
+  const draw = (row: Row, index: number) => (
+    <Fragment key={rowKey(row)}>{children(row, { "data-row-index": index })}</Fragment>
+  );
+  if (!isWindowed) return rows.map(draw);
+
+  // The browser holds the page still by a row, never by a gap.
+  const gap = (key: string, size: number, ref?: (element: HTMLElement | null) => void) => (
+    <Gap
+      key={key}
+      ref={ref}
+      data-gap=""
+      aria-hidden="true"
+      style={{ height: size, border: 0, overflowAnchor: "none" }}
+    />
+  );
+  const drawn = [gap("gap first", stretches[0]?.start ?? 0, start)];
+  stretches.forEach(({ index, end }, at) => {
+    drawn.push(draw(rows[index]!, index));
+    const next = stretches[at + 1];
+    if ((next?.index ?? rows.length) > index + 1)
+      drawn.push(gap(`gap ${index}`, (next?.start ?? height) - end));
+  });
+  return drawn;
+}
+
+function useIsPrinting(): boolean {
+  const [isPrinting, setPrinting] = useState(false);
+  useEffect(() => {
+    const listening = new AbortController();
+    // The page is laid out for the paper right after the event.
+    window.addEventListener("beforeprint", () => flushSync(() => setPrinting(true)), listening);
+    window.addEventListener("afterprint", () => setPrinting(false), listening);
+    return () => listening.abort();
+  }, []);
+  return isPrinting;
+}
+
+/** Which rows to draw, and where each stands in a list of the whole height. */
+function useRowWindow(count: number, enabled: boolean, keep: number | undefined) {
+  const [firstGap, start] = useState<HTMLElement | null>(null);
+  const list = firstGap?.parentElement;
+  const table = list?.parentElement instanceof HTMLTableElement ? list.parentElement : null;
+  const [focused, setFocused] = useState<number>();
+  const usualHeight = useRef(GUESSED_HEIGHT);
+
+  const virtualizer = useVirtualizer({
+    count,
+    enabled,
+    estimateSize: () => usualHeight.current,
+    rangeExtractor: (range) => rowsToDraw(range, [keep, focused]),
+    useFlushSync: false,
+    // The list is measured against the window, so it is all the same what scrolls: the page, a sheet or a panel.
+    getScrollElement: () => firstGap,
+    initialRect: windowSize(),
+    observeElementRect: (_, tell) => watchPage(() => tell(windowSize())),
+    observeElementOffset: ({ scrollElement }, tell) =>
+      watchPage(() => tell(-(scrollElement?.getBoundingClientRect().top ?? 0), false)),
+    scrollToFn() {},
+  });
+  virtualizer.shouldAdjustScrollPositionOnItemSizeChange = () => false;
+  const stretches = virtualizer.getVirtualItems();
+
+  const measure = useEffectEvent(() => {
+    if (!list) return;
+    if (table) holdColumnWidths(table);
+    const heights = measureRows(list);
+    const leading = [...Array(BLOCK).keys()].map((index) => heights.get(index) ?? 0).sort((a, b) => a - b);
+    const usual = leading[BLOCK / 2]!;
+    // Only at the top of the list: further down, another guess for the rows above would move those in view.
+    if (leading[0]! > 0 && Math.abs(usual - usualHeight.current) > 0.5) {
+      usualHeight.current = usual;
+      virtualizer.measure();
+    }
+    for (const [index, height] of heights) if (height > 0) virtualizer.resizeItem(index, height);
+  });
+  const drawn = stretches.map(({ index }) => index).join();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when other rows are drawn
+  useLayoutEffect(() => measure(), [list, drawn]);
+
+  useEffect(() => {
+    if (!list) return;
+    // A frame later, because measuring may change the size again.
+    const observer = new ResizeObserver(() => requestAnimationFrame(() => measure()));
+    observer.observe(list);
+    const follow = ({ target }: Event) => {
+      const row = [...list.children].find((child) => child.contains(target as Node));
+      setFocused(row && ownerOf(row));
+    };
+    list.addEventListener("focusin", follow);
+    return () => {
+      observer.disconnect();
+      list.removeEventListener("focusin", follow);
+      if (table) releaseColumnWidths(table);
+    };
+  }, [list, table]);
+
+  return { start, stretches, height: virtualizer.getTotalSize() };
+}
+
+const windowSize = () => ({ width: window.innerWidth, height: window.innerHeight });
+
+/** Tells now, and whenever the list may have moved in the window. */
+function watchPage(tell: () => void): () => void {
+  const listening = new AbortController();
+  window.addEventListener("scroll", tell, { capture: true, passive: true, signal: listening.signal });
+  window.addEventListener("resize", tell, listening);
+  const observer = new ResizeObserver(tell);
+  observer.observe(document.body);
+  tell();
+  return () => {
+    listening.abort();
+    observer.disconnect();
+  };
+}
+
+function rowsToDraw({ startIndex, endIndex, count }: Range, kept: (number | undefined)[]): number[] {
+  const first = (Math.floor(startIndex / BLOCK) - 1) * BLOCK;
+  const inView = Array.from(
+    { length: (Math.floor(endIndex / BLOCK) + 2) * BLOCK - first },
+    (_, n) => first + n,
+  );
+  return [...new Set([...inView, ...kept])]
+    .filter((index): index is number => index !== undefined && index >= 0 && index < count)
+    .sort((a, b) => a - b);
+}
+
+/** The position of the row that a child of the list belongs to. */
+function ownerOf(child: Element): number | undefined {
+  const index = child.getAttribute("data-row-index");
+  if (index !== null) return Number(index);
+  return child.previousElementSibling ? ownerOf(child.previousElementSibling) : undefined;
+}
+
+/** The drawn rows' heights by position, each up to where the next one starts. */
+function measureRows(list: Element): Map<number, number> {
+  const heights = new Map<number, number>();
+  let below = list.lastElementChild?.getBoundingClientRect().bottom ?? 0;
+  for (const child of [...list.querySelectorAll(":scope > :is([data-row-index], [data-gap])")].reverse()) {
+    const { top } = child.getBoundingClientRect();
+    if (!child.hasAttribute("data-gap")) heights.set(ownerOf(child)!, below - top);
+    below = top;
+  }
+  return heights;
+}

@@ -1,0 +1,87 @@
+import { useRef, useState } from "react";
+import { clampIndex, selectRange } from "./model.ts";
+
+export interface SelectionInputs<Row> {
+  rows: readonly Row[];
+  rowKey: (row: Row) => string;
+  selection?: "multi" | "none";
+  selected?: ReadonlySet<string>;
+  onSelectionChange?: (keys: ReadonlySet<string>, rows: Row[]) => void;
+}
+
+export type RowState<Row> = ReturnType<typeof useRowState<Row>>;
+
+/** Which of the rows on show are selected and expanded, and which has the focus. */
+export function useRowState<Row>(inputs: SelectionInputs<Row>, pageRows: readonly Row[]) {
+  const { rows: given, rowKey } = inputs;
+  const pageKeys = pageRows.map(rowKey);
+
+  // Selection
+  const [heldSelected, setHeldSelected] = useState<ReadonlySet<string>>(new Set<string>());
+  const selected = inputs.selected ?? heldSelected;
+  const selectedOnPage = pageKeys.filter((key) => selected.has(key)).length;
+  const pageSelected = pageKeys.length > 0 && selectedOnPage === pageKeys.length;
+
+  function setSelected(keys: ReadonlySet<string>): void {
+    if (!inputs.selected) setHeldSelected(keys);
+    if (!inputs.onSelectionChange) return;
+    const byKey = new Map(given.map((row) => [rowKey(row), row]));
+    inputs.onSelectionChange(
+      keys,
+      [...keys].flatMap((key) => byKey.get(key) ?? []),
+    );
+  }
+
+  const toggleRow = (key: string) => setSelected(withKey(selected, key, !selected.has(key)));
+  const selectRangeOnPage = (from: number, to: number) =>
+    setSelected(selectRange(selected, pageKeys, from, to));
+
+  // Focus and details
+  const [heldFocus, setFocused] = useState(0);
+  const anchor = useRef<number | null>(null);
+  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set<string>());
+
+  return {
+    pageRows,
+    pageKeys,
+
+    multi: inputs.selection === "multi",
+    selected,
+    setSelected,
+    toggleRow,
+    selectRangeOnPage,
+    /** With Shift, a click on a row's check box selects all from the one clicked before. */
+    clickCheckbox(index: number, withShift: boolean) {
+      if (withShift && anchor.current !== null) selectRangeOnPage(anchor.current, index);
+      else toggleRow(pageKeys[index]!);
+      anchor.current = index;
+    },
+    selectPage(on: boolean) {
+      const next = new Set(selected);
+      for (const key of pageKeys)
+        if (on) next.add(key);
+        else next.delete(key);
+      setSelected(next);
+    },
+    clearSelection: () => setSelected(new Set()),
+    pageSelected,
+    pageSomeSelected: selectedOnPage > 0 && !pageSelected,
+
+    focusedIndex: clampIndex(heldFocus, pageRows.length),
+    setFocused,
+    getAnchor: () => anchor.current,
+    setAnchor(position: number | null) {
+      anchor.current = position;
+    },
+
+    expanded,
+    toggleExpanded: (key: string, open = !expanded.has(key)) => setExpanded(withKey(expanded, key, open)),
+  };
+}
+
+function withKey(keys: ReadonlySet<string>, key: string, present: boolean): Set<string> {
+  const next = new Set(keys);
+  if (present) next.add(key);
+  else next.delete(key);
+  return next;
+}
