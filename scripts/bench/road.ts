@@ -9,13 +9,15 @@ declare const zanquill: ZanquillBridge;
 
 const MIB = 1024 * 1024;
 const SMALL_REQUESTS = 300;
+/** After so many, the engine has compiled what a request runs through in the host. */
+const WARMING_REQUESTS = 1500;
 const ROUNDS = 3;
 
-async function directly(url: string, headers: Record<string, string>): Promise<number> {
+async function directly(url: string): Promise<number> {
   const times: number[] = [];
   for (let i = 0; i < SMALL_REQUESTS; i++) {
     const started = performance.now();
-    await (await fetch(url, { headers })).arrayBuffer();
+    await (await fetch(url)).arrayBuffer();
     times.push(performance.now() - started);
   }
   return median(times);
@@ -29,19 +31,29 @@ export async function measure(): Promise<Measured[]> {
   const { email, name } = PEOPLE.owner;
   await page.evaluate(([email, name]) => zanquill.auth.devSignIn(email, name), [email, name] as const);
 
-  const through = await page.evaluate(
-    async ({ url, count }) => {
-      const times: number[] = [];
-      for (let i = 0; i < count; i++) {
-        const started = performance.now();
-        await zanquill.api.request({ method: "GET", url, headers: {} });
-        times.push(performance.now() - started);
-      }
-      return times;
-    },
-    { url: `${api}/auth/config`, count: SMALL_REQUESTS },
-  );
-  const direct = await directly(`${api}/auth/config`, {});
+  const url = `${api}/auth/config`;
+  /** The mean of the middle half, since the page's clock is coarse. Without an address, the road alone. */
+  const inPage = (url: string | null, count = SMALL_REQUESTS) =>
+    page.evaluate(
+      async ({ url, count }) => {
+        const times: number[] = [];
+        for (let i = 0; i < count; i++) {
+          const started = performance.now();
+          await (url ? zanquill.api.request({ method: "GET", url, headers: {} }) : zanquill.auth.state());
+          times.push(performance.now() - started);
+        }
+        const middle = times.sort((a, b) => a - b).slice(count / 4, -count / 4);
+        return middle.reduce((sum, time) => sum + time) / middle.length;
+      },
+      { url, count },
+    );
+  // While the first page still loads, its work would count as the request's.
+  await page.locator("#main").waitFor();
+  await page.waitForTimeout(2000);
+  const first = (await inPage(url)) - (await directly(url));
+  await inPage(url, WARMING_REQUESTS);
+  const later = (await inPage(url)) - (await directly(url));
+  const bridge = await inPage(null);
 
   const large = await page.evaluate(
     async ({ api, rounds, up, down }) => {
@@ -83,11 +95,9 @@ export async function measure(): Promise<Measured[]> {
 
   const speed = (mib: number, times: number[]) => `${((mib * 1000) / median(times)).toFixed(0)} MiB/s`;
   return [
-    [
-      "Small request, more than the host alone needs",
-      `${(median(through) - direct).toFixed(1)} ms`,
-      "2 ms or less",
-    ],
+    ["Small request, more than a direct one", `${first.toFixed(1)} ms`, "2 ms or less"],
+    ["The same once the host is warm", `${later.toFixed(1)} ms`, "—"],
+    ["Of that the bridge alone", `${bridge.toFixed(1)} ms`, "—"],
     ["10 MiB up", speed(10, large.up), "10 MiB/s or more"],
     ["50 MiB down", speed(50, large.down), "16 MiB/s or more"],
     ["Longest time the page stood still meanwhile", `${large.longest.toFixed(0)} ms`, "—"],
