@@ -19,6 +19,8 @@ export default defineConfig({
           ...limits,
           name: "page",
           environment: "happy-dom",
+          environmentOptions: { happyDOM: { settings: { handleDisabledFileLoadingAsSuccess: true } } },
+          isolate: false,
           include: ["web/src/**/*.test.{ts,tsx}"],
           setupFiles: ["web/src/testing/setup.ts"],
         },

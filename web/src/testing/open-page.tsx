@@ -1,5 +1,5 @@
 import type { QueryClient } from "@tanstack/react-query";
-import { act, render, within } from "@testing-library/react";
+import { act, cleanup, render, within } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import type { ReactNode } from "react";
 import { createBrowserRouter, type DataRouter, RouterProvider } from "react-router";
@@ -77,8 +77,11 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
   const bridge = installHost(service, traffic);
   const files = watchDownloads(ended.signal);
   const cache = impatient(createQueryClient());
-  onTestFinished(() => {
-    ended.abort();
+  const atEnd = (work: () => void) => ended.signal.addEventListener("abort", work);
+  const close = () => ended.abort();
+  onTestFinished(close);
+  atEnd(() => {
+    cleanup();
     traffic.close();
     cache.clear();
     toast.dismiss();
@@ -96,7 +99,7 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
 
   history.replaceState(null, "", address);
   const router = createRouter(cache);
-  onTestFinished(() => router.dispose());
+  atEnd(() => router.dispose());
   const { container } = render(<RouterProvider router={router} />);
 
   /** Waits until the page has its modules and its answers, but for those held back or left silent. */
@@ -118,6 +121,8 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
     cache,
     files,
     settled,
+    /** Only for a test that opens another page afterwards. What the window has stored stays. */
+    close,
     hold: traffic.hold,
     sent: traffic.sent,
     user: userEvent.setup({ delay: null }),

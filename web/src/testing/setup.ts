@@ -1,5 +1,6 @@
+import { setWindowWidth } from "./window-width.ts";
 import { cleanup, configure } from "@testing-library/react";
-import { afterEach, vi } from "vitest";
+import { afterAll, afterEach, vi } from "vitest";
 
 configure({ asyncUtilTimeout: 15_000 });
 
@@ -31,4 +32,21 @@ afterEach(() => {
   localStorage.clear();
   sessionStorage.clear();
   for (const reset of storeResets) reset();
+});
+
+// The files of a worker share its document. Each leaves it empty, and the next one loads its own modules.
+afterAll(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+  vi.resetModules();
+  const root = document.documentElement;
+  for (const element of [root, document.body]) {
+    for (const name of element.getAttributeNames()) element.removeAttribute(name);
+  }
+  document.head.replaceChildren();
+  document.body.replaceChildren();
+  history.replaceState(null, "", "/");
+  setWindowWidth(1024);
+  globalThis.zanquill = undefined;
 });

@@ -1,3 +1,4 @@
+import { Contained } from "./contained.tsx";
 import { X } from "lucide-react";
 import { Dialog as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
@@ -52,8 +53,8 @@ export function DialogContent({
         {...attributes}
         {...focusHandlers}
       >
-        {children}
-        {showCloseButton && (
+<Contained thing="this dialog">{children}</Contained>
+{showCloseButton && (
           <DialogClose asChild>
             <Button variant="plain" size="icon-sm" className="absolute top-3 right-3 aura:top-4 aura:right-4">
               <X aria-hidden="true" />

@@ -1,3 +1,4 @@
+import { Contained, thingTitled } from "./contained.tsx";
 import {
   type ComponentProps,
   createContext,
@@ -56,13 +57,11 @@ export function Panel({
           <>
             <PanelHeader title={title} description={description} actions={actions} as={headingAs} />
             <PanelBody flush={flush} className={bodyClassName}>
-              {children}
-            </PanelBody>
+<Contained thing={thingTitled(title)}>{children}</Contained></PanelBody>
             {footer && <PanelFooter>{footer}</PanelFooter>}
           </>
         ) : (
-          children
-        )}
+<Contained>{children}</Contained>)}
       </Element>
     </PanelTitleId>
   );

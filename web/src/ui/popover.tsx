@@ -1,3 +1,4 @@
+import { Contained } from "./contained.tsx";
 import { Popover as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { mergeClasses } from "./merge-classes.ts";
@@ -17,6 +18,7 @@ export const PopoverContent = ({
   align = "center",
   sideOffset = 6,
   className,
+  children,
   ...attributes
 }: ComponentProps<typeof Primitive.Content>) => (
   <Primitive.Portal>
@@ -30,9 +32,7 @@ export const PopoverContent = ({
         POP_IN,
         className,
       )}
-      {...attributes}
-    />
-  </Primitive.Portal>
+{...attributes}><Contained>{children}</Contained></Primitive.Content></Primitive.Portal>
 );
 
 export const PopoverHeader = ({ className, ...attributes }: ComponentProps<"div">) => (

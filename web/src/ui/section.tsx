@@ -1,3 +1,4 @@
+import { Contained, thingTitled } from "./contained.tsx";
 import {
   type ComponentProps,
   createContext,
@@ -103,9 +104,7 @@ export function Section({
           </div>
         )}
         <div data-slot="section-body" className={mergeClasses("min-w-0", bodyClassName)}>
-          {children}
-        </div>
-      </Element>
+<Contained thing={thingTitled(title)}>{children}</Contained></div></Element>
     </SectionTitleId>
   );
 }
@@ -219,6 +218,7 @@ export function SectionPanel({
   // Only a block that is flat by default or by its variant is set off from its neighbour by a rule.
   const marker = variant ?? (mode === "panel" || (card === undefined && !plain) ? mode : undefined);
   const headingId = id && `${id}-heading`;
+  const body = <Contained thing={thingTitled(title)}>{children}</Contained>;
   return (
     <section
       id={id}
@@ -245,9 +245,7 @@ export function SectionPanel({
         />
       )}
       {mode === "frame" ? (
-        <div className="rounded-card bg-panel p-4 inset-ring inset-ring-edge">{children}</div>
-      ) : (
-        children
+        <div className="rounded-card bg-panel p-4 inset-ring inset-ring-edge">{body}</div>) : (body
       )}
     </section>
   );

@@ -1,3 +1,4 @@
+import { Contained } from "./contained.tsx";
 import { X } from "lucide-react";
 import { Dialog as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
@@ -67,8 +68,8 @@ export function SheetContent({
         {...attributes}
         {...focusHandlers}
       >
-        {children}
-        {showCloseButton && (
+<Contained thing="these details">{children}</Contained>
+{showCloseButton && (
           <SheetClose asChild>
             <Button
               variant="plain"

@@ -1,3 +1,4 @@
+import { Contained } from "./contained.tsx";
 import {
   type KeyboardEvent as KeyPress,
   type PointerEvent,
@@ -125,8 +126,7 @@ function DetailPanel({ width, onWidth, inspectorLabel, footer, children, ...head
         )}
       >
         <DetailHeader title={inspectorLabel} {...header} />
-        <div data-slot="inspector-body" className="flex flex-col gap-4 p-panel aura:gap-5">
-          {children}
+        <div data-slot="inspector-body" className="flex flex-col gap-4 p-panel aura:gap-5"><Contained thing="these details">{children}</Contained>
         </div>
         {footer && (
           <div data-slot="inspector-footer" className="mt-auto border-rule border-t px-panel py-3">

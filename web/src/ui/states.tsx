@@ -276,7 +276,7 @@ interface RetryButtonProps {
   children: ReactNode;
 }
 
-const RetryButton = ({ onRetry, disabled, children }: RetryButtonProps) => (
+export const RetryButton = ({ onRetry, disabled, children }: RetryButtonProps) => (
   <Button type="button" size="sm" disabled={disabled} onClick={() => onRetry()}>
     <RotateCw aria-hidden="true" />
     {children}

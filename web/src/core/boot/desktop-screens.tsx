@@ -1,3 +1,5 @@
+import { useRecovery } from "../session/recovery.ts";
+import { Contained } from "#ui/contained.tsx";
 import { LayoutSync } from "#ui/layout/layout-sync.tsx";
 import { SignupNameSync } from "../session/signup-name-sync.tsx";
 import { persistErrorToasts } from "../session/toasts.ts";
@@ -10,14 +12,19 @@ import { useDesktopNotifier } from "./use-desktop-notifier.ts";
 persistErrorToasts();
 preloadPages();
 
+function DesktopNotifier() {
+  useDesktopNotifier();
+  return null;
+}
+
 /** What stands around every page without being part of the first picture. */
 export default function DesktopScreens() {
-  useDesktopNotifier();
+  useRecovery();
   return (
     <>
       <Toaster />
-      <LayoutSync />
-      <SignupNameSync />
+<Contained silent><DesktopNotifier /></Contained>
+<Contained silent><LayoutSync /><SignupNameSync /></Contained>
       <AppearanceReport />
       <UpdateRequiredDialog />
     </>

@@ -1,5 +1,6 @@
-import { Fragment, Suspense } from "react";
-import { Outlet } from "react-router";
+import { Contained } from "#ui/contained.tsx";
+import { Suspense } from "react";
+import { useOutlet } from "react-router";
 import { setFrameFooter } from "#frame/frame-footer.tsx";
 import { SignedInShell } from "#frame/signed-in-shell.tsx";
 import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
@@ -9,17 +10,22 @@ import { VersionBadge } from "./version-badge.tsx";
 
 setFrameFooter(VersionBadge);
 
+function PageOutlet() {
+  const page = useOutlet();
+  return (
+    <Suspense fallback={<RowsSkeleton />}>
+      <Contained thing="this page">{page}</Contained>
+    </Suspense>
+  );
+}
+
 /** The page stands under the workspace's key: nothing half done in one can be saved in another. */
 export default function SignedInFrame() {
   const { session } = useAuth();
   return (
     <TooltipProvider>
       <SignedInShell>
-        <Fragment key={session?.organizationId}>
-          <Suspense fallback={<RowsSkeleton />}>
-            <Outlet />
-          </Suspense>
-        </Fragment>
+        <PageOutlet key={session?.organizationId} />
       </SignedInShell>
     </TooltipProvider>
   );

@@ -1,3 +1,4 @@
+import { Contained } from "#ui/contained.tsx";
 import { LoaderCircle } from "lucide-react";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
@@ -98,13 +99,12 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
           <div role="log">
             <ol aria-label="Conversation" className="grid gap-5">
               {messages.map((entry) => (
-                <AssistantMessageItem
-                  key={entry.id}
+                <Contained key={entry.id} thing="this answer"><AssistantMessageItem 
                   entry={entry}
                   plane="amazon"
                   confirmed={confirmed}
                   onConfirm={(action) => confirm(entry.id, action)}
-                />
+                /></Contained>
               ))}
             </ol>
           </div>

@@ -1,3 +1,4 @@
+import { Contained } from "#ui/contained.tsx";
 import type { ReactNode } from "react";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { AssistantDock } from "../assistant/assistant-dock.tsx";
@@ -27,7 +28,7 @@ export function AuraFrame({ children }: { children: ReactNode }) {
         >
           {/* As wide as it ends up, so that nothing inside moves while the edge does. */}
           <div className={mergeClasses("h-full", isCollapsed ? "w-18" : "w-62")}>
-            <AuraSidebar collapsed={isCollapsed} openShortcuts={openShortcuts} />
+            <Contained thing="the navigation"><AuraSidebar collapsed={isCollapsed} openShortcuts={openShortcuts} /></Contained>
           </div>
         </aside>
         <NavigationDrawer open={isDrawerOpen} onOpenChange={setDrawerOpen}>
@@ -37,7 +38,7 @@ export function AuraFrame({ children }: { children: ReactNode }) {
           <AuraHeader openNavigation={() => setDrawerOpen(true)} />
           <div className="flex flex-1">
             <MainRegion className="pt-6 pb-10">{children}</MainRegion>
-            <AssistantDock />
+            <Contained silent><AssistantDock /></Contained>
           </div>
         </div>
       </div>

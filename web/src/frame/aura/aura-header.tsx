@@ -1,3 +1,4 @@
+import { Contained } from "#ui/contained.tsx";
 import { Menu, Search } from "lucide-react";
 import { useRef } from "react";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
@@ -49,13 +50,13 @@ export function AuraHeader({ openNavigation }: { openNavigation: () => void }) {
             <span className="max-xl:hidden">Ask</span>
             <span className="sr-only xl:hidden">Open assistant</span>
           </AssistantToggle>
-          <NotificationBell />
+          <Contained silent><NotificationBell /></Contained>
           <ThemeSwitch />
           <span className="h-5 w-px bg-line max-sm:hidden" />
-          <AccountMenu />
+          <Contained silent><AccountMenu /></Contained>
         </div>
       </div>
-      <DataNotice fallbackDemo={demoMode} />
+      <Contained silent><DataNotice fallbackDemo={demoMode} /></Contained>
     </header>
   );
 }

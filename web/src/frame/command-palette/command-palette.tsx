@@ -1,3 +1,4 @@
+import { Contained } from "#ui/contained.tsx";
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef, useState } from "react";
 import { useAppRouter } from "#core/session/router-hooks.ts";
 import { isFrameCovered } from "#ui/overlays.ts";
@@ -41,7 +42,7 @@ export function CommandPaletteProvider({ children }: { children: ReactNode }) {
   return (
     <CommandPaletteContext value={palette}>
       {children}
-      {dialog && <dialog.PaletteDialog open={isOpen} onOpenChange={setOpen} />}
+      <Contained silent>{dialog && <dialog.PaletteDialog open={isOpen} onOpenChange={setOpen} />}</Contained>
     </CommandPaletteContext>
   );
 }

@@ -1,3 +1,4 @@
+import { Contained } from "#ui/contained.tsx";
 import { type ReactNode, useRef } from "react";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { AssistantDock } from "../assistant/assistant-dock.tsx";
@@ -18,7 +19,7 @@ export function SleekFrame({ children }: { children: ReactNode }) {
     <>
       <SkipLink />
       <div className="flex min-h-dvh">
-        <SleekSidebar openShortcuts={openShortcuts} />
+        <Contained silent><SleekSidebar openShortcuts={openShortcuts} /></Contained>
         <div className="flex min-w-0 flex-1 flex-col">
           <header
             ref={header}
@@ -26,11 +27,11 @@ export function SleekFrame({ children }: { children: ReactNode }) {
             className="pointer-events-none sticky top-0 z-30 grid grid-cols-1 gap-2 bg-page pt-2 pr-2 *:pointer-events-auto *:mx-auto *:w-full *:max-w-[1680px] max-sm:pl-2"
           >
             <TopBar openShortcuts={openShortcuts} />
-            <DataNotice fallbackDemo={demoMode} />
+            <Contained silent><DataNotice fallbackDemo={demoMode} /></Contained>
           </header>
           <div className="flex flex-1">
             <MainRegion className="pt-5 pb-8">{children}</MainRegion>
-            <AssistantDock />
+            <Contained silent><AssistantDock /></Contained>
           </div>
         </div>
       </div>

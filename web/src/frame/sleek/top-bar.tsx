@@ -1,3 +1,4 @@
+import { Contained } from "#ui/contained.tsx";
 import { ChevronRight, LayoutGrid, Menu, Search } from "lucide-react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
@@ -67,7 +68,7 @@ export function TopBar({ openShortcuts }: TopBarProps) {
       >
         <LayoutGrid aria-hidden="true" />
       </Button>
-      <NotificationBell />
+      <Contained silent><NotificationBell /></Contained>
       <NavigationDrawer open={isDrawerOpen} onOpenChange={setDrawerOpen}>
         <SidebarPanel
           mode="drawer"

@@ -1,3 +1,4 @@
+import { Contained } from "#ui/contained.tsx";
 import { useState } from "react";
 import type { ProductIdType } from "#core/api/records/research.ts";
 import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
@@ -44,7 +45,7 @@ export function ProductResearchPage() {
       <div className="grid gap-page">
         <LookupPanel key={fields.key} search={search} onLookUp={onLookUp} />
         {search.q ? (
-          <SearchResults key={search.q} search={search} state={state} onSearch={() => run(search)} />
+          <Contained thing="the search results"><SearchResults key={search.q} search={search} state={state} onSearch={() => run(search)} /></Contained>
         ) : (
           <ResearchStart />
         )}

@@ -1,0 +1,58 @@
+import { focusManager, type Query, type QueryClient, useQueryClient } from "@tanstack/react-query";
+import { useEffect } from "react";
+import { isApiError } from "../api/api-error.ts";
+
+declare module "@tanstack/react-query" {
+  interface Register {
+    queryMeta: {
+      /** Asking spends something, such as Keepa tokens: only the person asks again. */
+      costs?: boolean;
+    };
+  }
+}
+
+const ASK_AGAIN_MS = 10_000;
+
+const isOutage = (error: unknown) => !isApiError(error) || error.kind === "network" || error.kind === "server";
+const isFree = (query: Query) => !query.meta?.costs;
+
+/** Every read on screen that an outage has failed comes back by itself once the service answers. */
+export function useRecovery(): void {
+  const cache = useQueryClient();
+  useEffect(() => {
+    const asking = new Set<Query>();
+    const timer = setInterval(() => {
+      if (!focusManager.isFocused()) return;
+      for (const query of cache.getQueryCache().findAll({ type: "active", fetchStatus: "idle" })) {
+        const { status, error } = query.state;
+        if (status !== "error" || !isOutage(error) || !isFree(query) || asking.has(query)) continue;
+        asking.add(query);
+        askAgain(cache, query)
+          .catch(() => {})
+          .finally(() => asking.delete(query));
+      }
+    }, ASK_AGAIN_MS);
+    return () => clearInterval(timer);
+  }, [cache]);
+}
+
+/** The cache's own way would put a skeleton in place of the failure at each attempt, and take the focus with it. */
+async function askAgain(client: QueryClient, query: Query): Promise<unknown> {
+  const { state, queryKey, meta, options } = query;
+  const { queryFn } = options;
+  if (state.data !== undefined || typeof queryFn !== "function" || "getNextPageParam" in options) {
+    return query.fetch();
+  }
+  try {
+    const answer = await queryFn({ client, queryKey, meta, signal: new AbortController().signal });
+    if (query.state === state && answer !== undefined) query.setData(answer);
+  } catch (error) {
+    if (query.state === state && !isOutage(error)) return query.fetch();
+  }
+}
+
+/** For a part that couldn't draw what it was given. Nobody knows which answer it was, so all are read anew. */
+export async function distrustAnswers(cache: QueryClient): Promise<void> {
+  cache.removeQueries({ predicate: (query) => isFree(query) && query.getObserversCount() === 0 });
+  await cache.refetchQueries({ type: "active", predicate: isFree }, { cancelRefetch: false });
+}
