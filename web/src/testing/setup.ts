@@ -1,6 +1,6 @@
-import { setWindowWidth } from "./window-width.ts";
 import { cleanup, configure } from "@testing-library/react";
 import { afterAll, afterEach, vi } from "vitest";
+import { setWindowWidth } from "./window-width.ts";
 
 configure({ asyncUtilTimeout: 15_000 });
 

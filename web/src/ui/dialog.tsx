@@ -1,8 +1,8 @@
-import { Contained } from "./contained.tsx";
 import { X } from "lucide-react";
 import { Dialog as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { Button } from "./button.tsx";
+import { Contained } from "./contained.tsx";
 import { useDialogFocusReturn } from "./focus.ts";
 import { mergeClasses } from "./merge-classes.ts";
 
@@ -53,8 +53,8 @@ export function DialogContent({
         {...attributes}
         {...focusHandlers}
       >
-<Contained thing="this dialog">{children}</Contained>
-{showCloseButton && (
+        <Contained thing="this dialog">{children}</Contained>
+        {showCloseButton && (
           <DialogClose asChild>
             <Button variant="plain" size="icon-sm" className="absolute top-3 right-3 aura:top-4 aura:right-4">
               <X aria-hidden="true" />

@@ -1,4 +1,3 @@
-import { Contained, thingTitled } from "./contained.tsx";
 import {
   type ComponentProps,
   createContext,
@@ -7,6 +6,7 @@ import {
   useContext,
   useId,
 } from "react";
+import { Contained, thingTitled } from "./contained.tsx";
 import { mergeClasses } from "./merge-classes.ts";
 import { RAISED_BLOCK } from "./surface.tsx";
 import { LABEL_STYLE } from "./text-styles.ts";
@@ -57,11 +57,13 @@ export function Panel({
           <>
             <PanelHeader title={title} description={description} actions={actions} as={headingAs} />
             <PanelBody flush={flush} className={bodyClassName}>
-<Contained thing={thingTitled(title)}>{children}</Contained></PanelBody>
+              <Contained thing={thingTitled(title)}>{children}</Contained>
+            </PanelBody>
             {footer && <PanelFooter>{footer}</PanelFooter>}
           </>
         ) : (
-<Contained>{children}</Contained>)}
+          <Contained>{children}</Contained>
+        )}
       </Element>
     </PanelTitleId>
   );

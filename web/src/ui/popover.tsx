@@ -1,6 +1,6 @@
-import { Contained } from "./contained.tsx";
 import { Popover as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
+import { Contained } from "./contained.tsx";
 import { mergeClasses } from "./merge-classes.ts";
 import { POP_IN } from "./text-styles.ts";
 
@@ -32,7 +32,11 @@ export const PopoverContent = ({
         POP_IN,
         className,
       )}
-{...attributes}><Contained>{children}</Contained></Primitive.Content></Primitive.Portal>
+      {...attributes}
+    >
+      <Contained>{children}</Contained>
+    </Primitive.Content>
+  </Primitive.Portal>
 );
 
 export const PopoverHeader = ({ className, ...attributes }: ComponentProps<"div">) => (

@@ -1,4 +1,3 @@
-import { Contained, thingTitled } from "./contained.tsx";
 import {
   type ComponentProps,
   createContext,
@@ -8,6 +7,7 @@ import {
   useId,
 } from "react";
 import { byLayout } from "./by-layout.tsx";
+import { Contained, thingTitled } from "./contained.tsx";
 import { formatInteger } from "./format.ts";
 import { mergeClasses } from "./merge-classes.ts";
 import { Eyebrow } from "./surface.tsx";
@@ -104,7 +104,9 @@ export function Section({
           </div>
         )}
         <div data-slot="section-body" className={mergeClasses("min-w-0", bodyClassName)}>
-<Contained thing={thingTitled(title)}>{children}</Contained></div></Element>
+          <Contained thing={thingTitled(title)}>{children}</Contained>
+        </div>
+      </Element>
     </SectionTitleId>
   );
 }
@@ -245,7 +247,9 @@ export function SectionPanel({
         />
       )}
       {mode === "frame" ? (
-        <div className="rounded-card bg-panel p-4 inset-ring inset-ring-edge">{body}</div>) : (body
+        <div className="rounded-card bg-panel p-4 inset-ring inset-ring-edge">{body}</div>
+      ) : (
+        body
       )}
     </section>
   );

@@ -1,8 +1,8 @@
-import { Contained } from "./contained.tsx";
 import { X } from "lucide-react";
 import { Dialog as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { Button } from "./button.tsx";
+import { Contained } from "./contained.tsx";
 import { SCRIM_CLASS } from "./dialog.tsx";
 import { useDialogFocusReturn } from "./focus.ts";
 import { mergeClasses } from "./merge-classes.ts";
@@ -68,8 +68,8 @@ export function SheetContent({
         {...attributes}
         {...focusHandlers}
       >
-<Contained thing="these details">{children}</Contained>
-{showCloseButton && (
+        <Contained thing="these details">{children}</Contained>
+        {showCloseButton && (
           <SheetClose asChild>
             <Button
               variant="plain"

@@ -1,4 +1,3 @@
-import { Contained } from "./contained.tsx";
 import {
   type KeyboardEvent as KeyPress,
   type PointerEvent,
@@ -11,6 +10,7 @@ import {
 } from "react";
 import { readStorage, writeStorage } from "#core/session/storage.ts";
 import { byLayout } from "./by-layout.tsx";
+import { Contained } from "./contained.tsx";
 import { DetailHeader } from "./detail-header.tsx";
 import { focusOrMain } from "./focus.ts";
 import { mergeClasses } from "./merge-classes.ts";
@@ -126,7 +126,8 @@ function DetailPanel({ width, onWidth, inspectorLabel, footer, children, ...head
         )}
       >
         <DetailHeader title={inspectorLabel} {...header} />
-        <div data-slot="inspector-body" className="flex flex-col gap-4 p-panel aura:gap-5"><Contained thing="these details">{children}</Contained>
+        <div data-slot="inspector-body" className="flex flex-col gap-4 p-panel aura:gap-5">
+          <Contained thing="these details">{children}</Contained>
         </div>
         {footer && (
           <div data-slot="inspector-footer" className="mt-auto border-rule border-t px-panel py-3">

@@ -1,6 +1,6 @@
-import { useRecovery } from "../session/recovery.ts";
 import { Contained } from "#ui/contained.tsx";
 import { LayoutSync } from "#ui/layout/layout-sync.tsx";
+import { useRecovery } from "../session/recovery.ts";
 import { SignupNameSync } from "../session/signup-name-sync.tsx";
 import { persistErrorToasts } from "../session/toasts.ts";
 import { AppearanceReport } from "./appearance-report.tsx";
@@ -23,8 +23,13 @@ export default function DesktopScreens() {
   return (
     <>
       <Toaster />
-<Contained silent><DesktopNotifier /></Contained>
-<Contained silent><LayoutSync /><SignupNameSync /></Contained>
+      <Contained silent>
+        <DesktopNotifier />
+      </Contained>
+      <Contained silent>
+        <LayoutSync />
+        <SignupNameSync />
+      </Contained>
       <AppearanceReport />
       <UpdateRequiredDialog />
     </>

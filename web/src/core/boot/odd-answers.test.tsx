@@ -40,22 +40,28 @@ test.each([
   ["sleek", ["{}", "[]", "null"]],
   ["aura", ['{"odd":true}']],
   ["sleek", ['{"odd":true}']],
-] as const)("in %s any one request may be answered with %j: no text is lost, and all comes back", async (layout, bodies) => {
-  vi.spyOn(console, "error").mockImplementation(() => {});
-  const usual = await beginWork({ layout });
-  const paths = [...new Set(usual.sent("GET *").map(({ path }) => path))];
-  expect(paths).toEqual(expect.arrayContaining(["/me", "/products/search"]));
-  usual.close();
+] as const)(
+  "in %s any one request may be answered with %j: no text is lost, and all comes back",
+  async (layout, bodies) => {
+    vi.spyOn(console, "error").mockImplementation(() => {});
+    const usual = await beginWork({ layout });
+    const paths = [...new Set(usual.sent("GET *").map(({ path }) => path))];
+    expect(paths).toEqual(expect.arrayContaining(["/me", "/products/search"]));
+    usual.close();
 
-  for (const [index, path] of paths.entries()) {
-    const body = bodies[index % bodies.length];
-    const page = await beginWork({ layout, before: ({ control }) => control.fault({ path, status: 200, body }) });
-    page.control.clearFaults();
-    await page.pass(RECOVERY_MS);
-    expectWorkToGoOn(page, `${path} answered with ${body}`);
-    page.close();
-  }
-});
+    for (const [index, path] of paths.entries()) {
+      const body = bodies[index % bodies.length];
+      const page = await beginWork({
+        layout,
+        before: ({ control }) => control.fault({ path, status: 200, body }),
+      });
+      page.control.clearFaults();
+      await page.pass(RECOVERY_MS);
+      expectWorkToGoOn(page, `${path} answered with ${body}`);
+      page.close();
+    }
+  },
+);
 
 test("three minutes without the service take nothing away, and what failed meanwhile comes back", async () => {
   const page = await beginWork();

@@ -1,8 +1,8 @@
-import { Contained } from "#ui/contained.tsx";
 import { Suspense } from "react";
 import { useOutlet } from "react-router";
 import { setFrameFooter } from "#frame/frame-footer.tsx";
 import { SignedInShell } from "#frame/signed-in-shell.tsx";
+import { Contained } from "#ui/contained.tsx";
 import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
 import { TooltipProvider } from "#ui/tooltip.tsx";
 import { useAuth } from "../session/desktop-auth-context.tsx";

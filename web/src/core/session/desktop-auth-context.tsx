@@ -2,6 +2,7 @@ import { type QueryClient, useQuery, useQueryClient } from "@tanstack/react-quer
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef } from "react";
 import { useNavigate } from "react-router";
 import type { AuthState, SignInResult } from "#shared/ipc.ts";
+import { unreadableAnswer } from "../api/answer-shapes.ts";
 import { isApiError } from "../api/api-error.ts";
 import { desktopBridge } from "../api/desktop-bridge.ts";
 import { endpoints, qk } from "../api/endpoints.ts";
@@ -86,7 +87,10 @@ function useFreshCache(cache: QueryClient): void {
 async function loadMe(): Promise<MeRecord> {
   const { workspaceId } = sessionStore.get();
   try {
-    return await endpoints.me();
+    const me = await endpoints.me();
+    // Every page goes by this record for minutes, so it has to be one.
+    if (!me.user_id) throw unreadableAnswer(200, true);
+    return me;
   } catch (error) {
     // Removed from the workspace, or it was another person's choice: the record loads again without it.
     const refused = isApiError(error) && (error.status === 403 || error.status === 404);

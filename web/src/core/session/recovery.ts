@@ -13,7 +13,8 @@ declare module "@tanstack/react-query" {
 
 const ASK_AGAIN_MS = 10_000;
 
-const isOutage = (error: unknown) => !isApiError(error) || error.kind === "network" || error.kind === "server";
+const isOutage = (error: unknown) =>
+  !isApiError(error) || error.kind === "network" || error.kind === "server";
 const isFree = (query: Query) => !query.meta?.costs;
 
 /** Every read on screen that an outage has failed comes back by itself once the service answers. */

@@ -1,8 +1,8 @@
-import { Contained } from "#ui/contained.tsx";
 import { LoaderCircle } from "lucide-react";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { isApiError } from "#core/api/api-error.ts";
+import { Contained } from "#ui/contained.tsx";
 import { PlaneDot } from "#ui/data-plane.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { ErrorState } from "#ui/states.tsx";
@@ -99,12 +99,14 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
           <div role="log">
             <ol aria-label="Conversation" className="grid gap-5">
               {messages.map((entry) => (
-                <Contained key={entry.id} thing="this answer"><AssistantMessageItem 
-                  entry={entry}
-                  plane="amazon"
-                  confirmed={confirmed}
-                  onConfirm={(action) => confirm(entry.id, action)}
-                /></Contained>
+                <Contained key={entry.id} thing="this answer">
+                  <AssistantMessageItem
+                    entry={entry}
+                    plane="amazon"
+                    confirmed={confirmed}
+                    onConfirm={(action) => confirm(entry.id, action)}
+                  />
+                </Contained>
               ))}
             </ol>
           </div>

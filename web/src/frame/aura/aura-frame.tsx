@@ -1,5 +1,5 @@
-import { Contained } from "#ui/contained.tsx";
 import type { ReactNode } from "react";
+import { Contained } from "#ui/contained.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { AssistantDock } from "../assistant/assistant-dock.tsx";
 import { MainRegion, SkipLink, useFrameServices } from "../frame-parts.tsx";
@@ -28,7 +28,9 @@ export function AuraFrame({ children }: { children: ReactNode }) {
         >
           {/* As wide as it ends up, so that nothing inside moves while the edge does. */}
           <div className={mergeClasses("h-full", isCollapsed ? "w-18" : "w-62")}>
-            <Contained thing="the navigation"><AuraSidebar collapsed={isCollapsed} openShortcuts={openShortcuts} /></Contained>
+            <Contained thing="the navigation">
+              <AuraSidebar collapsed={isCollapsed} openShortcuts={openShortcuts} />
+            </Contained>
           </div>
         </aside>
         <NavigationDrawer open={isDrawerOpen} onOpenChange={setDrawerOpen}>
@@ -38,7 +40,9 @@ export function AuraFrame({ children }: { children: ReactNode }) {
           <AuraHeader openNavigation={() => setDrawerOpen(true)} />
           <div className="flex flex-1">
             <MainRegion className="pt-6 pb-10">{children}</MainRegion>
-            <Contained silent><AssistantDock /></Contained>
+            <Contained silent>
+              <AssistantDock />
+            </Contained>
           </div>
         </div>
       </div>

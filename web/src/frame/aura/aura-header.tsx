@@ -1,8 +1,8 @@
-import { Contained } from "#ui/contained.tsx";
 import { Menu, Search } from "lucide-react";
 import { useRef } from "react";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { Button } from "#ui/button.tsx";
+import { Contained } from "#ui/contained.tsx";
 import { AccountMenu } from "../account-menu.tsx";
 import { AssistantToggle } from "../assistant/assistant-dock.tsx";
 import { useCommandPalette } from "../command-palette/command-palette.tsx";
@@ -50,13 +50,19 @@ export function AuraHeader({ openNavigation }: { openNavigation: () => void }) {
             <span className="max-xl:hidden">Ask</span>
             <span className="sr-only xl:hidden">Open assistant</span>
           </AssistantToggle>
-          <Contained silent><NotificationBell /></Contained>
+          <Contained silent>
+            <NotificationBell />
+          </Contained>
           <ThemeSwitch />
           <span className="h-5 w-px bg-line max-sm:hidden" />
-          <Contained silent><AccountMenu /></Contained>
+          <Contained silent>
+            <AccountMenu />
+          </Contained>
         </div>
       </div>
-      <Contained silent><DataNotice fallbackDemo={demoMode} /></Contained>
+      <Contained silent>
+        <DataNotice fallbackDemo={demoMode} />
+      </Contained>
     </header>
   );
 }

@@ -1,6 +1,6 @@
-import { Contained } from "#ui/contained.tsx";
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef, useState } from "react";
 import { useAppRouter } from "#core/session/router-hooks.ts";
+import { Contained } from "#ui/contained.tsx";
 import { isFrameCovered } from "#ui/overlays.ts";
 import { isPageKey, searchFieldOnScreen, useWindowKeys } from "#ui/page-keys.ts";
 import { GO_TO_KEYS } from "../go-to-keys.ts";

@@ -1,7 +1,7 @@
-import { Contained } from "#ui/contained.tsx";
 import { ChevronRight, LayoutGrid, Menu, Search } from "lucide-react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
+import { Contained } from "#ui/contained.tsx";
 import { Link } from "#ui/link.tsx";
 import { Logo } from "#ui/logo.tsx";
 import { AssistantToggle } from "../assistant/assistant-dock.tsx";
@@ -68,7 +68,9 @@ export function TopBar({ openShortcuts }: TopBarProps) {
       >
         <LayoutGrid aria-hidden="true" />
       </Button>
-      <Contained silent><NotificationBell /></Contained>
+      <Contained silent>
+        <NotificationBell />
+      </Contained>
       <NavigationDrawer open={isDrawerOpen} onOpenChange={setDrawerOpen}>
         <SidebarPanel
           mode="drawer"

@@ -1,8 +1,8 @@
-import { Contained } from "#ui/contained.tsx";
 import { useState } from "react";
 import type { ProductIdType } from "#core/api/records/research.ts";
 import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
+import { Contained } from "#ui/contained.tsx";
 import { Link } from "#ui/link.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { productPage } from "./catalog-item.ts";
@@ -45,7 +45,9 @@ export function ProductResearchPage() {
       <div className="grid gap-page">
         <LookupPanel key={fields.key} search={search} onLookUp={onLookUp} />
         {search.q ? (
-          <Contained thing="the search results"><SearchResults key={search.q} search={search} state={state} onSearch={() => run(search)} /></Contained>
+          <Contained thing="the search results">
+            <SearchResults key={search.q} search={search} state={state} onSearch={() => run(search)} />
+          </Contained>
         ) : (
           <ResearchStart />
         )}
