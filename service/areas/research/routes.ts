@@ -1,3 +1,4 @@
+import { analysisRoutes } from "./analysis.ts";
 import { searchRoutes } from "./search.ts";
 
-export const researchRoutes = [...searchRoutes];
+export const researchRoutes = [...searchRoutes, ...analysisRoutes];

@@ -1,12 +1,12 @@
 import { z } from "zod";
-import type { CatalogItem, ProductIdType, ProductSearchResult } from "#core/api/records/research.ts";
-import { iso } from "#service/kernel/clock.ts";
+import type { ProductIdType, ProductSearchResult } from "#core/api/records/research.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { get, post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { checkDigit } from "#service/world/products.ts";
 import type { Product } from "#service/world/world.ts";
+import { catalogItem, provenanceOf } from "./catalog.ts";
 
 const search = z.object({
   q: z.string().trim().min(2).max(200),
@@ -43,33 +43,9 @@ function longIsbn(isbn: string): string {
 /** A catalog search ends after its first page. */
 const MOST_ITEMS = 20;
 
-function lookUp({ world, clock, mode }: Workspace, request: Search): ProductSearchResult {
+function lookUp(workspace: Workspace, request: Search): ProductSearchResult {
   const { normalized, detected_type } = identify(request);
-  const isDemo = mode === "demo";
-  const source = isDemo ? "sample data" : "Amazon catalog";
-  const item = ({ product, rank }: { product: Product; rank: number | null }): CatalogItem => {
-    const pack = /(\d+) Count|(?:Pack|Set) of (\d+)/.exec(product.size);
-    return {
-      asin: product.asin,
-      title: product.title,
-      brand: product.brand,
-      category: product.category.name,
-      package_quantity: pack ? Number(pack[1] ?? pack[2]) : 1,
-      identifiers: [
-        { id_type: "UPC", value: product.upc },
-        { id_type: "EAN", value: product.ean },
-      ],
-      sales_ranks: rank === null ? [] : [{ rank, category: product.category.name, is_root: true }],
-      image_urls: [product.image],
-      provenance: {
-        status: isDemo ? "sample" : "live",
-        source,
-        as_of: iso(clock.now()),
-        confidence: null,
-        note: null,
-      },
-    };
-  };
+  const { world } = workspace;
   const isWhole = ({ asin, upc, ean }: Product) => [asin, upc, ean].includes(normalized);
   const products = world
     .search(normalized)
@@ -80,8 +56,10 @@ function lookUp({ world, clock, mode }: Workspace, request: Search): ProductSear
     query: request.q,
     normalized,
     detected_type,
-    source,
-    items: products.slice(0, MOST_ITEMS).map(item),
+    source: provenanceOf(workspace, workspace.clock.now()).source,
+    items: products
+      .slice(0, MOST_ITEMS)
+      .map(({ product }) => catalogItem(workspace, product, workspace.clock.now())),
   };
 }
 

@@ -92,7 +92,7 @@ const personal = memberStateOf("sourcing.own-criteria", () => ({
 }));
 
 /** The buying criteria in force for a member: the own copy, else the workspace's. */
-const settingsOf = (member: Parameters<typeof personal>[0]): SourcingSettings =>
+export const settingsOf = (member: Parameters<typeof personal>[0]): SourcingSettings =>
   personal(member).settings ?? defaults(member.workspace).settings;
 
 const template = (

@@ -79,17 +79,7 @@ export function PageHeader({
             </div>
           )}
           <div className="grid min-w-0 flex-1 gap-1">
-            {isBackLink(back) ? (
-              <Link
-                href={back.href}
-                className="-ml-1 flex w-fit items-center gap-0.5 rounded-tag pr-1 text-ink-3 text-label transition-colors hover:text-ink"
-              >
-                <ChevronLeft aria-hidden="true" className="size-4" />
-                {back.label}
-              </Link>
-            ) : (
-              back
-            )}
+            {isBackLink(back) ? <BackLink href={back.href}>{back.label}</BackLink> : back}
             <div className="flex min-w-0 flex-wrap items-baseline gap-x-3 gap-y-1">
               <div className="flex min-w-0 items-baseline gap-x-2.5">
                 <h1
@@ -144,6 +134,17 @@ export function PageHeader({
     </header>
   );
 }
+
+/** From a record's page to its list. */
+export const BackLink = ({ href, children }: { href: string; children: ReactNode }) => (
+  <Link
+    href={href}
+    className="-ml-1 flex w-fit items-center gap-0.5 rounded-tag pr-1 text-ink-3 text-label transition-colors hover:text-ink"
+  >
+    <ChevronLeft aria-hidden="true" className="size-4" />
+    {children}
+  </Link>
+);
 
 const isBackLink = (back: PageHeaderProps["back"]): back is { href: string; label: ReactNode } =>
   typeof back === "object" && back !== null && "href" in back;

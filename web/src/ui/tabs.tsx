@@ -73,6 +73,8 @@ const ListVariant = createContext<"line" | "segment">("line");
 
 interface TabsListProps extends ComponentProps<typeof Primitive.List> {
   variant?: "line" | "segment";
+  /** Stays under the app's header while the page scrolls. */
+  sticky?: boolean;
 }
 
 const LIST = {
@@ -80,7 +82,7 @@ const LIST = {
   segment: SEGMENT_GROUP,
 };
 
-export function TabsList({ variant = "line", className, children, ...attributes }: TabsListProps) {
+export function TabsList({ variant = "line", sticky, className, children, ...attributes }: TabsListProps) {
   const { isFilter } = useContext(TabsContext);
   const { ref, edges, scrollBy } = useScrollEdges<HTMLDivElement>();
   const isLine = variant === "line";
@@ -92,6 +94,7 @@ export function TabsList({ variant = "line", className, children, ...attributes 
         data-variant={variant}
         className={mergeClasses(
           LIST[variant],
+          sticky && "sticky top-(--app-header-h) z-20 bg-page sleek:-my-2 sleek:py-2",
           "group-data-[orientation=vertical]/tabs:w-fit group-data-[orientation=vertical]/tabs:flex-col group-data-[orientation=vertical]/tabs:items-stretch",
           className,
         )}

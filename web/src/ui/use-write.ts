@@ -45,6 +45,12 @@ export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
   queued?: boolean;
 }
 
+interface WriteState<Answer> {
+  status: MutationStatus;
+  error: unknown;
+  answer?: Answer;
+}
+
 export interface Write<Input = void, Answer = unknown> {
   /** Sends, unless the same input is on its way already. The reactions are this press's, and end with the view. */
   run(input: Input, reactions?: Reactions<Input, Answer>): void;
@@ -54,7 +60,9 @@ export interface Write<Input = void, Answer = unknown> {
   /** The inputs that are on their way. */
   running: readonly Input[];
   /** What became of the latest write of this input, if it was within the last minutes. */
-  stateOf(input: Input): { status: MutationStatus; error: unknown; answer?: Answer } | undefined;
+  stateOf(input: Input): WriteState<Answer> | undefined;
+  /** The same of the latest write with this `key`, whatever its input and wherever it was started. */
+  last: WriteState<Answer> | undefined;
   /** Of the latest press. */
   answer: Answer | undefined;
   error: unknown;
@@ -136,6 +144,7 @@ export function useWrite<Input = void, Answer = unknown>(
       pending: running.length > 0,
       running,
       stateOf: (input) => all.findLast(({ press }) => press && isSame(press.input, input)),
+      last: all.at(-1),
       answer,
       error,
       input: press?.input,

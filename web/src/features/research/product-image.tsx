@@ -2,12 +2,13 @@ import { mergeClasses } from "#ui/merge-classes.ts";
 
 interface ProductImageProps {
   src: string | undefined;
+  alt?: string;
   className?: string;
 }
 
 /** A product's picture, or the place where one would be. */
-export const ProductImage = ({ src, className }: ProductImageProps) => (
+export const ProductImage = ({ src, alt = "", className }: ProductImageProps) => (
   <span className={mergeClasses("block size-10 shrink-0 overflow-hidden rounded-card bg-well", className)}>
-    {src && <img src={src} alt="" loading="lazy" className="size-full object-contain" />}
+    {src && <img src={src} alt={alt} loading="lazy" className="size-full object-contain" />}
   </span>
 );

@@ -10,10 +10,6 @@ export const productPage = (asin: string) => researchLink(asin, SOURCE);
 
 export const nameOf = ({ title, asin }: Pick<CatalogItem, "title" | "asin">) => title || asin;
 
-/** The rank in the product's main category, if it has any. */
-export const salesRankOf = ({ sales_ranks = [] }: CatalogItem) =>
-  sales_ranks.find(({ is_root }) => is_root) ?? sales_ranks[0];
-
 export const savedProduct = (item: CatalogItem): SavedItemInput => ({
   entity_type: "asin",
   entity_key: item.asin,

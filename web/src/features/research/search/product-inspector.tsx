@@ -6,14 +6,15 @@ import { formatInteger } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { Link } from "#ui/link.tsx";
 import { DataStatusBadge } from "#ui/provenance.tsx";
+import { rootRankOf } from "../listing-identity.ts";
 import { ProductImage } from "../product-image.tsx";
-import { copyAsin, nameOf, productPage, salesRankOf, savedProduct, toggleCompare } from "./catalog-item.ts";
+import { copyAsin, nameOf, productPage, savedProduct, toggleCompare } from "./catalog-item.ts";
 
 /** One search result, looked at beside the list. */
 export function ProductInspector({ item }: { item: CatalogItem }) {
   const { asin, brand, category, package_quantity: pack, identifiers = [], provenance } = item;
   const isInBasket = useCompareBasket().includes(asin);
-  const rank = salesRankOf(item);
+  const rank = rootRankOf(item);
   return (
     <>
       <div className="flex items-center gap-4">

@@ -9,8 +9,9 @@ import { DataStatusBadge } from "#ui/provenance.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { type RowActionSet, RowButtons } from "#ui/table/row-actions.tsx";
+import { rootRankOf } from "../listing-identity.ts";
 import { ProductImage } from "../product-image.tsx";
-import { copyAsin, nameOf, productPage, salesRankOf, savedProduct, toggleCompare } from "./catalog-item.ts";
+import { copyAsin, nameOf, productPage, savedProduct, toggleCompare } from "./catalog-item.ts";
 
 interface ResultsTableProps {
   items: readonly CatalogItem[];
@@ -126,7 +127,7 @@ const COLUMNS: DataTableColumn<CatalogItem>[] = [
     header: "Sales rank",
     numeric: true,
     cell: (item) => {
-      const rank = salesRankOf(item);
+      const rank = rootRankOf(item);
       return rank ? `#${formatInteger(rank.rank)}` : <span className="text-ink-3">Unknown: no rank</span>;
     },
   },

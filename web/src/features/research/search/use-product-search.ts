@@ -1,8 +1,8 @@
 import { useQuery } from "@tanstack/react-query";
-import { isNotRun } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductSearchResult } from "#core/api/records/research.ts";
 import { useWrite } from "#ui/use-write.ts";
+import { nullIfNotRun } from "../use-amazon-research.ts";
 import type { ProductSearch } from "./lookup.ts";
 
 export type SearchState =
@@ -18,7 +18,7 @@ export function useProductSearch(search: ProductSearch): {
 } {
   const stored = useQuery({
     queryKey: qk.search(search.q, search.idType),
-    queryFn: ({ signal }) => readStored(search, signal),
+    queryFn: ({ signal }) => endpoints.searchProducts(search.q, search.idType, signal).catch(nullIfNotRun),
     enabled: search.q !== "",
   });
   const searching = useWrite({
@@ -37,14 +37,4 @@ export function useProductSearch(search: ProductSearch): {
     return { status: "never" };
   }
   return { state: stateNow(), run };
-}
-
-/** Null when nobody has made this search yet. */
-async function readStored({ q, idType }: ProductSearch, signal: AbortSignal) {
-  try {
-    return await endpoints.searchProducts(q, idType, signal);
-  } catch (error) {
-    if (isNotRun(error)) return null;
-    throw error;
-  }
 }

@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Product" />;
+export { ProductPage as default } from "#features/research/product/product-page.tsx";

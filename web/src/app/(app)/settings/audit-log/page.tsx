@@ -1,1 +1,1 @@
-export { ComingSettingsPage as default } from "#app/coming-settings-page.tsx";
+export { AuditLogPage as default } from "#features/settings/audit-log/audit-log-page.tsx";

@@ -1,0 +1,35 @@
+import type { Provenance } from "#core/api/records/common.ts";
+import type { CatalogItem } from "#core/api/records/research.ts";
+import { iso } from "#service/kernel/clock.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Product } from "#service/world/world.ts";
+
+/** Of what Amazon answered at a moment. */
+export const provenanceOf = ({ mode }: Workspace, at: number) =>
+  ({
+    status: mode === "demo" ? "sample" : "live",
+    source: mode === "demo" ? "sample data" : "Amazon catalog",
+    as_of: iso(at),
+    confidence: null,
+    note: null,
+  }) satisfies Provenance;
+
+/** A product as Amazon's catalog showed it at a moment. */
+export function catalogItem(workspace: Workspace, product: Product, at: number): CatalogItem {
+  const pack = /(\d+) Count|(?:Pack|Set) of (\d+)/.exec(product.size);
+  const { rank } = workspace.world.market(product, at);
+  return {
+    asin: product.asin,
+    title: product.title,
+    brand: product.brand,
+    category: product.category.name,
+    package_quantity: pack ? Number(pack[1] ?? pack[2]) : 1,
+    identifiers: [
+      { id_type: "UPC", value: product.upc },
+      { id_type: "EAN", value: product.ean },
+    ],
+    sales_ranks: rank === null ? [] : [{ rank, category: product.category.name, is_root: true }],
+    image_urls: [product.image],
+    provenance: provenanceOf(workspace, at),
+  };
+}

@@ -1,0 +1,22 @@
+import { UnknownValue } from "#ui/explain.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { FIGURE_STYLE, LABEL_STYLE } from "#ui/text-styles.ts";
+import { TONE_TEXT_CLASS, toneOf } from "#ui/tone.tsx";
+
+interface QuickFigureProps {
+  label: string;
+  value: string | null;
+  tone?: "up" | "down";
+  /** Why there is no value. */
+  reason?: string;
+}
+
+/** One entry of a `dl` of large figures. */
+export const QuickFigure = ({ label, value, tone, reason }: QuickFigureProps) => (
+  <div className="min-w-0">
+    <dt className={`truncate ${LABEL_STYLE}`}>{label}</dt>
+    <dd className={mergeClasses(FIGURE_STYLE, "mt-1 text-stat", TONE_TEXT_CLASS[toneOf(tone)])}>
+      {value || <UnknownValue why={reason} className="text-lead" />}
+    </dd>
+  </div>
+);

@@ -1,0 +1,109 @@
+import { type ReactNode, useId } from "react";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { missingInputsText } from "#features/profit/product-helpers.ts";
+import { ProfitWarnings } from "#features/profit/profit-breakdown.tsx";
+import { Button } from "#ui/button.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { Spinner } from "#ui/spinner.tsx";
+import { Eyebrow } from "#ui/surface.tsx";
+import { StatusText, toneOf } from "#ui/tone.tsx";
+import type { ProductState } from "../use-product-analysis.ts";
+import { DecisionFields } from "./decision-fields.tsx";
+import { MaxCostBlock, UnitFigures } from "./decision-figures.tsx";
+import { buyVerdict, VERDICT_WORDS } from "./verdict.ts";
+import { YourTargets } from "./your-targets.tsx";
+
+interface BuyDecisionPanelProps {
+  product: ProductState;
+  analysis: ProductAnalysis;
+  /** What the cost field shows, and the same where that is the cost last used. */
+  cost: { value: string; lastUsed: string | null };
+  onOpenProfit: () => void;
+  notice: ReactNode;
+  footer: ReactNode;
+}
+
+/** Whether to buy at this cost, in one word, and what that rests on. */
+export function BuyDecisionPanel({
+  product,
+  analysis,
+  cost,
+  onOpenProfit,
+  notice,
+  footer,
+}: BuyDecisionPanelProps) {
+  const heading = useId();
+  const { updating, inputs, quote, research } = product;
+  const { profit, quick_info: quick } = analysis;
+  const reason = missingInputsText(profit.missing_inputs, cost.value.trim() !== "");
+  const { verdict, text } = buyVerdict(profit, quick.profit, quick.eligibility, reason);
+  // After a failed read too the figures belong to other inputs than those in the fields.
+  const isOutdated = updating || (Boolean(research.error) && quote.state !== "exact");
+  const outdated = isOutdated ? "opacity-60 transition-opacity" : "transition-opacity";
+
+  return (
+    <Panel aria-labelledby={heading} aria-busy={updating} className="@container">
+      <div className="grid gap-x-6 p-panel @2xl:grid-cols-[minmax(0,1fr)_auto]">
+        <Eyebrow as="h2" id={heading}>
+          Your buy decision
+        </Eyebrow>
+        <div className={`col-span-full mt-1.5 flex flex-wrap items-baseline gap-x-4 gap-y-1 ${outdated}`}>
+          <StatusText
+            role="status"
+            tone={toneOf(verdict)}
+            className="font-semibold font-title text-grand tracking-tight"
+          >
+            {VERDICT_WORDS[verdict]}
+          </StatusText>
+          <p className="text-ink-2 text-lead">{verdict === "unknown" ? reason : text}</p>
+        </div>
+        <p
+          aria-live="polite"
+          className="flex h-4 items-center gap-1.5 text-ink-3 text-label @2xl:col-start-2 @2xl:row-start-1"
+        >
+          <Progress updating={updating} quote={quote} />
+        </p>
+      </div>
+
+      <div className="grid gap-x-8 gap-y-5 border-rule border-t p-panel @xl:grid-cols-2 @5xl:grid-cols-[minmax(0,4fr)_minmax(0,5fr)_minmax(0,5fr)]">
+        <MaxCostBlock analysis={analysis} cost={cost.value} className={outdated} />
+        <DecisionFields analysis={analysis} inputs={inputs} cost={cost} className="@5xl:order-last" />
+        <UnitFigures
+          analysis={analysis}
+          reason={reason}
+          quote={quote.state}
+          className={`@xl:@max-5xl:col-span-2 ${outdated}`}
+        />
+      </div>
+
+      {notice}
+
+      <div className="grid gap-x-8 gap-y-3 border-rule border-t px-panel py-3 @5xl:grid-cols-[minmax(0,9fr)_minmax(0,5fr)]">
+        <div className="grid content-start gap-2">
+          <YourTargets checks={profit.target_checks} onOpenProfit={onOpenProfit} />
+          <ProfitWarnings warnings={profit.warnings} />
+        </div>
+        {footer}
+      </div>
+    </Panel>
+  );
+}
+
+function Progress({ updating, quote }: Pick<ProductState, "updating" | "quote">) {
+  if (quote.state === "failed")
+    return (
+      <>
+        <span className="text-warning">Interim estimate: Amazon's fees at this price weren't available</span>
+        <Button type="button" variant="link" className="text-label aura:text-label" onClick={quote.retry}>
+          Retry fee quote
+        </Button>
+      </>
+    );
+  if (quote.state !== "pending" && !updating) return null;
+  return (
+    <>
+      <Spinner />
+      {quote.state === "pending" ? "Interim estimate: getting Amazon's fees at this price…" : "Updating…"}
+    </>
+  );
+}

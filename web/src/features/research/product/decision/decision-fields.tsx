@@ -1,0 +1,106 @@
+import { useId, useRef } from "react";
+import type { Fulfillment } from "#core/api/records/profit.ts";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { parseCostInput, salePriceSourceNote } from "#features/profit/product-helpers.ts";
+import { Button } from "#ui/button.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { formatCurrency } from "#ui/format.ts";
+import { Label } from "#ui/label.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { Well } from "#ui/surface.tsx";
+import { Tabs, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { UnitInput } from "#ui/unit-input.tsx";
+import type { BuyDecisionInputs } from "./use-decision-inputs.ts";
+
+const INLINE_LINK = "text-label aura:text-label";
+
+interface DecisionFieldsProps {
+  analysis: ProductAnalysis;
+  inputs: BuyDecisionInputs;
+  cost: { value: string; lastUsed: string | null };
+  className?: string;
+}
+
+/** Cost, price and fulfilment. There is nothing to submit: each key counts. */
+export function DecisionFields({ analysis, inputs, cost, className }: DecisionFieldsProps) {
+  const id = useId();
+  const costField = useRef<HTMLInputElement>(null);
+  const { text: priceHelp, switchTo } = salePriceSourceNote(analysis.quick_info, inputs.salePrice);
+  const selectCost = () => {
+    costField.current?.focus();
+    costField.current?.select();
+  };
+  const costHelp = cost.lastUsed ? (
+    <>
+      Last used {formatCurrency(cost.lastUsed)} ·{" "}
+      <Button type="button" variant="link" className={INLINE_LINK} onClick={selectCost}>
+        change
+      </Button>
+    </>
+  ) : (
+    "Per unit, from your supplier. Empty: profit stays unknown."
+  );
+
+  return (
+    <Well className={mergeClasses("grid grid-cols-2 content-start gap-3", className)}>
+      <FormField label="Cost price" htmlFor={`${id}-cost`} hint={costHelp}>
+        <UnitInput
+          ref={costField}
+          id={`${id}-cost`}
+          prefix="$"
+          placeholder="Your cost"
+          value={cost.value}
+          aria-invalid={(cost.value.trim() !== "" && parseCostInput(cost.value) === null) || undefined}
+          onChange={({ target }) => inputs.set({ cost: target.value })}
+        />
+      </FormField>
+      <FormField label="Sale price" htmlFor={`${id}-price`} hint={priceHelp}>
+        <UnitInput
+          id={`${id}-price`}
+          prefix="$"
+          placeholder={String(analysis.quick_info.sale_price ?? "0.00")}
+          value={inputs.salePrice}
+          onChange={({ target }) => inputs.set({ salePrice: target.value })}
+        />
+      </FormField>
+      {switchTo && (
+        <Button
+          type="button"
+          variant="link"
+          className={`col-span-2 w-fit ${INLINE_LINK}`}
+          onClick={() => inputs.set({ salePrice: switchTo.value })}
+        >
+          {switchTo.label}
+        </Button>
+      )}
+      <FulfillmentToggle shown={analysis.fulfillment ?? "FBA"} inputs={inputs} />
+    </Well>
+  );
+}
+
+/** Shows what the figures assume, so a choice appears together with its answer. */
+function FulfillmentToggle({ shown, inputs }: { shown: Fulfillment; inputs: BuyDecisionInputs }) {
+  const id = useId();
+  const choose = (fulfillment: Fulfillment) => {
+    if (fulfillment !== (inputs.fulfillment ?? shown)) inputs.set({ fulfillment });
+  };
+  return (
+    <Tabs mode="filter" value={shown} className="col-span-2 flex-row items-center justify-between">
+      <Label id={id}>Fulfillment</Label>
+      <TabsList variant="segment" aria-labelledby={id}>
+        {(["FBA", "FBM"] as const).map((way) => (
+          <TabsTrigger
+            key={way}
+            value={way}
+            onFocus={({ relatedTarget, currentTarget }) =>
+              relatedTarget?.parentElement === currentTarget.parentElement && choose(way)
+            }
+            onClick={() => choose(way)}
+          >
+            {way}
+          </TabsTrigger>
+        ))}
+      </TabsList>
+    </Tabs>
+  );
+}

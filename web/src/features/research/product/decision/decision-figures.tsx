@@ -1,0 +1,130 @@
+import type { ReactNode } from "react";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { PriceRibbon } from "#features/profit/price-ribbon.tsx";
+import {
+  limitingTargetText,
+  maxCostState,
+  maxCostTargetHint,
+  parseCostInput,
+} from "#features/profit/product-helpers.ts";
+import { QuickFigure } from "#features/profit/quick-figure.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { formatCurrency, formatPercent, toNumberOrNull } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { NoMaxCostMark } from "#ui/max-cost.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { FIGURE_STYLE, LABEL_STYLE } from "#ui/text-styles.ts";
+import { StatusText, TONE_TEXT_CLASS, toneOf } from "#ui/tone.tsx";
+import type { FeeQuoteState } from "./use-exact-fee-quote.ts";
+import { costRoom, feesFigure, inSentence } from "./verdict.ts";
+
+interface BlockProps {
+  analysis: ProductAnalysis;
+  className?: string;
+}
+
+/** The most that one may pay, and how the cost in the field stands to it. */
+export function MaxCostBlock({ analysis, cost, className }: BlockProps & { cost: string }) {
+  const { profit, quick_info: quick, settings_used: targets } = analysis;
+  const state = maxCostState(profit, targets, quick.max_cost);
+  const amount = formatCurrency(quick.max_cost);
+  const { tone, hint } = maxCostTargetHint({ ...profit, max_cost: quick.max_cost });
+  const limit =
+    state.kind === "known" ? limitingTargetText(profit.max_cost_binding_constraint, targets) : null;
+  const costUsed = cost.trim() === "" ? null : (quick.cost_price ?? parseCostInput(cost));
+  const room = costRoom(quick.max_cost, costUsed);
+
+  return (
+    <div
+      role="group"
+      aria-label={`Max cost: ${amount ?? (state.kind === "none" ? "none at this price" : "unknown")}`}
+      className={className}
+    >
+      <p className={LABEL_STYLE}>Max cost: the most you can pay</p>
+      <p className={mergeClasses(FIGURE_STYLE, "mt-1 text-hero", TONE_TEXT_CLASS[toneOf(tone)])}>
+        {amount ?? <NoMaxCostMark d={state} className="text-stat" />}
+      </p>
+      {!amount && <p className="mt-1 text-ink-3 text-label">{state.reason}</p>}
+      <p className="mt-3 flex flex-wrap gap-x-2 text-copy">
+        <span className="text-ink-2">Your cost</span>
+        <span className="font-medium text-ink">{formatCurrency(costUsed) ?? "Not entered"}</span>
+        {room && <StatusText tone={room.fits ? "pass" : "fail"}>{room.text}</StatusText>}
+      </p>
+      {(limit || hint) && (
+        <p className="mt-2 text-ink-3 text-label">
+          {limit}
+          {limit && hint && ". "}
+          <span className={tone === "down" ? "text-negative" : "text-positive"}>{hint}</span>
+        </p>
+      )}
+    </div>
+  );
+}
+
+interface UnitFiguresProps extends BlockProps {
+  /** Why a figure is missing. */
+  reason: string;
+  quote: FeeQuoteState;
+}
+
+const signOf = (value: unknown) => Math.sign(toNumberOrNull(value) ?? 0);
+
+/** What one unit earns. */
+export function UnitFigures({ analysis, reason, quote, className }: UnitFiguresProps) {
+  const { profit, quick_info: quick } = analysis;
+  const fees = feesFigure(analysis, quote);
+  return (
+    <div className={mergeClasses("grid content-start gap-3", className)}>
+      <dl className="grid grid-cols-3 gap-4">
+        <QuickFigure
+          label="Net profit"
+          value={formatCurrency(quick.profit)}
+          tone={(["down", undefined, "up"] as const)[signOf(quick.profit) + 1]}
+          reason={reason}
+        />
+        <QuickFigure
+          label="ROI"
+          value={formatPercent(quick.roi_pct)}
+          tone={signOf(quick.roi_pct) < 0 ? "down" : undefined}
+          reason={reason}
+        />
+        <QuickFigure label="Margin" value={formatPercent(quick.margin_pct)} reason={reason} />
+      </dl>
+      <KeyValueList className="*:min-h-8 *:py-1">
+        <KeyValueRow label="Sale price">{formatCurrency(quick.sale_price) ?? "No price yet"}</KeyValueRow>
+        <KeyValueRow label={fees.label} detail={fees.detail}>
+          {formatCurrency(fees.value) ?? "Unavailable"}
+        </KeyValueRow>
+        {signOf(profit.landed_cost_excl_acquisition) !== 0 && (
+          <KeyValueRow label="Freight & prep">
+            {formatCurrency(profit.landed_cost_excl_acquisition)}
+          </KeyValueRow>
+        )}
+      </KeyValueList>
+      <Ribbon analysis={analysis} fees={fees.value} reason={reason} />
+    </div>
+  );
+}
+
+const positive = (value: unknown) => (signOf(value) > 0 ? value : null);
+
+function SplitPrice({
+  analysis: { profit, quick_info: quick },
+  fees,
+  reason,
+}: BlockProps & { fees: unknown; reason: string }) {
+  const isKnown = toNumberOrNull(quick.profit) !== null;
+  return (
+    <PriceRibbon
+      price={isKnown ? quick.sale_price : null}
+      cost={positive(profit.landed_cost) ?? positive(profit.landed_cost_excl_acquisition)}
+      costLabel={profit.landed_cost === null ? "Freight & prep" : "Landed cost"}
+      fees={positive(fees)}
+      other={positive(profit.other_costs_total)}
+      profit={quick.profit}
+      unknownReason={isKnown ? "Needs a sale price" : `Profit unknown: ${inSentence(reason)}`}
+    />
+  );
+}
+
+const Ribbon = byLayout<(props: Parameters<typeof SplitPrice>[0]) => ReactNode>(() => null, SplitPrice);

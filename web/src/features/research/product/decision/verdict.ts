@@ -1,0 +1,64 @@
+/** The words of the buy decision. */
+import type { Decimal } from "#core/api/records/common.ts";
+import type { ProfitResult } from "#core/api/records/profit.ts";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { amazonFeesTotalOf, targetLabel } from "#features/profit/product-helpers.ts";
+import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
+import type { FeeQuoteState } from "./use-exact-fee-quote.ts";
+
+export interface BuyVerdict {
+  verdict: "up" | "down" | "caution" | "unknown";
+  text: string;
+}
+
+export const VERDICT_WORDS = { up: "Buy", down: "Pass", caution: "Caution", unknown: "No verdict yet" };
+
+export const inSentence = (reason: string) => reason.charAt(0).toLowerCase() + reason.slice(1);
+
+/** `reason` says what is missing where there is no profit to judge. */
+export function buyVerdict(
+  { target_checks: checks }: Pick<ProfitResult, "target_checks">,
+  quickProfit: Decimal | null,
+  eligibility: string | null,
+  reason: string,
+): BuyVerdict {
+  const caution = (text: string): BuyVerdict => ({ verdict: "caution", text });
+  const profit = toNumberOrNull(quickProfit);
+  const missed = checks.filter(({ met }) => met === false).map(({ target }) => targetLabel(target));
+
+  if (profit === null) return { verdict: "unknown", text: `No verdict yet: ${inSentence(reason)}` };
+  if (profit < 0) return { verdict: "down", text: "Loses money at this cost and price" };
+  if (eligibility === "restricted") return caution("Needs approval: your account can't list it as new yet");
+  if (profit === 0) return caution("Breaks even: no profit at this cost");
+  if (missed.length > 0) return caution(`Profitable, but below your ${missed.join(" and ")}`);
+  if (eligibility !== "eligible") return caution("Profitable, but eligibility is unknown");
+  return {
+    verdict: "up",
+    text: checks.length > 0 ? "Profitable: meets all your targets" : "Profitable at this cost",
+  };
+}
+
+/** How far a cost is from Max cost. */
+export function costRoom(maxCost: unknown, cost: unknown): { fits: boolean; text: string } | null {
+  const [most, paid] = [toNumberOrNull(maxCost), toNumberOrNull(cost)];
+  if (most === null || paid === null) return null;
+  const amount = formatCurrency(Math.abs(most - paid));
+  const fits = paid <= most;
+  return { fits, text: fits ? `${amount} of room under max cost` : `${amount} over max cost` };
+}
+
+/** Amazon's fees, with the price that they hold for. */
+export function feesFigure(analysis: ProductAnalysis, quote: FeeQuoteState) {
+  const { value, estimated, quotedAt } = amazonFeesTotalOf(analysis);
+  const quoted = formatCurrency(analysis.fees?.price);
+
+  function detail(): string | undefined {
+    if (!quoted) return undefined;
+    if (estimated) return `estimated; Amazon's quote was at ${formatCurrency(quotedAt)}`;
+    const isInterim = quote === "pending" || quote === "failed";
+    return isInterim
+      ? `interim estimate, at ${formatCurrency(analysis.quick_info.sale_price)}`
+      : `at ${quoted}`;
+  }
+  return { label: estimated ? "Fees (est.)" : "Amazon fees", value, detail: detail() };
+}

@@ -1,0 +1,51 @@
+import { ArrowRight } from "lucide-react";
+import type { TargetCheck } from "#core/api/records/profit.ts";
+import { formatTargetValue, targetLabel } from "#features/profit/product-helpers.ts";
+import { targetCheckStatus } from "#features/profit/profit-breakdown.tsx";
+import { Button } from "#ui/button.tsx";
+import { capitalize } from "#ui/format.ts";
+import { PanelSubhead } from "#ui/panel.tsx";
+import { StatusText } from "#ui/tone.tsx";
+
+interface YourTargetsProps {
+  checks: readonly TargetCheck[];
+  onOpenProfit: () => void;
+}
+
+export const YourTargets = ({ checks, onOpenProfit }: YourTargetsProps) => (
+  <div>
+    <PanelSubhead
+      actions={
+        <Button type="button" variant="ghost" size="sm" className="-mr-2.5" onClick={onOpenProfit}>
+          See Profit breakdown
+          <ArrowRight aria-hidden="true" />
+        </Button>
+      }
+    >
+      Your targets
+    </PanelSubhead>
+    {checks.length === 0 ? (
+      <p className="text-copy text-ink-2">No targets set. Add a minimum profit, ROI or margin in Settings.</p>
+    ) : (
+      <ul aria-label="Your targets" className="grid grid-cols-3 gap-x-6">
+        {checks.map((check) => (
+          <Target key={check.target} {...check} />
+        ))}
+      </ul>
+    )}
+  </div>
+);
+
+function Target({ target, met, actual, required }: TargetCheck) {
+  const { tone, text } = targetCheckStatus(met);
+  return (
+    <li className="text-copy">
+      <span className="block text-ink-2">{capitalize(targetLabel(target))}</span>
+      <span className="flex flex-wrap items-baseline gap-x-2">
+        {actual !== null && <span className="font-medium text-ink">{formatTargetValue(target, actual)}</span>}
+        <StatusText tone={tone}>{text}</StatusText>
+        <span className="text-ink-3 text-label">need {formatTargetValue(target, required) ?? required}</span>
+      </span>
+    </li>
+  );
+}

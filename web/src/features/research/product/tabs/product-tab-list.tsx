@@ -1,0 +1,32 @@
+import type { ReactNode } from "react";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { PRODUCT_TABS, productPanelId, productTabId, resolveProductTab } from "./product-tabs.ts";
+import type { ProductTabsState } from "./use-product-tabs.ts";
+
+/** The row of tabs, which stays in sight, over the body of the open one. */
+export const ProductTabList = ({
+  tabs: { tab, setTab },
+  children,
+}: {
+  tabs: ProductTabsState;
+  children: ReactNode;
+}) => (
+  <Tabs mode="tabs" value={tab} onValueChange={(key) => setTab(resolveProductTab(key, "") ?? tab)}>
+    <TabsList sticky aria-label="Product details">
+      {PRODUCT_TABS.map(({ key, label }) => (
+        <TabsTrigger key={key} value={key} id={productTabId(key)} aria-controls={productPanelId(key)}>
+          {label}
+        </TabsTrigger>
+      ))}
+    </TabsList>
+    <TabsContent
+      key={tab}
+      value={tab}
+      id={productPanelId(tab)}
+      aria-labelledby={productTabId(tab)}
+      className="min-h-96 scroll-mt-[calc(var(--app-header-h)+3.75rem)]"
+    >
+      {children}
+    </TabsContent>
+  </Tabs>
+);

@@ -1,0 +1,33 @@
+import { useState } from "react";
+import { useLocation } from "react-router";
+import { isMotionAllowed } from "#ui/use-motion.ts";
+import { type ProductTabKey, productPanelId, resolveProductTab } from "./product-tabs.ts";
+
+/** What lies lower than this share of the window is as good as out of sight. */
+const IN_SIGHT = 0.6;
+
+export type ProductTabsState = ReturnType<typeof useProductTabs>;
+
+/** The open tab, and the open row of the flags. The address gives only the first ones. */
+export function useProductTabs() {
+  const { search, hash } = useLocation();
+  const [tab, setTab] = useState(
+    () => resolveProductTab(new URLSearchParams(search).get("tab"), hash) ?? "overview",
+  );
+  const [openFlag, setOpenFlag] = useState(hash === "#ip-risk" ? "ip" : null);
+
+  /** Leads to a tab from elsewhere on the page. */
+  function openProductTab(next: ProductTabKey, flag?: string): void {
+    setTab(next);
+    if (flag) setOpenFlag(flag);
+    requestAnimationFrame(() => {
+      const panel = document.getElementById(productPanelId(next));
+      const target = flag ? panel?.querySelector(`[data-flag="${CSS.escape(flag)}"]`) : panel;
+      const top = target?.getBoundingClientRect().top ?? 0;
+      if (top < 0 || top > innerHeight * IN_SIGHT)
+        target?.scrollIntoView({ block: "start", behavior: isMotionAllowed() ? "smooth" : "auto" });
+    });
+  }
+
+  return { tab, setTab, openFlag, setOpenFlag, openProductTab };
+}

@@ -1,0 +1,59 @@
+import { hashKey, type QueryClient, type QueryKey, useQueryClient } from "@tanstack/react-query";
+import { useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { AnalyzeInput } from "#core/api/records/research.ts";
+import { useSearchParams } from "#core/session/router-hooks.ts";
+import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { refresh } from "#ui/use-write.ts";
+import { useAmazonResearch } from "../use-amazon-research.ts";
+import { useDecisionInputs } from "./decision/use-decision-inputs.ts";
+import { isFeeQuoteKey, useExactFeeQuote } from "./decision/use-exact-fee-quote.ts";
+
+const REPRICE_PAUSE_MS = 450;
+
+export type ProductState = ReturnType<typeof useProductAnalysis>;
+
+/** One product's analysis, priced with what is typed on its page. */
+export function useProductAnalysis(asin: string) {
+  const cache = useQueryClient();
+  const address = useSearchParams();
+  const [askFirst] = useState(address.get("run") === "ask");
+  const inputs = useDecisionInputs(address);
+  const asked = useDebouncedValue(inputs.query, REPRICE_PAUSE_MS);
+  const { cost, sale_price, fulfillment } = inputs.query;
+  const vars: AnalyzeInput = { cost, sale_price, fulfillment };
+
+  const research = useAmazonResearch({
+    queryKey: qk.product(asin, asked),
+    read: () => endpoints.product(asin, asked),
+    run: (sent: AnalyzeInput) => endpoints.analyze(asin, sent),
+    keyFor: (sent) => qk.product(asin, sent),
+    onRun: (_analysis, sent) => dropOlderPricings(cache, qk.product(asin, sent)),
+    runKey: [...qk.productAll(asin), "analyze"],
+    runOnOpen: !askFirst && { vars },
+    keepPrevious: () => true,
+  });
+  const quote = useExactFeeQuote(asin, research.data, inputs.query, { enabled: inputs.changed });
+
+  return {
+    asin,
+    askFirst,
+    inputs,
+    research,
+    quote,
+    analysis: quote.data,
+    updating: hashKey([asked]) !== hashKey([inputs.query]) || research.fetching,
+    run: () => !research.running && research.run(vars),
+  };
+}
+
+/** All other pricings rest on the analysis before: the one on screen is read again, the rest forgotten. */
+function dropOlderPricings(cache: QueryClient, newest: QueryKey): void {
+  const others = {
+    queryKey: newest.slice(0, -1),
+    predicate: ({ queryKey }: { queryKey: QueryKey }) =>
+      !isFeeQuoteKey(queryKey) && hashKey(queryKey) !== hashKey(newest),
+  };
+  cache.removeQueries({ ...others, type: "inactive" });
+  void refresh(cache, [others]);
+}

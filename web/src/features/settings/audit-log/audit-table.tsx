@@ -1,0 +1,100 @@
+import { PanelRight } from "lucide-react";
+import type { AuditLogEntry } from "#core/api/records/settings.ts";
+import { Badge } from "#ui/badge.tsx";
+import { formatDateTime } from "#ui/format.ts";
+import { useLayoutStyle } from "#ui/layout/store.ts";
+import { DataTable } from "#ui/table/data-table.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import { Pager, rangeText } from "#ui/table/pager.tsx";
+import { type RowActionSet, RowButtons } from "#ui/table/row-actions.tsx";
+import { AUDIT_PAGE_SIZE } from "./audit-log.ts";
+import type { AuditLog } from "./use-audit-log.ts";
+
+const COLUMNS: DataTableColumn<AuditLogEntry>[] = [
+  {
+    id: "details",
+    header: <span className="sr-only">Details</span>,
+    label: "Details",
+    className: "w-px",
+    cell: () => <RowButtons />,
+  },
+  {
+    id: "time",
+    header: "Time",
+    className: "text-ink-2",
+    cell: ({ created_at }) => <time dateTime={created_at}>{formatDateTime(created_at)}</time>,
+  },
+  { id: "who", header: "Who", truncate: true, maxWidth: 220, cell: ({ actor }) => actor },
+  { id: "action", header: "Action", cell: ({ action }) => <Badge variant="outline">{action}</Badge> },
+  {
+    id: "target",
+    header: "Target",
+    truncate: true,
+    // Takes the width that the others leave.
+    className: "w-full min-w-24 max-w-0",
+    cell: ({ target }) => target ?? <span className="text-ink-3">None</span>,
+  },
+];
+
+interface AuditTableProps {
+  log: AuditLog;
+  /** The id of the event shown beside the table. */
+  selected: string | null;
+  onSelect: (id: string | null) => void;
+}
+
+export function AuditTable({ log: { events, total, list, filters }, selected, onSelect }: AuditTableProps) {
+  const [layout] = useLayoutStyle();
+  const offset = list.shown.page * AUDIT_PAGE_SIZE;
+  const toggle = ({ id }: AuditLogEntry) => onSelect(id === selected ? null : id);
+
+  function actionsOf(event: AuditLogEntry): RowActionSet {
+    const { id, action } = event;
+    const details = {
+      label: id === selected ? "Hide details" : "Show details",
+      onSelect: () => toggle(event),
+    };
+    return {
+      heading: action,
+      menu: [details, { label: `Only show ${action}`, onSelect: () => filters.set({ action }) }],
+      buttons: [
+        {
+          ...details,
+          name: `${details.label} for ${action}`,
+          icon: PanelRight,
+          iconOnly: true,
+          pressed: id === selected,
+        },
+      ],
+    };
+  }
+
+  return (
+    <div data-scroll-anchor="" className="grid gap-3">
+      <DataTable
+        id="audit-log"
+        caption="Audit log events, newest first"
+        noun="event"
+        rows={events}
+        rowKey={({ id }) => id}
+        columns={COLUMNS}
+        density={layout === "sleek" ? "compact" : undefined}
+        refetching={list.updating}
+        rowActions={actionsOf}
+        rowProps={({ id }) => ({ "aria-current": id === selected || undefined })}
+        onRowOpen={toggle}
+        // Open details follow the keyboard.
+        onRowFocus={({ id }) => selected && onSelect(id)}
+      />
+      <Pager
+        label="Audit log pages"
+        page={filters.values.page}
+        hasNext={offset + AUDIT_PAGE_SIZE < total}
+        disabled={list.updating}
+        onPage={filters.setPage}
+      >
+        Showing {rangeText(offset, events.length, total)}
+      </Pager>
+    </div>
+  );
+}

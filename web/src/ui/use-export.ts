@@ -1,0 +1,27 @@
+import { type CsvValue, csvText } from "#core/api/csv.ts";
+import { downloadBlob } from "#core/api/files.ts";
+import { useWrite, type WriteOptions } from "./use-write.ts";
+
+interface FileAnswer {
+  blob: Blob;
+  filename: string | null;
+}
+
+interface ExportOptions<Input> extends Pick<WriteOptions<Input, FileAnswer>, "send" | "says" | "fails"> {
+  /** For an answer that names no file. */
+  name: (input: Input) => string;
+}
+
+/** Asks the service for a file and saves it. */
+export const useExport = <Input = void>({ name, ...options }: ExportOptions<Input>) =>
+  useWrite({
+    ...options,
+    onSuccess: ({ blob, filename }, input) => downloadBlob(blob, filename ?? name(input)),
+  });
+
+/** Saves rows that the page holds. The mark in front tells a spreadsheet that the text is UTF-8. */
+export const saveCsv = (name: string, rows: readonly (readonly CsvValue[])[]) =>
+  downloadBlob(new Blob(["\ufeff", csvText(rows)], { type: "text/csv;charset=utf-8" }), name);
+
+/** Today in UTC, as it stands in the names of files. */
+export const fileDate = () => new Date().toISOString().slice(0, 10);
