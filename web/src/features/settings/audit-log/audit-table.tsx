@@ -1,14 +1,16 @@
 import { PanelRight } from "lucide-react";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
 import { Badge } from "#ui/badge.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
 import { formatDateTime } from "#ui/format.ts";
-import { useLayoutStyle } from "#ui/layout/store.ts";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { Pager, rangeText } from "#ui/table/pager.tsx";
 import { type RowActionSet, RowButtons } from "#ui/table/row-actions.tsx";
 import { AUDIT_PAGE_SIZE } from "./audit-log.ts";
 import type { AuditLog } from "./use-audit-log.ts";
+
+const ROWS = byLayout<{ density?: "compact" }>({ density: "compact" }, {});
 
 const COLUMNS: DataTableColumn<AuditLogEntry>[] = [
   {
@@ -44,7 +46,6 @@ interface AuditTableProps {
 }
 
 export function AuditTable({ log: { events, total, list, filters }, selected, onSelect }: AuditTableProps) {
-  const [layout] = useLayoutStyle();
   const offset = list.shown.page * AUDIT_PAGE_SIZE;
   const toggle = ({ id }: AuditLogEntry) => onSelect(id === selected ? null : id);
 
@@ -78,7 +79,7 @@ export function AuditTable({ log: { events, total, list, filters }, selected, on
         rows={events}
         rowKey={({ id }) => id}
         columns={COLUMNS}
-        density={layout === "sleek" ? "compact" : undefined}
+        density={ROWS.density}
         refetching={list.updating}
         rowActions={actionsOf}
         rowProps={({ id }) => ({ "aria-current": id === selected || undefined })}

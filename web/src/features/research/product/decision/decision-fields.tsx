@@ -85,18 +85,16 @@ function FulfillmentToggle({ shown, inputs }: { shown: Fulfillment; inputs: BuyD
     if (fulfillment !== (inputs.fulfillment ?? shown)) inputs.set({ fulfillment });
   };
   return (
-    <Tabs mode="filter" value={shown} className="col-span-2 flex-row items-center justify-between">
+    <Tabs
+      mode="filter"
+      value={shown}
+      onValueChange={(way) => choose(way === "FBM" ? "FBM" : "FBA")}
+      className="col-span-2 flex-row items-center justify-between"
+    >
       <Label id={id}>Fulfillment</Label>
       <TabsList variant="segment" aria-labelledby={id}>
         {(["FBA", "FBM"] as const).map((way) => (
-          <TabsTrigger
-            key={way}
-            value={way}
-            onFocus={({ relatedTarget, currentTarget }) =>
-              relatedTarget?.parentElement === currentTarget.parentElement && choose(way)
-            }
-            onClick={() => choose(way)}
-          >
+          <TabsTrigger key={way} value={way} onClick={() => choose(way)}>
             {way}
           </TabsTrigger>
         ))}
