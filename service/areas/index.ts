@@ -4,6 +4,7 @@ import { uploadRoutes } from "../kernel/uploads.ts";
 import { accountRoutes } from "./account/routes.ts";
 import { alertRoutes } from "./alerts/routes.ts";
 import { assistantRoutes } from "./assistant/routes.ts";
+import { eligibilityRoutes } from "./eligibility/routes.ts";
 import { integrationRoutes } from "./integrations/routes.ts";
 import { notificationRoutes } from "./notifications/routes.ts";
 import { profitRoutes } from "./profit/routes.ts";
@@ -17,6 +18,7 @@ export const routes: readonly Route[] = [
   ...accountRoutes,
   ...alertRoutes,
   ...assistantRoutes,
+  ...eligibilityRoutes,
   ...integrationRoutes,
   ...notificationRoutes,
   ...profitRoutes,

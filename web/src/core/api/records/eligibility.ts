@@ -1,6 +1,8 @@
 export type ApprovalState =
   "not_started" | "gathering_documents" | "submitted" | "approved" | "denied" | "expired";
 
+export type ApprovalScope = "asin" | "brand" | "category";
+
 export type DocumentKind = "invoice" | "loa" | "other";
 
 export interface ApprovalDocument {
@@ -29,7 +31,7 @@ export interface ChecklistStep {
 
 export interface ApprovalRecord {
   id: string;
-  scope: "asin" | "brand" | "category";
+  scope: ApprovalScope;
   scope_value: string;
   state?: ApprovalState;
   approval_link: string | null;
@@ -81,4 +83,63 @@ export interface EligibilityCheckResult {
   items: EligibilityItem[];
   amazon_connected: boolean;
   reason: string | null;
+}
+
+export interface InventoryEligibilityItem extends EligibilityItem {
+  approval_record_id?: string | null;
+  approval_state?: ApprovalState | null;
+}
+
+export interface InventoryEligibilityList {
+  items: InventoryEligibilityItem[];
+  amazon_connected: boolean;
+}
+
+export type BulkCheckSource = "inventory" | "recheck" | "paste" | "csv";
+
+export interface BulkCheckItem {
+  asin: string;
+  seller_sku: string | null;
+}
+
+export interface BulkCheckRequest {
+  source: BulkCheckSource;
+  /** Asks Amazon even where a recent answer is stored. */
+  recheck: boolean;
+  label: string | null;
+  items: BulkCheckItem[];
+}
+
+/** A bulk check. */
+export interface EligibilityBatch extends Omit<BulkCheckRequest, "items"> {
+  id: string;
+  created_at: string;
+  total: number;
+  checked: number;
+  counts: Partial<Record<EligibilityState, number>>;
+}
+
+export type EligibilityBatchItem = BulkCheckItem & Omit<InventoryEligibilityItem, "fresh">;
+
+export interface EligibilityBatchDetail extends EligibilityBatch {
+  items: EligibilityBatchItem[];
+}
+
+export interface EligibilityBatchPage {
+  items: EligibilityBatch[];
+  next_cursor: string | null;
+  total: number;
+  /** How many of the newest checks are kept. */
+  retention: number | null;
+}
+
+export interface ChunkResult extends EligibilityCheckResult {
+  batch: Pick<EligibilityBatch, "checked">;
+}
+
+export type ApprovalWorkflowRequest = Pick<EligibilityItem, "asin" | "approval_url" | "reason">;
+
+export interface ApprovalWorkflowResult {
+  created: boolean;
+  record_id: string;
 }

@@ -1,0 +1,86 @@
+/** Amazon's side: what it answers when a workspace's account asks whether it may list a product as new. */
+import type { EligibilityState } from "#core/api/records/eligibility.ts";
+import { accountOf } from "#service/account/account.ts";
+import { dayAt } from "#service/account/days.ts";
+import { DAY } from "#service/kernel/clock.ts";
+import { hash } from "#service/kernel/random.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Product } from "#service/world/world.ts";
+
+interface Meaning {
+  state: Exclude<EligibilityState, "not_checked">;
+  code: string;
+  reason: (product: Product | undefined) => string | null;
+}
+
+export const VERDICTS = {
+  open: { state: "eligible", code: "", reason: () => null },
+  "brand-gated": {
+    state: "approval_required",
+    code: "APPROVAL_REQUIRED",
+    reason: (product) => `You need approval to list ${product?.brand} products.`,
+  },
+  "category-gated": {
+    state: "approval_required",
+    code: "APPROVAL_REQUIRED",
+    reason: (product) => `You need approval to list in ${product?.subcategory}.`,
+  },
+  closed: {
+    state: "not_eligible",
+    code: "NOT_ELIGIBLE",
+    reason: (product) => `Amazon isn't taking applications to sell ${product?.brand} products.`,
+  },
+  silent: { state: "unknown", code: "NO_ANSWER", reason: () => "Amazon gave no answer for this product." },
+  missing: {
+    state: "unknown",
+    code: "ASIN_NOT_FOUND",
+    reason: () => "Amazon has no product with this ASIN in your marketplace.",
+  },
+} satisfies Record<string, Meaning>;
+export type Verdict = keyof typeof VERDICTS;
+
+export const hasAmazon = ({ mode }: Workspace) => mode === "live" || mode === "demo";
+
+/** The moment around which a workspace's past and future are laid out. */
+export const originOf = stateOf("eligibility.origin", (workspace: Workspace) => ({
+  at: workspace.clock.now(),
+  hasPast: workspace.sample !== null && hasAmazon(workspace),
+}));
+
+/** From 0 to 1, and always the same for one workspace and subject. */
+export const luck = ({ id }: Workspace, subject: string) => hash(`${id} ${subject}`) / 2 ** 32;
+
+/** Whether the account sold it from the start. Listing a product later changes nothing in what Amazon allows. */
+export const wasSelling = (workspace: Workspace, asin: string) =>
+  accountOf(workspace)
+    .skusOf(asin)
+    .some(({ offer }) => offer !== null && offer.listed < dayAt(originOf(workspace).at));
+
+export function brandVerdict(workspace: Workspace, brand: string): Verdict {
+  const chance = luck(workspace, `brand ${brand}`);
+  return chance < 0.09 ? "closed" : chance < 0.27 ? "brand-gated" : "open";
+}
+
+export const isCategoryGated = (workspace: Workspace, subcategory: string) =>
+  luck(workspace, `category ${subcategory}`) < 0.1;
+
+export function verdictOf(workspace: Workspace, asin: string, at: number): Verdict {
+  const product = workspace.world.product(asin);
+  if (!product) return "missing";
+  const chance = luck(workspace, `product ${asin}`);
+  if (chance < 0.025) return "silent";
+  // Most who sold a product before its gate came may go on.
+  if (chance > 0.35 && wasSelling(workspace, asin)) return "open";
+
+  const ofBrand = brandVerdict(workspace, product.brand);
+  const usual =
+    ofBrand === "open" && isCategoryGated(workspace, product.subcategory) ? "category-gated" : ofBrand;
+  // A few gates open or close, some of them still to come.
+  const turnsAt = originOf(workspace).at + (luck(workspace, `turn ${asin}`) * 150 - 120) * DAY;
+  if (chance > 0.08 || at < turnsAt) return usual;
+  return usual === "open" ? "brand-gated" : "open";
+}
+
+export const approvalUrl = ({ marketplace }: Workspace, asin: string) =>
+  `https://sellercentral.${marketplace.name.toLowerCase()}/hz/approvalrequest?asin=${asin}`;

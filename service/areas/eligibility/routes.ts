@@ -1,0 +1,3 @@
+import { liveCheckRoutes } from "./live-checks.ts";
+
+export const eligibilityRoutes = [...liveCheckRoutes];
