@@ -61,7 +61,8 @@ export function eligibilityOf(workspace: Workspace) {
     status: (asin: string) => statusOf(stored(asin)),
 
     /** What Amazon would say now, as when it refuses a listing. Nothing is stored. */
-    atAmazon: (asin: string) => answerOf(workspace, asin, { verdict: verdictOf(workspace, asin, now), at: now }),
+    atAmazon: (asin: string) =>
+      answerOf(workspace, asin, { verdict: verdictOf(workspace, asin, now), at: now }),
 
     /**
      * Asks Amazon and stores the answer; without `fresh` one of the same day will do. Without an account it gives
@@ -86,7 +87,8 @@ export function eligibilityOf(workspace: Workspace) {
         asin,
         status: statusOf({ state }),
         condition: "new_new",
-        reasons: check && reason ? [{ code: VERDICTS[check.verdict].code, message: reason, approval_links }] : [],
+        reasons:
+          check && reason ? [{ code: VERDICTS[check.verdict].code, message: reason, approval_links }] : [],
         provenance: {
           status: !check ? "unknown" : isDemo ? "sample" : fresh ? "live" : "cached",
           source: isDemo ? "sample data" : "Amazon Listings Restrictions",
@@ -101,6 +103,10 @@ export function eligibilityOf(workspace: Workspace) {
     history: (asin: string): PastEligibilityCheck[] =>
       checks(asin)
         .reverse()
-        .map(({ verdict, at, source }) => ({ status: statusOf(VERDICTS[verdict]), checked_at: iso(at), source })),
+        .map(({ verdict, at, source }) => ({
+          status: statusOf(VERDICTS[verdict]),
+          checked_at: iso(at),
+          source,
+        })),
   };
 }

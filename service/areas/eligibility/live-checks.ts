@@ -68,9 +68,13 @@ export const liveCheckRoutes = [
     await waitForAmazon(workspace, asins);
     return checkAll(workspace, asins, false);
   }),
-  get("/products/:asin/eligibility-history", "viewer", ({ workspace, params }) => historyOf(workspace, params)),
+  get("/products/:asin/eligibility-history", "viewer", ({ workspace, params }) =>
+    historyOf(workspace, params),
+  ),
   get("/products/:asin/eligibility-history/regating", "viewer", ({ workspace, params, query }) => {
-    const { quick_days } = query(z.object({ quick_days: z.coerce.number().int().min(1).max(365).default(30) }));
+    const { quick_days } = query(
+      z.object({ quick_days: z.coerce.number().int().min(1).max(365).default(30) }),
+    );
     return regatingOf(historyOf(workspace, params), quick_days);
   }),
 ];

@@ -22,13 +22,17 @@ export const roundSource = (round: number) => SOURCES[round % SOURCES.length]!;
 export const isOfInventory = (source: BulkCheckSource) => source === "inventory" || source === "recheck";
 
 export const roundTime = (workspace: Workspace, round: number) =>
-  originOf(workspace).at - 40 * MINUTE - Math.floor(round * (2.5 * DAY + luck(workspace, `round ${round}`) * 30 * MINUTE));
+  originOf(workspace).at -
+  40 * MINUTE -
+  Math.floor(round * (2.5 * DAY + luck(workspace, `round ${round}`) * 30 * MINUTE));
 
 /** Oldest first; none for about a third of the products. */
 export function pastChecks(workspace: Workspace, asin: string): (Check & { round: number })[] {
   if (!originOf(workspace).hasPast || !workspace.world.product(asin)) return [];
   const count = Math.floor(luck(workspace, `checks ${asin}`) * 3.3);
-  const rounds = Array.from({ length: count }, (_, n) => Math.floor(luck(workspace, `check ${n} ${asin}`) * ROUNDS));
+  const rounds = Array.from({ length: count }, (_, n) =>
+    Math.floor(luck(workspace, `check ${n} ${asin}`) * ROUNDS),
+  );
   return [...new Set(rounds)]
     .sort((a, b) => b - a)
     .map((round) => {

@@ -8,10 +8,13 @@ export function regatingOf(history: readonly PastEligibilityCheck[], quickDays =
     return {
       level: "unknown",
       label: "Not enough checks",
-      summary: "It takes two answered checks to tell whether Amazon took this product away from your account.",
+      summary:
+        "It takes two answered checks to tell whether Amazon took this product away from your account.",
     };
   }
-  const at = settled.findIndex(({ status }, i) => status === "restricted" && settled[i + 1]?.status === "eligible");
+  const at = settled.findIndex(
+    ({ status }, i) => status === "restricted" && settled[i + 1]?.status === "eligible",
+  );
   const [after, before] = at < 0 ? [] : settled.slice(at);
   if (!after || !before) {
     return {
