@@ -101,6 +101,16 @@ test("a page asked for at the very moment is the one to come back to", async () 
   expect(address()).toBe("/login?next=%2Fleads");
 });
 
+test("so is one that overtakes the way to the sign-in page", async () => {
+  const { router, address } = open("/");
+  const stop = router.subscribe(() => {
+    stop();
+    queueMicrotask(() => router.navigate("/leads"));
+  });
+  await act(async () => void acceptHostState(host(false)));
+  expect(address()).toBe("/login?next=%2Fleads");
+});
+
 test("signing out leads to the sign-in page before the service has heard of it, or when it never does", async () => {
   for (const signOut of [
     () => {

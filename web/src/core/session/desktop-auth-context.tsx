@@ -1,6 +1,6 @@
 import { type QueryClient, useQuery, useQueryClient } from "@tanstack/react-query";
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef } from "react";
-import { useNavigate } from "react-router";
+import { useLocation, useNavigate } from "react-router";
 import type { AuthState, SignInResult } from "#shared/ipc.ts";
 import { unreadableAnswer } from "../api/answer-shapes.ts";
 import { isApiError } from "../api/api-error.ts";
@@ -201,7 +201,9 @@ export function useSignedInGuard(): boolean {
   const navigate = useNavigate();
   const endReason = sessionStore.use().host?.endReason;
   const wasSignedIn = useRef(false);
+  const { key: visit } = useLocation();
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a page that the host asks for can overtake the way to the sign-in page, which is then taken again
   useEffect(() => {
     if (session) {
       wasSignedIn.current = true;
@@ -212,12 +214,13 @@ export function useSignedInGuard(): boolean {
 
     // Not the location last drawn: the host may just have asked for another page.
     const { pathname, search } = window.location;
+    if (pathname === "/login") return;
     const query = new URLSearchParams();
     if (endReason === "expired") query.set("expired", "1");
     if (endReason === "mfa") query.set("reason", "mfa");
     if (pathname + search !== "/") query.set("next", pathname + search);
     navigate(query.size ? `/login?${query}` : "/login", { replace: true });
-  }, [ready, session, endReason, navigate]);
+  }, [ready, session, endReason, navigate, visit]);
 
   return session !== null;
 }
