@@ -36,6 +36,7 @@ export function useExactFeeQuote(
     enabled: isNeeded && isSettled,
     staleTime: 600_000,
     retry: false,
+    meta: { costs: true },
   });
 
   function stateNow(): FeeQuoteState {

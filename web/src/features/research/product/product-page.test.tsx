@@ -1,0 +1,101 @@
+import { fireEvent, screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { EXAMPLE } from "#service/world/products.ts";
+import { type Opening, openPage } from "#testing/open-page.tsx";
+
+const PRODUCT = `/products/${EXAMPLE.asin}`;
+const open = (query = "", opening?: Opening) =>
+  openPage(`/research/${EXAMPLE.asin.toLowerCase()}${query}`, opening);
+
+const decision = () => screen.getByRole("region", { name: "Your buy decision" });
+const costShown = () =>
+  within(decision()).getByText("Your cost", { selector: "p > span" }).nextSibling?.textContent;
+const enter = (label: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } });
+
+test("the first visit analyses once, and the cost used is offered on the next", async () => {
+  const page = await open("?cost=9.5");
+  expect(costShown()).toBe("$9.50");
+  expect([page.sent(`GET ${PRODUCT}`).length, page.sent(`POST ${PRODUCT}/analyze`).length]).toEqual([1, 1]);
+
+  await page.go("/research");
+  await page.go(`/research/${EXAMPLE.asin}`);
+  expect(screen.getByLabelText("Cost price")).toHaveProperty("value", "9.5");
+  expect(decision().textContent).toContain("Last used $9.50");
+  expect(page.sent(`POST ${PRODUCT}/analyze`)).toHaveLength(1);
+});
+
+test("a link of unknown origin asks before Amazon is, and a failed run can be repeated", async () => {
+  const page = await open("?run=ask");
+  expect(page.sent(`POST ${PRODUCT}/analyze`)).toEqual([]);
+  page.control.fault({ path: `${PRODUCT}/analyze`, status: 503, times: 1 });
+  await page.user.click(page.main.getByRole("button", { name: "Run Amazon analysis" }));
+  await page.main.findByText("The Amazon analysis didn't finish");
+  await page.user.click(page.main.getByRole("button", { name: "Try again" }));
+  await page.main.findByText("No verdict yet");
+});
+
+test("an ASIN that Amazon doesn't know is said so, and not analysed", async () => {
+  const page = await openPage("/research/B0NOSUCH00");
+  page.main.getByText("ASIN not found");
+  expect(page.sent("POST /products/*")).toEqual([]);
+});
+
+test("the figures never end on another cost than the one in the field", async () => {
+  const page = await open();
+  const slow = page.hold(`GET ${PRODUCT}`);
+  enter("Cost price", "3");
+  await page.pass(500);
+  expect(decision().getAttribute("aria-busy")).toBe("true");
+  enter("Cost price", "4");
+  await page.pass(500);
+  await slow.release();
+  expect(costShown()).toBe("$4.00");
+
+  const run = page.hold(`POST ${PRODUCT}/analyze`);
+  await page.user.click(page.main.getByRole("button", { name: "Run again on Amazon" }));
+  enter("Cost price", "");
+  await page.pass(500);
+  await run.release();
+  expect(decision().textContent).toContain("No verdict yetEnter a cost price");
+  expect(page.sent(`POST ${PRODUCT}/fees`)).toEqual([]);
+});
+
+test("after a failed re-pricing the last figures stay, under the error", async () => {
+  const page = await open("?cost=5");
+  page.control.fault({ path: PRODUCT, status: 500, times: 2 });
+  enter("Cost price", "6");
+  await page.pass(500);
+  const retry = await page.main.findByRole("button", { name: "Try again" });
+  expect(costShown()).toBe("$5.00");
+  await page.user.click(retry);
+  await page.settled();
+  expect(costShown()).toBe("$6.00");
+});
+
+test("another price is an estimate until Amazon's fees for it are there, and these are asked for once", async () => {
+  const page = await open("?cost=5");
+  page.control.fault({ path: `${PRODUCT}/fees`, status: 503, times: 1 });
+  enter("Sale price", "99");
+  await page.pass(500);
+  expect(decision().textContent).toContain("Interim estimate: getting Amazon's fees at this price…");
+  await page.pass(60_000);
+  await page.user.click(page.main.getByRole("button", { name: "Retry fee quote" }));
+  await page.main.findByText("at $99.00");
+
+  enter("Sale price", "");
+  await page.pass(800);
+  enter("Sale price", "99");
+  await page.pass(800);
+  expect(decision().textContent).not.toContain("Interim");
+  expect(page.sent(`POST ${PRODUCT}/fees`)).toHaveLength(2);
+});
+
+test.each([
+  ["?tab=Risk", "Eligibility & risks"],
+  ["?tab=toString#breakdown", "Profit breakdown"],
+  ["?tab=nothing", "Overview"],
+])("%s opens %s", async (address, name) => {
+  const page = await open(address);
+  page.main.getByRole("tab", { name, selected: true });
+});
