@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { createContext, type KeyboardEvent, type ReactNode, useContext } from "react";
-import { apiClient } from "#core/api/client.ts";
+import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
 import { type DataMode, resolveDataMode, useDataMode } from "#core/api/data-mode.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
@@ -115,9 +115,8 @@ export function usePlaneStatus() {
   const mode = useDataMode();
   const amazon = resolveDataMode(mode, useOptionalAuth()?.me?.data_mode) ?? "setup";
   const { data, isError } = useQuery({
-    queryKey: ["keepa", "status"],
-    queryFn: ({ signal }) =>
-      apiClient.get<{ available: boolean }>("/keepa/status", { query: { live: false }, signal }),
+    queryKey: keepaKeys.status,
+    queryFn: () => keepaApi.status(),
     staleTime: 300_000,
     retry: false,
   });

@@ -23,6 +23,7 @@ const decimalFormat = cached(
   (digits: number) =>
     new Intl.NumberFormat(LOCALE, { maximumFractionDigits: digits, signDisplay: "negative" }),
 );
+const compactFormat = cached((locale: string) => new Intl.NumberFormat(locale, { notation: "compact", maximumFractionDigits: 1 }));
 const relativeFormat = cached((locale: string) => new Intl.RelativeTimeFormat(locale, { numeric: "auto" }));
 const TIME_STYLES = {
   day: { month: "short", day: "numeric" },
@@ -69,6 +70,9 @@ export function formatDecimal(value: unknown, decimals = 1): string | null {
   const number = toNumberOrNull(value);
   return number === null ? null : decimalFormat(decimals).format(number);
 }
+
+/** "1.5K", "3M". */
+export const formatCompact = (value: number): string => compactFormat(LOCALE).format(value);
 
 const ZONELESS_TIME = /^\d{4}-\d{2}-\d{2}T\d(?!.*(?:z|[+-]\d{2}:?\d{2})$)/i;
 

@@ -1,8 +1,7 @@
-import { formatCurrency, formatDecimal, formatInteger } from "../format.ts";
+import type { SeriesUnit } from "#core/api/records/keepa.ts";
+import { formatCompact, formatCurrency, formatDecimal, formatInteger } from "../format.ts";
 
-export type SeriesUnit = "dollars" | "rank" | "count" | "percent" | "rating" | "number";
-
-const compactFormat = new Intl.NumberFormat("en-US", { notation: "compact", maximumFractionDigits: 1 });
+export type { SeriesUnit };
 
 /** A value of a series in full, for tooltips. */
 export function formatSeriesValue(value: number, unit: SeriesUnit = "number"): string {
@@ -27,14 +26,14 @@ export function formatAxisTick(value: number, unit: SeriesUnit = "number"): stri
   const size = Math.abs(value);
   switch (unit) {
     case "dollars":
-      if (size >= 1000) return `$${compactFormat.format(value)}`;
+      if (size >= 1000) return `$${formatCompact(value)}`;
       return `$${Number.isInteger(value) ? value : value.toFixed(2)}`;
     case "rank":
       if (value <= 0) return "";
-      return `#${size >= 10_000 ? compactFormat.format(value) : formatInteger(value)}`;
+      return `#${size >= 10_000 ? formatCompact(value) : formatInteger(value)}`;
     case "percent":
       return `${value}%`;
     default:
-      return size >= 10_000 ? compactFormat.format(value) : (formatDecimal(value, 2) ?? "");
+      return size >= 10_000 ? formatCompact(value) : (formatDecimal(value, 2) ?? "");
   }
 }

@@ -1,9 +1,9 @@
 import { apiClient } from "../client.ts";
+import type { KeepaCategoryMatch } from "../records/keepa.ts";
 import type {
   BuyBoxHolderSellers,
   CurrentOfferSellers,
   DiscoveryStatus,
-  KeepaCategoryMatch,
   ObservedSeller,
   ObservedSellerListPage,
   ObservedSellersQuery,

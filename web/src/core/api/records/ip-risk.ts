@@ -9,3 +9,169 @@ export interface IpRiskSettings {
   brand_level: boolean;
   filter: "off" | "flag" | "hide_high" | "hide_elevated";
 }
+
+export type IpRiskCategory = "high" | "elevated" | "moderate" | "low" | "insufficient_data";
+
+/** What a row of a product list says of its risk. */
+export interface IpRiskSummary {
+  category: IpRiskCategory;
+  category_label: string;
+}
+
+/** Lets the service leave risky products out of a list. */
+export interface IpRiskFilterParams {
+  ip_filter?: string;
+  ip_window_days?: number;
+  ip_sensitivity?: IpRiskSettings["sensitivity"];
+}
+
+export type IpRiskStrength = "weak" | "moderate" | "strong";
+
+/** A value holds until the next point; null is a gap. */
+type StepPoints = [at: string, value: number | null][];
+
+export interface IpRiskIndicator {
+  key: string;
+  group: string;
+  title: string;
+  detail: string;
+  /** One that isn't counted belongs to the same episode as a counted one of its group. */
+  counted: boolean;
+  points: number;
+  strength: IpRiskStrength;
+  metrics: Record<string, unknown>;
+  event_ids: string[];
+}
+
+/** The stretch of history that is drawn for one event. */
+export interface IpRiskSnippet {
+  from: string;
+  to: string;
+  series: { key: string; label: string; unit: string; role?: "primary" | "context"; points: StepPoints }[];
+  markers: { at: string; label: string }[];
+  bands: { from: string; to: string; label: string; kind: "flag" | "stockout" | "gap" }[];
+  /** Marks left out of the drawing. */
+  folded: { label: string; count: number }[];
+}
+
+export interface IpRiskEvent {
+  id: string;
+  type: string;
+  kind?: "crash" | "drop" | "decline" | "gradual" | "uncertain" | "rapid_churn" | "context";
+  title: string;
+  detail: string;
+  explanation: string;
+  at: string;
+  start: string;
+  end: string;
+  strength: IpRiskStrength;
+  /** It counts as an anomaly. */
+  finding: boolean;
+  /** After the last reading at the old level, by the first at the new one. */
+  timing: { after: string; by: string; max_hours: number } | null;
+  why: string[];
+  supporting: string[];
+  counterevidence: string[];
+  values: Record<string, number | null>;
+  snippet: IpRiskSnippet;
+  /** Keys of the assessment's alternatives. */
+  alternatives: string[];
+}
+
+export interface IpRiskConfidence {
+  level: "low" | "moderate" | "high";
+  label: string;
+  coverage_pct: number | null;
+  offer_coverage: "none" | "partial" | "moderate" | "good";
+  reasons: string[];
+}
+
+type Affiliation = "possible" | "unverified" | "none";
+
+interface NamedSeller {
+  seller_id: string;
+  name: string | null;
+  is_amazon: boolean;
+}
+
+export interface IpRiskSeller extends NamedSeller {
+  fba: boolean | null;
+  first_seen: string;
+  last_seen: string;
+  /** Left: it sold before the window. Right: it still does at its end. */
+  censoring: "left" | "right" | "both" | null;
+  observed_days: number;
+  status: "active" | "not_seen_recently" | "unknown";
+  returned: boolean;
+  gaps: number;
+  entries: number;
+  exits: number;
+  bb_share_pct: number | null;
+  affiliation: Affiliation;
+}
+
+export interface IpRiskAlternative {
+  key: string;
+  title: string;
+  detail: string;
+  assessment: "likely" | "possible" | "unlikely" | "ruled_out";
+}
+
+type Figures<Name extends string> = Record<Name, number | null>;
+
+export interface IpRiskAssessment extends IpRiskSummary {
+  asin: string;
+  /** 0 to 100, no probability. */
+  index: number | null;
+  index_label: string;
+  headline: string;
+  indicators: IpRiskIndicator[];
+  events: IpRiskEvent[];
+  window: { days: number; label: string };
+  sensitivity: IpRiskSettings["sensitivity"];
+  confidence: IpRiskConfidence;
+  findings?: Record<
+    "ip_evidence" | "seller_exit" | "rapid_churn" | "regating" | "data_confidence",
+    { level: string; label: string; summary: string; details: string[] }
+  >;
+  seller_count: {
+    series: StepPoints;
+    /** 1 while Amazon offers the product. */
+    amazon_series: StepPoints;
+    stats: Figures<"current" | "min" | "max" | "median" | "mean" | "stdev" | "time_at_zero_pct" | "time_at_one_pct">;
+    trend: "rising" | "falling" | "flat" | "volatile" | "unknown";
+  };
+  lifecycle: {
+    available: boolean;
+    reason: string | null;
+    enrichment_cost_tokens: number | null;
+    metrics: Figures<"distinct_sellers" | "short_lived" | "returning" | "persistent" | "median_observed_tenure_days" | "censored_share_pct">;
+    sellers: IpRiskSeller[];
+  };
+  buy_box: Figures<"top_share_pct" | "hhi" | "changes" | "amazon_share_pct" | "no_winner_pct"> & {
+    available: boolean;
+    winners: (NamedSeller & { share_pct: number; affiliation: Affiliation })[];
+    coincides_with_drops: boolean | null;
+  };
+  brand: {
+    name: string | null;
+    affiliation_label: string;
+    matched_seller: (NamedSeller & { basis: string }) | null;
+    brand_level: {
+      available: boolean;
+      asins_analyzed: number;
+      categories: Partial<Record<IpRiskCategory, number>>;
+      findings: string[];
+      reason: string | null;
+    };
+  };
+  /** Complaints that others reported. */
+  external: { records: { label: string; detail: string; marketplace: string | null }[]; disclaimer: string };
+  alternatives: IpRiskAlternative[];
+  limitations: string[];
+  cost: { tokens_spent: number; cached: boolean; cached_at: string | null };
+  computed_at: string;
+  data_as_of: string | null;
+  engine_version: string;
+  disclaimer: string;
+}

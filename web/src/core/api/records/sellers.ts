@@ -170,12 +170,6 @@ export interface SellerRefreshResult {
   storefront_total: number;
 }
 
-export interface KeepaCategoryMatch {
-  id: number;
-  name: string | null;
-  products: number | null;
-}
-
 export interface ObservedSellersQuery {
   q?: string;
   brand?: string;

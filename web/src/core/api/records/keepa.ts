@@ -1,0 +1,393 @@
+// Prices are dollars, unless a field says otherwise.
+import type { Decimal } from "./common.ts";
+import type { IpRiskAssessment, IpRiskFilterParams, IpRiskSummary } from "./ip-risk.ts";
+import type { RiskAnalysisSection, SectionKey } from "./research.ts";
+
+/** The `detail` of a 409 that asks before tokens are spent. */
+export interface KeepaTokenConfirmation {
+  code: "confirm_tokens";
+  estimate: number;
+}
+
+export type KeepaBudgetScope = "user" | "organization" | "global" | "scheduled";
+
+export interface KeepaTokenStatus {
+  available: boolean;
+  reason: string | null;
+  /** Sample data, which costs no tokens. */
+  sample: boolean;
+  confirm_above_tokens: number;
+  max_per_page: number;
+  max_bulk_asins: number;
+  /** Days begin at midnight UTC. */
+  usage_today: Partial<Record<KeepaBudgetScope, number>>;
+  limits: Partial<Record<KeepaBudgetScope, number>>;
+  scheduled?: { paused: boolean; workspace_used_today: number; note: string };
+  /** Only when asked for with `live`. */
+  tokens?: { tokens_left?: number | null; refill_rate_per_minute?: number | null; error?: string | null };
+  /** By kind of request. */
+  token_costs: Record<string, number>;
+}
+
+export interface KeepaUsageEntry {
+  key: string;
+  tokens: number;
+  calls: number;
+}
+
+export interface KeepaUsage {
+  total_tokens: number;
+  by_endpoint: KeepaUsageEntry[];
+  /** By user id; "None" stands for scheduled jobs. */
+  by_user: KeepaUsageEntry[];
+  by_purpose: KeepaUsageEntry[];
+  by_outcome: KeepaUsageEntry[];
+}
+
+/** What an answer cost. */
+export interface KeepaAnalysisMeta {
+  cached: boolean;
+  cached_at?: string | null;
+  tokens_consumed?: number | null;
+  /** Given when Keepa hasn't reported its charge. */
+  tokens_estimated?: number | null;
+  tokens_left?: number | null;
+}
+
+/** One product of a list. */
+export interface KeepaRow {
+  asin: string;
+  title: string | null;
+  brand: string | null;
+  category: string | null;
+  image: string | null;
+  /** Shipping included. */
+  buy_box: number | null;
+  buy_box_avg_90d: number | null;
+  volatility_90d_pct: number | null;
+  bsr: number | null;
+  /** Amazon's "bought in past month": at least so many. */
+  monthly_sold: number | null;
+  rank_drops_30d?: number | null;
+  rank_drops_90d?: number | null;
+  offers: number | null;
+  amazon_presence_90d_pct: number | null;
+  /** 0 to 100; higher means less competition. */
+  competition_score: number | null;
+  in_leads: boolean;
+  in_watchlist: boolean;
+  ip_risk_summary?: IpRiskSummary | null;
+}
+
+export interface KeepaRowList {
+  rows: KeepaRow[];
+  meta?: KeepaAnalysisMeta;
+}
+
+export type SeriesUnit = "dollars" | "rank" | "count" | "percent" | "rating" | "number";
+
+export interface KeepaSeries {
+  label: string;
+  unit: SeriesUnit;
+  /** Oldest first. A value holds until the next point; null is a gap. */
+  points: [at: string, value: number | null][];
+}
+
+/** By Keepa's name of the series, such as `BUY_BOX_SHIPPING` or `SALES`. */
+export type KeepaSeriesMap = Record<string, KeepaSeries>;
+
+export type KeepaHistoryRange = "30d" | "90d" | "180d" | "1y" | "all";
+
+export interface KeepaPriceWindow {
+  /** Weighted by time; null when nothing was observed. */
+  average: number | null;
+  min: number | null;
+  max: number | null;
+  volatility_pct: number | null;
+  trend_pct: number | null;
+}
+
+export interface KeepaPriceStatistics {
+  label: string;
+  flags: string[];
+  current: { value: number | null; observed_at: string } | null;
+  history: Partial<Record<KeepaHistoryRange, KeepaPriceWindow>>;
+}
+
+/** A part of a competition score carries `score`, one of a risk score `risk`; both run from 0 to 100. */
+export interface KeepaScorePart {
+  key: string;
+  label: string;
+  score?: number | null;
+  risk?: number | null;
+  /** 0 to 1. */
+  weight: number;
+  explanation: string;
+}
+
+export interface KeepaDemand {
+  current_rank: { value: number | null } | null;
+  monthly_sold: number | null;
+  monthly_sold_note: string;
+  bsr_note: string;
+  rank_drops: Record<"30d" | "90d", number | null>;
+  /** 0 to 100. */
+  consistency: number | null;
+  rank_history: { "90d"?: { trend_pct: number | null; average: number | null } };
+  /** January is month 1. */
+  seasonality: { strength_pct: number; seasonal: boolean; best_month: number } | null;
+  /** By the category's name. */
+  category_ranks: Record<string, { rank: number }>;
+  warnings: string[];
+}
+
+export interface KeepaCompetition {
+  offers_now: number | null;
+  fba_offers: number | null;
+  fbm_offers: number | null;
+  amazon_sells_now: boolean;
+  amazon_presence_90d_pct: number | null;
+  score: number | null;
+  score_note?: string | null;
+  score_parts: KeepaScorePart[];
+  offer_price_distribution: { offers: number; min: number; max: number; median: number } | null;
+  buy_box_shares: { seller_id: string; share_pct: number; fba: boolean }[];
+  price_war_signals: string[];
+}
+
+export interface KeepaProductAnalysis {
+  asin: string;
+  title: string | null;
+  image: string | null;
+  brand: string | null;
+  category_path: string[];
+  /** In cents. */
+  fba_fee: number | null;
+  referral_fee_pct: number | null;
+  summary: Pick<KeepaRow, "buy_box" | "buy_box_avg_90d" | "bsr">;
+  prices_now?: { buy_box: number | null; prime_exclusive: number | null; prime_exclusive_active: boolean };
+  demand: KeepaDemand;
+  competition: KeepaCompetition;
+  risk: { score: number | null; level: "low" | "medium" | "high"; parts: KeepaScorePart[]; note?: string | null };
+  risk_analysis: Partial<Record<SectionKey, RiskAnalysisSection>>;
+  ip_risk?: IpRiskAssessment | null;
+  series: KeepaSeriesMap;
+  /** By series. */
+  price: Record<string, KeepaPriceStatistics>;
+  meta: KeepaAnalysisMeta;
+}
+
+/** Amounts and rates travel as they were typed; null leaves them to the product. */
+export interface KeepaSimulationRequest {
+  cost: string;
+  referral_pct: string | null;
+  fba_fee: string | null;
+  other_costs: string;
+  /** Null for the whole history. */
+  days: number | null;
+}
+
+export interface KeepaScenario {
+  price: number;
+  fees: number;
+  profit: number;
+  roi_pct: number | null;
+  margin_pct: number | null;
+}
+
+export interface KeepaSimulation {
+  /** At the 20th, 50th and 80th percentile of past prices. */
+  scenarios: Record<"conservative" | "expected" | "optimistic", KeepaScenario>;
+  breakeven_price: number | null;
+  /** In percent. */
+  volatility_risk: number | null;
+  /** By the name of a fee level. */
+  fee_sensitivity_at_expected_price: Record<string, { profit: number }>;
+  note: string;
+}
+
+export interface KeepaComparison {
+  items: { summary: KeepaRow; series: KeepaSeriesMap }[];
+}
+
+export interface KeepaCategoryMatch {
+  id: number;
+  name: string | null;
+  products: number | null;
+}
+
+export interface KeepaCategory {
+  id: number;
+  name: string;
+  is_leaf: boolean;
+  child_count: number;
+  product_count: number | null;
+}
+
+/** One page of a category's children. */
+export interface KeepaCategoryLevel {
+  /** Null at the top of the tree. */
+  node: KeepaCategory | null;
+  /** From the top down to the node itself. */
+  path?: Pick<KeepaCategory, "id" | "name">[];
+  children: KeepaCategory[];
+  total_children: number;
+  offset: number;
+  has_more: boolean;
+}
+
+export interface KeepaPriceDropRequest extends IpRiskFilterParams {
+  /** Amazon's price, new offers of others, the Buy Box. */
+  price_type: 0 | 1 | 18;
+  min_drop_pct: number;
+  max_rank: number | null;
+  min_price: string | null;
+  max_price: string | null;
+  near_low: boolean;
+  confirm: boolean;
+}
+
+export interface KeepaPriceDrop extends Pick<KeepaRow, "asin" | "title" | "image" | "ip_risk_summary"> {
+  current_price?: number | null;
+  drop_pct: number;
+  last_update: string;
+}
+
+export interface KeepaPriceDropScan {
+  rows: KeepaPriceDrop[];
+  ip_filter?: { hidden: number };
+  note?: string | null;
+  meta?: KeepaAnalysisMeta;
+}
+
+export type KeepaStorefrontCriterion =
+  | "min_price"
+  | "max_price"
+  | "max_bsr"
+  | "max_offers"
+  | "min_monthly_sold"
+  | "max_volatility_pct"
+  | "max_amazon_presence_pct";
+
+export interface KeepaStorefrontRequest {
+  /** An id or a link, as typed. */
+  seller: string;
+  limit: number;
+  criteria: Partial<Record<KeepaStorefrontCriterion, number | null>> | null;
+  confirm: boolean;
+}
+
+export interface KeepaStorefrontReport extends KeepaRowList {
+  seller_id: string;
+  name?: string | null;
+  total_listed: number;
+  analyzed: number;
+  /** In percent. */
+  rating?: number | null;
+  rating_count?: number | null;
+  /** How many of its products the workspace has there already. */
+  overlap: { leads: number; watchlists: number };
+  /** Listings by name. */
+  brands: Record<string, number>;
+  categories: Record<string, number>;
+  changes?: { since: string; new: number; removed: number } | null;
+  /** The rows that meet the criteria, when any were sent. */
+  candidates?: KeepaRow[] | null;
+  note: string;
+}
+
+export interface KeepaLeadsSaved {
+  added: number;
+  /** They were leads already. */
+  skipped: number;
+  rejected: unknown[];
+}
+
+export interface KeepaOffersEstimate {
+  tokens: number;
+  cached: boolean;
+  sample: boolean;
+}
+
+export interface KeepaOffer {
+  seller_id: string | null;
+  seller_name: string | null;
+  seller_country: string | null;
+  condition: string;
+  is_live: boolean;
+  is_fba: boolean;
+  is_amazon: boolean;
+  is_prime: boolean;
+  total_price: Decimal | null;
+  stock: number | null;
+  rating_pct: number | null;
+  rating_count: number | null;
+}
+
+export interface KeepaOffersAnswer {
+  offers?: KeepaOffer[];
+  offers_note?: string | null;
+}
+
+/** How a finder field stores its numbers: `minutes` since 2011, a `rating` in tenths of a star. */
+export type KeepaUnit = "minutes" | "cents" | "rating" | "float" | "percent" | "grams" | "mm" | "rank" | "count";
+
+export interface KeepaFinderField {
+  name: string;
+  label: string;
+  unit: KeepaUnit | "flag" | (string & {});
+  /** Every other list holds whole numbers. */
+  kind: "range" | "flag" | "text" | "text_list" | `${string}list`;
+  note?: string | null;
+}
+
+export interface KeepaFinderFields {
+  groups: { group: string; fields: KeepaFinderField[] }[];
+  field_count: number;
+}
+
+export type KeepaFinderValue = number | boolean | string | string[] | number[];
+
+/** Filters in stored units, by the field's name; a range has `<name>_gte` and `<name>_lte`. */
+export type KeepaFinderSelection = Record<string, KeepaFinderValue>;
+
+export type KeepaFinderSort = [[field: string, direction: "asc" | "desc"]];
+
+/** A selection as it is sent or saved, with what is no filter. */
+export interface KeepaFinderQuery {
+  [field: string]: KeepaFinderValue | KeepaFinderSort | undefined;
+  sort?: KeepaFinderSort;
+  perPage?: number;
+  /** From 0. */
+  page?: number;
+}
+
+export interface KeepaFinderValidation {
+  valid: boolean;
+  errors?: string[];
+  token_estimate: number | null;
+  /** For the details of one page of results. */
+  details_token_estimate?: number | null;
+}
+
+export interface KeepaFinderResult {
+  asins: string[];
+  /** Of the first ASINs only, when the page is large. */
+  rows: KeepaRow[];
+  total?: number | null;
+  /** From 0. */
+  page: number;
+  per_page: number;
+  meta: { finder: KeepaAnalysisMeta };
+  ip_filter?: { hidden: number };
+}
+
+export interface KeepaParsedFilters {
+  recognized: boolean;
+  token_estimate: number | null;
+  /** What each pasted line was read as. */
+  interpretation: { label: string; value: string }[];
+  approximations: string[];
+  errors: string[];
+  selection: KeepaFinderQuery | null;
+}

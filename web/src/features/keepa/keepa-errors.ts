@@ -1,0 +1,20 @@
+import { isApiError, isRecord } from "#core/api/api-error.ts";
+
+/** The tokens that the service asks about, or null when the failure is no such question. */
+export function keepaTokenEstimate(error: unknown): number | null {
+  if (!isApiError(error) || error.status !== 409 || !isRecord(error.detail)) return null;
+  const { code, estimate } = error.detail;
+  return code === "confirm_tokens" && typeof estimate === "number" ? estimate : null;
+}
+
+export function keepaErrorText(error: unknown): string {
+  if (!isApiError(error)) return "Something went wrong";
+  if (!isRecord(error.detail)) return error.message;
+  const { errors, retry_after_seconds: wait } = error.detail;
+  const reason = typeof error.detail.reason === "string" ? error.detail.reason : null;
+  if (Array.isArray(errors) && errors.length > 0) return errors.join("; ");
+  if (typeof wait === "number" && wait !== 0) {
+    return `${reason ?? "Not enough Keepa tokens"}. Try again in ${Math.ceil(wait)} s`;
+  }
+  return reason ?? error.message;
+}

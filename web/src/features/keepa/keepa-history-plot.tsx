@@ -1,0 +1,35 @@
+import { useMemo } from "react";
+import type { KeepaSeriesMap } from "#core/api/records/keepa.ts";
+import { type ChartMark, TimeSeriesChart } from "#ui/chart/time-series-chart.tsx";
+import { formatDate } from "#ui/format.ts";
+import { useMediaQuery } from "#ui/use-media-query.ts";
+import { keepaHistoryChart } from "./keepa-history.ts";
+
+interface KeepaHistoryPlotProps {
+  series: KeepaSeriesMap;
+  /** The series to draw, in this order. */
+  keys: readonly string[];
+  /** Back from the latest observation; the whole history without. */
+  days?: number | null;
+  marks?: readonly ChartMark[];
+  title: string;
+}
+
+/** Draws nothing where there is no history: the caller says why. */
+export function KeepaHistoryPlot({ series, keys, days = null, marks, title }: KeepaHistoryPlotProps) {
+  // Callers write the list in place, and years of points are not to be bucketed anew for that.
+  const keyList = keys.join();
+  const chart = useMemo(() => keepaHistoryChart(series, keyList.split(","), days), [series, keyList, days]);
+  const isWide = useMediaQuery("(min-width: 96rem)");
+  if (!chart) return null;
+
+  const span = days === null ? "All Keepa history" : `The last ${days} days`;
+  return (
+    <TimeSeriesChart
+      {...chart}
+      marks={marks?.map((mark) => ({ ...mark, active: false }))}
+      height={isWide ? 320 : 256}
+      ariaLabel={`${title}. ${span} to ${formatDate(chart.end)}.`}
+    />
+  );
+}

@@ -1,0 +1,46 @@
+import type { KeepaHistoryRange, KeepaSeriesMap } from "#core/api/records/keepa.ts";
+import { DAY_MS, extentOf, isFiniteNumber, toEpochMs } from "#ui/chart/chart-series.ts";
+import type { ChartSeries } from "#ui/chart/time-series-model.ts";
+
+/** In days; null is the whole history. */
+export const KEEPA_HISTORY_RANGES: Record<KeepaHistoryRange, number | null> = {
+  "30d": 30,
+  "90d": 90,
+  "180d": 180,
+  "1y": 365,
+  all: null,
+};
+
+/** The first of these that is drawn is drawn strongest. */
+const KEEPA_PRIMARY_SERIES = ["BUY_BOX_SHIPPING", "SALES", "COUNT_NEW"];
+
+/** Hidden until somebody switches them on. */
+const KEEPA_CONTEXT_SERIES = ["NEW_FBA", "NEW_FBM", "USED", "COLLECTIBLE", "REFURBISHED", "COUNT_NEW_FBM", "COUNT_USED"];
+
+/** What a chart of these series shows and on which axes, or null when they span no time. */
+export function keepaHistoryChart(history: KeepaSeriesMap, keys: readonly string[], days: number | null) {
+  const drawn = keys.flatMap((key) => (history[key]?.points.length ? { key, ...history[key] } : []));
+  const times = drawn.flatMap(({ points }) => points.map(([time]) => toEpochMs(time)));
+  const [earliest, end] = extentOf(times.filter(isFiniteNumber));
+  const start = days === null ? earliest : Math.max(earliest, end - days * DAY_MS);
+  if (!(end > start)) return null;
+
+  const hasPrice = drawn.some(({ unit }) => unit === "dollars");
+  const hasRank = drawn.some(({ unit }) => unit === "rank");
+  const series = drawn.map(
+    (one): ChartSeries => ({
+      ...one,
+      label: one.unit === "rank" && drawn.length > 1 ? `${one.label} (lower is better)` : one.label,
+      axis: hasPrice && one.unit !== "dollars" ? "right" : "left",
+      defaultOn: !KEEPA_CONTEXT_SERIES.includes(one.key),
+    }),
+  );
+  return {
+    series,
+    start,
+    end,
+    primary: KEEPA_PRIMARY_SERIES.find((key) => drawn.some((one) => one.key === key)),
+    reverseLeft: hasRank && !hasPrice,
+    reverseRight: hasRank && hasPrice,
+  };
+}

@@ -1,0 +1,33 @@
+import { expect, test } from "vitest";
+import { formatKeepaValue, parseKeepaValue, percentInputValue } from "./keepa-values.ts";
+
+test.each([
+  ["cents", " $1,234.5 ", 123_450],
+  ["cents", "1.005", 101],
+  ["cents", "$", null],
+  ["rating", "4.25", 43],
+  ["count", "7.5", 8],
+  ["count", "0x10", null],
+  ["float", "0.125", 0.125],
+  ["minutes", "2011-01-01T01:00Z", 60],
+  ["minutes", "2010-12-31", -1440],
+  ["minutes", "week 1", null],
+  ["minutes", "2011-02-30", null],
+  ["minutes", " ", null],
+])("%s typed as %j are stored as %j", (unit, text, value) => {
+  expect(parseKeepaValue(unit, text)).toBe(value);
+});
+
+test.each([
+  ["cents", 5, "0.05"],
+  ["rating", 40, "4.0"],
+  ["minutes", -1, "2010-12-31"],
+  ["minutes", 1e15, "1000000000000000"],
+  ["percent", 12.5, "12.5"],
+])("%s stored as %d read %j", (unit, value, text) => {
+  expect(formatKeepaValue(unit, value)).toBe(text);
+});
+
+test("a typed rate loses its percent sign", () => {
+  expect([" 15 % ", "%"].map(percentInputValue)).toEqual(["15", null]);
+});

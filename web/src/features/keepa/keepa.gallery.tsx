@@ -1,0 +1,93 @@
+import { QueryClient, QueryClientProvider } from "@tanstack/react-query";
+import { useState } from "react";
+import { ApiError } from "#core/api/api-error.ts";
+import { keepaKeys } from "#core/api/operations/keepa.ts";
+import type { KeepaAnalysisMeta, KeepaSeries, KeepaSeriesMap } from "#core/api/records/keepa.ts";
+import { Button } from "#ui/button.tsx";
+import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { ALL_YEARS, pointsOf } from "#ui/gallery/histories.ts";
+import { Specimen } from "#ui/gallery/specimen.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { KEEPA_HISTORY_RANGES } from "./keepa-history.ts";
+import { KeepaHistoryPlot } from "./keepa-history-plot.tsx";
+import { KeepaDisclaimer, KeepaOffNotice, KeepaTokenLine } from "./keepa-notices.tsx";
+import { useKeepaTokenConfirm } from "./use-keepa-token-confirm.tsx";
+
+const seriesOf = (label: string, unit: KeepaSeries["unit"], figure: Parameters<typeof pointsOf>[1]): KeepaSeries => ({
+  label,
+  unit,
+  points: pointsOf(ALL_YEARS, figure).map(([at, value]) => [new Date(at).toISOString(), value]),
+});
+
+const SERIES: KeepaSeriesMap = {
+  BUY_BOX_SHIPPING: seriesOf("Buy Box", "dollars", "price"),
+  AMAZON: seriesOf("Amazon", "dollars", "amazonPrice"),
+  SALES: seriesOf("Sales rank", "rank", "rank"),
+  COUNT_NEW: seriesOf("New offers", "count", "offerCount"),
+  COUNT_NEW_FBA: seriesOf("FBA offers", "count", "fbaCount"),
+};
+const RANGES = new Map(Object.entries(KEEPA_HISTORY_RANGES));
+
+function History({ title, keys }: { title: string; keys: string[] }) {
+  const [range, setRange] = useState("90d");
+  const items = [...RANGES.keys()].map((value) => ({ value, label: value }));
+  return (
+    <Panel
+      title={title}
+      className="w-full"
+      actions={<SegmentedFilter label={`Range of ${title}`} value={range} onChange={setRange} items={items} />}
+    >
+      <KeepaHistoryPlot title={title} series={SERIES} keys={keys} days={RANGES.get(range)} />
+    </Panel>
+  );
+}
+
+async function dearRequest(tokens: number, confirmed: boolean): Promise<KeepaAnalysisMeta> {
+  if (confirmed) return { cached: false, tokens_consumed: tokens, tokens_left: 18_750 };
+  throw new ApiError("conflict", 409, "", { detail: { code: "confirm_tokens", estimate: tokens } });
+}
+
+function Tokens() {
+  const [meta, setMeta] = useState<KeepaAnalysisMeta>({ cached: true, cached_at: "2026-10-01T08:30:00Z" });
+  const { run, dialog } = useKeepaTokenConfirm(dearRequest, setMeta);
+  return (
+    <>
+      <Button variant="keepa" onClick={() => run(1250)}>
+        Run a dear search
+      </Button>
+      <KeepaTokenLine meta={meta} />
+      {dialog}
+    </>
+  );
+}
+
+const keepaOff = new QueryClient({ defaultOptions: { queries: { staleTime: Infinity, gcTime: Infinity } } });
+keepaOff.setQueryData(keepaKeys.status, { available: false, reason: "No Keepa key is set up." });
+
+const Demo = () => (
+  <>
+    <Specimen name="Prices and rank">
+      <History title="Price history" keys={["AMAZON", "BUY_BOX_SHIPPING", "SALES"]} />
+    </Specimen>
+    <Specimen name="Rank alone">
+      <History title="Sales rank" keys={["SALES"]} />
+    </Specimen>
+    <Specimen name="Counts">
+      <History title="Offers" keys={["COUNT_NEW", "COUNT_NEW_FBA"]} />
+    </Specimen>
+    <Specimen name="Tokens">
+      <Tokens />
+    </Specimen>
+    <Specimen name="Notices">
+      <div className="grid w-full gap-3">
+        <QueryClientProvider client={keepaOff}>
+          <KeepaOffNotice />
+          <KeepaOffNotice summary="With Keepa you can search the whole catalog by price, demand and competition." />
+        </QueryClientProvider>
+        <KeepaDisclaimer />
+      </div>
+    </Specimen>
+  </>
+);
+
+export default { title: "Keepa", order: 200, Demo };

@@ -1,0 +1,92 @@
+import { Play } from "lucide-react";
+import { useCallback, useLayoutEffect, useRef, useState } from "react";
+import { Button } from "#ui/button.tsx";
+import { Dialog, DialogClose, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from "#ui/dialog.tsx";
+import { Figure } from "#ui/figure.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { keepaTokenEstimate } from "./keepa-errors.ts";
+
+/**
+ * Runs a request that costs Keepa tokens, and asks first when the service wants a yes for them. Of runs that
+ * overlap only the latest delivers its answer, question or error. The caller places `dialog` once.
+ */
+export function useKeepaTokenConfirm<Args, Answer>(
+  request: (args: Args, confirmed: boolean) => Promise<Answer>,
+  onResult: (answer: Answer, args: Args) => void,
+) {
+  const [pending, setPending] = useState(false);
+  const [error, setError] = useState<unknown>(null);
+  const [question, setQuestion] = useState<{ estimate: number; args: Args } | null>(null);
+  const runs = useRef(0);
+  const caller = useRef({ request, onResult });
+  useLayoutEffect(() => {
+    caller.current = { request, onResult };
+  });
+
+  const run = useCallback(async (args: Args, confirmed = false) => {
+    const number = ++runs.current;
+    const isLatest = () => number === runs.current;
+    setPending(true);
+    try {
+      const answer = await caller.current.request(args, confirmed);
+      if (!isLatest()) return;
+      caller.current.onResult(answer, args);
+      setError(null);
+      // A yes to an older question would put its result in place of this one.
+      setQuestion(null);
+    } catch (failure) {
+      if (!isLatest()) return;
+      const estimate = keepaTokenEstimate(failure);
+      if (estimate === null) setError(failure);
+      else setQuestion({ estimate, args });
+    } finally {
+      if (isLatest()) setPending(false);
+    }
+  }, []);
+  const clearError = useCallback(() => setError(null), []);
+
+  const dialog = question && (
+    <TokenQuestion
+      estimate={question.estimate}
+      onCancel={() => setQuestion(null)}
+      onRun={() => {
+        setQuestion(null);
+        void run(question.args, true);
+      }}
+    />
+  );
+  return { run, pending, dialog, error, clearError };
+}
+
+interface TokenQuestionProps {
+  estimate: number;
+  onCancel: () => void;
+  onRun: () => void;
+}
+
+const TokenQuestion = ({ estimate, onCancel, onRun }: TokenQuestionProps) => (
+  <Dialog open onOpenChange={onCancel}>
+    <DialogContent size="sm">
+      <DialogHeader>
+        <DialogTitle>Use about {formatInteger(estimate)} Keepa tokens?</DialogTitle>
+        <DialogDescription>
+          This is an estimate from Keepa's published token costs; the actual charge is what Keepa reports and is
+          recorded in your usage. Cached results cost nothing.
+        </DialogDescription>
+      </DialogHeader>
+      <p className="flex items-baseline gap-2">
+        <Figure size="hero" value={formatInteger(estimate)} />
+        <span className="text-ink-3 text-label">Keepa tokens, estimated</span>
+      </p>
+      <DialogFooter>
+        <DialogClose asChild>
+          <Button variant="quiet">Cancel</Button>
+        </DialogClose>
+        <Button variant="keepa" onClick={onRun}>
+          <Play aria-hidden="true" />
+          Run
+        </Button>
+      </DialogFooter>
+    </DialogContent>
+  </Dialog>
+);
