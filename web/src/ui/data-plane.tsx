@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { createContext, type KeyboardEvent, type ReactNode, useContext } from "react";
-import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
 import { type DataMode, resolveDataMode, useDataMode } from "#core/api/data-mode.ts";
+import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { mergeClasses } from "./merge-classes.ts";

@@ -23,7 +23,9 @@ const decimalFormat = cached(
   (digits: number) =>
     new Intl.NumberFormat(LOCALE, { maximumFractionDigits: digits, signDisplay: "negative" }),
 );
-const compactFormat = cached((locale: string) => new Intl.NumberFormat(locale, { notation: "compact", maximumFractionDigits: 1 }));
+const compactFormat = cached(
+  (locale: string) => new Intl.NumberFormat(locale, { notation: "compact", maximumFractionDigits: 1 }),
+);
 const relativeFormat = cached((locale: string) => new Intl.RelativeTimeFormat(locale, { numeric: "auto" }));
 const TIME_STYLES = {
   day: { month: "short", day: "numeric" },

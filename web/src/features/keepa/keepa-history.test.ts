@@ -5,7 +5,14 @@ import { keepaHistoryChart } from "./keepa-history.ts";
 const [FIRST, LAST] = ["2025-01-01T00:00:00Z", "2025-03-04T00:00:00Z"];
 const HISTORY: KeepaSeriesMap = {
   USED: { label: "Used", unit: "dollars", points: [[FIRST, 9]] },
-  SALES: { label: "Rank", unit: "rank", points: [[FIRST, 50], [LAST, 40]] },
+  SALES: {
+    label: "Rank",
+    unit: "rank",
+    points: [
+      [FIRST, 50],
+      [LAST, 40],
+    ],
+  },
   BUY_BOX_SHIPPING: { label: "Buy Box", unit: "dollars", points: [] },
 };
 
@@ -22,7 +29,10 @@ test("beside a price the rank goes to the right, upside down", () => {
 });
 
 test("a rank alone takes the left axis", () => {
-  expect(keepaHistoryChart(HISTORY, ["SALES"], null)).toMatchObject({ series: [{ label: "Rank", axis: "left" }], reverseLeft: true });
+  expect(keepaHistoryChart(HISTORY, ["SALES"], null)).toMatchObject({
+    series: [{ label: "Rank", axis: "left" }],
+    reverseLeft: true,
+  });
 });
 
 test("a range counts back from the latest observation, never beyond the first", () => {

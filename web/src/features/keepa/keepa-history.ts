@@ -15,7 +15,15 @@ export const KEEPA_HISTORY_RANGES: Record<KeepaHistoryRange, number | null> = {
 const KEEPA_PRIMARY_SERIES = ["BUY_BOX_SHIPPING", "SALES", "COUNT_NEW"];
 
 /** Hidden until somebody switches them on. */
-const KEEPA_CONTEXT_SERIES = ["NEW_FBA", "NEW_FBM", "USED", "COLLECTIBLE", "REFURBISHED", "COUNT_NEW_FBM", "COUNT_USED"];
+const KEEPA_CONTEXT_SERIES = [
+  "NEW_FBA",
+  "NEW_FBM",
+  "USED",
+  "COLLECTIBLE",
+  "REFURBISHED",
+  "COUNT_NEW_FBM",
+  "COUNT_USED",
+];
 
 /** What a chart of these series shows and on which axes, or null when they span no time. */
 export function keepaHistoryChart(history: KeepaSeriesMap, keys: readonly string[], days: number | null) {

@@ -46,7 +46,10 @@ export function formatKeepaValue(unit: string, value: number): string {
   return decimals ? (value / 10 ** decimals).toFixed(decimals) : String(value);
 }
 
-export const referralFeeLabel = ({ referral_fee_pct: rate }: Pick<KeepaProductAnalysis, "referral_fee_pct">) =>
+export const referralFeeLabel = ({
+  referral_fee_pct: rate,
+}: Pick<KeepaProductAnalysis, "referral_fee_pct">) =>
   typeof rate === "number" && rate > 0 ? `${rate}% (product's rate)` : "Product's rate";
 
-export const percentInputValue = (text: string): string | null => text.trim().replace(/%$/, "").trim() || null;
+export const percentInputValue = (text: string): string | null =>
+  text.trim().replace(/%$/, "").trim() || null;

@@ -13,7 +13,11 @@ import { KeepaHistoryPlot } from "./keepa-history-plot.tsx";
 import { KeepaDisclaimer, KeepaOffNotice, KeepaTokenLine } from "./keepa-notices.tsx";
 import { useKeepaTokenConfirm } from "./use-keepa-token-confirm.tsx";
 
-const seriesOf = (label: string, unit: KeepaSeries["unit"], figure: Parameters<typeof pointsOf>[1]): KeepaSeries => ({
+const seriesOf = (
+  label: string,
+  unit: KeepaSeries["unit"],
+  figure: Parameters<typeof pointsOf>[1],
+): KeepaSeries => ({
   label,
   unit,
   points: pointsOf(ALL_YEARS, figure).map(([at, value]) => [new Date(at).toISOString(), value]),
@@ -35,7 +39,9 @@ function History({ title, keys }: { title: string; keys: string[] }) {
     <Panel
       title={title}
       className="w-full"
-      actions={<SegmentedFilter label={`Range of ${title}`} value={range} onChange={setRange} items={items} />}
+      actions={
+        <SegmentedFilter label={`Range of ${title}`} value={range} onChange={setRange} items={items} />
+      }
     >
       <KeepaHistoryPlot title={title} series={SERIES} keys={keys} days={RANGES.get(range)} />
     </Panel>

@@ -13,10 +13,16 @@ test.each([
 });
 
 test.each([
-  [{ method: "rank_curve", monthly_units: 40 }, { value: "20–80", rough: true }],
+  [
+    { method: "rank_curve", monthly_units: 40 },
+    { value: "20–80", rough: true },
+  ],
   [{ method: "rank_curve", low: 12, high: 11 }, { value: "≈12" }],
   [{ method: "rank_curve", low: 99.6, high: 1234 }, { value: "100–1,200" }],
-  [{ method: "orders", monthly_units: 1234.6, low: 900, high: 1500 }, { value: "1,235", detail: "range 900–1,500", rough: false }],
+  [
+    { method: "orders", monthly_units: 1234.6, low: 900, high: 1500 },
+    { value: "1,235", detail: "range 900–1,500", rough: false },
+  ],
 ])("the estimate %j reads %j", (estimate, said) => {
   expect(describeSalesEstimate(estimate)).toMatchObject(said);
 });

@@ -78,5 +78,9 @@ export function describeSalesEstimate(
 
   const value = formatInteger(units);
   if (value === null) return null;
-  return { value, detail: low !== null && high !== null ? `range ${rangeText(low, high)}` : null, rough: false };
+  return {
+    value,
+    detail: low !== null && high !== null ? `range ${rangeText(low, high)}` : null,
+    rough: false,
+  };
 }

@@ -4,7 +4,8 @@ import { expect, test } from "vitest";
 import { ApiError } from "#core/api/api-error.ts";
 import { useKeepaTokenConfirm } from "./use-keepa-token-confirm.tsx";
 
-const question = (estimate: number) => new ApiError("conflict", 409, "", { detail: { code: "confirm_tokens", estimate } });
+const question = (estimate: number) =>
+  new ApiError("conflict", 409, "", { detail: { code: "confirm_tokens", estimate } });
 
 function setUp() {
   const sent: ({ asked: [string, boolean] } & PromiseWithResolvers<string>)[] = [];
@@ -28,7 +29,9 @@ function setUp() {
     asked: () => sent.map(({ asked }) => asked),
     run: (args: string) => act(() => void hook.run(args)),
     answer: (index: number, outcome: string | Error) =>
-      act(async () => (outcome instanceof Error ? sent[index]!.reject(outcome) : sent[index]!.resolve(outcome))),
+      act(async () =>
+        outcome instanceof Error ? sent[index]!.reject(outcome) : sent[index]!.resolve(outcome),
+      ),
   };
 }
 
@@ -40,7 +43,10 @@ test("a yes repeats the refused request once, and a changed estimate asks again"
   expect(state()).toMatchObject({ error: null, pending: false });
 
   await userEvent.dblClick(screen.getByRole("button", { name: "Run" }));
-  expect(asked()).toEqual([["toys", false], ["toys", true]]);
+  expect(asked()).toEqual([
+    ["toys", false],
+    ["toys", true],
+  ]);
 
   await answer(1, question(1300));
   await userEvent.click(screen.getByRole("button", { name: "Run" }));
@@ -63,12 +69,15 @@ test("a no sends nothing and leaves the earlier failure, which only an answer cl
   expect(state().error).toBeNull();
 });
 
-test.each(["old", question(500), new Error("down")])("an overtaken run delivers nothing: %s", async (outcome) => {
-  const { run, answer, results, state } = setUp();
-  run("old");
-  run("new");
-  await answer(0, outcome);
-  expect(state()).toMatchObject({ pending: true, error: null, dialog: null });
-  await answer(1, "new");
-  expect([results, state().pending]).toEqual([["new"], false]);
-});
+test.each(["old", question(500), new Error("down")])(
+  "an overtaken run delivers nothing: %s",
+  async (outcome) => {
+    const { run, answer, results, state } = setUp();
+    run("old");
+    run("new");
+    await answer(0, outcome);
+    expect(state()).toMatchObject({ pending: true, error: null, dialog: null });
+    await answer(1, "new");
+    expect([results, state().pending]).toEqual([["new"], false]);
+  },
+);

@@ -1,9 +1,18 @@
 import { Play } from "lucide-react";
-import { useCallback, useLayoutEffect, useRef, useState } from "react";
+import { useCallback, useRef, useState } from "react";
 import { Button } from "#ui/button.tsx";
-import { Dialog, DialogClose, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from "#ui/dialog.tsx";
+import {
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "#ui/dialog.tsx";
 import { Figure } from "#ui/figure.tsx";
 import { formatInteger } from "#ui/format.ts";
+import { useStableCallback } from "#ui/use-stable-callback.ts";
 import { keepaTokenEstimate } from "./keepa-errors.ts";
 
 /**
@@ -18,19 +27,16 @@ export function useKeepaTokenConfirm<Args, Answer>(
   const [error, setError] = useState<unknown>(null);
   const [question, setQuestion] = useState<{ estimate: number; args: Args } | null>(null);
   const runs = useRef(0);
-  const caller = useRef({ request, onResult });
-  useLayoutEffect(() => {
-    caller.current = { request, onResult };
-  });
+  const deliver = useStableCallback(onResult);
 
-  const run = useCallback(async (args: Args, confirmed = false) => {
+  const run = useStableCallback(async (args: Args, confirmed = false) => {
     const number = ++runs.current;
     const isLatest = () => number === runs.current;
     setPending(true);
     try {
-      const answer = await caller.current.request(args, confirmed);
+      const answer = await request(args, confirmed);
       if (!isLatest()) return;
-      caller.current.onResult(answer, args);
+      deliver(answer, args);
       setError(null);
       // A yes to an older question would put its result in place of this one.
       setQuestion(null);
@@ -42,7 +48,7 @@ export function useKeepaTokenConfirm<Args, Answer>(
     } finally {
       if (isLatest()) setPending(false);
     }
-  }, []);
+  });
   const clearError = useCallback(() => setError(null), []);
 
   const dialog = question && (
@@ -70,8 +76,8 @@ const TokenQuestion = ({ estimate, onCancel, onRun }: TokenQuestionProps) => (
       <DialogHeader>
         <DialogTitle>Use about {formatInteger(estimate)} Keepa tokens?</DialogTitle>
         <DialogDescription>
-          This is an estimate from Keepa's published token costs; the actual charge is what Keepa reports and is
-          recorded in your usage. Cached results cost nothing.
+          This is an estimate from Keepa's published token costs; the actual charge is what Keepa reports and
+          is recorded in your usage. Cached results cost nothing.
         </DialogDescription>
       </DialogHeader>
       <p className="flex items-baseline gap-2">

@@ -1,10 +1,28 @@
 import { apiClient } from "../client.ts";
 import type { IpRiskFilterParams } from "../records/ip-risk.ts";
 import type {
-  KeepaCategoryLevel, KeepaCategoryMatch, KeepaComparison, KeepaFinderFields, KeepaFinderQuery, KeepaFinderResult,
-  KeepaFinderValidation, KeepaLeadsSaved, KeepaOffersAnswer, KeepaOffersEstimate, KeepaParsedFilters,
-  KeepaPriceDropRequest, KeepaPriceDropScan, KeepaProductAnalysis, KeepaRow, KeepaRowList, KeepaSimulation,
-  KeepaSimulationRequest, KeepaStorefrontReport, KeepaStorefrontRequest, KeepaTokenStatus, KeepaUsage,
+  KeepaCategoryLevel,
+  KeepaCategoryMatch,
+  KeepaComparison,
+  KeepaFinderFields,
+  KeepaFinderQuery,
+  KeepaFinderResult,
+  KeepaFinderValidation,
+  KeepaLeadsSaved,
+  KeepaOffersAnswer,
+  KeepaOffersEstimate,
+  KeepaParsedFilters,
+  KeepaPriceDropRequest,
+  KeepaPriceDropScan,
+  KeepaProductAnalysis,
+  KeepaRow,
+  KeepaRowList,
+  KeepaSimulation,
+  KeepaSimulationRequest,
+  KeepaStorefrontReport,
+  KeepaStorefrontRequest,
+  KeepaTokenStatus,
+  KeepaUsage,
 } from "../records/keepa.ts";
 import { path } from "./path.ts";
 

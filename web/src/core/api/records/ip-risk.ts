@@ -138,14 +138,23 @@ export interface IpRiskAssessment extends IpRiskSummary {
     series: StepPoints;
     /** 1 while Amazon offers the product. */
     amazon_series: StepPoints;
-    stats: Figures<"current" | "min" | "max" | "median" | "mean" | "stdev" | "time_at_zero_pct" | "time_at_one_pct">;
+    stats: Figures<
+      "current" | "min" | "max" | "median" | "mean" | "stdev" | "time_at_zero_pct" | "time_at_one_pct"
+    >;
     trend: "rising" | "falling" | "flat" | "volatile" | "unknown";
   };
   lifecycle: {
     available: boolean;
     reason: string | null;
     enrichment_cost_tokens: number | null;
-    metrics: Figures<"distinct_sellers" | "short_lived" | "returning" | "persistent" | "median_observed_tenure_days" | "censored_share_pct">;
+    metrics: Figures<
+      | "distinct_sellers"
+      | "short_lived"
+      | "returning"
+      | "persistent"
+      | "median_observed_tenure_days"
+      | "censored_share_pct"
+    >;
     sellers: IpRiskSeller[];
   };
   buy_box: Figures<"top_share_pct" | "hhi" | "changes" | "amazon_share_pct" | "no_winner_pct"> & {

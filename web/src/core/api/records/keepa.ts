@@ -168,7 +168,12 @@ export interface KeepaProductAnalysis {
   prices_now?: { buy_box: number | null; prime_exclusive: number | null; prime_exclusive_active: boolean };
   demand: KeepaDemand;
   competition: KeepaCompetition;
-  risk: { score: number | null; level: "low" | "medium" | "high"; parts: KeepaScorePart[]; note?: string | null };
+  risk: {
+    score: number | null;
+    level: "low" | "medium" | "high";
+    parts: KeepaScorePart[];
+    note?: string | null;
+  };
   risk_analysis: Partial<Record<SectionKey, RiskAnalysisSection>>;
   ip_risk?: IpRiskAssessment | null;
   series: KeepaSeriesMap;
@@ -330,7 +335,8 @@ export interface KeepaOffersAnswer {
 }
 
 /** How a finder field stores its numbers: `minutes` since 2011, a `rating` in tenths of a star. */
-export type KeepaUnit = "minutes" | "cents" | "rating" | "float" | "percent" | "grams" | "mm" | "rank" | "count";
+export type KeepaUnit =
+  "minutes" | "cents" | "rating" | "float" | "percent" | "grams" | "mm" | "rank" | "count";
 
 export interface KeepaFinderField {
   name: string;
