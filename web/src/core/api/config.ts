@@ -3,4 +3,6 @@ export const API_CONFIG = {
   apiUrl: (import.meta.env.VITE_API_URL ?? "http://127.0.0.1:8000").replace(/\/+$/, ""),
   apiPrefix: "/api/v1",
   clientKind: "desktop",
+  /** One of the hosts that the window may load pictures from. */
+  productImageHost: import.meta.env.VITE_PRODUCT_IMAGE_HOST ?? "m.media-amazon.com",
 } as const;

@@ -152,7 +152,9 @@ export interface WatchItem {
   observed_at: string | null;
 }
 
-export type WatchItemInput = Pick<WatchItem, "asin" | "target_buy_cost" | "note" | "source">;
+export interface WatchItemInput extends Pick<WatchItem, "asin" | "note" | "source"> {
+  target_buy_cost: Decimal | null;
+}
 
 export interface Watchlist {
   id: string;

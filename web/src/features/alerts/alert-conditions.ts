@@ -1,0 +1,159 @@
+import { alertRulePlane } from "#core/api/plane.ts";
+import type { AlertChannel, AlertMetric, AlertOperator } from "#core/api/records/alerts.ts";
+
+/** What a person picks to watch, and the metric that reads it on each plane. */
+export interface AlertConditionType {
+  key: string;
+  label: string;
+  help: string;
+  amazon?: AlertMetric;
+  keepa?: AlertMetric;
+  unit: "dollars" | "rank" | "count" | "percent" | "score" | "flag";
+  /** An event that happens or doesn't; it is sent as "above 0". */
+  flag?: true;
+}
+
+export const ALERT_CONDITION_TYPES: readonly AlertConditionType[] = [
+  {
+    key: "buy_box",
+    label: "Buy Box price",
+    help: "The featured offer's price, including shipping.",
+    amazon: "buy_box_price",
+    keepa: "keepa_buy_box_price",
+    unit: "dollars",
+  },
+  {
+    key: "rank",
+    label: "Sales rank",
+    help: "Best Sellers Rank: a lower number sells faster.",
+    amazon: "bsr",
+    keepa: "keepa_bsr",
+    unit: "rank",
+  },
+  {
+    key: "sellers",
+    label: "Number of sellers",
+    help: "How many sellers offer the product new.",
+    amazon: "offer_count",
+    keepa: "keepa_seller_count",
+    unit: "count",
+  },
+  {
+    key: "profit",
+    label: "Your profit per unit",
+    help: "Uses your costs and Amazon's fees. Needs your buy cost saved for the product.",
+    amazon: "profit",
+    unit: "dollars",
+  },
+  {
+    key: "roi",
+    label: "Your ROI",
+    help: "Return on investment, in percent. Needs your buy cost saved for the product.",
+    amazon: "roi_pct",
+    unit: "percent",
+  },
+  {
+    key: "eligibility",
+    label: "Your eligibility changes",
+    help: "When you become able (or unable) to sell it.",
+    amazon: "eligibility",
+    unit: "flag",
+  },
+  {
+    key: "amazon_price",
+    label: "Amazon's own price",
+    help: "When Amazon itself sells the product.",
+    keepa: "keepa_amazon_price",
+    unit: "dollars",
+  },
+  {
+    key: "lowest_ever",
+    label: "Price reaches its lowest ever",
+    help: "Fires when the price hits a new historical low.",
+    keepa: "keepa_historical_low",
+    unit: "flag",
+    flag: true,
+  },
+  {
+    key: "amazon_selling",
+    label: "Amazon starts selling it",
+    help: "Fires when Amazon appears as a seller.",
+    keepa: "keepa_amazon_returns",
+    unit: "flag",
+    flag: true,
+  },
+  {
+    key: "volatility",
+    label: "Price swings",
+    help: "How much the price moved over the last 30 days, in percent.",
+    keepa: "keepa_volatility",
+    unit: "percent",
+  },
+  {
+    key: "competition",
+    label: "Competition score",
+    help: "0-100; higher means less competition.",
+    keepa: "keepa_competition_score",
+    unit: "score",
+  },
+];
+
+export const ALERT_METRICS = ALERT_CONDITION_TYPES.flatMap(({ amazon, keepa }) =>
+  [amazon ?? [], keepa ?? []].flat(),
+);
+
+/** Nothing for a metric that can no longer be chosen. */
+export const findAlertCondition = (metric: string) =>
+  ALERT_CONDITION_TYPES.find(({ amazon, keepa }) => amazon === metric || keepa === metric);
+
+/** The key that the picker shows for a metric. */
+export const alertConditionTypeOf = (metric: string): string => findAlertCondition(metric)?.key ?? "buy_box";
+
+/** What both planes can watch is watched through Keepa while it is there. */
+export const alertMetricForType = (
+  type: AlertConditionType,
+  keepaAvailable: boolean,
+): AlertMetric | undefined => (keepaAvailable && type.keepa) || type.amazon;
+
+export const alertTypeUnavailableReason = (type: AlertConditionType, keepaAvailable: boolean) =>
+  alertMetricForType(type, keepaAvailable)
+    ? undefined
+    : "needs Keepa, which isn't available to this workspace";
+
+export const alertConditionGroups = (keepaAvailable: boolean) => [
+  { label: "From your Amazon account", types: ALERT_CONDITION_TYPES.filter(({ amazon }) => amazon) },
+  {
+    label: keepaAvailable ? "With Keepa" : "With Keepa (off: connect Keepa on the Integrations page)",
+    types: ALERT_CONDITION_TYPES.filter(({ amazon }) => !amazon),
+  },
+];
+
+export const ALERT_OPERATORS: readonly AlertOperator[] = ["lt", "gt", "change_pct", "changed"];
+
+export const ALERT_OPERATOR_LABELS: Record<AlertOperator, string> = {
+  lt: "drops below",
+  gt: "rises above",
+  change_pct: "moves by at least (%)",
+  changed: "changes at all",
+};
+
+export const ALERT_OPERATOR_HELP: Record<AlertOperator, string> = {
+  lt: "Notifies once when it goes below the value; again only after it has come back up.",
+  gt: "Notifies once when it goes above the value; again only after it has come back down.",
+  change_pct:
+    "Notifies when it has moved this many percent since the last alert (or since the rule was saved).",
+  changed: "Notifies whenever the value is different from the last check.",
+};
+
+export const ALERT_CHANNELS: readonly AlertChannel[] = ["in_app", "email", "discord"];
+
+export const ALERT_CHANNEL_LABELS: Record<AlertChannel, string> = {
+  in_app: "In-app",
+  email: "Email",
+  discord: "Discord",
+};
+
+export const alertChannelsForMetric = (metric: string): AlertChannel[] =>
+  ALERT_CHANNELS.filter((channel) => channel !== "discord" || alertRulePlane(metric) === "amazon");
+
+export const DEFAULT_COOLDOWN_MINUTES = 360;

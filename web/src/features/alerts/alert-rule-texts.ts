@@ -1,0 +1,114 @@
+import type { AlertRule } from "#core/api/records/alerts.ts";
+import type { Decimal } from "#core/api/records/common.ts";
+import { formatSeriesValue } from "#ui/chart/series-format.ts";
+import { formatDecimal, toNumberOrNull } from "#ui/format.ts";
+import {
+  ALERT_OPERATOR_LABELS,
+  type AlertConditionType,
+  DEFAULT_COOLDOWN_MINUTES,
+  findAlertCondition,
+} from "./alert-conditions.ts";
+
+type Wording = Pick<AlertConditionType, "label" | "unit" | "flag">;
+
+/** Stored rules may still watch these. */
+const OLDER_METRICS: Partial<Record<string, Wording>> = {
+  keepa_new_price: { label: "New price (Keepa)", unit: "dollars" },
+  keepa_used_price: { label: "Used price (Keepa)", unit: "dollars" },
+  keepa_in_stock: { label: "Back in stock (Keepa)", unit: "flag", flag: true },
+  keepa_lightning_deal: { label: "Lightning deal starts (Keepa)", unit: "flag", flag: true },
+};
+
+const wordingOf = (metric: string): Wording | undefined =>
+  findAlertCondition(metric) ?? OLDER_METRICS[metric];
+
+export function formatAlertValue(metric: string, value: Decimal | null | undefined): string {
+  if ((value ?? "") === "") return "?";
+  const number = toNumberOrNull(value);
+  if (number === null) return String(value);
+  if (metric === "eligibility") return ["eligible", "restricted"][number - 1] ?? String(value);
+
+  const unit = wordingOf(metric)?.unit;
+  switch (unit) {
+    case "dollars":
+    case "rank":
+      return formatSeriesValue(number, unit);
+    case "percent":
+      return `${formatSeriesValue(number)}%`;
+    case "score":
+      return `${formatSeriesValue(number)}/100`;
+    case "count": {
+      const count = Math.round(number);
+      return `${count} ${metric === "offer_count" ? "offer" : "seller"}${count === 1 ? "" : "s"}`;
+    }
+    default:
+      return formatSeriesValue(number);
+  }
+}
+
+/** "Buy Box price drops below $19.99". */
+export function alertRuleSummary({
+  metric,
+  operator,
+  threshold,
+}: Pick<AlertRule, "metric" | "operator"> & { threshold: Decimal | null }): string {
+  const wording = wordingOf(metric);
+  const subject = wording?.label ?? metric;
+  if (wording?.flag) return subject;
+  if (operator === "changed") return subject.endsWith(" changes") ? subject : `${subject} changes`;
+  if (operator === "change_pct") return `${subject} moves ${formatDecimal(threshold, 2) ?? "?"}% or more`;
+  return `${subject} ${ALERT_OPERATOR_LABELS[operator]} ${formatAlertValue(metric, threshold)}`;
+}
+
+export function alertCooldownSummary({
+  operator,
+  cooldown_minutes,
+}: Pick<AlertRule, "operator"> & { cooldown_minutes?: number | null }): string {
+  const minutes = cooldown_minutes ?? DEFAULT_COOLDOWN_MINUTES;
+  const duration = minutes >= 60 && minutes % 60 === 0 ? `${minutes / 60} h` : `${minutes} min`;
+  const crossing = operator === "lt" || operator === "gt" ? "once per crossing · " : "";
+  return `${crossing}waits ${duration} between alerts`;
+}
+
+const LONGEST_TITLE = 60;
+
+export function alertRuleProductLabel({
+  asin,
+  product_title,
+}: Pick<AlertRule, "asin" | "product_title">): string {
+  if (!asin) return "no product";
+  const title = product_title?.trim() || asin;
+  return title.length > LONGEST_TITLE ? `${title.slice(0, LONGEST_TITLE).trimEnd()}…` : title;
+}
+
+export interface AlertRuleProblem {
+  /** The service doesn't ask Amazon for this rule until somebody resumes it. */
+  confirmNeeded: boolean;
+  problem: string | null;
+  tone: "warning" | "error";
+  /** Where the remedy is. */
+  fix: "edit" | "integrations" | null;
+  product: string;
+}
+
+/** Why a rule isn't working. */
+export function alertRuleProblem(rule: AlertRule): AlertRuleProblem {
+  const { asin, last_check_status: status, last_delivery_error: undelivered } = rule;
+  const sound: AlertRuleProblem = {
+    confirmNeeded: Boolean(asin) && rule.plane !== "keepa" && !rule.amazon_authorized,
+    product: alertRuleProductLabel(rule),
+    problem: null,
+    tone: "warning",
+    fix: null,
+  };
+  if (!asin || status === "needs_product") {
+    return { ...sound, problem: "Never checked: this rule has no product.", fix: "edit" };
+  }
+  if (undelivered) {
+    const problem = `Last alert wasn't delivered to Discord: ${undelivered.replace(/^Discord: /, "")}.`;
+    return { ...sound, problem, tone: "error", fix: "integrations" };
+  }
+  return status === "no_value" || status === "error"
+    ? { ...sound, problem: rule.last_check_detail || null }
+    : sound;
+}

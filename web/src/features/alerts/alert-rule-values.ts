@@ -1,0 +1,87 @@
+import { z } from "zod";
+import type { AlertOperator, AlertRule, AlertRuleInput } from "#core/api/records/alerts.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+import { isValidAsin } from "#ui/product-links.tsx";
+import {
+  ALERT_CHANNELS,
+  ALERT_METRICS,
+  ALERT_OPERATORS,
+  alertChannelsForMetric,
+  DEFAULT_COOLDOWN_MINUTES,
+} from "./alert-conditions.ts";
+
+const isCooldown = (text: string) => /^\d+$/.test(text) && Number(text) >= 5 && Number(text) <= 10_080;
+
+function thresholdProblem(text: string, operator: AlertOperator): string | null {
+  if (operator === "changed") return null;
+  if (!text) return "Enter a value";
+  const value = toNumberOrNull(text);
+  if (value === null) return "The value must be a number";
+  if (Math.abs(value) > 9_999_999_999) return "That number is too large";
+  return operator === "change_pct" && value <= 0 ? "Percent change must be greater than 0" : null;
+}
+
+const ruleSchema = (asin: z.ZodString) =>
+  z
+    .object({
+      name: z.string().trim().min(1, "Give the rule a name").max(120, "120 characters max"),
+      asin,
+      metric: z.enum(ALERT_METRICS),
+      operator: z.enum(ALERT_OPERATORS),
+      threshold: z.string().trim(),
+      channels: z.array(z.enum(ALERT_CHANNELS)).min(1, "Pick at least one channel"),
+      cooldown_minutes: z.string().trim().refine(isCooldown, "Between 5 and 10080 minutes (7 days)"),
+    })
+    .superRefine(({ metric, operator, threshold, channels }, context) => {
+      const refuse = (field: string, message: string) =>
+        context.addIssue({ code: "custom", path: [field], message });
+      if (metric === "eligibility" && operator !== "changed") {
+        refuse("operator", "Eligibility can only alert when it changes");
+      }
+      if (channels.some((channel) => !alertChannelsForMetric(metric).includes(channel))) {
+        refuse("channels", "Keepa alerts can't post to Discord; pick in-app or email");
+      }
+      const problem = thresholdProblem(threshold, operator);
+      if (problem) refuse("threshold", problem);
+    });
+
+export const alertRuleFormSchema = ruleSchema(
+  z.string().trim().refine(isValidAsin, "Enter the product's ASIN: 10 letters or digits"),
+);
+
+/** For one rule on many products, which are named apart from it. */
+export const alertRuleBatchFormSchema = ruleSchema(z.string());
+
+export type AlertRuleFormValues = z.infer<typeof alertRuleFormSchema>;
+
+type StoredCondition = Pick<AlertRule, "name" | "metric"> &
+  Partial<Pick<AlertRule, "asin" | "operator" | "threshold" | "channels" | "cooldown_minutes">>;
+
+/** What the form doesn't offer gives way to its first choice. */
+export function alertRuleToForm(rule: StoredCondition): AlertRuleFormValues {
+  const channels = rule.channels?.filter((channel) => ALERT_CHANNELS.includes(channel));
+  return {
+    name: rule.name,
+    asin: rule.asin ?? "",
+    metric: ALERT_METRICS.find((metric) => metric === rule.metric) ?? "buy_box_price",
+    operator: ALERT_OPERATORS.find((operator) => operator === rule.operator) ?? "lt",
+    threshold: String(toNumberOrNull(rule.threshold) ?? ""),
+    channels: channels?.length ? channels : ["in_app"],
+    cooldown_minutes: String(rule.cooldown_minutes ?? DEFAULT_COOLDOWN_MINUTES),
+  };
+}
+
+export const alertRulePatchFromForm = (values: AlertRuleFormValues): AlertRuleInput => ({
+  name: values.name.trim(),
+  asin: values.asin.trim().toUpperCase(),
+  metric: values.metric,
+  operator: values.operator,
+  threshold: values.operator === "changed" ? null : values.threshold.trim(),
+  channels: values.channels,
+  cooldown_minutes: Number(values.cooldown_minutes),
+});
+
+export const alertRuleFromForm = (values: AlertRuleFormValues): AlertRuleInput => ({
+  ...alertRulePatchFromForm(values),
+  enabled: true,
+});

@@ -1,0 +1,144 @@
+import { expect, test } from "vitest";
+import type { AlertRule } from "#core/api/records/alerts.ts";
+import { ALERT_CONDITION_TYPES, alertMetricForType } from "./alert-conditions.ts";
+import { alertCooldownSummary, alertRuleProblem, alertRuleSummary } from "./alert-rule-texts.ts";
+import {
+  alertRuleBatchFormSchema,
+  alertRuleFormSchema,
+  alertRuleFromForm,
+  alertRuleToForm,
+} from "./alert-rule-values.ts";
+import { watchItemFacts } from "./item-facts.ts";
+import { recentlyFiredRules } from "./use-alert-rules.ts";
+
+const rule = (changes: Partial<AlertRule> = {}): AlertRule => ({
+  id: "1",
+  name: "Cheap",
+  asin: "B000000001",
+  product_title: null,
+  metric: "buy_box_price",
+  operator: "lt",
+  threshold: 19.9,
+  channels: ["in_app"],
+  cooldown_minutes: 360,
+  enabled: true,
+  last_triggered_at: null,
+  last_value: null,
+  last_checked_at: null,
+  last_check_status: null,
+  last_check_detail: null,
+  last_delivery_error: null,
+  amazon_authorized: true,
+  ...changes,
+});
+const FORM = alertRuleToForm(rule());
+
+test.each([
+  [{ threshold: "-5", cooldown_minutes: "10080" }, []],
+  [{ metric: "eligibility", operator: "changed", threshold: "x" }, []],
+  [{ name: " ", asin: "B0", threshold: " ", channels: [] }, ["name", "asin", "channels", "threshold"]],
+  [{ cooldown_minutes: "1e3" }, ["cooldown_minutes"]],
+  [{ cooldown_minutes: "4" }, ["cooldown_minutes"]],
+  [{ metric: "eligibility" }, ["operator"]],
+  [{ metric: "keepa_bsr", channels: ["email", "discord"] }, ["channels"]],
+  [{ operator: "change_pct", threshold: "0" }, ["threshold"]],
+  [{ threshold: "cheap" }, ["threshold"]],
+  [{ threshold: "-10000000000" }, ["threshold"]],
+])("of %j are refused: %j", (changes, fields) => {
+  const issues = alertRuleFormSchema.safeParse({ ...FORM, ...changes }).error?.issues ?? [];
+  expect(issues.map(({ path }) => path[0])).toEqual(fields);
+});
+
+test("a rule for many products needs no ASIN of its own", () => {
+  expect(alertRuleBatchFormSchema.safeParse({ ...FORM, asin: "" }).success).toBe(true);
+});
+
+test("a stored rule goes through the form and back", () => {
+  expect(
+    alertRuleFromForm(alertRuleToForm(rule({ asin: "b000000001", threshold: 0, channels: [] }))),
+  ).toEqual({
+    name: "Cheap",
+    asin: "B000000001",
+    metric: "buy_box_price",
+    operator: "lt",
+    threshold: "0",
+    channels: ["in_app"],
+    cooldown_minutes: 360,
+    enabled: true,
+  });
+  expect(alertRuleFromForm({ ...FORM, operator: "changed" }).threshold).toBeNull();
+});
+
+test("Keepa takes over what both planes watch", () => {
+  const types = ALERT_CONDITION_TYPES.filter(({ key }) => ["rank", "roi", "volatility"].includes(key));
+  expect(types.map((type) => alertMetricForType(type, true))).toEqual([
+    "keepa_bsr",
+    "roi_pct",
+    "keepa_volatility",
+  ]);
+  expect(types.map((type) => alertMetricForType(type, false))).toEqual(["bsr", "roi_pct", undefined]);
+});
+
+test.each([
+  ["profit", "lt", -1234.5, "Your profit per unit drops below -$1,234.50"],
+  ["keepa_bsr", "gt", 50_000, "Sales rank rises above #50,000"],
+  ["offer_count", "gt", 1.4, "Number of sellers rises above 1 offer"],
+  ["keepa_seller_count", "lt", 12_000, "Number of sellers drops below 12000 sellers"],
+  ["keepa_competition_score", "gt", null, "Competition score rises above ?"],
+  ["buy_box_price", "change_pct", 12.3456, "Buy Box price moves 12.35% or more"],
+  ["eligibility", "changed", null, "Your eligibility changes"],
+  ["keepa_historical_low", "gt", 0, "Price reaches its lowest ever"],
+  ["keepa_new_price", "lt", 5, "New price (Keepa) drops below $5.00"],
+  ["stock", "changed", null, "stock changes"],
+] as const)("%s %s %j reads %j", (metric, operator, threshold, text) => {
+  expect(alertRuleSummary({ metric, operator, threshold })).toBe(text);
+});
+
+test("quiet times are hours where they are whole ones", () => {
+  expect(alertCooldownSummary({ operator: "lt" })).toBe("once per crossing · waits 6 h between alerts");
+  expect(alertCooldownSummary({ operator: "changed", cooldown_minutes: 90 })).toBe(
+    "waits 90 min between alerts",
+  );
+});
+
+test.each<[Partial<AlertRule>, object]>([
+  [
+    { asin: null, amazon_authorized: false, last_delivery_error: "x" },
+    { fix: "edit", confirmNeeded: false, product: "no product" },
+  ],
+  [
+    { last_delivery_error: "Discord: 404", last_check_status: "error" },
+    { problem: "Last alert wasn't delivered to Discord: 404.", tone: "error", fix: "integrations" },
+  ],
+  [
+    { last_check_status: "no_value", last_check_detail: "No offer." },
+    { problem: "No offer.", fix: null },
+  ],
+  [
+    { amazon_authorized: false, last_check_detail: "Fine." },
+    { problem: null, confirmNeeded: true },
+  ],
+  [
+    { amazon_authorized: false, plane: "keepa", product_title: `${"a".repeat(59)} b` },
+    { confirmNeeded: false, product: `${"a".repeat(59)}…` },
+  ],
+])("the problem of %j", (changes, problem) => {
+  expect(alertRuleProblem(rule(changes))).toMatchObject(problem);
+});
+
+test("the rules that fired last come first", () => {
+  const rules = ["2026-01-02", null, "2026-01-03", "2026-01-01"].map((at) => rule({ last_triggered_at: at }));
+  expect(recentlyFiredRules(rules, 2)).toEqual([rules[2], rules[0]]);
+  expect(recentlyFiredRules(rules)).toHaveLength(3);
+});
+
+test("a watched product tells of a price that moved, and claims nothing else", () => {
+  const at = new Date(Date.now() - 3 * 3_600_000).toISOString();
+  const moved = (to_value: number | null) => ({ last_change: { from_value: 20, to_value, at } });
+  expect(watchItemFacts({ ...moved(18), figures_source: "lead", observed_at: at })).toMatchObject({
+    change: { text: "Down from $20.00 3 hours ago", direction: "down" },
+    provenance: "From your lead, 3 hours ago",
+  });
+  expect(watchItemFacts(moved(20))).toMatchObject({ change: null, price: "Unknown", eligibility: "Unknown" });
+  expect(watchItemFacts(moved(null)).change).toBeNull();
+});

@@ -1,0 +1,39 @@
+import type { WatchItem } from "#core/api/records/sourcing.ts";
+import { formatCurrency, formatRelativeTime, humanizeLabel, toNumberOrNull } from "#ui/format.ts";
+
+export const TARGET_BUY_COST_LABEL = "Target buy cost";
+
+const FIGURES_SOURCE_LABELS: Partial<Record<string, string>> = {
+  amazon_spapi: "your Amazon analysis",
+  sample: "sample (demo) data",
+  keepa: "Keepa price watch",
+  lead: "your lead",
+};
+
+function priceChange(change: WatchItem["last_change"] | undefined) {
+  const from = toNumberOrNull(change?.from_value);
+  const to = toNumberOrNull(change?.to_value);
+  if (from === null || to === null || from === to) return null;
+  const words = [to > from ? "Up from" : "Down from", formatCurrency(from), formatRelativeTime(change?.at)];
+  return { text: words.filter(Boolean).join(" "), direction: to > from ? "up" : "down" } as const;
+}
+
+function provenance({ figures_source: source, observed_at }: Partial<WatchItem>): string | null {
+  if (!source) return null;
+  const when = formatRelativeTime(observed_at);
+  return `From ${FIGURES_SOURCE_LABELS[source] ?? humanizeLabel(source)}${when ? `, ${when}` : ""}`;
+}
+
+/** What is shown of a watched product. */
+export function watchItemFacts(item: Partial<WatchItem>) {
+  const price = formatCurrency(item.price);
+  return {
+    title: item.title ?? null,
+    image: item.image_url ?? null,
+    price: price ?? "Unknown",
+    priceKnown: price !== null,
+    change: priceChange(item.last_change),
+    eligibility: humanizeLabel(item.eligibility || "unknown"),
+    provenance: provenance(item),
+  };
+}

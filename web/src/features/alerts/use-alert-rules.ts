@@ -1,0 +1,38 @@
+import { type UseQueryResult, useQueries } from "@tanstack/react-query";
+import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import type { AlertRule } from "#core/api/records/alerts.ts";
+
+export type PlaneAlertRule = AlertRule & { plane: DataPlane };
+
+const rulesOf = (plane: DataPlane) => ({
+  queryKey: qk.alertRulesOf(plane),
+  queryFn: () => endpoints.alertRules(plane),
+  select: (rules: AlertRule[]): PlaneAlertRule[] => rules.map((rule) => ({ ...rule, plane })),
+  retry: false,
+});
+const PLANES: DataPlane[] = ["amazon", "keepa"];
+const READS = { amazon: rulesOf("amazon"), keepa: rulesOf("keepa") };
+
+const combine = (reads: UseQueryResult<PlaneAlertRule[]>[]) => ({
+  data: reads.some(({ data }) => data)
+    ? reads.flatMap(({ data }) => data ?? []).sort((a, b) => a.name.localeCompare(b.name))
+    : undefined,
+  isLoading: reads.some(({ isLoading }) => isLoading),
+  isError: reads.every(({ isError }) => isError),
+  error: reads.find(({ error }) => error)?.error ?? null,
+  refetch() {
+    for (const read of reads) void read.refetch();
+  },
+});
+
+/** The rules of one plane or of both, by name. `error` without `isError` says that one plane is missing. */
+export const useAlertRules = (plane?: DataPlane) =>
+  useQueries({ queries: (plane ? [plane] : PLANES).map((one) => READS[one]), combine });
+
+const firedAt = (rule: AlertRule) => rule.last_triggered_at ?? "";
+
+export const recentlyFiredRules = <Rule extends AlertRule>(rules: readonly Rule[] = [], limit = 5): Rule[] =>
+  rules
+    .filter(firedAt)
+    .sort((a, b) => (firedAt(a) < firedAt(b) ? 1 : -1))
+    .slice(0, limit);

@@ -1,0 +1,194 @@
+import type { ComponentProps, ReactElement, ReactNode } from "react";
+import {
+  Area,
+  AreaChart,
+  Bar,
+  BarChart,
+  CartesianGrid,
+  ResponsiveContainer,
+  Tooltip,
+  XAxis,
+  YAxis,
+} from "recharts";
+import {
+  AreaGradient,
+  BAR_RADIUS_END,
+  BAR_RADIUS_TOP,
+  CHART_AXIS_PROPS,
+  CHART_BAR_CURSOR_PROPS,
+  CHART_COLORS,
+  CHART_CURSOR_PROPS,
+  CHART_GRID_PROPS,
+  CHART_VERTICAL_GRID_PROPS,
+  chartAreaProps,
+  useChartId,
+} from "#ui/chart/chart-style.tsx";
+import { ChartTip } from "#ui/chart/chart-tip.tsx";
+
+/** Iris is the ink of Amazon's figures and azure that of Keepa's, in either layout. */
+export const ENTITY_CHART_TONES = {
+  iris: CHART_COLORS.ink,
+  apricot: CHART_COLORS.ink3,
+  mint: CHART_COLORS.positive,
+  azure: CHART_COLORS.ink2,
+};
+const BAR_TONES = { ...ENTITY_CHART_TONES, iris: CHART_COLORS.bar, azure: CHART_COLORS.bar2 };
+
+const HEIGHT = 208;
+
+interface SeriesLook {
+  name: string;
+  tone?: keyof typeof ENTITY_CHART_TONES;
+}
+
+interface EntityChartProps extends SeriesLook {
+  data: readonly object[];
+  xKey: string;
+  height?: number;
+  ariaLabel: string;
+}
+
+type TooltipProps = Pick<ComponentProps<typeof ChartTip>, "active" | "payload" | "label">;
+
+export const EntityChartTooltip = ({
+  active,
+  payload = [],
+  label,
+  name,
+  fmt,
+  tone = "iris",
+}: TooltipProps & SeriesLook & { fmt?: (value: number) => string }) => (
+  <ChartTip
+    active={active}
+    label={label}
+    payload={payload.map((entry) => ({ ...entry, name, color: ENTITY_CHART_TONES[tone] }))}
+    format={fmt && ((value) => fmt(value))}
+  />
+);
+
+const Plot = ({
+  label,
+  height = HEIGHT,
+  children,
+}: {
+  label: string;
+  height?: number;
+  children: ReactElement;
+}) => (
+  <div role="img" aria-label={label} className="min-w-0">
+    <ResponsiveContainer width="100%" height={height}>
+      {children}
+    </ResponsiveContainer>
+  </div>
+);
+
+interface EntityAreaChartProps extends EntityChartProps {
+  yKey?: string;
+  fmt: (value: number) => string;
+  /** For ranks, where smaller is better. */
+  reversed?: boolean;
+  connectNulls?: boolean;
+}
+
+export function EntityAreaChart({
+  data,
+  xKey,
+  yKey = "value",
+  name,
+  fmt,
+  tone = "iris",
+  reversed = false,
+  height,
+  ariaLabel,
+  connectNulls = false,
+}: EntityAreaChartProps) {
+  const gradient = useChartId("entity-area");
+  const color = ENTITY_CHART_TONES[tone];
+  return (
+    <Plot label={ariaLabel} height={height}>
+      <AreaChart data={data} accessibilityLayer={false} margin={{ top: 8, right: 8, bottom: 0, left: 0 }}>
+        <AreaGradient id={gradient} color={color} />
+        <CartesianGrid {...CHART_GRID_PROPS} />
+        <XAxis {...CHART_AXIS_PROPS} dataKey={xKey} tickMargin={8} minTickGap={16} />
+        <YAxis {...CHART_AXIS_PROPS} width={58} reversed={reversed} tickFormatter={(value) => fmt(value)} />
+        <Tooltip
+          cursor={CHART_CURSOR_PROPS}
+          filterNull={false}
+          isAnimationActive={false}
+          content={<EntityChartTooltip name={name} fmt={fmt} tone={tone} />}
+        />
+        <Area
+          {...chartAreaProps(gradient, color)}
+          type="monotone"
+          dataKey={yKey}
+          name={name}
+          connectNulls={connectNulls}
+          // Upside down, the fill would hang from the top.
+          baseValue={reversed ? "dataMax" : undefined}
+        />
+      </AreaChart>
+    </Plot>
+  );
+}
+
+interface EntityBarChartProps extends EntityChartProps {
+  yKey: string;
+  /** The categories run down the side. */
+  horizontal?: boolean;
+  labelWidth?: number;
+}
+
+export const EntityBarChart = ({
+  data,
+  xKey,
+  yKey,
+  name,
+  tone = "iris",
+  horizontal = false,
+  height,
+  ariaLabel,
+  labelWidth = 180,
+}: EntityBarChartProps) => (
+  <Plot label={ariaLabel} height={height}>
+    <BarChart
+      data={data}
+      accessibilityLayer={false}
+      layout={horizontal ? "vertical" : "horizontal"}
+      margin={{ top: horizontal ? 0 : 8, right: horizontal ? 16 : 4, bottom: 0, left: 0 }}
+    >
+      {horizontal ? (
+        <>
+          <CartesianGrid {...CHART_VERTICAL_GRID_PROPS} />
+          <XAxis {...CHART_AXIS_PROPS} type="number" allowDecimals={false} />
+          <YAxis {...CHART_AXIS_PROPS} type="category" dataKey={xKey} width={labelWidth} interval={0} />
+        </>
+      ) : (
+        <>
+          <CartesianGrid {...CHART_GRID_PROPS} />
+          <XAxis {...CHART_AXIS_PROPS} dataKey={xKey} tickMargin={8} interval="preserveStartEnd" />
+          <YAxis {...CHART_AXIS_PROPS} width={36} allowDecimals={false} />
+        </>
+      )}
+      <Tooltip
+        cursor={CHART_BAR_CURSOR_PROPS}
+        isAnimationActive={false}
+        content={<EntityChartTooltip name={name} tone={tone} />}
+      />
+      <Bar
+        dataKey={yKey}
+        name={name}
+        fill={BAR_TONES[tone]}
+        radius={horizontal ? BAR_RADIUS_END : BAR_RADIUS_TOP}
+        maxBarSize={horizontal ? 18 : 40}
+        isAnimationActive={false}
+      />
+    </BarChart>
+  </Plot>
+);
+
+/** Stands in place of a chart without data. */
+export const ChartEmptyNote = ({ height = HEIGHT, children }: { height?: number; children: ReactNode }) => (
+  <div style={{ height }} className="grid place-items-center">
+    <p className="max-w-[46ch] text-center text-copy text-ink-3">{children}</p>
+  </div>
+);

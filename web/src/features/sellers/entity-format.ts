@@ -1,0 +1,48 @@
+import { API_CONFIG } from "#core/api/config.ts";
+import type { DataPlane, Decimal } from "#core/api/records/common.ts";
+import { formatCurrency, formatInteger, formatPercent, toNumberOrNull } from "#ui/format.ts";
+
+export const UNKNOWN_TEXT = "Unknown";
+
+type Figure = Decimal | null | undefined;
+
+/** "$1234.50": without grouping, for rows. */
+export function formatDollarsOr(value: Figure, fallback = "—"): string {
+  const amount = toNumberOrNull(value);
+  return amount === null ? fallback : `$${amount.toFixed(2)}`;
+}
+
+export const formatPercentOr = (value: Figure, digits = 0, fallback = "—") =>
+  formatPercent(value, digits) ?? fallback;
+
+/** "$1,234.50". */
+export const formatMoneyOrUnknown = (value: Figure) => formatCurrency(value) ?? UNKNOWN_TEXT;
+
+export const formatPercentOrUnknown = (value: Figure, digits = 0) =>
+  formatPercentOr(value, digits, UNKNOWN_TEXT);
+
+export const formatCountOrUnknown = (value: Figure) => formatInteger(value) ?? UNKNOWN_TEXT;
+
+export function formatRankOrUnknown(value: Figure): string {
+  const rank = formatInteger(value);
+  return rank === null ? UNKNOWN_TEXT : `#${rank}`;
+}
+
+const FULFILLMENT_LABELS = new Map<unknown, string>([
+  ["FBA", "FBA"],
+  ["FBM", "Merchant"],
+  ["AMZ", "Amazon"],
+  ["BOTH", "FBA and merchant"],
+]);
+
+export const fulfillmentLabel = (code: string | null | undefined) =>
+  FULFILLMENT_LABELS.get(code) ?? UNKNOWN_TEXT;
+
+export const brandLink = (brand: string, source?: DataPlane) =>
+  `/brands/${encodeURIComponent(brand)}${source ? `?source=${source}` : ""}`;
+
+/** Keepa names a picture by its id at the marketplace, others by its address. */
+export function productImageUrl(image: unknown): string | undefined {
+  if (typeof image !== "string" || !image) return undefined;
+  return /^(http|data:)/.test(image) ? image : `https://${API_CONFIG.productImageHost}/images/I/${image}`;
+}

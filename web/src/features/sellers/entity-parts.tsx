@@ -1,0 +1,128 @@
+import { createContext, type ReactNode, use, useState } from "react";
+import { UnknownValue } from "#ui/explain.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { Panel, PanelBody } from "#ui/panel.tsx";
+import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
+import { UNKNOWN_TEXT } from "./entity-format.ts";
+
+/** For the text of one of the `format…OrUnknown` functions. */
+export const ValueOrUnknown = ({ v, reason }: { v: string; reason?: string }) =>
+  v === UNKNOWN_TEXT ? (
+    <span title={reason} className="text-ink-3">
+      {v}
+    </span>
+  ) : (
+    <span className="tabular-nums">{v}</span>
+  );
+
+export const TwoLineCell = ({ main, sub }: { main: ReactNode; sub?: ReactNode }) => (
+  <span className="block min-w-0">
+    <span className="block truncate">{main}</span>
+    {(sub || sub === 0) && <span className="block truncate text-ink-3 text-meta">{sub}</span>}
+  </span>
+);
+
+interface PictureProps {
+  src?: string | null;
+  size?: number;
+}
+
+/** A picture, or the first letter of `name` where there is none or it doesn't load. */
+function Tile({ src, name, size = 32, loading }: PictureProps & { name: string; loading?: "lazy" }) {
+  const [failed, setFailed] = useState<string>();
+  const [letter = ""] = name;
+  return (
+    <span
+      aria-hidden="true"
+      style={{ width: size, height: size, fontSize: size * 0.4 }}
+      className="grid shrink-0 place-items-center overflow-hidden rounded-ctl bg-well font-semibold text-ink-2"
+    >
+      {src && src !== failed ? (
+        <img
+          src={src}
+          alt=""
+          loading={loading}
+          onError={() => setFailed(src)}
+          className="size-full min-h-0 object-contain"
+        />
+      ) : (
+        letter.toUpperCase()
+      )}
+    </span>
+  );
+}
+
+export const EntityThumb = ({ alt, ...picture }: PictureProps & { alt: string }) => (
+  <Tile {...picture} name={alt} loading="lazy" />
+);
+
+export const EntityImage = ({ src, name, size = 56 }: PictureProps & { name: string }) => (
+  <Tile src={src} size={size} name={name.trim() || "?"} />
+);
+
+/** What the frame around an entity's page puts into its header. */
+export const EntityHeaderContext = createContext<{
+  back?: { href: string; label: ReactNode };
+  actions?: ReactNode;
+}>({});
+export const useEntityHeaderContext = () => use(EntityHeaderContext);
+
+interface EntityHeaderProps {
+  name: string;
+  image?: string | null;
+  meta?: ReactNode;
+  actions?: ReactNode;
+  /** `EntityStat`s. */
+  stats?: ReactNode;
+}
+
+export function EntityHeader({ name, image, meta, actions, stats }: EntityHeaderProps) {
+  const frame = useEntityHeaderContext();
+  return (
+    <PageHeader
+      variant="entity"
+      back={frame.back}
+      media={<EntityImage src={image} name={name} />}
+      title={name}
+      description={meta}
+      actions={
+        (frame.actions || actions) && (
+          <>
+            {frame.actions}
+            {actions}
+          </>
+        )
+      }
+      summary={
+        stats && (
+          <Panel as="div" role="group" aria-label={`${name} at a glance`}>
+            <PanelBody>
+              <StatGrid cols={4}>{stats}</StatGrid>
+            </PanelBody>
+          </Panel>
+        )
+      }
+    />
+  );
+}
+
+interface EntityStatProps {
+  label: ReactNode;
+  value: ReactNode;
+  /** Why the value is unknown. */
+  reason?: ReactNode;
+  /** Explains the label. */
+  hint?: ReactNode;
+  /** A small line under a known value. */
+  note?: ReactNode;
+  size?: "sm" | "md" | "lg";
+}
+
+export function EntityStat({ value, reason, note, ...cell }: EntityStatProps) {
+  const isKnown = (value ?? "") !== "" && value !== UNKNOWN_TEXT;
+  return (
+    <StatCell {...cell} detail={isKnown && note}>
+      {isKnown ? value : <UnknownValue why={reason} />}
+    </StatCell>
+  );
+}

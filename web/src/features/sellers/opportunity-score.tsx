@@ -1,0 +1,84 @@
+import type { ReactNode } from "react";
+import { UnknownValue } from "#ui/explain.tsx";
+import { Figure } from "#ui/figure.tsx";
+import { LevelMeter } from "#ui/level-meter.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
+import { LABEL_STYLE } from "#ui/text-styles.ts";
+import { StatusText, toneOf } from "#ui/tone.tsx";
+import { UNKNOWN_TEXT } from "./entity-format.ts";
+import { ValueOrUnknown } from "./entity-parts.tsx";
+import { type OpportunityScore, opportunityLevel, opportunityVerdictText } from "./opportunity.ts";
+
+const METER_STEPS = { up: 3, caution: 2, down: 1, unknown: null };
+
+const scoreTone = (score: OpportunityScore) => toneOf(opportunityLevel(score));
+
+export const OpportunityScoreBadge = ({ score }: { score: OpportunityScore }) =>
+  typeof score === "number" ? (
+    <StatusText tone={scoreTone(score)} className="tabular-nums">
+      {score.toFixed(1)}
+    </StatusText>
+  ) : (
+    <ValueOrUnknown v={UNKNOWN_TEXT} reason={opportunityVerdictText(score)} />
+  );
+
+export const OpportunityVerdict = ({ score }: { score: OpportunityScore }) => (
+  <StatusText tone={scoreTone(score)}>{opportunityVerdictText(score)}</StatusText>
+);
+
+interface OpportunityScorePanelProps {
+  score: OpportunityScore;
+  caption: string;
+  unknownReason?: ReactNode;
+  /** `unknown` stands in place of a missing value. */
+  stats?: readonly { label: string; value: ReactNode; unknown?: string }[];
+  footnote?: ReactNode;
+  /** Without a box, for where it stands in one already. */
+  flat?: boolean;
+}
+
+export function OpportunityScorePanel({
+  score,
+  caption,
+  unknownReason,
+  stats = [],
+  footnote,
+  flat = false,
+}: OpportunityScorePanelProps) {
+  const written = score?.toFixed(1);
+  const content = (
+    <div className="grid gap-4">
+      <div className="grid gap-1">
+        <Figure size="hero" value={written} suffix="/ 10" />
+        {!written && unknownReason && <p className="text-ink-3 text-label">{unknownReason}</p>}
+        <LevelMeter
+          level={METER_STEPS[opportunityLevel(score)]}
+          label={caption}
+          tone={scoreTone(score)}
+          text={opportunityVerdictText(score)}
+          className="whitespace-normal"
+        />
+      </div>
+      {stats.length > 0 && (
+        <div className={flat ? "rounded-card border border-rule p-3" : "border-rule border-t pt-4"}>
+          <StatGrid cols={2}>
+            {stats.map(({ label, value, unknown }) => (
+              <StatCell key={label} label={label} size="sm">
+                {(value ?? "") === "" ? <UnknownValue>{unknown}</UnknownValue> : value}
+              </StatCell>
+            ))}
+          </StatGrid>
+        </div>
+      )}
+      {footnote && <p className="text-ink-3 text-label">{footnote}</p>}
+    </div>
+  );
+  if (!flat) return <Panel title={caption}>{content}</Panel>;
+  return (
+    <section aria-label={`${caption}: ${written ?? "unknown"}`} className="grid content-start gap-1">
+      <p className={LABEL_STYLE}>{caption}</p>
+      {content}
+    </section>
+  );
+}

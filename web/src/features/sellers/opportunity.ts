@@ -1,0 +1,20 @@
+export type OpportunityLevel = "up" | "caution" | "down" | "unknown";
+
+/** From 0 to 10. */
+export type OpportunityScore = number | null | undefined;
+
+/** By the raw score: 6.46 shows as 6.5 and is still mixed. */
+export function opportunityLevel(score: OpportunityScore): OpportunityLevel {
+  if (score === null || score === undefined) return "unknown";
+  if (score >= 6.5) return "up";
+  return score >= 3.5 ? "caution" : "down";
+}
+
+const VERDICTS: Record<OpportunityLevel, string> = {
+  up: "Strong research candidate",
+  caution: "Mixed: check competition and eligibility",
+  down: "Weak candidate on the data so far",
+  unknown: "Not enough data to score",
+};
+
+export const opportunityVerdictText = (score: OpportunityScore) => VERDICTS[opportunityLevel(score)];

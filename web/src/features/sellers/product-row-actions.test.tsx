@@ -1,0 +1,49 @@
+import { screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { openPart } from "#testing/open-page.tsx";
+import { ProductRowActions } from "./product-row-actions.tsx";
+
+const ASIN = "B0SB000001";
+
+test("a product of a storefront becomes a lead of the Keepa plane, and the message leads to it", async () => {
+  const page = await openPart(<ProductRowActions asin={ASIN} />);
+  page.control.fault({
+    path: "/keepa/leads",
+    status: 201,
+    body: { id: "7", asin: ASIN, origin: "keepa_seller_tracking", existing: false, warnings: [] },
+  });
+  await page.user.click(screen.getByRole("button", { name: `Save ${ASIN} to leads` }));
+  await page.user.click(await screen.findByRole("button", { name: "Open lead" }));
+  expect(page.sent("POST /keepa/leads").map(({ body }) => body)).toMatchObject([
+    { asin: ASIN, title: null, analyze: false },
+  ]);
+  expect(page.address()).toBe("/leads?lead=7&plane=keepa");
+});
+
+test("another try after a failed adding keeps what was typed and makes no second watchlist", async () => {
+  const page = await openPart(<ProductRowActions asin={ASIN} />);
+  const { fault } = page.control;
+  const list = { id: "w1", name: "My watchlist", items: [] };
+  fault({ method: "GET", path: "/keepa/watchlists", status: 200, body: [], times: 1 });
+  fault({ method: "GET", path: "/keepa/watchlists", status: 200, body: [list] });
+  fault({ method: "POST", path: "/keepa/watchlists", status: 201, body: list });
+  fault({ path: "/keepa/watchlists/w1/items", status: 500, times: 1 });
+  fault({ path: "/keepa/watchlists/w1/items", status: 201, body: { id: "i1" } });
+
+  await page.user.click(screen.getByRole("button", { name: "Add to watchlist" }));
+  await screen.findByLabelText("New watchlist name");
+  await page.user.type(screen.getByLabelText(/^Target buy cost/), "1,234.5{Enter}");
+  await screen.findByText(`Couldn't add ${ASIN} to the watchlist. Try again.`);
+  await page.settled();
+  await page.user.keyboard("{Enter}");
+  await screen.findByText(`${ASIN} added to watchlist`);
+
+  expect(page.sent("POST /keepa/watchlists").map(({ body }) => body)).toEqual([{ name: "My watchlist" }]);
+  expect(page.sent("POST */items").at(-1)?.body).toEqual({
+    asin: ASIN,
+    source: "keepa_seller_tracking",
+    target_buy_cost: "1234.5",
+    note: null,
+  });
+  expect(screen.queryByRole("dialog")).toBeNull();
+});

@@ -1,0 +1,73 @@
+import { ChartLine, Check, Plus, ShoppingCart } from "lucide-react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { useAppRouter } from "#core/session/router-hooks.ts";
+import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
+import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
+import { Button } from "#ui/button.tsx";
+import { Link } from "#ui/link.tsx";
+import { useWrite } from "#ui/use-write.ts";
+
+/** Where a row's product is analysed, by where the row comes from. */
+const ANALYSES = {
+  amazon_research: { page: "/market", word: "Buy Box", label: "Buy Box analysis", Icon: ShoppingCart },
+  keepa_seller_tracking: { page: "/keepa", word: "Keepa", label: "Keepa research", Icon: ChartLine },
+};
+
+const WORD = "max-2xl:sr-only";
+
+interface ProductRowActionsProps {
+  asin: string;
+  title?: string | null;
+  brand?: string | null;
+  origin?: keyof typeof ANALYSES;
+}
+
+export function ProductRowActions({
+  asin,
+  title = null,
+  brand = null,
+  origin = "keepa_seller_tracking",
+}: ProductRowActionsProps) {
+  const router = useAppRouter();
+  const save = useWrite({
+    send: endpoints.createLead,
+    refreshes: [qk.leadsAll],
+    fails: "Couldn't save the lead",
+    onSuccess: (lead) => notifyLeadSaved(lead, router.push),
+  });
+  const LeadIcon = save.answer ? Check : Plus;
+  const { page, word, label, Icon } = ANALYSES[origin];
+  return (
+    <div className="flex items-center justify-end gap-0.5">
+      <Button
+        variant="plain"
+        size="xs"
+        aria-label={`Save ${asin} to leads`}
+        loading={save.pending}
+        disabled={save.pending}
+        onClick={() =>
+          save.run({
+            asin,
+            title,
+            brand,
+            pack_quantity: 1,
+            status: "discovered",
+            tags: [],
+            source: origin,
+            analyze: origin === "amazon_research",
+          })
+        }
+      >
+        <LeadIcon aria-hidden="true" />
+        <span className={WORD}>Lead</span>
+      </Button>
+      <AddToWatchlistPopover asin={asin} source={origin} compact />
+      <Button asChild variant="plain" size="xs">
+        <Link href={`${page}?asin=${encodeURIComponent(asin)}`} aria-label={`${label} for ${asin}`}>
+          <Icon aria-hidden="true" />
+          <span className={WORD}>{word}</span>
+        </Link>
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,99 @@
+import { isRecord } from "#core/api/api-error.ts";
+import type { SellerFinderQuery } from "#core/api/records/sellers.ts";
+import { countOf } from "#ui/format.ts";
+
+export type SellerInputKind = "empty" | "asins" | "sellers" | "name";
+
+const ASIN_OR_ISBN = /^(B0[A-Z\d]{8}|\d{9}[\dX])$/i;
+const SELLER_ID = /^A[A-Z\d]{9,20}$/i;
+const STOREFRONT_LINK = /\bamazon\.[a-z].*(seller=|\/sp\?|\/shops\/)/i;
+const SELLER_PARAMETER = /[?&](?:seller|me|merchant|smid)=([A-Za-z\d]+)/;
+
+export function classifySellerInput(entries: readonly string[]): SellerInputKind {
+  if (entries.length === 0) return "empty";
+  if (entries.every((entry) => ASIN_OR_ISBN.test(entry))) return "asins";
+  return entries.every((entry) => SELLER_ID.test(entry) || STOREFRONT_LINK.test(entry)) ? "sellers" : "name";
+}
+
+/** The seller that a link or id names; any other entry comes back trimmed. */
+export function sellerIdFromInput(text: string): string {
+  const entry = text.trim();
+  const id = SELLER_PARAMETER.exec(entry)?.[1] ?? SELLER_ID.exec(entry)?.[0];
+  return id?.toUpperCase() ?? entry;
+}
+
+const LOOKUP_LIMIT = 100;
+
+export function checkLookupSize({ length }: readonly string[]): { ok: boolean; message: string } {
+  if (length <= LOOKUP_LIMIT) {
+    return { ok: true, message: `${countOf(length, "seller")} · up to ${LOOKUP_LIMIT} per lookup` };
+  }
+  return {
+    ok: false,
+    message: `You entered ${length} sellers and one lookup takes up to ${LOOKUP_LIMIT}. Remove ${length - LOOKUP_LIMIT}, or look them up in two goes. No lookup ran.`,
+  };
+}
+
+const isText = (value: unknown) => typeof value === "string";
+const isWhole = (value: unknown): value is number => Number.isInteger(value);
+
+const flag = (value: unknown) => (typeof value === "boolean" ? value : undefined);
+const number = (value: unknown) => (typeof value === "number" && Number.isFinite(value) ? value : undefined);
+const listOf =
+  <T>(isMember: (value: unknown) => value is T) =>
+  (value: unknown) => {
+    const members = Array.isArray(value) ? value.filter(isMember) : [];
+    return members.length > 0 ? members : undefined;
+  };
+
+/** What is kept of each key of a stored search. The order is part of the key that a search is saved under. */
+const READERS: { [Key in keyof Required<SellerFinderQuery>]: (value: unknown) => SellerFinderQuery[Key] } = {
+  search: (value) => (isText(value) && value ? value : undefined),
+  brands: listOf(isText),
+  primary_brand: listOf(isText),
+  root_categories: listOf(isWhole),
+  countries: listOf(isText),
+  has_fba: flag,
+  active_only: flag,
+  min_rating: number,
+  min_rating_count: number,
+  min_ratings_30d: number,
+  min_storefront: number,
+  max_storefront: number,
+  min_buybox_rate: number,
+  max_with_amazon: number,
+  competitors_of: listOf(isText),
+  sort: (value) => (isText(value) ? value : undefined),
+  order: (value) => (value === "asc" || value === "desc" ? value : undefined),
+  per_page: (value) => (value === 50 || value === 100 ? value : undefined),
+};
+
+function queryOf(read: (key: keyof SellerFinderQuery) => unknown): SellerFinderQuery {
+  const entries = (Object.keys(READERS) as (keyof SellerFinderQuery)[]).map((key) => [key, read(key)]);
+  return Object.fromEntries(entries.filter(([, value]) => value !== undefined));
+}
+
+/** A search without what belongs to one run of it, such as the page. */
+export const pickSellerFinderQuery = (search: SellerFinderQuery) => queryOf((key) => search[key]);
+
+export const sellerFinderSavedData = (search: SellerFinderQuery) => ({
+  scope: "sellers",
+  source: "keepa",
+  v: 1,
+  query: pickSellerFinderQuery(search),
+});
+
+/** What is usable of a search from a saved item or a link. */
+export const readSellerFinderQuery = (value: unknown): SellerFinderQuery | null =>
+  isRecord(value) ? queryOf((key) => READERS[key](value[key])) : null;
+
+export const sellerFinderLink = (query: SellerFinderQuery) =>
+  `/sellers?tab=discover&finder=${encodeURIComponent(JSON.stringify(query))}`;
+
+export function parseSellerFinderParam(text: string | null | undefined): SellerFinderQuery | null {
+  try {
+    return readSellerFinderQuery(JSON.parse(text ?? ""));
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,34 @@
+import { Eye } from "lucide-react";
+import { useState } from "react";
+import { Button } from "#ui/button.tsx";
+import { WatchlistDialog } from "./watching/watchlist-dialog.tsx";
+
+interface AddToWatchlistPopoverProps {
+  asin: string;
+  /** Prefills the target buy cost. */
+  cost?: string;
+  /** Where the product was found; decides whose plane's watchlists are offered. */
+  source: string;
+  compact?: boolean;
+}
+
+export function AddToWatchlistPopover({ cost = "", compact = false, ...item }: AddToWatchlistPopoverProps) {
+  // Long tables have one in each row: the dialog is built when it first opens, and then keeps what was typed.
+  const [isOpen, setOpen] = useState<boolean>();
+  return (
+    <>
+      <Button
+        variant="ghost"
+        size={compact ? "xs" : "md"}
+        aria-label="Add to watchlist"
+        aria-haspopup="dialog"
+        aria-expanded={isOpen ?? false}
+        onClick={() => setOpen(true)}
+      >
+        <Eye aria-hidden="true" />
+        Watchlist
+      </Button>
+      {isOpen !== undefined && <WatchlistDialog {...item} cost={cost} open={isOpen} onOpenChange={setOpen} />}
+    </>
+  );
+}

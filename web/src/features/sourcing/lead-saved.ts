@@ -1,0 +1,23 @@
+import { toast } from "sonner";
+import { type DataPlane, planeOf } from "#core/api/plane.ts";
+import type { Lead, LeadCreated } from "#core/api/records/sourcing.ts";
+
+export const leadLink = (lead: Pick<Lead, "id" | "origin">, plane: DataPlane = planeOf(lead.origin)) =>
+  `/leads?lead=${encodeURIComponent(lead.id)}${plane === "keepa" ? "&plane=keepa" : ""}`;
+
+/** Says what became of a product that was saved as a lead, and offers the way to it. */
+export function notifyLeadSaved(lead: LeadCreated, navigate: (to: string) => void, plane?: DataPlane): void {
+  const onClick = () => navigate(leadLink(lead, plane));
+  if (lead.existing) {
+    toast.info("Already in your leads", {
+      description: `${lead.asin} was saved before; nothing new was added.`,
+      action: { label: "Open existing", onClick },
+    });
+    return;
+  }
+  toast.success("Saved as lead", {
+    description: `${lead.asin} added to Discovered.`,
+    action: { label: "Open lead", onClick },
+  });
+  for (const warning of lead.warnings) toast.warning(warning);
+}

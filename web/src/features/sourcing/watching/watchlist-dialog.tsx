@@ -1,0 +1,132 @@
+import { useQuery } from "@tanstack/react-query";
+import { useEffect } from "react";
+import { useWatch } from "react-hook-form";
+import { z } from "zod";
+import { endpoints, planeOf, qk } from "#core/api/endpoints.ts";
+import { TARGET_BUY_COST_LABEL } from "#features/alerts/item-facts.ts";
+import { parseCostInput } from "#features/profit/product-helpers.ts";
+import { Button } from "#ui/button.tsx";
+import {
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "#ui/dialog.tsx";
+import { SelectField } from "#ui/form/choice-fields.tsx";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { MoneyField, TextField } from "#ui/form/text-fields.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+import { useStableCallback } from "#ui/use-stable-callback.ts";
+
+const NEW_LIST = "new";
+
+const schema = z.object({
+  list: z.string(),
+  name: z.string().trim(),
+  target: z.string(),
+  note: z.string().trim(),
+});
+
+interface WatchlistDialogProps {
+  asin: string;
+  cost: string;
+  source: string;
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+}
+
+export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: WatchlistDialogProps) {
+  const plane = planeOf(source);
+  const { data: lists, isLoading } = useQuery({
+    queryKey: qk.watchlistsOf(plane),
+    queryFn: () => endpoints.watchlists(plane),
+    enabled: open,
+  });
+  const hasNoLists = lists?.length === 0;
+
+  async function makeList(name: string): Promise<string> {
+    const made = await endpoints.createWatchlist(name || "My watchlist", plane);
+    // Should adding to it fail, another try makes no second list.
+    form.setValue("list", made.id);
+    return made.id;
+  }
+
+  const form = useForm({
+    schema,
+    defaults: { list: hasNoLists ? NEW_LIST : (lists?.[0]?.id ?? ""), name: "", target: cost, note: "" },
+    send: async ({ list, name, target, note }) =>
+      endpoints.addWatchItem(
+        list === NEW_LIST ? await makeList(name) : list,
+        { asin, source, target_buy_cost: parseCostInput(target), note: note || null },
+        plane,
+      ),
+    refreshes: [qk.watchlists],
+    says: `${asin} added to watchlist`,
+    fails: () => `Couldn't add ${asin} to the watchlist. Try again.`,
+    onSuccess: () => onOpenChange(false),
+  });
+  const list = useWatch({ control: form.control, name: "list" });
+
+  const prefill = useStableCallback(() => form.setValue("target", cost));
+  useEffect(() => {
+    if (open) prefill();
+  }, [open, prefill]);
+
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent size="sm">
+        <DialogHeader>
+          <DialogTitle>Add {asin} to a watchlist</DialogTitle>
+          <DialogDescription>Track it and set the most you'd pay per unit.</DialogDescription>
+        </DialogHeader>
+        <Form form={form} className="grid gap-4">
+          {!hasNoLists && (
+            <SelectField
+              form={form}
+              name="list"
+              label="Watchlist"
+              placeholder={isLoading ? "Loading…" : "Choose a watchlist"}
+              options={[
+                ...(lists ?? []).map(({ id, name, items }) => ({
+                  value: id,
+                  label: `${name} (${items.length})`,
+                })),
+                { value: NEW_LIST, label: "+ New watchlist" },
+              ]}
+            />
+          )}
+          {list === NEW_LIST && (
+            <TextField
+              form={form}
+              name="name"
+              label="New watchlist name"
+              maxLength={120}
+              placeholder="Q4 candidates"
+            />
+          )}
+          <MoneyField
+            form={form}
+            name="target"
+            label={`${TARGET_BUY_COST_LABEL} per unit (optional)`}
+            placeholder="0.00"
+            hint="The most you'd pay; saved with the item and shown on your watchlist as its target buy cost."
+          />
+          <TextField form={form} name="note" label="Note (optional)" />
+          <DialogFooter>
+            <DialogClose asChild>
+              <Button type="button" variant="quiet">
+                Cancel
+              </Button>
+            </DialogClose>
+            <SubmitButton form={form} disabled={isLoading || !list}>
+              Add to watchlist
+            </SubmitButton>
+          </DialogFooter>
+        </Form>
+      </DialogContent>
+    </Dialog>
+  );
+}
