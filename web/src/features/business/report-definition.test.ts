@@ -1,0 +1,99 @@
+import { expect, test } from "vitest";
+import type { ReportSection } from "#core/api/records/business.ts";
+import { formatReportCell } from "./report-cells.ts";
+import {
+  legacyReportSavedKey,
+  reportParamsFromUrl,
+  reportSavedKey,
+  reportUrl,
+  sameReport,
+} from "./report-definition.ts";
+import {
+  reportFormDefaults,
+  reportRequestParams,
+  serverReportFieldIssue,
+  validateReportForm,
+} from "./report-form-values.ts";
+
+const form = (values: object) => ({ ...reportFormDefaults(), ...values });
+const custom = (start: string, end: string) => form({ period: "custom", start, end });
+
+test("saved reports keep their keys", () => {
+  expect(reportSavedKey("seller_performance", { brand: "left over" })).toBe(
+    "v2:seller_performance:9a417c55ab14941f2173f1fb675023f6bab49c00f5a53b9c9706b8c52317b2ef",
+  );
+  expect(
+    legacyReportSavedKey(
+      "seller_performance",
+      reportRequestParams("seller_performance", custom("", "2025-01-01")),
+    ),
+  ).toBe('seller_performance:{"period":"custom","start":null,"end":"2025-01-01"}');
+  expect(legacyReportSavedKey("comparison", { asins: Array(50).fill("B000000001") })).toBeNull();
+});
+
+test("case, order, repeats and blanks make no other report, but the request keeps them", () => {
+  const params = reportRequestParams("comparison", form({ asins: "b2;B1,\nb2 " }));
+  expect(params).toEqual({ asins: ["B2", "B1", "B2"] });
+  const typed = { type: "comparison", params };
+  expect(sameReport(typed, { type: "comparison", params: { asins: ["B1", " b2", 7] } })).toBe(true);
+  expect(sameReport(typed, { type: "competition", params })).toBe(false);
+  expect(reportSavedKey("brand", { brand: " Acme  Tools" })).toBe(
+    reportSavedKey("brand", { brand: "Acme Tools" }),
+  );
+});
+
+test.each([
+  ["seller_performance", {}, "type=seller_performance&period=30d"],
+  [
+    "seller_performance",
+    { period: "custom", start: null, end: "2025-01-01" },
+    "type=seller_performance&period=custom&end=2025-01-01",
+  ],
+  ["category", { category: "Home & Kitchen", period: "7d" }, "type=category&category=Home+%26+Kitchen"],
+  ["comparison", { asins: ["B2", "B1"] }, "type=comparison&asins=B2%2CB1"],
+  ["constructor", { asins: ["B1"] }, "type=constructor"],
+])("the link of %s %j", (type, params, query) => {
+  expect(reportUrl(type, params)).toBe(`/reports?${query}`);
+});
+
+test("a link fills the form with what is usable of it", () => {
+  const prefill = reportParamsFromUrl(
+    new URLSearchParams("type=toString&period=custom&start=2025-1-1&end=2025-02-01&asins=B2,+,B1"),
+  );
+  expect(prefill.type).toBeUndefined();
+  expect(reportFormDefaults(prefill)).toEqual({ ...custom("", "2025-02-01"), asins: "B2\nB1" });
+});
+
+test.each([
+  ["seller_performance", custom("", ""), "Choose a start date."],
+  ["seller_performance", custom("2025-01-02", "2025-01-01"), "The end date is before the start date."],
+  ["seller_performance", custom("2023-01-01", "2025-01-01"), "A custom period can be at most two years."],
+  ["seller_performance", custom("2023-01-01", "2024-12-31"), undefined],
+  ["inventory", custom("", ""), undefined],
+  ["brand", form({ brand: " " }), "Choose a brand."],
+  ["comparison", form({ asins: ",\n" }), "Add at least one ASIN."],
+] as const)("the form of %s is checked: %#", (type, values, message) => {
+  expect(validateReportForm(type, values)?.message).toBe(message);
+});
+
+test("a refusal finds its field", () => {
+  const refusals = [
+    { loc: ["body", "period"], msg: "a" },
+    { loc: ["body", "asins", 3], msg: "b" },
+  ];
+  expect(serverReportFieldIssue(refusals)).toEqual({ field: "asins", message: "b" });
+});
+
+test.each<[string | number | boolean | null, Partial<ReportSection>, string]>([
+  ["12.5", { column_types: ["usd"], currency: "EUR" }, "€12.50"],
+  ["n/a", { column_types: ["usd"] }, "n/a"],
+  [1, { column_types: ["value"], row_types: ["days"] }, "1 days"],
+  [1234.567, { column_types: ["value"] }, "1,234.57"],
+  [1234.567, {}, "1234.567"],
+  [0, { column_types: ["bool"] }, "No"],
+  [true, {}, "Yes"],
+  [null, { blank: "—", blanks: ["No cost"] }, "No cost"],
+  ["", {}, "Unknown"],
+])("the cell %j of %j reads %j", (value, section, text) => {
+  expect(formatReportCell(value, { title: "", kind: "table", ...section }, 0, 0)).toBe(text);
+});

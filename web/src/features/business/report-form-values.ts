@@ -1,0 +1,88 @@
+import type { FieldError } from "#core/api/api-error.ts";
+import { DAY_MS } from "#ui/chart/chart-series.ts";
+import { formatDate } from "#ui/format.ts";
+import {
+  type ReportOptions,
+  type ReportType,
+  reportPeriodLabel,
+  reportPeriodOr30d,
+  reportTakes,
+} from "./report-definition.ts";
+
+/** One set serves every type, so choosing another keeps what was typed. */
+export type ReportFormValues = Record<keyof ReportOptions, string>;
+
+export const splitReportAsins = (text: string): string[] =>
+  text
+    .toUpperCase()
+    .split(/[\s,;]+/)
+    .filter(Boolean);
+
+export function reportFormDefaults(prefill?: ReportOptions | null): ReportFormValues {
+  const period = reportPeriodOr30d(prefill?.period);
+  const days = period === "custom" ? prefill : undefined;
+  return {
+    period,
+    start: days?.start ?? "",
+    end: days?.end ?? "",
+    brand: prefill?.brand ?? "",
+    category: prefill?.category ?? "",
+    subcategory: prefill?.subcategory ?? "",
+    asins: prefill?.asins?.join("\n") ?? "",
+  };
+}
+
+/** The body of the request. The order of its keys is part of the older saved key. */
+export const reportRequestParams = (type: ReportType, values: ReportFormValues): ReportOptions => ({
+  ...(reportTakes(type, "period") && {
+    period: values.period,
+    ...(values.period === "custom" && { start: values.start || null, end: values.end || null }),
+  }),
+  ...(reportTakes(type, "brand") && { brand: values.brand.trim() || null }),
+  ...(reportTakes(type, "category") && {
+    category: values.category.trim() || null,
+    subcategory: values.subcategory.trim() || null,
+  }),
+  ...(reportTakes(type, "asins") && { asins: splitReportAsins(values.asins) }),
+});
+
+const ISSUE_FIELDS = ["start", "end", "brand", "asins", "category"] as const;
+
+export interface ReportFieldIssue {
+  field: (typeof ISSUE_FIELDS)[number];
+  message: string;
+}
+
+const LONGEST_PERIOD_DAYS = 730;
+
+export function validateReportForm(type: ReportType, values: ReportFormValues): ReportFieldIssue | null {
+  const { period, start, end, brand, asins } = reportRequestParams(type, values);
+  if (period === "custom") {
+    if (!start) return { field: "start", message: "Choose a start date." };
+    if (!end) return { field: "end", message: "Choose an end date." };
+    if (start > end) return { field: "end", message: "The end date is before the start date." };
+    if (Date.parse(end) - Date.parse(start) > LONGEST_PERIOD_DAYS * DAY_MS) {
+      return { field: "end", message: "A custom period can be at most two years." };
+    }
+  }
+  if (brand === null) return { field: "brand", message: "Choose a brand." };
+  if (asins?.length === 0) return { field: "asins", message: "Add at least one ASIN." };
+  return null;
+}
+
+/** The first of the service's refusals that belongs under a field of the form. */
+export function serverReportFieldIssue(fieldErrors: readonly FieldError[] = []): ReportFieldIssue | null {
+  for (const { loc, msg } of fieldErrors) {
+    const named = loc.find((part) => part !== "body");
+    const field = ISSUE_FIELDS.find((name) => name === named);
+    if (field) return { field, message: msg };
+  }
+  return null;
+}
+
+export function restoredPeriodText({ period, start, end }: ReportOptions): string | null {
+  if (!period) return null;
+  return period === "custom"
+    ? `Restored period: ${formatDate(start) ?? "?"} to ${formatDate(end) ?? "?"}. A custom range keeps these dates every time you generate it.`
+    : `Restored period: ${reportPeriodLabel(period)}. Relative periods roll forward to the day you generate the report; a custom range keeps its dates.`;
+}
