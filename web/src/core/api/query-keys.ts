@@ -51,6 +51,8 @@ export const qk = keyTable({
   integrations: ["integrations"],
   spapiCheck: ["integrations", "amazon_spapi", "check"],
 
+  sheetsTargets: ["sheets-targets"],
+
   suppliers: ["suppliers"],
 
   approvals: ["approvals"],

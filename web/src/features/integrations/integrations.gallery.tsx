@@ -1,0 +1,39 @@
+import { QueryClient, QueryClientProvider } from "@tanstack/react-query";
+import { qk } from "#core/api/endpoints.ts";
+import type { SpapiCheck } from "#core/api/records/integrations.ts";
+import { AmazonConnectionCheck } from "./amazon-connection-check.tsx";
+
+const check = (label: string, operation: string, role: string, ok: boolean, required = true) => ({
+  key: operation,
+  label,
+  operation,
+  role,
+  ok,
+  required,
+  detail: ok ? "Amazon answered." : "Amazon refused the request: access to the requested resource is denied.",
+});
+
+const cache = new QueryClient({ defaultOptions: { queries: { staleTime: Infinity, gcTime: Infinity } } });
+cache.setQueryData<SpapiCheck>(qk.spapiCheck, {
+  report: {
+    checked_at: new Date().toISOString(),
+    sandbox: true,
+    status: "missing_roles",
+    ready: false,
+    detail: "Your account is connected, but not everything can be read.",
+    checks: [
+      check("Catalog", "getCatalogItem", "Product Listing", true),
+      check("Finances", "listFinancialEvents", "Finance and Accounting", false),
+      check("Search terms", "createReport", "Brand Analytics", false, false),
+    ],
+    missing_roles: ["Finance and Accounting", "Brand Analytics"],
+  },
+});
+
+const Demo = () => (
+  <QueryClientProvider client={cache}>
+    <AmazonConnectionCheck />
+  </QueryClientProvider>
+);
+
+export default { title: "Amazon connection", order: 220, Demo };

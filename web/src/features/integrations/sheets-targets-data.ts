@@ -1,0 +1,87 @@
+import { useQuery } from "@tanstack/react-query";
+import { useState } from "react";
+import { toast } from "sonner";
+import { isApiError } from "#core/api/api-error.ts";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { SheetsSyncResult, SheetsTarget } from "#core/api/records/integrations.ts";
+import { openExternalLink } from "#ui/external.ts";
+import { useForm } from "#ui/form/use-form.ts";
+import { failureText, useWrite } from "#ui/use-write.ts";
+import { EMPTY_SHEETS_TARGET_FORM, sheetsTargetSchema } from "./sheets-target-form.ts";
+
+const refreshes = [qk.sheetsTargets];
+
+/** Google isn't connected: the page asks for that in place of showing a failure. */
+export const needsSheetsConnect = (error: unknown) =>
+  isApiError(error) && error.kind === "capability_unavailable";
+
+export const useSheetsTargets = (enabled = true) =>
+  useQuery({
+    queryKey: qk.sheetsTargets,
+    queryFn: () => endpoints.sheetsTargets(),
+    staleTime: 60_000,
+    enabled,
+  });
+
+const NOT_ADDED = "Couldn't add the sheet";
+
+/** The form of a new target, and what its page says of a failure: the prompt to connect, or `error`. */
+export function useCreateSheetsTarget(onCreated?: (target: SheetsTarget) => void) {
+  const [failure, setFailure] = useState<unknown>(null);
+  const form = useForm({
+    schema: sheetsTargetSchema,
+    defaults: EMPTY_SHEETS_TARGET_FORM,
+    onSubmit: () => setFailure(null),
+    send: endpoints.createSheetsTarget,
+    saved: () => EMPTY_SHEETS_TARGET_FORM,
+    refreshes,
+    says: ({ name }) => `${name} is ready`,
+    fails: NOT_ADDED,
+    onSuccess: (target) => onCreated?.(target),
+    onError: (error) => setFailure(error),
+  });
+  const needsConnect = needsSheetsConnect(failure);
+  return { form, needsConnect, error: failure && !needsConnect ? failureText(failure, NOT_ADDED) : null };
+}
+
+const leads = (count: number) => (count === 1 ? "lead" : "leads");
+
+export function sheetsSendMessage(
+  name: string,
+  { updated, appended, collapsed, not_found }: Omit<SheetsSyncResult, "url">,
+): string {
+  const sent = updated + appended;
+  return [
+    `Sent ${sent} ${leads(sent)} to ${name} (${updated} updated, ${appended} new)`,
+    collapsed && `${collapsed} other ${leads(collapsed)} for the same ASIN: newest kept`,
+    not_found && `${not_found} selected ${not_found === 1 ? "lead was" : "leads were"} not found`,
+  ]
+    .filter(Boolean)
+    .join(". ");
+}
+
+type TargetWith<Field extends keyof SheetsTarget> = Pick<SheetsTarget, "id" | Field>;
+
+/** Without ids every lead is sent. */
+export const useSendLeadsToSheet = (leadIds?: string[]) =>
+  useWrite({
+    send: ({ id }: TargetWith<"name">) => endpoints.syncSheetsTarget(id, leadIds),
+    refreshes,
+    fails: (error) => !needsSheetsConnect(error) && failureText(error, "Couldn't send to the sheet"),
+    onSuccess: (result, { name }) =>
+      toast.success(sheetsSendMessage(name, result), {
+        action: { label: "Open", onClick: () => openExternalLink(result.url) },
+      }),
+  });
+
+export const useSheetsTargetActions = () => ({
+  rename: useWrite({
+    send: ({ id, name }: TargetWith<"name">) => endpoints.updateSheetsTarget(id, { name }),
+    refreshes,
+  }),
+  setScope: useWrite({
+    send: ({ id, scope }: TargetWith<"scope">) => endpoints.updateSheetsTarget(id, { scope }),
+    refreshes,
+  }),
+  remove: useWrite({ send: endpoints.deleteSheetsTarget, refreshes }),
+});

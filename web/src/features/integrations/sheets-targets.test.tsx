@@ -1,0 +1,62 @@
+import { screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { openPart } from "#testing/open-page.tsx";
+import { Form } from "#ui/form/form.tsx";
+import { TextField } from "#ui/form/text-fields.tsx";
+import { EMPTY_SHEETS_TARGET_FORM, type SheetsTargetForm, sheetsTargetSchema } from "./sheets-target-form.ts";
+import { sheetsSendMessage, useCreateSheetsTarget } from "./sheets-targets-data.ts";
+
+const FORM = { ...EMPTY_SHEETS_TARGET_FORM, name: " Q4 ", spreadsheet: "left over" };
+const existing = (spreadsheet: string) => ({ mode: "existing" as const, spreadsheet });
+
+test.each<[Partial<SheetsTargetForm>, string[]]>([
+  [{}, []],
+  [existing(` ${"a".repeat(20)} `), []],
+  [existing(`https://docs.google.com/spreadsheets/d/${"a".repeat(120)}/edit`), []],
+  [existing("a".repeat(19)), ["spreadsheet"]],
+  [existing("a".repeat(101)), ["spreadsheet"]],
+  [{ name: " ", sheetName: "" }, ["name", "sheetName"]],
+  [{ sheetName: "Q3\\Q4" }, ["sheetName"]],
+])("a new sheet is checked: %#", (changes, fields) => {
+  const issues = sheetsTargetSchema.safeParse({ ...FORM, ...changes }).error?.issues ?? [];
+  expect(issues.map(({ path }) => path[0])).toEqual(fields);
+});
+
+test("a new spreadsheet ignores the link, and the tab's name goes as typed", () => {
+  expect(sheetsTargetSchema.parse({ ...FORM, sheetName: " Leads" })).toMatchObject({
+    name: "Q4",
+    spreadsheet: null,
+    sheet_name: " Leads",
+  });
+});
+
+test("what was sent is told with what wasn't", () => {
+  expect(sheetsSendMessage("Q4", { updated: 1, appended: 0, collapsed: 2, not_found: 1 })).toBe(
+    "Sent 1 lead to Q4 (1 updated, 0 new). 2 other leads for the same ASIN: newest kept. 1 selected lead was not found",
+  );
+  expect(sheetsSendMessage("Q4", { updated: 0, appended: 2, collapsed: 0, not_found: 0 })).toBe(
+    "Sent 2 leads to Q4 (0 updated, 2 new)",
+  );
+});
+
+function NewTarget() {
+  const { form, needsConnect } = useCreateSheetsTarget();
+  return (
+    <Form form={form}>
+      <TextField form={form} name="name" label="Name" />
+      {needsConnect && <p>Connect first</p>}
+    </Form>
+  );
+}
+
+test("without Google the form asks to connect and keeps its values; a success empties it", async () => {
+  const page = await openPart(<NewTarget />);
+  page.control.fault({ path: "/sheets/targets", status: 424, times: 1 });
+  page.control.fault({ path: "/sheets/targets", status: 201, body: { id: "1", name: "Q4" } });
+  const name = screen.getByLabelText<HTMLInputElement>("Name");
+  await page.user.type(name, "Q4{Enter}");
+  await screen.findByText("Connect first");
+  await page.user.keyboard("{Enter}");
+  await screen.findByText("Q4 is ready");
+  expect([name.value, screen.queryByText("Connect first")]).toEqual(["", null]);
+});
