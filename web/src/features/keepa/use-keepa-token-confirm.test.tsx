@@ -7,22 +7,38 @@ import { useKeepaTokenConfirm } from "./use-keepa-token-confirm.tsx";
 const question = (estimate: number) =>
   new ApiError("conflict", 409, "", { detail: { code: "confirm_tokens", estimate } });
 
+type Hook = ReturnType<typeof useKeepaTokenConfirm<string, string>>;
+
+interface PageProps {
+  request: (args: string, confirmed: boolean) => Promise<string>;
+  results: string[];
+  onDraw: (hook: Hook) => void;
+}
+
+function Page({ request, results, onDraw }: PageProps) {
+  const hook = useKeepaTokenConfirm(request, (answer) => results.push(answer));
+  onDraw(hook);
+  return hook.dialog;
+}
+
 function setUp() {
   const sent: ({ asked: [string, boolean] } & PromiseWithResolvers<string>)[] = [];
   const results: string[] = [];
-  let hook: ReturnType<typeof useKeepaTokenConfirm<string, string>>;
-  function Page() {
-    hook = useKeepaTokenConfirm(
-      (args: string, confirmed) => {
-        const answer = Promise.withResolvers<string>();
-        sent.push({ asked: [args, confirmed], ...answer });
-        return answer.promise;
-      },
-      (answer) => results.push(answer),
-    );
-    return hook.dialog;
-  }
-  render(<Page />);
+  const request = (args: string, confirmed: boolean) => {
+    const answer = Promise.withResolvers<string>();
+    sent.push({ asked: [args, confirmed], ...answer });
+    return answer.promise;
+  };
+  let hook: Hook;
+  render(
+    <Page
+      request={request}
+      results={results}
+      onDraw={(drawn) => {
+        hook = drawn;
+      }}
+    />,
+  );
   return {
     results,
     state: () => hook,

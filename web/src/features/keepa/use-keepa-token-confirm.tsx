@@ -29,7 +29,7 @@ export function useKeepaTokenConfirm<Args, Answer>(
   const runs = useRef(0);
   const deliver = useStableCallback(onResult);
 
-  const run = useStableCallback(async (args: Args, confirmed = false) => {
+  const run = useStableCallback(async (args: Args, confirmed: boolean = false) => {
     const number = ++runs.current;
     const isLatest = () => number === runs.current;
     setPending(true);

@@ -1,4 +1,5 @@
 import { apiClient } from "../client.ts";
+import { keyTable } from "../key-table.ts";
 import type { IpRiskFilterParams } from "../records/ip-risk.ts";
 import type {
   KeepaCategoryLevel,
@@ -33,7 +34,7 @@ export const keepaApi = {
   usage: (days: number) => apiClient.get<KeepaUsage>("/keepa/usage", { query: { days } }),
 
   /** Names by user id. */
-  usageUsers: () => apiClient.get<Record<string, string>>("/keepa/usage/users"),
+  usageUsers: () => apiClient.send<Record<string, string>>("GET", "/keepa/usage/users"),
 
   summary: (asins: string[], confirm = false) =>
     apiClient.post<KeepaRowList>("/keepa/products/summary", { body: { asins, confirm } }),
@@ -89,11 +90,11 @@ export const keepaApi = {
     apiClient.post<KeepaLeadsSaved>("/keepa/leads", { body: { rows, tag } }),
 };
 
-export const keepaKeys = {
+export const keepaKeys = keyTable({
   status: ["keepa", "status"],
   fields: ["keepa", "fields"],
   usage: (days: number) => ["keepa", "usage", days],
   analysis: (asin: string) => ["keepa", "analysis", asin],
   summary: (asins: string | string[]) => ["keepa", "summary", asins],
   categoryTree: (parent: number, offset: number) => ["keepa", "category-tree", parent, offset],
-} as const;
+});

@@ -330,7 +330,7 @@ export interface KeepaOffer {
 }
 
 export interface KeepaOffersAnswer {
-  offers?: KeepaOffer[];
+  offers: KeepaOffer[] | undefined;
   offers_note?: string | null;
 }
 
