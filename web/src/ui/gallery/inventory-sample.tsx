@@ -73,7 +73,7 @@ export const INVENTORY_COLUMNS: DataTableColumn<Stocked>[] = [
     sortValue: (row) => row.title,
     title: (row) => row.title,
     // Takes the width that the others leave.
-    className: "w-full min-w-48 max-w-0",
+    className: "w-full min-w-32 max-w-0",
     cell: (row) => (
       <span className="flex items-center gap-2.5">
         <img

@@ -198,7 +198,7 @@ const skuOf = (row: Stocked) => row.sku;
 function Stock({ rows }: { rows: Stocked[] }) {
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set<string>());
   return (
-    <Panel title="Stock" flush>
+    <Panel title="Stock by SKU" flush>
       <Table aria-label="Stock" density="regular" stickyHeader>
         <TableHeader>
           <TableRow>

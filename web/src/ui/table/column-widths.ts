@@ -26,23 +26,27 @@ export function resetColumnWidths(table: HTMLTableElement | null): void {
   delete table.dataset.resized;
 }
 
-/** For which frame, head and density a table's widths are held. */
-const heldFor = new WeakMap<HTMLTableElement, string>();
+/** For which frame, head and density a table's widths are held, and how wide its columns came out. */
+const held = new WeakMap<HTMLTableElement, { setting: string; widths: string }>();
 
 /** A column stays as wide as the widest content it has had, or the columns would tremble as rows come and go. */
 export function holdColumnWidths(table: HTMLTableElement): void {
   if (table.dataset.resized) return;
   const cells = headCells(table);
   const setting = [table.parentElement?.clientWidth, table.tHead?.textContent, table.dataset.density].join();
-  if (heldFor.get(table) !== setting) releaseColumnWidths(table);
-  heldFor.set(table, setting);
+  const widths = () => cells.map((cell) => cell.offsetWidth).join();
+  const last = held.get(table);
+  if (last?.setting !== setting) releaseColumnWidths(table);
+  else if (last.widths === widths()) return;
 
   table.style.width = "0";
   const least = cells.map((cell) => cell.getBoundingClientRect().width);
   table.style.width = "";
   for (const [i, cell] of cells.entries()) cell.style.setProperty("--held-width", `${least[i]}px`);
+  held.set(table, { setting, widths: widths() });
 }
 
 export function releaseColumnWidths(table: HTMLTableElement): void {
+  held.delete(table);
   for (const cell of headCells(table)) cell.style.removeProperty("--held-width");
 }
