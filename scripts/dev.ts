@@ -5,7 +5,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { createServer } from "vite";
 import { ensureBrowser } from "./lib/browser.ts";
 import { hasDisplay } from "./lib/display.ts";
-import { isServiceUp } from "./lib/sample-service.ts";
+import { isServiceUp, STATE_FILE } from "./lib/sample-service.ts";
 import { giveUp } from "./lib/system.ts";
 
 const root = join(import.meta.dirname, "..");
@@ -13,9 +13,13 @@ const root = join(import.meta.dirname, "..");
 if (!hasDisplay()) giveUp('There is no display here. "npm run look" takes pictures without one.');
 ensureBrowser();
 if (!(await isServiceUp())) {
-  const service = spawn(process.execPath, ["--watch", "--watch-preserve-output", `${root}/service/main.ts`], {
-    stdio: "inherit",
-  });
+  const service = spawn(
+    process.execPath,
+    ["--watch", "--watch-preserve-output", `${root}/service/main.ts`, "--state", STATE_FILE],
+    {
+      stdio: "inherit",
+    },
+  );
   process.on("exit", () => service.kill());
   for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => process.exit());
   while (!(await isServiceUp())) await sleep(50);

@@ -3,7 +3,7 @@ import { startService } from "#service/server.ts";
 import { ensureBrowser } from "./lib/browser.ts";
 import { hasDisplay, virtualDisplay } from "./lib/display.ts";
 import { buildPage } from "./lib/page-build.ts";
-import { isServiceUp, SERVICE } from "./lib/sample-service.ts";
+import { isServiceUp, SERVICE, STATE_FILE } from "./lib/sample-service.ts";
 import { giveUp } from "./lib/system.ts";
 
 const PICTURE = "dist/zanquill.png";
@@ -11,9 +11,10 @@ const PICTURE = "dist/zanquill.png";
 ensureBrowser();
 process.env.ZQ_SIGN_IN = "1";
 if (!(await isServiceUp()))
-  await startService(SERVICE).catch(() =>
-    giveUp(`Another program uses port ${SERVICE.port}, which Zanquill needs.`),
-  );
+  await startService({ port: SERVICE.port, size: "large", stateFile: STATE_FILE }).catch((error) => {
+    if (error.code !== "EADDRINUSE") throw error;
+    giveUp(`Another program uses port ${SERVICE.port}, which Zanquill needs.`);
+  });
 await buildPage();
 
 if (hasDisplay()) {

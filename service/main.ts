@@ -8,10 +8,13 @@ const { values, positionals } = parseArgs({
     auth: { type: "string", default: process.env.ZQ_SERVICE_AUTH ?? "dev" },
     seed: { type: "string" },
     clock: { type: "string" },
+    state: { type: "string" },
   },
 });
 const { origin, close } = await startService({
   port: Number(positionals[0] ?? process.env.ZQ_SERVICE_PORT ?? 8000),
+  size: "large",
+  stateFile: values.state,
   authMode: values.auth as AuthMode,
   ...(values.seed && { seed: values.seed }),
   ...(values.clock && { clock: values.clock }),

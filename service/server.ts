@@ -4,6 +4,7 @@ import { Readable } from "node:stream";
 import { answer } from "./kernel/answer.ts";
 import { type Control, createControl } from "./kernel/control.ts";
 import type { ServiceOptions } from "./kernel/service.ts";
+import { stateFile } from "./kernel/state-file.ts";
 
 export interface RunningService {
   origin: string;
@@ -11,12 +12,25 @@ export interface RunningService {
   close(): Promise<void>;
 }
 
-/** Starts the sample service on the loopback interface; port 0 takes a free one. */
-export async function startService(options: ServiceOptions & { port: number }): Promise<RunningService> {
-  const control = createControl(options);
+interface ServerOptions extends ServiceOptions {
+  /** 0 takes a free one. */
+  port: number;
+  /** Where the state is kept from one run to the next; in memory alone without it. */
+  stateFile?: string;
+}
+
+/** Starts the sample service on the loopback interface. */
+export async function startService(options: ServerOptions): Promise<RunningService> {
+  const file = options.stateFile ? stateFile(options.stateFile, options) : undefined;
+  const kept = file?.read();
+  const control = createControl(options, kept?.written);
+  // What has happened can't lie in the future.
+  if (kept) control.advance(Math.max(0, kept.at - control.service.clock.now()));
+
   const server = createServer(async (incoming, outgoing) => {
     try {
       const response = await answer(control, toRequest(incoming));
+      file?.writeSoon(() => control.service);
       if (response) await send(response, outgoing, incoming.method);
     } catch (error) {
       if (!outgoing.destroyed) console.error(error);
@@ -26,11 +40,15 @@ export async function startService(options: ServiceOptions & { port: number }): 
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject).listen(options.port, "127.0.0.1", resolve);
   });
+  const flush = () => file?.flush(control.service);
+  if (file) process.on("exit", flush);
   return {
     origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     control,
     close: () =>
       new Promise((resolve) => {
+        process.off("exit", flush);
+        flush();
         server.close(() => resolve());
         server.closeAllConnections();
       }),

@@ -6,9 +6,11 @@ import { alertRoutes } from "./alerts/routes.ts";
 import { assistantRoutes } from "./assistant/routes.ts";
 import { eligibilityRoutes } from "./eligibility/routes.ts";
 import { integrationRoutes } from "./integrations/routes.ts";
+import { keepaRoutes } from "./keepa/routes.ts";
 import { notificationRoutes } from "./notifications/routes.ts";
 import { profitRoutes } from "./profit/routes.ts";
 import { researchRoutes } from "./research/routes.ts";
+import { settingsRoutes } from "./settings/routes.ts";
 import { sourcingRoutes } from "./sourcing/routes.ts";
 
 /** Every route below /api/v1 that needs a signed-in user. */
@@ -20,8 +22,10 @@ export const routes: readonly Route[] = [
   ...assistantRoutes,
   ...eligibilityRoutes,
   ...integrationRoutes,
+  ...keepaRoutes,
   ...notificationRoutes,
   ...profitRoutes,
   ...researchRoutes,
+  ...settingsRoutes,
   ...sourcingRoutes,
 ];

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { parse, refuse } from "../kernel/refusal.ts";
 import type { Service } from "../kernel/service.ts";
 import type { User } from "../kernel/workspace.ts";
-import { admit, devAccess, userOfToken } from "./sessions.ts";
+import { admit, devAccess, recordSignIn, userOfToken } from "./sessions.ts";
 
 export const CLIENT_ID = "zanquill-desktop";
 
@@ -31,7 +31,9 @@ const devSignIn = z.object({ email: z.email(), name: z.string().default("") });
 export function devToken(service: Service, body: unknown) {
   if (service.authMode !== "dev") refuse(403, "Developer sign-in is off on this server.");
   const { email, name } = parse(devSignIn, body, "body");
-  return devAccess(admit(service, email, name));
+  const user = admit(service, email, name);
+  recordSignIn(service, user);
+  return devAccess(user);
 }
 
 /** The user whose access token a request carries. */

@@ -1,6 +1,14 @@
 import { createHash, randomBytes, randomUUID } from "node:crypto";
+import { recordEvent } from "../kernel/audit.ts";
 import { uuidOf } from "../kernel/random.ts";
-import { addUser, openWorkspace, type Service, userByEmail, WORKSPACES } from "../kernel/service.ts";
+import {
+  addUser,
+  openWorkspace,
+  type Service,
+  userByEmail,
+  WORKSPACES,
+  workspacesOf,
+} from "../kernel/service.ts";
 import { derivedOf, stateOf } from "../kernel/state.ts";
 import type { User } from "../kernel/workspace.ts";
 import { type Claims, sign, verify } from "./tokens.ts";
@@ -88,6 +96,12 @@ function claims(user: User, use: Claims["use"], sid: string, seconds: number, mo
   };
 }
 
+/** Every workspace of the user hears of it. */
+export function recordSignIn(service: Service, user: User): void {
+  const now = service.clock.now();
+  for (const workspace of workspacesOf(service, user)) recordEvent({ workspace, user, now }, "auth.sign_in");
+}
+
 export const devAccess = (user: User) => ({
   access_token: sign(claims(user, "access", randomUUID(), DEV_SECONDS)),
   token_type: "Bearer",
@@ -106,6 +120,7 @@ function tokens(service: Service, user: User, sid: string, turn: number) {
 
 /** The tokens of a new sign-in. */
 export function openSession(service: Service, { user, nonce, clientId }: Grant) {
+  recordSignIn(service, user);
   const sid = randomUUID();
   sessions(service).set(sid, { turn: 0, turnedAt: 0, over: false });
   const identity = claims(user, "id", sid, service.accessSeconds, { aud: clientId, ...(nonce && { nonce }) });

@@ -1,6 +1,8 @@
 import { routes } from "../areas/index.ts";
 import { authConfig, devToken, signedIn } from "../identity/identity.ts";
 import { provide } from "../identity/provider.ts";
+import { demand, need } from "./access.ts";
+import { type AuditNote, recordEvent, targetOf } from "./audit.ts";
 import { type Control, obey } from "./control.ts";
 import { settle } from "./due.ts";
 import { parse, Refusal, refuse } from "./refusal.ts";
@@ -8,7 +10,7 @@ import { once } from "./replay.ts";
 import { type Context, createRouter, type Match } from "./route.ts";
 import { type Service, workspacesOf } from "./service.ts";
 import { STORAGE_PATH, store, uploaded } from "./uploads.ts";
-import { atLeast, type User, type Workspace } from "./workspace.ts";
+import type { User, Workspace } from "./workspace.ts";
 
 const API = "/api/v1";
 const findRoute = createRouter(routes);
@@ -34,7 +36,7 @@ async function refusalsAnswered(work: () => Response | Promise<Response>): Promi
 async function dispatch(service: Service, request: Request): Promise<Response> {
   const { pathname, origin } = new URL(request.url);
   if (pathname === "/health") return Response.json({ status: "ok" });
-  if (pathname.startsWith(STORAGE_PATH)) return store(request);
+  if (pathname.startsWith(STORAGE_PATH)) return store(service, request);
   if (pathname.startsWith("/oauth/")) return provide(service, request);
   switch (`${request.method} ${pathname}`) {
     case `GET ${API}/auth/config`:
@@ -65,59 +67,59 @@ async function inWorkspace(
   workspace: Workspace,
   request: Request,
 ): Promise<Response> {
-  const { pathname } = new URL(request.url);
+  const { pathname, searchParams: search } = new URL(request.url);
   const path = pathname.slice(API.length);
-  const match = findRoute(request.method, path) ?? refuse(404, "Not found");
+  const { route, params } = findRoute(request.method, path) ?? refuse(404, "Not found");
   const role = workspace.members.get(user.id)!;
-  if (!atLeast(role, match.route.role)) {
-    refuse(403, `This needs the ${match.route.role} role in this workspace.`);
-  }
-
+  demand({ role }, route.right);
   settle(workspace);
-  const key = request.headers.get("idempotency-key");
+
   const isForm = request.headers.get("content-type")?.startsWith("multipart/form-data") ?? false;
   const form = isForm ? await request.formData() : new FormData();
   const text = isForm ? "" : await request.text();
-  const carryOut = () =>
-    refusalsAnswered(async () => {
-      const value = await match.route.handler(context(service, user, workspace, match, request, form, text));
-      if (value instanceof Response) return value;
-      return value === undefined ? new Response(null, { status: 204 }) : Response.json(value);
-    });
-  if (!key || request.method === "GET") return carryOut();
-  return once(workspace, `${user.id} ${key}`, `${request.method} ${request.url} ${text}`, carryOut);
-}
-
-function context(
-  service: Service,
-  user: User,
-  workspace: Workspace,
-  { route, params }: Match,
-  request: Request,
-  form: FormData,
-  text: string,
-): Context & { params: Match["params"] } {
-  const { pathname, searchParams: search } = new URL(request.url);
-  return {
+  const noted: AuditNote = {};
+  const context: Context & Pick<Match, "params"> = {
     service,
     user,
+    role,
     workspace,
     params,
     search,
     form,
     world: workspace.world,
-    role: workspace.members.get(user.id) ?? route.role,
-    plane: pathname.startsWith(`${API}/keepa/`) ? "keepa" : "amazon",
+    plane: path.startsWith("/keepa/") ? "keepa" : "amazon",
     now: service.clock.now(),
     query: (schema) => parse(schema, queryRecord(search), "query"),
     body: (schema) => parse(schema, text ? readJson(text) : undefined, "body"),
-    upload: (name = "file") => uploaded(form, name, workspace),
+    upload: (name = "file") => uploaded(context, name),
+    note: (about) => void Object.assign(noted, about),
     read: async (path) => {
       const other = new Request(new URL(API + path, request.url));
       const response = await inWorkspace(service, user, workspace, other);
       return response.ok ? response.json() : refuse(response.status, (await response.json()).detail);
     },
   };
+
+  const carryOut = () =>
+    refusalsAnswered(async () => {
+      need(workspace, ...route.needs);
+      const value = await route.handler(context);
+      const response = responseOf(value);
+      // The workspace may be what was deleted.
+      if (route.audit && response.ok && service.workspaces.has(workspace.id)) {
+        const record = response.status === 201 ? await response.clone().json() : value;
+        recordEvent(context, route.audit, { target: targetOf(record, params), ...noted });
+      }
+      return response;
+    });
+  const key = request.headers.get("idempotency-key");
+  if (!key || request.method === "GET") return carryOut();
+  return once(workspace, `${user.id} ${key}`, `${request.method} ${path}?${search} ${text}`, carryOut);
+}
+
+function responseOf(value: unknown): Response {
+  if (value instanceof Response) return value;
+  return value === undefined ? new Response(null, { status: 204 }) : Response.json(value);
 }
 
 function queryRecord(search: URLSearchParams): Record<string, string | string[]> {

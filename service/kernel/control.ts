@@ -1,7 +1,10 @@
 import { z } from "zod";
 import { faultSchema } from "./faults.ts";
 import { refuse } from "./refusal.ts";
-import { createService, type Service, type ServiceOptions } from "./service.ts";
+import { createService, type Service, type ServiceOptions, writeState } from "./service.ts";
+import type { Written } from "./store.ts";
+import { flip } from "./switches.ts";
+import { setTokens } from "./tokens.ts";
 
 const settings = z
   .object({
@@ -28,6 +31,12 @@ const orders = {
   /** Moves the clock on by milliseconds. */
   advance: z.number(),
   configure: settings,
+  /** Puts switches to a position, or to one after the other: `{ amazon: ["accepted", "throttled"] }`. */
+  flip: z.record(z.string(), z.union([z.string(), z.array(z.string()).min(1)])),
+  /** Sets every workspace's balance of Keepa tokens. */
+  setTokens: z.number().min(0),
+  /** Goes on from the written state alone, as a new process would; the time stays. */
+  restart: z.unknown(),
   /** Back to the seeded state. */
   reset: z.unknown(),
 };
@@ -37,8 +46,8 @@ export type Control = { [Name in keyof Orders]: (argument?: z.input<Orders[Name]
   readonly service: Service;
 };
 
-export function createControl(options: ServiceOptions): Control {
-  let service = createService(options);
+export function createControl(options: ServiceOptions, written?: Written): Control {
+  let service = createService(options, written);
   return {
     get service() {
       return service;
@@ -48,6 +57,14 @@ export function createControl(options: ServiceOptions): Control {
     setTime: (moment) => service.clock.set(orders.setTime.parse(moment)),
     advance: (ms) => service.clock.advance(orders.advance.parse(ms)),
     configure: (changes) => void Object.assign(service, settings.parse(changes)),
+    flip: (changes) => flip(service.switches, orders.flip.parse(changes)),
+    setTokens: (left) => {
+      for (const workspace of service.workspaces.values()) setTokens(workspace, orders.setTokens.parse(left));
+    },
+    restart: () => {
+      writeState(service, "all");
+      service = createService(options, new Map(service.store.written), service.clock);
+    },
     reset: () => {
       service = createService(options);
     },

@@ -19,3 +19,27 @@ export function csv(
 ): Response {
   return file(name, csvText([header, ...rows]), "text/csv; charset=utf-8");
 }
+
+/** A workbook. A number is a number there and a text never a formula, so give amounts as numbers. */
+export async function xlsx(
+  name: string,
+  sheets: readonly { name: string; header: readonly string[]; rows: readonly (readonly CsvValue[])[] }[],
+): Promise<Response> {
+  const { default: write } = await import("write-excel-file/node");
+  const workbook = write(
+    sheets.map(({ name, header, rows }, i) => {
+      const title = name.replace(/[[\]/\\:*?]/g, " ").slice(0, 27);
+      const isTaken = sheets.slice(0, i).some((earlier) => earlier.name.slice(0, 27) === name.slice(0, 27));
+      return {
+        sheet: isTaken ? `${title} ${i + 1}` : title,
+        stickyRowsCount: 1,
+        data: [
+          header.map((value) => ({ value, fontWeight: "bold" as const })),
+          ...rows.map((row) => [...row]),
+        ],
+      };
+    }),
+  );
+  const type = "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet";
+  return file(name, new Uint8Array(await workbook.toBuffer()), type);
+}

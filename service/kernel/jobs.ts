@@ -1,9 +1,11 @@
 import { randomUUID } from "node:crypto";
+import { NO_AMAZON } from "./access.ts";
 import { DAY } from "./clock.ts";
 import { task } from "./due.ts";
 import { found, Refusal, refuse } from "./refusal.ts";
 import { get } from "./route.ts";
 import { stateOf } from "./state.ts";
+import { switchOf } from "./switches.ts";
 import type { User, Workspace } from "./workspace.ts";
 
 interface Job {
@@ -22,6 +24,9 @@ interface Starter {
 }
 
 const jobs = stateOf("kernel.jobs", (_: Workspace) => new Map<string, Job & { key: string | null }>());
+/** "always" makes jobs of what is usually done at once; "failing" does so too, and fails them all. */
+const jobMode = switchOf("jobs", ["usual", "always", "failing"]);
+
 const forget = task("kernel.forget-job", (workspace, id: string) => jobs(workspace).delete(id));
 
 /**
@@ -32,6 +37,7 @@ const forget = task("kernel.forget-job", (workspace, id: string) => jobs(workspa
 export function job<Input = void>(name: string, ms: number, work: (by: Starter, input: Input) => unknown) {
   const finish = task(name, (workspace, started: { id: string; userId: string; input: Input }, now) => {
     const outcome = outcomeOf(() => {
+      if (jobMode(workspace) === "failing") refuse(424, NO_AMAZON);
       const user = workspace.users.get(started.userId) ?? refuse(403, "Who started this has left.");
       return work({ workspace, user, now }, started.input);
     });
@@ -39,7 +45,11 @@ export function job<Input = void>(name: string, ms: number, work: (by: Starter, 
     forget(workspace, workspace.clock.now() + DAY, started.id);
   });
 
-  return ({ workspace, user, now }: Starter, input: Input, { key }: { key?: string } = {}): Response => {
+  const start = (
+    { workspace, user, now }: Starter,
+    input: Input,
+    { key }: { key?: string } = {},
+  ): Response => {
     const own = key === undefined ? null : `${name} ${key}`;
     const running = own === null ? undefined : [...jobs(workspace).values()].find((it) => it.key === own);
     const id = running?.job_id ?? randomUUID();
@@ -49,6 +59,10 @@ export function job<Input = void>(name: string, ms: number, work: (by: Starter, 
     }
     return Response.json({ job_id: id, status_url: `/api/v1/jobs/${id}` }, { status: 202 });
   };
+  /** Does the work at once and gives its result, unless the switch "jobs" asks for a job. */
+  const orAtOnce = (by: Starter, input: Input) =>
+    jobMode(by.workspace) === "usual" ? work(by, input) : start(by, input);
+  return Object.assign(start, { orAtOnce });
 }
 
 function outcomeOf(work: () => unknown): Omit<Job, "job_id"> {
@@ -63,7 +77,7 @@ function outcomeOf(work: () => unknown): Omit<Job, "job_id"> {
 }
 
 export const jobRoutes = [
-  get("/jobs/:job", "viewer", ({ workspace, params }): Job => {
+  get("/jobs/:job", "member", ({ workspace, params }): Job => {
     const { key: _, ...job } = found(jobs(workspace).get(params.job));
     return job;
   }),

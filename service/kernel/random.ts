@@ -34,8 +34,11 @@ export function random(seed: string): Random {
   };
   const int = (min: number, max: number) => min + Math.floor(next() * (max - min + 1));
   const pick = <T>(from: readonly T[]) => from[int(0, from.length - 1)] as T;
-  const text = (length: number, alphabet: string) =>
-    Array.from({ length }, () => alphabet[int(0, alphabet.length - 1)]).join("");
+  const text = (length: number, alphabet: string) => {
+    let drawn = "";
+    while (drawn.length < length) drawn += alphabet[int(0, alphabet.length - 1)];
+    return drawn;
+  };
   return {
     next,
     int,

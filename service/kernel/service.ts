@@ -5,9 +5,12 @@ import { createFaults } from "./faults.ts";
 import { uuidOf } from "./random.ts";
 import { PEOPLE, type SampleName, USUAL_TRAITS, WORKSPACES } from "./samples.ts";
 import { createStore, type Store, type Written } from "./store.ts";
+import type { Switches } from "./switches.ts";
 import type { User, Workspace, WorkspaceRecord } from "./workspace.ts";
 
 export { PEOPLE, WORKSPACES };
+
+export const SEED = "zanquill";
 
 export type AuthMode = "dev" | "oidc";
 
@@ -36,6 +39,7 @@ export interface Service {
   clock: Clock;
   world: World;
   store: Store;
+  switches: Switches;
   users: Map<string, User>;
   workspaces: Map<string, Workspace>;
   faults: ReturnType<typeof createFaults>;
@@ -49,8 +53,11 @@ const directoryIn = (store: Store) =>
   }));
 
 /** A service as it is seeded, or as it was when `written` was taken. */
-export function createService(options: ServiceOptions, written?: Written): Service {
-  const clock = createClock(options.clock);
+export function createService(
+  options: ServiceOptions,
+  written?: Written,
+  clock = createClock(options.clock),
+): Service {
   const store = createStore(written);
   const { users, workspaces } = directoryIn(store);
   const service: Service = {
@@ -61,8 +68,9 @@ export function createService(options: ServiceOptions, written?: Written): Servi
     accessSeconds: 300,
     policy: { minimum_version: null, force_security_update: false, scope: "none" },
     clock,
-    world: createWorld(options.seed ?? "zanquill", clock, PRODUCTS[options.size ?? "small"]),
+    world: createWorld(options.seed ?? SEED, clock, PRODUCTS[options.size ?? "small"]),
     store,
+    switches: new Map(),
     users,
     workspaces: new Map(),
     faults: createFaults(),
@@ -87,13 +95,13 @@ function sampleWorkspaces(service: Service): WorkspaceRecord[] {
 export function writeState(service: Service, which: "touched" | "all"): boolean {
   directoryIn(service.store).workspaces = Array.from(
     service.workspaces.values(),
-    ({ clock, world, store, users, ...record }) => record,
+    ({ clock, world, store, switches, users, ...record }) => record,
   );
   return service.store.write(which);
 }
 
 export function openWorkspace(
-  { clock, world, store, users, workspaces }: Service,
+  { clock, world, store, switches, users, workspaces }: Service,
   record: Pick<WorkspaceRecord, "id" | "name" | "mode"> & Partial<WorkspaceRecord>,
 ): Workspace {
   const workspace = {
@@ -104,11 +112,18 @@ export function openWorkspace(
     clock,
     world,
     store,
+    switches,
     users,
   };
   workspace.world = withOwnOffers(world, workspace);
   workspaces.set(workspace.id, workspace);
   return workspace;
+}
+
+/** Ends a workspace with all its state. */
+export function closeWorkspace({ workspaces, store }: Service, { id }: Workspace): void {
+  workspaces.delete(id);
+  store.forget(id);
 }
 
 const userId = (email: string) => uuidOf(`user ${email.trim().toLowerCase()}`);

@@ -1,7 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { found, refuse } from "./refusal.ts";
-import { post } from "./route.ts";
+import { type Context, post } from "./route.ts";
+import type { Service } from "./service.ts";
+import { derivedOf } from "./state.ts";
 import type { Workspace } from "./workspace.ts";
 
 /**
@@ -18,7 +20,7 @@ interface Slot {
   file?: File;
 }
 
-const slots = new Map<string, Slot>();
+const slots = derivedOf((_: Service) => new Map<string, Slot>());
 
 const presign = z.object({
   filename: z.string().min(1).max(255),
@@ -27,16 +29,16 @@ const presign = z.object({
 });
 
 export const uploadRoutes = [
-  post("/uploads/presign", "viewer", ({ workspace, body }) => {
+  post("/uploads/presign", { right: "member", audit: false }, ({ service, workspace, body }) => {
     const { filename, content_type, size } = body(presign);
     const key = `uploads/${randomUUID()}/${filename.replace(/[^\w.-]/g, "_")}`;
-    slots.set(key, { workspace, size });
+    slots(service).set(key, { workspace, size });
     return { url: BUCKET, fields: { key, "Content-Type": content_type }, upload_key: key };
   }),
 ];
 
 /** The object storage's side: takes the form that `presign` described. */
-export async function store(request: Request): Promise<Response> {
+export async function store(service: Service, request: Request): Promise<Response> {
   const denied = (status: number, code: string) =>
     new Response(`<?xml version="1.0" encoding="UTF-8"?>\n<Error><Code>${code}</Code></Error>`, {
       status,
@@ -44,7 +46,7 @@ export async function store(request: Request): Promise<Response> {
     });
   if (request.method !== "POST") return denied(405, "MethodNotAllowed");
   const form = await request.formData();
-  const slot = slots.get(String(form.get("key")));
+  const slot = slots(service).get(String(form.get("key")));
   const file = form.get("file");
   if (!slot || slot.file) return denied(403, "AccessDenied");
   if (!(file instanceof File)) return denied(400, "InvalidArgument");
@@ -55,12 +57,12 @@ export async function store(request: Request): Promise<Response> {
 }
 
 /** The file of a form: the part of that name, or the one staged under the form's `upload_key`. */
-export function uploaded(form: FormData, name: string, workspace: Workspace): File {
+export function uploaded({ service, workspace, form }: Context, name: string): File {
   const part = form.get(name);
   if (part instanceof File) return part;
   const key = form.get("upload_key");
   if (typeof key !== "string") refuse(422, [{ loc: ["body", name], msg: "Field required", type: "missing" }]);
-  const slot = slots.get(key);
+  const slot = slots(service).get(key);
   return found(
     slot?.workspace === workspace ? slot.file : undefined,
     "The uploaded file wasn't found. Upload it again.",

@@ -1,11 +1,10 @@
-import type { DataMode } from "#core/api/records/account.ts";
+import type { DataMode, WorkspaceRole } from "#core/api/records/account.ts";
 import type { World } from "../world/world.ts";
 import type { Clock } from "./clock.ts";
 import type { SampleName } from "./samples.ts";
 import type { Store } from "./store.ts";
 
-const ROLES = ["viewer", "analyst", "admin", "owner"] as const;
-export type Role = (typeof ROLES)[number];
+export type Role = WorkspaceRole;
 
 export interface User {
   id: string;
@@ -45,8 +44,7 @@ export interface Workspace extends WorkspaceRecord {
   /** With the workspace's own offers among today's. */
   world: World;
   store: Store;
+  switches: Map<string, string[]>;
   /** Everybody the service knows, by id: former members too. */
   users: ReadonlyMap<string, User>;
 }
-
-export const atLeast = (role: Role, least: Role) => ROLES.indexOf(role) >= ROLES.indexOf(least);

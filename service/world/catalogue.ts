@@ -13,8 +13,9 @@ export interface Kind {
   sizes: readonly string[];
 }
 
+/** A top-level category. */
 export interface Category {
-  id: string;
+  id: number;
   name: string;
   /** Amazon's share of the sale price. */
   referralRate: number;
@@ -32,9 +33,20 @@ const kind = (
   sizes: string,
 ): Kind => ({ name, shape, price, weight, variants: variants.split("|"), sizes: sizes.split("|") });
 
+const DESTINATIONS =
+  `Alaska Albania Amsterdam Argentina Arizona Athens Australia Austria Bali Bangkok Barcelona Belgium
+Belize Berlin Bhutan Bolivia Boston Botswana Brazil Budapest Bulgaria California Cambodia Canada
+Chicago Chile China Colombia Colorado Copenhagen Crete Croatia Cuba Cyprus Denmark Dubai Dublin
+Ecuador Edinburgh Egypt England Estonia Ethiopia Fiji Finland Florence Florida France Germany Ghana
+Greece Guatemala Hawaii Hungary Iceland India Indonesia Ireland Istanbul Italy Jamaica Japan Jordan
+Kenya Kyoto Laos Latvia Lisbon London Madagascar Madrid Maine Malaysia Malta Mexico Mongolia Montana
+Morocco Namibia Nepal Norway Oman Oregon Panama Paris Peru Poland Portugal Prague Quebec Romania
+Rome Scotland Seoul Sicily Singapore Slovenia Spain Sweden Switzerland Taiwan Tanzania Texas
+Thailand Tokyo Utah Venice Vienna Vietnam Wales`.replace(/\s+/g, "|");
+
 export const CATEGORIES: readonly Category[] = [
   {
-    id: "1055398",
+    id: 1055398,
     name: "Home & Kitchen",
     referralRate: 0.15,
     size: 4_200_000,
@@ -96,7 +108,7 @@ export const CATEGORIES: readonly Category[] = [
     },
   },
   {
-    id: "165793011",
+    id: 165793011,
     name: "Toys & Games",
     referralRate: 0.15,
     size: 1_300_000,
@@ -142,7 +154,7 @@ export const CATEGORIES: readonly Category[] = [
     },
   },
   {
-    id: "3760901",
+    id: 3760901,
     name: "Health & Household",
     referralRate: 0.15,
     size: 1_900_000,
@@ -186,7 +198,7 @@ export const CATEGORIES: readonly Category[] = [
     },
   },
   {
-    id: "3760911",
+    id: 3760911,
     name: "Beauty & Personal Care",
     referralRate: 0.15,
     size: 1_600_000,
@@ -222,7 +234,7 @@ export const CATEGORIES: readonly Category[] = [
     },
   },
   {
-    id: "1064954",
+    id: 1064954,
     name: "Office Products",
     referralRate: 0.15,
     size: 900_000,
@@ -251,7 +263,7 @@ export const CATEGORIES: readonly Category[] = [
     },
   },
   {
-    id: "2619533011",
+    id: 2619533011,
     name: "Pet Supplies",
     referralRate: 0.15,
     size: 800_000,
@@ -287,7 +299,7 @@ export const CATEGORIES: readonly Category[] = [
     },
   },
   {
-    id: "3375251",
+    id: 3375251,
     name: "Sports & Outdoors",
     referralRate: 0.15,
     size: 2_100_000,
@@ -323,7 +335,7 @@ export const CATEGORIES: readonly Category[] = [
     },
   },
   {
-    id: "228013",
+    id: 228013,
     name: "Tools & Home Improvement",
     referralRate: 0.15,
     size: 1_700_000,
@@ -359,7 +371,7 @@ export const CATEGORIES: readonly Category[] = [
     },
   },
   {
-    id: "16310101",
+    id: 16310101,
     name: "Grocery & Gourmet Food",
     referralRate: 0.15,
     size: 700_000,
@@ -388,7 +400,7 @@ export const CATEGORIES: readonly Category[] = [
     },
   },
   {
-    id: "165796011",
+    id: 165796011,
     name: "Baby Products",
     referralRate: 0.08,
     size: 500_000,
@@ -413,16 +425,218 @@ export const CATEGORIES: readonly Category[] = [
       ],
     },
   },
+  {
+    id: 172282,
+    name: "Electronics",
+    referralRate: 0.08,
+    size: 1_100_000,
+    subcategories: {
+      Audio: [
+        kind(
+          "Wireless Earbuds",
+          "box",
+          [19, 89],
+          [0.2, 0.5],
+          "Noise-Cancelling|Sport|Open-Ear",
+          "24 Hours|36 Hours|60 Hours",
+        ),
+        kind(
+          "Portable Speaker",
+          "roll",
+          [24, 119],
+          [0.7, 2.8],
+          "Waterproof|Stereo|Compact",
+          "10 W|20 W|40 W",
+        ),
+      ],
+    },
+  },
+  {
+    id: 2335752011,
+    name: "Cell Phones & Accessories",
+    referralRate: 0.15,
+    size: 2_400_000,
+    subcategories: {
+      Chargers: [
+        kind("USB-C Wall Charger", "box", [11, 42], [0.2, 0.6], "Foldable|Dual-Port|Slim", "20 W|45 W|65 W"),
+      ],
+    },
+  },
+  {
+    id: 15684181,
+    name: "Automotive",
+    referralRate: 0.12,
+    size: 3_100_000,
+    subcategories: {
+      "Car Care": [
+        kind(
+          "Ceramic Spray Wax",
+          "bottle",
+          [11, 34],
+          [1, 2.6],
+          "Quick-Dry|High Gloss|with Towel",
+          "12 oz|16 oz|32 oz",
+        ),
+      ],
+    },
+  },
+  {
+    id: 2972638011,
+    name: "Patio, Lawn & Garden",
+    referralRate: 0.15,
+    size: 1_400_000,
+    subcategories: {
+      Gardening: [
+        kind(
+          "Pruning Shears",
+          "tool",
+          [12, 39],
+          [0.5, 1.2],
+          "Bypass|Ratchet|Titanium",
+          "6.5 Inch|8 Inch|9 Inch",
+        ),
+        kind(
+          "Self-Watering Planter",
+          "bowl",
+          [14, 58],
+          [1, 7],
+          "Ribbed|Hanging|Round",
+          "6 Inch|10 Inch|14 Inch",
+        ),
+      ],
+    },
+  },
+  {
+    id: 2617941011,
+    name: "Arts, Crafts & Sewing",
+    referralRate: 0.15,
+    size: 1_000_000,
+    subcategories: {
+      "Painting & Drawing": [
+        kind(
+          "Acrylic Paint Markers",
+          "pens",
+          [9, 38],
+          [0.4, 1.6],
+          "Dual-Tip|Metallic|Extra Fine",
+          "12 Count|24 Count|48 Count",
+        ),
+      ],
+    },
+  },
+  {
+    id: 16310091,
+    name: "Industrial & Scientific",
+    referralRate: 0.12,
+    size: 1_800_000,
+    subcategories: {
+      "Packing Supplies": [
+        kind(
+          "Packing Tape",
+          "roll",
+          [12, 46],
+          [1.4, 9],
+          "Heavy-Duty|Low-Noise|with Dispenser",
+          "Pack of 3|Pack of 6|Pack of 12",
+        ),
+      ],
+    },
+  },
+  {
+    id: 11091801,
+    name: "Musical Instruments",
+    referralRate: 0.15,
+    size: 400_000,
+    subcategories: {
+      "Guitar Accessories": [
+        kind("Guitar Strap", "bands", [10, 44], [0.3, 0.8], "Woven|Padded|Leather", "2 Inch|2.5 Inch|3 Inch"),
+      ],
+    },
+  },
+  {
+    id: 7141123011,
+    name: "Clothing, Shoes & Jewelry",
+    referralRate: 0.17,
+    size: 9_000_000,
+    subcategories: {
+      Bags: [
+        kind("Canvas Tote", "bag", [14, 52], [0.5, 1.6], "Zippered|Waxed|with Pockets", "Small|Medium|Large"),
+      ],
+    },
+  },
+  {
+    id: 2619525011,
+    name: "Appliances",
+    referralRate: 0.15,
+    size: 200_000,
+    subcategories: {
+      Filters: [
+        kind(
+          "Refrigerator Water Filter",
+          "roll",
+          [16, 64],
+          [0.6, 2.4],
+          "Carbon Block|Quick-Change|Long-Life",
+          "Pack of 1|Pack of 2|Pack of 3",
+        ),
+      ],
+    },
+  },
+  {
+    id: 468642,
+    name: "Video Games",
+    referralRate: 0.15,
+    size: 250_000,
+    subcategories: {
+      "Controller Accessories": [
+        kind(
+          "Controller Charging Dock",
+          "box",
+          [14, 36],
+          [0.4, 1.1],
+          "Magnetic|Upright|with Lights",
+          "1 Slot|2 Slots|4 Slots",
+        ),
+      ],
+    },
+  },
+  {
+    id: 11260432011,
+    name: "Handmade Products",
+    referralRate: 0.15,
+    size: 600_000,
+    subcategories: {
+      Candles: [kind("Soy Candle", "jar", [13, 38], [0.6, 1.9], "Cedar|Fig Leaf|Sea Air", "4 oz|8 oz|14 oz")],
+    },
+  },
+  {
+    id: 283155,
+    name: "Books",
+    referralRate: 0.15,
+    size: 12_000_000,
+    subcategories: {
+      Travel: [
+        kind(
+          "Travel Guide",
+          "book",
+          [12, 32],
+          [0.5, 1.6],
+          DESTINATIONS,
+          "Pocket Edition|Paperback|Illustrated Edition",
+        ),
+      ],
+    },
+  },
 ];
 
 /** Kinds that come in colours; the rest is only packed in one. */
 export const isColored = ({ name }: Kind) =>
-  !/Skillet|Blocks|Tiles|Puzzle|Game|Gummies|Capsules|Detergent|Cleaner|Moisturizer|Serum|Shampoo|Chew|Treats|Coffee|Almonds|Honey/.test(
+  !/Skillet|Blocks|Tiles|Puzzle|Game|Gummies|Capsules|Detergent|Cleaner|Moisturizer|Serum|Shampoo|Chew|Treats|Coffee|Almonds|Honey|Wax|Markers|Tape|Filter|Candle|Guide/.test(
     name,
   );
 
 /** Kinds that may be dangerous goods. */
-export const isFluid = ({ name }: Kind) => /Cleaner|Serum|Shampoo/.test(name);
+export const isFluid = ({ name }: Kind) => /Cleaner|Serum|Shampoo|Wax/.test(name);
 
 export const COLORS = {
   Black: "#3d4349",
@@ -436,12 +650,3 @@ export const COLORS = {
   Mustard: "#d5a13a",
   Rose: "#cf8794",
 } as const;
-
-const starts = "Tarn|Fenn|Marl|Wick|Bram|Holl|Ost|Pell|Copp|Dunn|Lark|Thorn|Elder|Ash|Birch|Stone".split("|");
-const ends = "ridge|ora|stead|mere|well|ette|row|field|ling|haven".split("|");
-
-/** Some names hold a dot, an ampersand, a slash or an accent, as real ones do. */
-export const BRANDS: readonly string[] = [
-  ...["St. Brannoc", "Otter & Pine", "Kitchen/Craft Co.", "Maison Orée", "O'Dell Home", "7 Larches"],
-  ...starts.flatMap((start, i) => ends.filter((_, j) => (i + j) % 2 === 0).map((end) => start + end)),
-];

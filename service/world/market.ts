@@ -1,7 +1,7 @@
 import { DAY } from "../kernel/clock.ts";
 import type { Category } from "./catalogue.ts";
 import { dice, wave } from "./noise.ts";
-import type { Product } from "./products.ts";
+import type { Listing, Product } from "./products.ts";
 import { AMAZON, type Seller } from "./sellers.ts";
 
 export interface Offer {
@@ -32,8 +32,8 @@ export interface Market {
 }
 
 /** Channels of chance, so that one figure's luck isn't another's. */
-const [PRICE, SEASON, SALE, SPIKE, GAP, RANK, PRESENCE, OFFER, STOCK] = Array.from(
-  { length: 9 },
+const [PRICE, SEASON, SALE, SPIKE, GAP, RANK, PRESENCE, OFFER, STOCK, CLEARING] = Array.from(
+  { length: 10 },
   (_, i) => i,
 );
 
@@ -51,6 +51,7 @@ function isGone({ chance, listedAt }: Product, day: number): boolean {
   return dice(chance, GAP!, fortnight) < 0.03 && own % 14 < 3 + dice(chance, GAP!, -fortnight) * 9;
 }
 
+/** The lowest price of a day, if anybody offers it then. */
 export function buyBoxPrice({ chance, basePrice }: Product, day: number): number {
   const drift = 1 + 0.1 * wave(chance, PRICE!, day, 45) + 0.05 * wave(chance, SEASON!, day, 160);
   const sale = dice(chance, SALE!, Math.floor((day + (chance % 9)) / 9)) < 0.08 ? 0.78 : 1;
@@ -67,15 +68,27 @@ function stockOn(chance: number, day: number): number {
   return Math.ceil(left * (5 + dice(chance, STOCK!, 1) ** 2 * 240));
 }
 
+/** In some seasons a guarded brand has most sellers removed, for a few weeks. */
+export function isCleared({ isGuarded, chance }: Product, day: number): boolean {
+  const own = day + (chance % 100);
+  return isGuarded && own % 100 < 24 && dice(chance, CLEARING!, Math.floor(own / 100)) < 0.7;
+}
+
+/** Whether a seller offers the product on a day. They come and go by three weeks at a time. */
+export function isOffering(product: Product, { chance, seller }: Listing, day: number): boolean {
+  if (isGone(product, day)) return false;
+  if (seller !== AMAZON && isCleared(product, day) && dice(chance, CLEARING!, 0) > 0.25) return false;
+  return dice(chance, PRESENCE!, Math.floor((day + (chance % 21)) / 21)) >= product.churn;
+}
+
 /** All offers of a day, from the lowest price, which holds the Buy Box, to the highest. */
 export function offersOn(product: Product, day: number): Offer[] {
-  if (isGone(product, day)) return [];
   const price = buyBoxPrice(product, day);
   return product.sellers
-    .filter(({ chance }) => dice(chance, PRESENCE!, Math.floor((day + (chance % 21)) / 21)) > 0.3)
-    .map((it) => ({ ...it, markup: markupOn(it, day) }))
+    .filter((it) => isOffering(product, it, day))
+    .map((it) => ({ listing: it, markup: markupOn(it, day) }))
     .sort((a, b) => a.markup - b.markup)
-    .map(({ seller, fulfillment, chance, markup }, i, [best]) => ({
+    .map(({ listing: { seller, fulfillment, chance }, markup }, i, [best]) => ({
       seller,
       fulfillment,
       price: cents(price * (1 + markup - best!.markup)),
@@ -85,7 +98,7 @@ export function offersOn(product: Product, day: number): Offer[] {
 }
 
 /** Each seller has a level, moves a little around it, and wants more for sending it from home. */
-const markupOn = ({ chance, fulfillment }: Product["sellers"][number], day: number) =>
+const markupOn = ({ chance, fulfillment }: Listing, day: number) =>
   0.15 * dice(chance, OFFER!, -1) +
   0.05 * dice(chance, OFFER!, Math.floor((day + (chance % 5)) / 5)) +
   (fulfillment === "FBM" ? 0.05 : 0);
@@ -94,8 +107,10 @@ const monthlySales = ({ size }: Category, rank: number) => 0.12 * size ** 0.95 *
 
 export function marketOn(product: Product, day: number): Market {
   const { chance, basePrice, baseRank, category, rating, reviewShare } = product;
-  const offers = offersOn(product, day);
-  const price = offers[0]?.price ?? null;
+  const offers = product.sellers.filter((it) => isOffering(product, it, day));
+  const price = offers.length ? buyBoxPrice(product, day) : null;
+  const amazon = offers.find(({ seller }) => seller === AMAZON);
+  const lowestMarkup = () => Math.min(...offers.map((it) => markupOn(it, day)));
   const demand = Math.exp(0.45 * wave(chance, RANK!, day, 30) + 0.25 * wave(chance, RANK!, -day, 5));
   // Dear days sell less, and a product that is gone sinks.
   const place = Math.round(baseRank * demand * (price === null ? 3 : (price / basePrice) ** 1.6));
@@ -105,7 +120,7 @@ export function marketOn(product: Product, day: number): Market {
   return {
     at: day * DAY,
     price,
-    amazonPrice: offers.find(({ seller }) => seller === AMAZON)?.price ?? null,
+    amazonPrice: amazon && price ? cents(price * (1 + markupOn(amazon, day) - lowestMarkup())) : null,
     rank,
     offerCount: offers.length,
     fbaCount: offers.filter(({ fulfillment }) => fulfillment !== "FBM").length,

@@ -1,8 +1,17 @@
 import { DAY } from "../kernel/clock.ts";
-import { hash, type Random, random } from "../kernel/random.ts";
-import { BRANDS, CATEGORIES, type Category, COLORS, isColored, isFluid, type Kind } from "./catalogue.ts";
+import { hash, mix, type Random, random } from "../kernel/random.ts";
+import { brandsOf, isGuarded } from "./brands.ts";
+import { type Category, COLORS, isColored, isFluid } from "./catalogue.ts";
+import { type CategoryNode, SHELVES, type Shelf } from "./categories.ts";
 import { picture } from "./picture.ts";
-import { AMAZON, type Seller } from "./sellers.ts";
+import { AMAZON, LARGE_SELLERS, type Seller } from "./sellers.ts";
+
+/** A seller's place on a product, whether or not it offers it today. */
+export interface Listing {
+  seller: Seller;
+  fulfillment: "FBA" | "FBM" | "AMZ";
+  chance: number;
+}
 
 export interface Product {
   asin: string;
@@ -10,6 +19,8 @@ export interface Product {
   brand: string;
   category: Category;
   subcategory: string;
+  /** Where it hangs in the category tree. */
+  leaf: CategoryNode;
   /** 12 digits. */
   upc: string;
   /** 13 digits. */
@@ -32,13 +43,19 @@ export interface Product {
   basePrice: number;
   baseRank: number;
   /** Everybody who ever offers it. */
-  sellers: readonly { seller: Seller; fulfillment: "FBA" | "FBM" | "AMZ"; chance: number }[];
+  sellers: readonly Listing[];
+  /** The share of the time that each of them is away. */
+  churn: number;
+  /** Its brand is known to complain, and now and then clears the listing of most sellers. */
+  isGuarded: boolean;
   /** What its daily figures are drawn from. */
   chance: number;
 }
 
 /** The product that the application's own examples name: a water bottle. */
 export const EXAMPLE = { asin: "B0SB000001", upc: "008600000017", ean: "0008600000017" };
+
+const COLOR_NAMES = Object.keys(COLORS) as (keyof typeof COLORS)[];
 
 /** The digit that completes a barcode (UPC, EAN or GTIN) whose other digits are given. */
 export function checkDigit(digits: string): string {
@@ -49,44 +66,81 @@ export function checkDigit(digits: string): string {
 }
 
 /** The products of one kind, by the brands that make it. */
-interface Line {
-  category: Category;
-  subcategory: string;
-  kind: Kind;
+interface Line extends Shelf {
   brands: readonly string[];
 }
 
 export function createProducts(seed: string, count: number, sellers: readonly Seller[]): Product[] {
   const dice = random(`${seed} products`);
-  const lines = CATEGORIES.flatMap((category) =>
-    Object.entries(category.subcategories).flatMap(([subcategory, kinds]) =>
-      kinds.map((kind): Line => ({ category, subcategory, kind, brands: dice.sample(BRANDS, 20) })),
-    ),
-  );
+  const lines = SHELVES.map((shelf): Line => ({ ...shelf, brands: brandsOf(shelf.category) }));
   const byTitle = new Map<string, Product>();
   for (let i = 0; byTitle.size < count; i++) {
-    const product = createProduct(dice, sellers, lines[i % lines.length]!);
-    if (!byTitle.has(product.title)) byTitle.set(product.title, product);
+    const line = lines[i % lines.length]!;
+    const looks = drawLooks(dice, line, Math.floor(i / lines.length));
+    if (byTitle.has(looks.title)) continue;
+    byTitle.set(
+      looks.title,
+      createProduct(dice, line, looks, drawSellers(dice, sellers, looks.brand, byTitle.size)),
+    );
   }
   const products = [...byTitle.values()];
   const [bottle] = products
-    .filter(({ title, sellers }) => title.includes("Water Bottle") && sellers.length > 5)
+    .filter(
+      ({ title, sellers }) => title.includes("Water Bottle") && sellers.length > 5 && sellers.length < 20,
+    )
     .sort((a, b) => a.baseRank - b.baseRank);
   if (bottle) Object.assign(bottle, EXAMPLE);
   return products;
 }
 
+function drawLooks(dice: Random, { kind, brands }: Line, turn: number) {
+  // Some brands are large, most are small.
+  const brand = brands[Math.floor(dice.next() ** 1.7 * brands.length)]!;
+  const variant = kind.variants[turn % kind.variants.length]!;
+  const size = dice.pick(kind.sizes);
+  const color = dice.pick(COLOR_NAMES);
+  const name = variant.startsWith("with") ? `${kind.name} ${variant}` : `${variant} ${kind.name}`;
+  return {
+    brand,
+    variant,
+    size,
+    color,
+    title: `${brand} ${name}, ${size}${isColored(kind) ? `, ${color}` : ""}`,
+  };
+}
+
+/** How many offer the product at that place in the world: a handful, now and then dozens, rarely well over 100. */
+function sellerCount(dice: Random, place: number): number {
+  if (place % 250 === 77) return dice.int(170, 220);
+  return place % 25 === 13 ? dice.int(34, 70) : 2 + Math.floor(dice.next() ** 2 * 15);
+}
+
+/** Two in turn, so that every seller has something; then large ones, half of them the brand's usual resellers. */
+function drawSellers(dice: Random, sellers: readonly Seller[], brand: string, place: number): Seller[] {
+  const large = Math.min(LARGE_SELLERS, sellers.length);
+  const count = sellerCount(dice, place);
+  const own = hash(brand);
+  const chosen = new Set([0, 1].map((i) => sellers[(2 * place + i) % sellers.length]!));
+  while (chosen.size < count) {
+    const luck = dice.chance(0.5) ? dice.next() : mix(own + dice.int(0, 11)) / 2 ** 32;
+    chosen.add(sellers[Math.floor(luck ** 2.2 * large)]!);
+  }
+  return [...chosen];
+}
+
 function createProduct(
   dice: Random,
-  sellers: readonly Seller[],
-  { category, subcategory, kind, brands }: Line,
+  { category, subcategory, kind, leafOf }: Line,
+  { brand, variant, size, color, title }: ReturnType<typeof drawLooks>,
+  offered: readonly Seller[],
 ): Product {
-  const brand = dice.pick(brands);
   const asin = `B0${dice.text(8, "BCDFGHJKLMNPQRSTVWXYZ0123456789")}`;
-  const variant = dice.pick(kind.variants);
-  const size = dice.pick(kind.sizes);
-  const color = dice.pick(Object.keys(COLORS)) as keyof typeof COLORS;
-  const name = variant.startsWith("with") ? `${kind.name} ${variant}` : `${variant} ${kind.name}`;
+  const chance = hash(asin);
+  const listing = (seller: Seller, fulfillment: Listing["fulfillment"]): Listing => ({
+    seller,
+    fulfillment,
+    chance: mix(chance ^ seller.chance),
+  });
   // The larger size is dearer and heavier.
   const grade = (kind.sizes.indexOf(size) + dice.next()) / kind.sizes.length;
   const [low, high] = kind.price;
@@ -97,13 +151,13 @@ function createProduct(
   // Numbers that begin with 2 are never given to a real product.
   const code = `2${dice.text(10, "0123456789")}`;
   const upc = code + checkDigit(code);
-  const offered = dice.sample(sellers, 2 + Math.floor(dice.next() ** 2 * 15));
   return {
     asin,
-    title: [`${brand} ${name}`, size, ...(isColored(kind) ? [color] : [])].join(", "),
+    title,
     brand,
     category,
     subcategory,
+    leaf: leafOf(variant),
     upc,
     ean: `0${upc}`,
     image: picture(kind.shape, color),
@@ -119,12 +173,11 @@ function createProduct(
     // Few are at the top.
     baseRank: Math.ceil(100 * (category.size / 2000) ** Math.sqrt(dice.next())),
     sellers: [
-      ...(dice.chance(0.3) ? [{ seller: AMAZON, fulfillment: "AMZ" as const }] : []),
-      ...offered.map((seller) => ({
-        seller,
-        fulfillment: dice.chance(0.7) ? ("FBA" as const) : ("FBM" as const),
-      })),
-    ].map((it) => ({ ...it, chance: hash(asin + it.seller.id) })),
-    chance: hash(asin),
+      ...(dice.chance(0.3) ? [listing(AMAZON, "AMZ")] : []),
+      ...offered.map((seller) => listing(seller, dice.chance(0.7) ? "FBA" : "FBM")),
+    ],
+    churn: dice.pick([0, 0.05, 0.15, 0.3]),
+    isGuarded: isGuarded(brand),
+    chance,
   };
 }

@@ -1,10 +1,11 @@
 import { DAY } from "../kernel/clock.ts";
-import { random } from "../kernel/random.ts";
+import { hash, random } from "../kernel/random.ts";
 
 export interface Seller {
   /** "A" and 13 letters or digits, as the marketplace writes it. */
   id: string;
-  name: string;
+  /** Null for the few whose storefront shows none. */
+  name: string | null;
   businessName: string;
   city: string;
   /** The state's or province's code, where the country has them. */
@@ -17,6 +18,8 @@ export interface Seller {
   ratingCount: number;
   /** Milliseconds since the epoch. */
   since: number;
+  /** What is drawn for this seller is drawn from it. */
+  chance: number;
 }
 
 export const AMAZON: Seller = {
@@ -30,6 +33,7 @@ export const AMAZON: Seller = {
   rating: 98,
   ratingCount: 1_000_000,
   since: Date.UTC(1995, 6, 16),
+  chance: 1,
 };
 
 const PLACES =
@@ -44,31 +48,46 @@ Shenzhen,,CN,518000|Guangzhou,,CN,510000|Yiwu,,CN,322000|Toronto,ON,CA,M5H 2N2|V
     .map((line) => line.split(",") as [string, string, string, string]);
 
 const FIRST =
-  "Blue Harbor|Copper Lane|Daily Finds|Evergreen|Fair Oaks|Granite|High Plains|Juniper|Keystone|Lakeside|Maple Row|Northgate|Open Crate|Prairie|Quick Cart|Red Barn|Silver Fern|Two Rivers|Union Street|Valley".split(
-    "|",
-  );
-const SECOND = "Goods|Supply|Trading|Outlet|Market|Direct|Wholesale|Mercantile".split("|");
+  `Amber Autumn Bay Bell Blue Bright Brook Canyon Cedar Clear Clover Coast Copper Coral Crown Delta Eagle
+East Echo Elm Ember Fair Falcon Fox Glen Golden Granite Green Hazel Heron High Iron Ivy Juniper Lake Laurel Linden Lone
+Maple Meadow Mill North Oak Olive Otter Pearl Pine Prairie Quail Raven Red River Sage Silver South Stone Summit Union
+West Willow`.split(/\s+/);
+const SECOND =
+  `Arch Barn Basin Bend Bluff Bridge Cart Corner Cove Crate Creek Crest Crossing Dock Falls Ferry Field Forge
+Gate Grove Harbor Haven Hill Hollow House Isle Landing Lane Ledge Loft Park Pass Peak Pier Point Ridge Road Row Shore
+Springs Street Trail Valley Way`.split(/\s+/);
+const TRADES = "Goods Supply Trading Outlet Market Direct Wholesale Mercantile Deals Brands".split(" ");
 
-export function createSellers(seed: string): readonly Seller[] {
+/** So many, at the head of the list, hold most offers; the others sell a product or two. */
+export const LARGE_SELLERS = 1500;
+
+/** Each place gets another name, up to 26,400: the step is a prime. */
+function nameAt(place: number): string {
+  const n = (place * 7919) % (FIRST.length * SECOND.length * TRADES.length);
+  const rest = Math.floor(n / FIRST.length);
+  return `${FIRST[n % FIRST.length]} ${SECOND[rest % SECOND.length]} ${TRADES[Math.floor(rest / SECOND.length)]}`;
+}
+
+/** The largest first. */
+export function createSellers(seed: string, count: number): readonly Seller[] {
   const dice = random(`${seed} sellers`);
-  const names = dice.sample(
-    FIRST.flatMap((first) => SECOND.map((second) => `${first} ${second}`)),
-    FIRST.length * SECOND.length,
-  );
-  return names.map((name) => {
+  return Array.from({ length: count }, (_, place) => {
+    const id = `A${dice.text(13, "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789")}`;
+    const name = nameAt(place);
     const [city, region, country, postalCode] = dice.pick(PLACES);
     const years = dice.between(0.3, 12);
     return {
-      id: `A${dice.text(13, "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789")}`,
-      name,
+      id,
+      name: place % 200 === 57 ? null : name,
       businessName: `${name} ${country === "US" ? dice.pick(["LLC", "Inc."]) : "Ltd."}`,
       city,
       region: region || null,
       country,
       postalCode,
       rating: Math.round(100 - dice.next() ** 3 * 28),
-      ratingCount: Math.round(12 * 1.9 ** (years * dice.between(0.5, 1.2))) + dice.int(3, 80),
+      ratingCount: Math.round((60_000 * years * dice.between(0.4, 1.2)) / (place + 3)) + dice.int(1, 9),
       since: Date.UTC(2024, 0, 1) - Math.round(years * 365) * DAY,
+      chance: hash(id),
     };
   });
 }

@@ -1,61 +1,137 @@
 import type { Clock } from "../kernel/clock.ts";
-import { dayOf, type Market, marketOn, type Offer, offersOn } from "./market.ts";
+import { CATEGORY_NODES, type CategoryNode, pathOf, TOP_CATEGORIES } from "./categories.ts";
+import { dayOf, isOffering, type Market, marketOn, type Offer, offersOn } from "./market.ts";
 import { createProducts, type Product } from "./products.ts";
 import { AMAZON, createSellers, type Seller } from "./sellers.ts";
 
-export type { Market, Offer, Product, Seller };
+export type { CategoryNode, Market, Offer, Product, Seller };
 
 /**
  * The marketplace that all workspaces see: the same products and sellers for the same seed. Their prices, ranks and
- * offers follow from the day alone, so the past never changes and the clock moves the present.
+ * offers follow from the day alone, so the past never changes and the clock moves the present. `at` is a moment in
+ * milliseconds, now unless given.
  */
 export interface World {
-  /** Tests run in the small one; what is seeded for a workspace follows it. */
+  /** Tests run in the small one; how much an area seeds follows it. */
   size: "small" | "large";
-  products: readonly Product[];
-  sellers: readonly Seller[];
+  readonly products: readonly Product[];
+  /** Amazon, then the others from the largest to the smallest. */
+  readonly sellers: readonly Seller[];
+  /** The products of each brand, by its name. */
+  readonly brands: ReadonlyMap<string, readonly Product[]>;
+  /** The top of the category tree. */
+  categories: readonly CategoryNode[];
   product(asin: string): Product | undefined;
   seller(id: string): Seller | undefined;
+  category(id: number): CategoryNode | undefined;
+  /** The products that hang in a category or below it. */
+  productsIn(category: CategoryNode): readonly Product[];
+  /** Every product that a seller ever offers. */
+  productsOf(seller: Seller): readonly Product[];
+  /** Those of them that it offers on that day. */
+  storefront(seller: Seller, at?: number): Product[];
   /** Products that hold every word in title, categories, ASIN or barcode; all for no words. */
   search(text: string): Product[];
-  /** The product's figures today, or on the day of another moment. */
+  /** The product's figures on that day. */
   market(product: Product, at?: number): Market;
-  /** Today's offers, from the lowest price, which holds the Buy Box, to the highest. */
-  offers(product: Product): Offer[];
+  /** That day's offers, from the lowest price, which holds the Buy Box, to the highest. */
+  offers(product: Product, at?: number): Offer[];
   /** One entry a day, the oldest first, up to and with today; none before the product was listed. */
   history(asin: string, days: number): Market[];
 }
 
-export const PRODUCTS = { small: 600, large: 12_000 };
+export const PRODUCTS = { small: 600, large: 13_000 };
+const SELLERS = { small: 300, large: 26_000 };
 
-export function createWorld(seed: string, clock: Clock, count: number = PRODUCTS.small): World {
-  const others = createSellers(seed);
-  const sellers = [AMAZON, ...others];
-  const products = createProducts(seed, count, others);
-  const byAsin = new Map(products.map((product) => [product.asin, product]));
-  const byId = new Map(sellers.map((seller) => [seller.id, seller]));
-  const texts = products.map(({ title, category, subcategory, asin, upc, ean }) =>
-    [title, category.name, subcategory, asin, upc, ean].join(" ").toLowerCase(),
-  );
-  const today = () => dayOf(clock.now());
+const sizeOf = (count: number) => (count < PRODUCTS.large ? "small" : "large");
 
+function lazy<T>(make: () => T): () => T {
+  let made: T | undefined;
+  return () => (made ??= make());
+}
+
+/** Each entry under every key that it has. */
+function indexed<Key, Entry>(pairs: Iterable<readonly [Key, Entry]>): Map<Key, Entry[]> {
+  const index = new Map<Key, Entry[]>();
+  for (const [key, entry] of pairs) {
+    const own = index.get(key);
+    if (own) own.push(entry);
+    else index.set(key, [entry]);
+  }
+  return index;
+}
+
+/** What never changes. Each piece is made when it is first asked for, so that no start waits for it. */
+function createStock(seed: string, count: number) {
+  const others = lazy(() => createSellers(seed, SELLERS[sizeOf(count)]));
+  const sellers = lazy(() => [AMAZON, ...others()]);
+  const products = lazy(() => createProducts(seed, count, others()));
   return {
-    size: count < PRODUCTS.large ? "small" : "large",
     products,
     sellers,
-    product: (asin) => byAsin.get(asin),
-    seller: (id) => byId.get(id),
+    byAsin: lazy(() => new Map(products().map((product) => [product.asin, product]))),
+    byId: lazy(() => new Map(sellers().map((seller) => [seller.id, seller]))),
+    byBrand: lazy(() => Map.groupBy(products(), ({ brand }) => brand)),
+    byCategory: lazy(() =>
+      indexed(products().flatMap((it) => pathOf(it.leaf).map((node) => [node, it] as const))),
+    ),
+    bySeller: lazy(() =>
+      indexed(
+        products().flatMap((product) =>
+          product.sellers.map((listing) => [listing.seller, { product, listing }] as const),
+        ),
+      ),
+    ),
+    texts: lazy(() =>
+      products().map(({ title, category, subcategory, asin, upc, ean }) =>
+        [title, category.name, subcategory, asin, upc, ean].join(" ").toLowerCase(),
+      ),
+    ),
+  };
+}
+
+const stocks = new Map<string, ReturnType<typeof createStock>>();
+
+export function createWorld(seed: string, clock: Clock, count: number = PRODUCTS.small): World {
+  const key = `${count} ${seed}`;
+  const stock = stocks.get(key) ?? createStock(seed, count);
+  stocks.set(key, stock);
+  const listingsOf = (seller: Seller) => stock.bySeller().get(seller) ?? [];
+
+  return {
+    size: sizeOf(count),
+    get products() {
+      return stock.products();
+    },
+    get sellers() {
+      return stock.sellers();
+    },
+    get brands() {
+      return stock.byBrand();
+    },
+    categories: TOP_CATEGORIES,
+    product: (asin) => stock.byAsin().get(asin),
+    seller: (id) => stock.byId().get(id),
+    category: (id) => CATEGORY_NODES.get(id),
+    productsIn: (category) => stock.byCategory().get(category) ?? [],
+    productsOf: (seller) => listingsOf(seller).map(({ product }) => product),
+    storefront: (seller, at = clock.now()) =>
+      listingsOf(seller).flatMap(({ product, listing }) =>
+        isOffering(product, listing, dayOf(at)) ? product : [],
+      ),
     search(text) {
       const words = text.toLowerCase().split(/\s+/).filter(Boolean);
-      return products.filter((_, i) => words.every((word) => texts[i]!.includes(word)));
+      const texts = stock.texts();
+      return stock.products().filter((_, i) => words.every((word) => texts[i]!.includes(word)));
     },
     market: (product, at = clock.now()) => marketOn(product, dayOf(at)),
-    offers: (product) => offersOn(product, today()),
+    offers: (product, at = clock.now()) => offersOn(product, dayOf(at)),
     history(asin, days) {
-      const product = byAsin.get(asin);
+      const product = stock.byAsin().get(asin);
       if (!product) return [];
-      const first = Math.max(today() - days + 1, dayOf(product.listedAt));
-      return Array.from({ length: Math.max(0, today() - first + 1) }, (_, i) => marketOn(product, first + i));
+      const today = dayOf(clock.now());
+      const first = Math.max(today - days + 1, dayOf(product.listedAt));
+      return Array.from({ length: Math.max(0, today - first + 1) }, (_, i) => marketOn(product, first + i));
     },
   };
 }

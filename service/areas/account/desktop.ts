@@ -1,3 +1,3 @@
 import { get } from "#service/kernel/route.ts";
 
-export const desktopRoutes = [get("/desktop/policy", "viewer", ({ service }) => service.policy)];
+export const desktopRoutes = [get("/desktop/policy", "member", ({ service }) => service.policy)];

@@ -11,7 +11,7 @@ const interfacePreference = z.object({
 const profile = z.object({ display_name: z.string().trim().min(1).max(80) });
 
 export const meRoutes = [
-  get("/me", "viewer", ({ service, user, role, workspace }): MeRecord => {
+  get("/me", "member", ({ service, user, role, workspace }): MeRecord => {
     const isDemo = workspace.mode === "demo";
     return {
       user_id: user.id,
@@ -39,19 +39,19 @@ export const meRoutes = [
       ui_layout_changed_at: user.interface.changed_at,
     };
   }),
-  patch("/me/profile", "viewer", ({ user, body }) => {
+  patch("/me/profile", { right: "member", audit: "profile.update" }, ({ user, body }) => {
     user.name = body(profile).display_name;
     return { user_id: user.id, email: user.email, display_name: user.name };
   }),
-  post("/me/settings-setup", "viewer", ({ user }) => {
+  post("/me/settings-setup", { right: "member", audit: false }, ({ user }) => {
     user.isNew = false;
   }),
-  get("/me/interface", "viewer", ({ user }) => user.interface),
-  put("/me/interface", "viewer", ({ user, body }) => {
+  get("/me/interface", "member", ({ user }) => user.interface),
+  put("/me/interface", { right: "member", audit: false }, ({ user, body }) => {
     user.interface = body(interfacePreference);
     return user.interface;
   }),
-  post("/organizations/demo", "viewer", ({ service, user }) => {
+  post("/organizations/demo", { right: "member", audit: false }, ({ service, user }) => {
     const demo =
       workspacesOf(service, user).find(({ mode }) => mode === "demo") ??
       openWorkspace(service, { id: uuidOf(`demo of ${user.id}`), name: "Demo Workspace", mode: "demo" });

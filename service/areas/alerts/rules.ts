@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 import { random } from "#service/kernel/random.ts";
 import { found } from "#service/kernel/refusal.ts";
-import { del, get, patch, post } from "#service/kernel/route.ts";
+import { created, del, get, patch, post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
@@ -84,21 +84,30 @@ const ofPlane = (workspace: Workspace, plane: string) =>
   rules(workspace).filter(({ metric }) => planeOf(metric) === plane);
 
 export const alertRuleRoutes = [
-  get("[/keepa]/alerts/rules", "viewer", ({ workspace, plane }) => ofPlane(workspace, plane)),
-  post("[/keepa]/alerts/rules", "analyst", ({ workspace, body }) => {
+  get("[/keepa]/alerts/rules", "member", ({ workspace, plane }) => ofPlane(workspace, plane)),
+  post("[/keepa]/alerts/rules", { right: "work", audit: "alert_rule.create" }, ({ workspace, body }) => {
     const added = createRule(workspace, body(newRule));
     rules(workspace).push(added);
-    return Response.json(added, { status: 201 });
+    return created(added);
   }),
-  patch("[/keepa]/alerts/rules/:rule", "analyst", ({ workspace, plane, params, search, body }) => {
-    const old = found(ofPlane(workspace, plane).find(({ id }) => id === params.rule));
-    const enabled = search.get("enabled");
-    if (enabled !== null) return Object.assign(old, { enabled: enabled === "true" });
-    const changes = body(fields.partial());
-    return Object.assign(old, changes, "asin" in changes && aboutProduct(workspace, changes.asin ?? null));
-  }),
-  del("[/keepa]/alerts/rules/:rule", "analyst", ({ workspace, plane, params }) => {
-    const old = found(ofPlane(workspace, plane).find(({ id }) => id === params.rule));
-    rules(workspace).splice(rules(workspace).indexOf(old), 1);
-  }),
+  patch(
+    "[/keepa]/alerts/rules/:rule",
+    { right: "work", audit: "alert_rule.update" },
+    ({ workspace, plane, params, search, body }) => {
+      const old = found(ofPlane(workspace, plane).find(({ id }) => id === params.rule));
+      const enabled = search.get("enabled");
+      if (enabled !== null) return Object.assign(old, { enabled: enabled === "true" });
+      const changes = body(fields.partial());
+      return Object.assign(old, changes, "asin" in changes && aboutProduct(workspace, changes.asin ?? null));
+    },
+  ),
+  del(
+    "[/keepa]/alerts/rules/:rule",
+    { right: "work", audit: "alert_rule.delete" },
+    ({ workspace, plane, params, note }) => {
+      const old = found(ofPlane(workspace, plane).find(({ id }) => id === params.rule));
+      note({ target: old.name });
+      rules(workspace).splice(rules(workspace).indexOf(old), 1);
+    },
+  ),
 ];

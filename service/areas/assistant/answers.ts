@@ -108,7 +108,7 @@ function offersOf({ world }: Context, product: Product): string {
   return bullets(
     offers.map(
       ({ seller, price, fulfillment, buyBox }) =>
-        `${seller.name}: **${money(price)}**, ${fulfillment}${buyBox ? ", holds the Buy Box" : ""}`,
+        `${seller.name ?? seller.id}: **${money(price)}**, ${fulfillment}${buyBox ? ", holds the Buy Box" : ""}`,
     ),
   );
 }

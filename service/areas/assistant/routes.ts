@@ -16,7 +16,7 @@ const question = z.object({
 });
 
 export const assistantRoutes = [
-  post("/ai/chat", "analyst", async (member): Promise<ChatAnswer> => {
+  post("/ai/chat", { right: "ai.chat", audit: false }, async (member): Promise<ChatAnswer> => {
     const { message, history } = member.body(question);
     const { workspace } = member;
     const said = history.filter(
@@ -43,13 +43,10 @@ export const assistantRoutes = [
       ...finding,
     };
   }),
-  post("/ai/chat/confirm", "analyst", (member) => {
+  post("/ai/chat/confirm", { right: "ai.chat", needs: ["amazon"], audit: false }, (member) => {
     const { token } = member.body(z.object({ action: z.object({ token: z.string() }) })).action;
     const lookup = found(proposals(member).get(token), "This lookup wasn't proposed here.");
     if (lookup.isDone) refuse(409, "This lookup has already run.");
-    if (member.workspace.mode === "setup") {
-      refuse(424, { capability: "amazon_spapi", reason: "Connect your Amazon seller account first." });
-    }
     return { answer: runLookup(member, lookup) };
   }),
 ];

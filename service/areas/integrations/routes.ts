@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { DataMode } from "#core/api/records/account.ts";
 import type { Integration, SellerMarketplace, SpapiCheck } from "#core/api/records/integrations.ts";
+import { hasAmazon, need } from "#service/kernel/access.ts";
 import { iso, SECOND } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { found, refuse, refuseField } from "#service/kernel/refusal.ts";
@@ -15,7 +16,7 @@ const AMAZON_STATUS: Record<DataMode, string> = {
   setup: "available",
 };
 
-const integrations = stateOf("integrations.connections", ({ mode }: Workspace): Integration[] => {
+const integrations = stateOf("integrations.connections", ({ mode, hasKeepa }: Workspace): Integration[] => {
   const entry = (key: string, name: string, category: string, status: string, capabilities: string[]) => ({
     key,
     name,
@@ -29,7 +30,11 @@ const integrations = stateOf("integrations.connections", ({ mode }: Workspace): 
   const amazon = ["Fees", "Eligibility", "Offers", "Inventory", "Orders", "Payouts"];
   return [
     entry("amazon_spapi", "Amazon Seller Account", "Marketplace", AMAZON_STATUS[mode], amazon),
-    entry("keepa", "Keepa", "Product data", "connected", ["Price history", "Sales rank", "Offers"]),
+    entry("keepa", "Keepa", "Product data", hasKeepa ? "connected" : "disabled", [
+      "Price history",
+      "Sales rank",
+      "Offers",
+    ]),
     entry("sample", "Sample data", "Product data", mode === "demo" ? "demo" : "disabled", ["Every screen"]),
     entry("supplier_csv", "Supplier price lists", "Sourcing", "connected", ["Product matching"]),
     entry("google_sheets", "Google Sheets", "Exports", "available", ["Lead export"]),
@@ -55,7 +60,7 @@ const OPERATIONS = [
 const checks = stateOf("integrations.checks", (_: Workspace): SpapiCheck => ({ report: null }));
 
 const check = job("integrations.check", 3 * SECOND, ({ workspace, now }) => {
-  if (workspace.mode === "setup") refuse(409, "Connect your Amazon seller account first.");
+  need(workspace, "amazon");
   checks(workspace).report = {
     checked_at: iso(now),
     sandbox: workspace.mode === "demo",
@@ -77,38 +82,45 @@ const check = job("integrations.check", 3 * SECOND, ({ workspace, now }) => {
 });
 
 export const integrationRoutes = [
-  get("/integrations", "viewer", ({ workspace }) => integrations(workspace)),
-  post("/integrations/:provider/revoke", "admin", ({ workspace, params }) => {
-    const { key } = integration(workspace, params.provider);
-    if (!["amazon_spapi", "google_sheets", "discord"].includes(key))
-      refuse(409, "This connection can't be removed.");
-    integration(workspace, key).status = "available";
-    if (key === "amazon_spapi") {
-      workspace.mode = "setup";
-      integration(workspace, key).connect_url = `/api/v1/integrations/${key}/authorize`;
-    }
-  }),
-  put("/integrations/discord", "admin", ({ workspace, body }) => {
-    const { webhook_url } = body(z.object({ webhook_url: z.url({ protocol: /^https$/ }) }));
-    if (!new URL(webhook_url).pathname.startsWith("/api/webhooks/")) {
-      refuseField("body", "webhook_url", "This isn't the address of a webhook.");
-    }
-    return Object.assign(integration(workspace, "discord"), { status: "connected" });
-  }),
-  get("/integrations/amazon_spapi/check", "viewer", ({ workspace }) => checks(workspace)),
-  post("/integrations/amazon_spapi/check", "admin", (member) => check(member)),
-  get("/seller/marketplaces", "viewer", ({ workspace }): SellerMarketplace[] =>
-    workspace.mode === "setup"
-      ? []
-      : [
-          {
-            marketplace_id: "ATVPDKIKX0DER",
-            name: "Amazon.com",
-            country: "US",
-            currency: "USD",
-            participating: true,
-            has_suspended_listings: false,
-          },
-        ],
+  get("/integrations", "team.see", ({ workspace }) => integrations(workspace)),
+  post(
+    "/integrations/:provider/revoke",
+    { right: "team.connections", audit: "integration.revoke" },
+    ({ workspace, params, note }) => {
+      const { key, name } = integration(workspace, params.provider);
+      note({ target: name });
+      if (!["amazon_spapi", "google_sheets", "discord"].includes(key))
+        refuse(409, "This connection can't be removed.");
+      integration(workspace, key).status = "available";
+      if (key === "amazon_spapi") {
+        workspace.mode = "setup";
+        integration(workspace, key).connect_url = `/api/v1/integrations/${key}/authorize`;
+      }
+    },
   ),
+  put(
+    "/integrations/discord",
+    { right: "team.connections", audit: "integration.connect" },
+    ({ workspace, body }) => {
+      const { webhook_url } = body(z.object({ webhook_url: z.url({ protocol: /^https$/ }) }));
+      if (!new URL(webhook_url).pathname.startsWith("/api/webhooks/")) {
+        refuseField("body", "webhook_url", "This isn't the address of a webhook.");
+      }
+      return Object.assign(integration(workspace, "discord"), { status: "connected" });
+    },
+  ),
+  get("/integrations/amazon_spapi/check", "team.see", ({ workspace }) => checks(workspace)),
+  post(
+    "/integrations/amazon_spapi/check",
+    { right: "team.connections", audit: "integration.check" },
+    (member) => {
+      member.note({ target: integration(member.workspace, "amazon_spapi").name });
+      return check(member);
+    },
+  ),
+  get("/seller/marketplaces", "inventory.marketplaces", ({ workspace }): SellerMarketplace[] => {
+    const { id, ...marketplace } = workspace.marketplace;
+    const own = { marketplace_id: id, ...marketplace, participating: true, has_suspended_listings: false };
+    return hasAmazon(workspace) ? [own] : [];
+  }),
 ];

@@ -3,7 +3,8 @@ import type { DataPlane } from "#core/api/records/common.ts";
 import type { Notification, NotificationPage, NotificationSummary } from "#core/api/records/notifications.ts";
 import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
-import { cursorPage, cursorQuery } from "#service/kernel/paging.ts";
+import { flag } from "#service/kernel/fields.ts";
+import { cursorPage, cursorQuery, newestFirst } from "#service/kernel/lists.ts";
 import { type Random, random } from "#service/kernel/random.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
@@ -124,20 +125,20 @@ const count = (items: { read_at: string | null }[]) => ({
 });
 
 const listQuery = cursorQuery.extend({
-  unread_only: z.stringbool().default(false),
+  unread_only: flag,
   group: z.string().optional(),
 });
 
 export const inboxRoutes = [
-  get("[/keepa]/notifications", "viewer", (member): NotificationPage => {
+  get("[/keepa]/notifications", "member", (member): NotificationPage => {
     const query = member.query(listQuery);
     const items = inbox(member).filter(
       ({ category, read_at }) =>
         (!query.group || GROUPS[query.group]?.includes(category)) && !(query.unread_only && read_at),
     );
-    return { ...cursorPage(items, query), unread: count(items).unread };
+    return { ...cursorPage(items, query, newestFirst), unread: count(items).unread };
   }),
-  get("[/keepa]/notifications/summary", "viewer", (member): NotificationSummary => {
+  get("[/keepa]/notifications/summary", "member", (member): NotificationSummary => {
     const items = inbox(member);
     const groups = Object.entries(GROUPS).map(([group, categories]) => [
       group,
@@ -145,14 +146,14 @@ export const inboxRoutes = [
     ]);
     return { all: count(items), groups: Object.fromEntries(groups) };
   }),
-  post("[/keepa]/notifications/:id/read", "viewer", (member) => {
+  post("[/keepa]/notifications/:id/read", { right: "member", audit: false }, (member) => {
     const { id } = found(inbox(member).find(({ id }) => id === member.params.id));
     reads(member).set(id, iso(member.now));
   }),
-  post("[/keepa]/notifications/:id/unread", "viewer", (member) => {
+  post("[/keepa]/notifications/:id/unread", { right: "member", audit: false }, (member) => {
     reads(member).delete(found(inbox(member).find(({ id }) => id === member.params.id)).id);
   }),
-  post("[/keepa]/notifications/read-all", "viewer", (member) => {
+  post("[/keepa]/notifications/read-all", { right: "member", audit: false }, (member) => {
     for (const { id, read_at } of inbox(member)) if (!read_at) reads(member).set(id, iso(member.now));
   }),
 ];

@@ -69,14 +69,14 @@ const answer = (member: { user: User } & Parameters<typeof preferences>[0]): Not
 });
 
 export const notificationSettingsRoutes = [
-  get("/me/notifications", "viewer", answer),
-  put("/me/notifications", "viewer", (member) => {
+  get("/me/notifications", "member", answer),
+  put("/me/notifications", { right: "member", audit: false }, (member) => {
     preferences(member).value = member.body(schema);
     return answer(member);
   }),
   post(
     "/me/notifications/test-email",
-    "viewer",
+    { right: "member", audit: false },
     ({ user }): TestEmailResult => ({
       queued: true,
       detail: `A test email is on its way to ${user.email}.`,

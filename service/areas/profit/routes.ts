@@ -6,13 +6,10 @@ import type {
   ProfitCalcRequest,
   ScenarioRow,
 } from "#core/api/records/profit.ts";
+import { amount, decimal } from "#service/kernel/fields.ts";
 import { post } from "#service/kernel/route.ts";
 import { calculateProfit, decimalOf, exactUnit, inCents } from "./profit.ts";
 
-const number = z
-  .string()
-  .refine((text) => text.trim() !== "" && Number.isFinite(Number(text)), "Enter a number");
-const amount = number.refine((text) => !(Number(text) < 0), "Enter a number ≥ 0");
 const upTo = amount.nullable();
 
 const referralFee = z.discriminatedUnion("mode", [
@@ -52,9 +49,9 @@ const question = z.object({
     fulfillment_bands: z.array(z.object({ up_to: upTo, fee: amount })),
   }),
   targets: z.object({
-    min_profit: number.nullable(),
+    min_profit: decimal.nullable(),
     min_roi_pct: amount.nullable(),
-    min_margin_pct: number.nullable(),
+    min_margin_pct: decimal.nullable(),
   }),
 });
 
@@ -93,12 +90,12 @@ const STANDARD_SCENARIOS = [
 ];
 
 export const profitRoutes = [
-  post("/calculator/profit", "viewer", ({ body }): CalculatorAnswer => {
+  post("/calculator/profit", { right: "member", audit: false }, ({ body }): CalculatorAnswer => {
     const { inputs, targets, quantity, est_monthly_units_for_you: monthly } = body(profitQuestion);
     const result = calculateProfit(inputs, targets);
     return { result, ...(quantity && { batch: batchOf(inputs, quantity, monthly) }) };
   }),
-  post("/calculator/scenarios", "viewer", ({ body }): ScenarioRow[] => {
+  post("/calculator/scenarios", { right: "member", audit: false }, ({ body }): ScenarioRow[] => {
     const { inputs, targets, scenarios } = body(scenarioQuestion);
     return (scenarios ?? STANDARD_SCENARIOS).map((it) => scenarioRow(inputs, targets, it));
   }),
@@ -128,7 +125,7 @@ function scenarioRow(
   { label, price_change_pct, cost_change_pct, fee_change_pct }: Scenario,
 ): ScenarioRow {
   const changes = [price_change_pct, cost_change_pct, fee_change_pct];
-  if (!changes.every((change) => number.safeParse(change).success && Number(change) > -100)) {
+  if (!changes.every((change) => decimal.safeParse(change).success && Number(change) > -100)) {
     const unknown = { sale_price: null, acquisition_cost: null, net_profit: null, roi_pct: null };
     return {
       label,

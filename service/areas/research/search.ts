@@ -69,19 +69,13 @@ const keyOf = ({ q, id_type }: Search) => `${id_type} ${q}`;
 export const searchRoutes = [
   get(
     "/products/search",
-    "viewer",
+    "member",
     ({ workspace, query }) =>
       results(workspace).get(keyOf(query(search))) ??
       refuse(404, { code: "not_run", reason: "This search was never made." }),
   ),
-  post("/products/search", "viewer", ({ workspace, body }) => {
+  post("/products/search", { right: "member", needs: ["amazon"], audit: false }, ({ workspace, body }) => {
     const request = body(search);
-    if (workspace.mode === "setup") {
-      refuse(424, {
-        capability: "amazon_seller_account",
-        reason: "Searching Amazon's catalog needs your seller account.",
-      });
-    }
     const result = lookUp(workspace, request);
     results(workspace).set(keyOf(request), result);
     return result;

@@ -5,10 +5,10 @@ import type {
   SourcingScope,
   SourcingSettings,
 } from "#core/api/records/sourcing.ts";
-import { refuse } from "#service/kernel/refusal.ts";
+import { demand, may } from "#service/kernel/access.ts";
 import { del, get, put } from "#service/kernel/route.ts";
 import { memberStateOf, stateOf } from "#service/kernel/state.ts";
-import { atLeast, type Workspace } from "#service/kernel/workspace.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 
 const number = (most = Number.POSITIVE_INFINITY) =>
   z
@@ -132,33 +132,42 @@ const TEMPLATES = [
 const scope = z.object({ scope: z.enum(["personal", "workspace"]).default("personal") });
 
 export const sourcingSettingsRoutes = [
-  get("/settings/sourcing", "viewer", (member) =>
+  get("/settings/sourcing", "sourcing_settings.see", (member) =>
     member.query(scope).scope === "workspace" ? defaults(member.workspace).settings : settingsOf(member),
   ),
-  put("/settings/sourcing", "analyst", (member) => {
-    const settings = member.body(sourcingSettings);
-    if (member.query(scope).scope === "personal") personal(member).settings = settings;
-    else if (atLeast(member.role, "admin")) defaults(member.workspace).settings = settings;
-    else refuse(403, "Only an owner or admin can change the workspace defaults.");
-    return settings;
-  }),
+  put(
+    "/settings/sourcing",
+    { right: "sourcing_settings.save_personal", audit: "sourcing_settings.update" },
+    (member) => {
+      const settings = member.body(sourcingSettings);
+      const isOwn = member.query(scope).scope === "personal";
+      if (!isOwn) demand(member, "sourcing_settings.save_defaults");
+      (isOwn ? personal(member) : defaults(member.workspace)).settings = settings;
+      member.note({ target: isOwn ? "Personal settings" : "Workspace defaults" });
+      return settings;
+    },
+  ),
   get(
     "/settings/sourcing/scope",
-    "viewer",
+    "sourcing_settings.see",
     (member): SourcingScope => ({
       member_count: member.workspace.members.size,
-      can_edit_workspace: atLeast(member.role, "admin"),
+      can_edit_workspace: may(member, "sourcing_settings.save_defaults"),
       personal: personal(member).settings !== undefined,
-      european_marketplace: false,
+      european_marketplace: member.workspace.marketplace.currency === "EUR",
     }),
   ),
-  del("/settings/sourcing/personal", "analyst", (member) => {
-    personal(member).settings = undefined;
-    return settingsOf(member);
-  }),
+  del(
+    "/settings/sourcing/personal",
+    { right: "sourcing_settings.see", audit: "sourcing_settings.reset" },
+    (member) => {
+      personal(member).settings = undefined;
+      return settingsOf(member);
+    },
+  ),
   get(
     "/settings/sourcing/templates",
-    "viewer",
+    "sourcing_settings.see",
     (): SettingsTemplates => ({
       templates: TEMPLATES,
       fields: ["min_profit", "min_roi_pct", "prep_cost", "inbound_shipping_per_lb"],

@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { SavedSearch } from "#core/api/records/sourcing.ts";
 import { found } from "#service/kernel/refusal.ts";
-import { del, get, post } from "#service/kernel/route.ts";
+import { created, del, get, post } from "#service/kernel/route.ts";
 import { memberStateOf } from "#service/kernel/state.ts";
 
 const savedSearch = z.object({
@@ -19,18 +19,23 @@ const searches = memberStateOf(
 const answer = ({ plane: _, ...search }: SavedSearch & { plane: DataPlane }): SavedSearch => search;
 
 export const savedSearchRoutes = [
-  get("[/keepa]/saved-searches", "viewer", (member) => {
+  get("[/keepa]/saved-searches", "member", (member) => {
     const { kind } = member.query(z.object({ kind: z.string().optional() }));
     return [...searches(member).values()]
       .filter((it) => it.plane === member.plane && (!kind || it.kind === kind))
       .map(answer);
   }),
-  post("[/keepa]/saved-searches", "viewer", (member) => {
-    const search = { id: randomUUID(), ...member.body(savedSearch), plane: member.plane };
+  post("[/keepa]/saved-searches", { right: "member", audit: false }, (member) => {
+    const { plane } = member;
+    const input = member.body(savedSearch);
+    const old = [...searches(member).values()].find(
+      (it) => it.plane === plane && it.kind === input.kind && it.name === input.name,
+    );
+    const search = { id: old?.id ?? randomUUID(), ...input, plane };
     searches(member).set(search.id, search);
-    return Response.json(answer(search), { status: 201 });
+    return old ? answer(search) : created(answer(search));
   }),
-  del("[/keepa]/saved-searches/:search", "viewer", (member) => {
+  del("[/keepa]/saved-searches/:search", { right: "member", audit: false }, (member) => {
     found(searches(member).get(member.params.search), "This search was already deleted.");
     searches(member).delete(member.params.search);
   }),

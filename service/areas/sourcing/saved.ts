@@ -2,12 +2,13 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { FolderCount, SavedFolder, SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
+import { may } from "#service/kernel/access.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
-import { type Context, del, get, patch, post } from "#service/kernel/route.ts";
+import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
-import { atLeast, type Workspace } from "#service/kernel/workspace.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 
 const ENTITY_TYPES = [
   "brand",
@@ -119,7 +120,7 @@ const research = stateOf("sourcing.saved", (workspace: Workspace): { folders: Fo
 
 const isVisible = (record: { shared: boolean }, owner: string, { user }: Member) =>
   record.shared || owner === user.id;
-const mayChange = (owner: string, { user, role }: Member) => owner === user.id || atLeast(role, "admin");
+const mayChange = (owner: string, member: Member) => owner === member.user.id || may(member, "manage");
 
 const itemsOf = (member: Member, plane: DataPlane) =>
   research(member.workspace).items.filter((it) => it.plane === plane);
@@ -173,26 +174,27 @@ const sameThing = (
     : a.entity_key === b.entity_key);
 
 export const savedRoutes = [
-  get("/workspaces", "viewer", (member) => foldersOf(member).map((it) => folderAnswer(it, member))),
-  post("/workspaces", "analyst", (member) => {
+  get("/workspaces", "member", (member) => foldersOf(member).map((it) => folderAnswer(it, member))),
+  post("/workspaces", { right: "work", audit: "folder.create" }, (member) => {
     const folder = { id: randomUUID(), created_by: member.user.id, ...member.body(folderFields) };
     research(member.workspace).folders.push(folder);
-    return Response.json(folderAnswer(folder, member), { status: 201 });
+    return created(folderAnswer(folder, member));
   }),
-  patch("/workspaces/:folder", "analyst", (member) =>
+  patch("/workspaces/:folder", { right: "work", audit: "folder.update" }, (member) =>
     folderAnswer(
       Object.assign(ownFolder(member, member.params.folder), member.body(folderFields.partial())),
       member,
     ),
   ),
-  del("/workspaces/:folder", "analyst", (member) => {
+  del("/workspaces/:folder", { right: "work", audit: "folder.delete" }, (member) => {
     const { folders, items } = research(member.workspace);
     const folder = ownFolder(member, member.params.folder);
+    member.note({ target: folder.name });
     folders.splice(folders.indexOf(folder), 1);
     for (const item of items) if (item.workspace_id === folder.id) item.workspace_id = null;
   }),
 
-  get("[/keepa]/saved", "viewer", (member) => {
+  get("[/keepa]/saved", "member", (member) => {
     const wanted = member.query(itemQuery);
     return itemsOf(member, member.plane)
       .filter((it) => isVisible(it, it.owner, member))
@@ -200,14 +202,14 @@ export const savedRoutes = [
       .filter((it) => !wanted.workspace_id || it.workspace_id === wanted.workspace_id)
       .map((it) => itemAnswer(it, member));
   }),
-  get("[/keepa]/saved/workspace-counts", "viewer", (member): FolderCount[] =>
+  get("[/keepa]/saved/workspace-counts", "member", (member): FolderCount[] =>
     [...Map.groupBy(itemsOf(member, member.plane), (it) => it.workspace_id)].map(([workspace_id, items]) => {
       const visible = items.filter((it) => isVisible(it, it.owner, member)).length;
       return { workspace_id, items: visible, others_private: items.length - visible };
     }),
   ),
   /** What the member has in this folder already keeps its place and its date. */
-  post("[/keepa]/saved", "analyst", (member) => {
+  post("[/keepa]/saved", { right: "work", audit: "saved_item.create" }, (member) => {
     const input = member.body(itemFields);
     checkFolder(member, input.workspace_id);
     const { items } = research(member.workspace);
@@ -216,15 +218,17 @@ export const savedRoutes = [
     if (held) return itemAnswer(Object.assign(held, { label: input.label, data: input.data }), member);
     const item: Item = { ...place, id: randomUUID(), created_at: iso(member.now), notes: null };
     items.unshift(item);
-    return Response.json(itemAnswer(item, member), { status: 201 });
+    return created(itemAnswer(item, member));
   }),
-  patch("[/keepa]/saved/:item", "analyst", (member) => {
+  patch("[/keepa]/saved/:item", { right: "work", audit: "saved_item.update" }, (member) => {
     const changes = member.body(itemChanges);
     checkFolder(member, changes.workspace_id);
     return itemAnswer(Object.assign(ownItem(member, member.plane, member.params.item), changes), member);
   }),
-  del("[/keepa]/saved/:item", "analyst", (member) => {
+  del("[/keepa]/saved/:item", { right: "work", audit: "saved_item.delete" }, (member) => {
     const { items } = research(member.workspace);
-    items.splice(items.indexOf(ownItem(member, member.plane, member.params.item)), 1);
+    const item = ownItem(member, member.plane, member.params.item);
+    member.note({ target: item.label });
+    items.splice(items.indexOf(item), 1);
   }),
 ];

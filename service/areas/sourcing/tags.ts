@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { LeadTag } from "#core/api/records/sourcing.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
-import { del, get, patch, post } from "#service/kernel/route.ts";
+import { created, del, get, patch, post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
@@ -30,14 +30,14 @@ function refuseTaken(tags: LeadTag[], name: string, except?: LeadTag) {
 const missing = "This tag was already deleted.";
 
 export const leadTagRoutes = [
-  get("[/keepa]/lead-tags", "viewer", ({ workspace }) => leadTags(workspace)),
-  post("/lead-tags", "analyst", ({ workspace, body }) => {
+  get("[/keepa]/lead-tags", "member", ({ workspace }) => leadTags(workspace)),
+  post("/lead-tags", { right: "work", audit: "lead_tag.create" }, ({ workspace, body }) => {
     const tag = { id: randomUUID(), ...body(leadTag) };
     refuseTaken(leadTags(workspace), tag.name);
     leadTags(workspace).push(tag);
-    return Response.json(tag, { status: 201 });
+    return created(tag);
   }),
-  patch("/lead-tags/:tag", "analyst", ({ workspace, params, body }) => {
+  patch("/lead-tags/:tag", { right: "work", audit: "lead_tag.update" }, ({ workspace, params, body }) => {
     const tags = leadTags(workspace);
     const tag = found(
       tags.find(({ id }) => id === params.tag),
@@ -50,16 +50,13 @@ export const leadTagRoutes = [
     refuseTaken(tags, changed.name, tag);
     return Object.assign(tag, changed);
   }),
-  del("/lead-tags/:tag", "analyst", ({ workspace, params }) => {
+  del("/lead-tags/:tag", { right: "work", audit: "lead_tag.delete" }, ({ workspace, params, note }) => {
     const tags = leadTags(workspace);
-    tags.splice(
-      tags.indexOf(
-        found(
-          tags.find(({ id }) => id === params.tag),
-          missing,
-        ),
-      ),
-      1,
+    const tag = found(
+      tags.find(({ id }) => id === params.tag),
+      missing,
     );
+    note({ target: tag.name });
+    tags.splice(tags.indexOf(tag), 1);
   }),
 ];

@@ -1,0 +1,3 @@
+import { tokenRoutes } from "./tokens.ts";
+
+export const keepaRoutes = [...tokenRoutes];

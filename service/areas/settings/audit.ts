@@ -1,0 +1,132 @@
+import { z } from "zod";
+import type { ListPage } from "#core/api/records/common.ts";
+import type { AuditLogEntry } from "#core/api/records/settings.ts";
+import { hasAmazon } from "#service/kernel/access.ts";
+import { type AuditAction, type AuditNote, auditEvents, declaredActions } from "#service/kernel/audit.ts";
+import { DAY, HOUR, iso, MINUTE } from "#service/kernel/clock.ts";
+import { moment } from "#service/kernel/fields.ts";
+import { csv } from "#service/kernel/files.ts";
+import { offsetPage, offsetQuery } from "#service/kernel/lists.ts";
+import { type Random, random } from "#service/kernel/random.ts";
+import { get } from "#service/kernel/route.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Role, Workspace } from "#service/kernel/workspace.ts";
+import type { Product } from "#service/world/world.ts";
+import { hasRole } from "#ui/roles.ts";
+
+type Deed = [action: AuditAction, least: Role, note: (dice: Random, product: Product) => AuditNote];
+
+const costOf = (dice: Random, { basePrice }: Product) => (basePrice * dice.between(0.3, 0.55)).toFixed(2);
+
+/** What people do on an ordinary day; the first two need no Amazon account. */
+const DEEDS: Deed[] = [
+  [
+    "lead.create",
+    "analyst",
+    (dice, it) => ({ target: it.asin, details: { acquisition_cost: costOf(dice, it) } }),
+  ],
+  ["lead.export", "viewer", (dice) => ({ details: { rows: dice.int(12, 480) } })],
+  [
+    "lead.update",
+    "analyst",
+    (dice, { asin }) => ({
+      target: asin,
+      details: { fields: dice.sample(["stage", "notes", "tags", "acquisition_cost"], dice.int(1, 2)) },
+    }),
+  ],
+  [
+    "finance.sync",
+    "analyst",
+    (dice) => ({ target: "Orders and payouts", details: { days: dice.pick([7, 30, 90]) } }),
+  ],
+  ["saved_item.create", "analyst", (_, { title }) => ({ target: title })],
+  ["integration.check", "admin", () => ({ target: "Amazon Seller Account" })],
+];
+
+/** The 60 days before anybody used this service, the oldest first. */
+const past = stateOf("settings.audit-past", (workspace: Workspace): AuditLogEntry[] => {
+  if (!workspace.sample) return [];
+  const dice = random(`${workspace.id} audit`);
+  const [first] = auditEvents(workspace);
+  const today = Math.floor((first ? Date.parse(first.created_at) : workspace.clock.now()) / DAY) * DAY;
+  const people = [...workspace.members].map(([id, role]) => ({
+    email: workspace.users.get(id)!.email,
+    role,
+  }));
+  const events: AuditLogEntry[] = [];
+  const add = (
+    at: number,
+    actor: string,
+    action: AuditAction,
+    { target = null, details = null }: AuditNote,
+  ) => events.push({ id: dice.uuid(), created_at: iso(at), actor, action, target, details });
+
+  const start = today - 60 * DAY;
+  if (hasAmazon(workspace))
+    add(start, people[0]!.email, "integration.connect", { target: "Amazon Seller Account" });
+  for (let day = start; day < today; day += DAY) {
+    for (const { email, role } of people.filter(() => dice.chance(hasAmazon(workspace) ? 0.45 : 0.05))) {
+      let at = day + dice.int(13 * HOUR, 20 * HOUR);
+      add(at, email, "auth.sign_in", {});
+      const own = DEEDS.slice(0, hasAmazon(workspace) ? undefined : 2).filter(([, least]) =>
+        hasRole(role, least),
+      );
+      for (const [action, , note] of dice.sample(own, dice.int(0, own.length))) {
+        at += dice.int(MINUTE, 35 * MINUTE);
+        add(at, email, action, note(dice, dice.pick(workspace.world.products)));
+      }
+    }
+  }
+  return events.sort((a, b) => a.created_at.localeCompare(b.created_at));
+});
+
+const eventsOf = (workspace: Workspace) => [...past(workspace), ...auditEvents(workspace)].reverse();
+
+const filter = z.object({
+  action: z.string().optional(),
+  since: moment.optional(),
+  until: moment.optional(),
+});
+
+/** An action that ends in its point stands for all of that category. */
+const matching = (
+  workspace: Workspace,
+  { action, since = -Infinity, until = Infinity }: z.output<typeof filter>,
+) =>
+  eventsOf(workspace).filter((event) => {
+    const at = Date.parse(event.created_at);
+    const isMeant =
+      !action || (action.endsWith(".") ? event.action.startsWith(action) : event.action === action);
+    return isMeant && at >= since && at <= until;
+  });
+
+export const auditRoutes = [
+  get(
+    "/audit-logs",
+    "team.audit_log",
+    ({ workspace, query }): ListPage<AuditLogEntry> =>
+      offsetPage(matching(workspace, query(filter)), query(offsetQuery)),
+  ),
+  get("/audit-logs/actions", "team.audit_log", ({ workspace }) =>
+    [...new Set([...declaredActions, ...eventsOf(workspace).map(({ action }) => action)])].sort(),
+  ),
+  get(
+    "/audit-logs/export.csv",
+    { right: "team.audit_log", audit: "audit_log.export" },
+    ({ workspace, query, now, note }) => {
+      const events = matching(workspace, query(filter));
+      note({ details: { rows: events.length } });
+      return csv(
+        `zanquill-audit-log-${iso(now).slice(0, 10)}.csv`,
+        ["time", "who", "action", "target", "details"],
+        events.map((it) => [
+          it.created_at,
+          it.actor,
+          it.action,
+          it.target,
+          it.details && JSON.stringify(it.details),
+        ]),
+      );
+    },
+  ),
+];

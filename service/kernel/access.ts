@@ -1,0 +1,46 @@
+import { CAPABILITIES } from "#features/settings/roles.ts";
+import { hasRole } from "#ui/roles.ts";
+import { refuse } from "./refusal.ts";
+import type { Role, Workspace } from "./workspace.ts";
+
+const RIGHTS = {
+  ...CAPABILITIES,
+  // Where the table has no row, the roles' own descriptions hold.
+  /** Reading, researching, and what is one's own alone. */
+  member: { min: "viewer" },
+  /** Day-to-day changes: leads, watchlists, alerts, followed sellers. */
+  work: { min: "analyst" },
+  /** What holds for the whole workspace, and other people's records. */
+  manage: { min: "admin" },
+} satisfies Record<string, { min: Role }>;
+
+export type Right = keyof typeof RIGHTS;
+
+export const may = ({ role }: { role: Role }, right: Right) => hasRole(role, RIGHTS[right].min);
+
+/** 403 unless the member has the right. */
+export function demand(member: { role: Role }, right: Right): void {
+  if (!may(member, right)) refuse(403, `This needs the ${RIGHTS[right].min} role in this workspace.`);
+}
+
+export const hasAmazon = ({ mode }: Workspace) => mode !== "setup";
+
+export const NO_AMAZON = {
+  capability: "amazon_seller_account",
+  reason: "Connect your Amazon seller account first.",
+};
+export const NO_KEEPA = { code: "keepa_unavailable", reason: "Keepa isn't connected to this workspace." };
+const IS_DEMO = {
+  code: "demo_workspace",
+  reason: "A Demo Workspace can't do this. Switch to your own workspace.",
+};
+
+/** What a workspace has to have or be. "real" is any but a demo workspace. */
+export type Need = "amazon" | "keepa" | "real";
+
+/** Refuses unless the workspace meets all the needs. */
+export function need(workspace: Workspace, ...needs: readonly Need[]): void {
+  if (needs.includes("real") && workspace.mode === "demo") refuse(403, IS_DEMO);
+  if (needs.includes("amazon") && !hasAmazon(workspace)) refuse(424, NO_AMAZON);
+  if (needs.includes("keepa") && !workspace.hasKeepa) refuse(424, NO_KEEPA);
+}

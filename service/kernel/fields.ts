@@ -1,0 +1,29 @@
+import { z } from "zod";
+
+/** Yes or no, in a body or as a query's text; no unless sent. */
+export const flag = z.union([z.boolean(), z.stringbool()]).default(false);
+
+/** A query value that may come once, several times or not at all. */
+export const listOf = <Item extends z.ZodType>(item: Item) =>
+  z.preprocess((value) => [value ?? []].flat(), z.array(item));
+
+export const asin = z
+  .string()
+  .trim()
+  .toUpperCase()
+  .regex(/^[A-Z0-9]{10}$/, "An ASIN has 10 letters and digits.");
+
+/** A number, sent as one or as a text, kept as a decimal text. */
+export const decimal = z
+  .union([z.string().trim(), z.number()])
+  .transform(String)
+  .refine(
+    (text) => /^-?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(text) && Number.isFinite(Number(text)),
+    "Enter a number",
+  );
+
+/** A `decimal` that isn't negative. */
+export const amount = decimal.refine((text) => !(Number(text) < 0), "Enter a number ≥ 0");
+
+/** A date and time, as milliseconds since the epoch. */
+export const moment = z.iso.datetime({ offset: true }).transform(Date.parse);

@@ -1,0 +1,105 @@
+import { z } from "zod";
+import { refuseField } from "./refusal.ts";
+
+/** Amounts that travel as texts are sorted as numbers: give `Number` of them. */
+type Sortable = string | number | boolean | null | undefined;
+
+const collator = new Intl.Collator("en", { numeric: true });
+const isMissing = (value: Sortable) =>
+  value === null || value === undefined || value === "" || Number.isNaN(value);
+
+/** Missing values stand last in both directions, equal ones keep their order. */
+export function sorted<T>(all: readonly T[], by: (item: T) => Sortable, order: "asc" | "desc" = "asc"): T[] {
+  const sign = order === "asc" ? 1 : -1;
+  return all
+    .map((item) => {
+      const value = by(item);
+      return { item, value, missing: Number(isMissing(value)) };
+    })
+    .sort((a, b) => {
+      if (a.missing || b.missing) return a.missing - b.missing;
+      if (typeof a.value === "string") return sign * collator.compare(a.value, String(b.value));
+      return sign * (Number(a.value) - Number(b.value));
+    })
+    .map(({ item }) => item);
+}
+
+/** Sorts by a key of the table, downwards with a minus in front ("-roi_pct"); 422 for any other. */
+export function sortedByKey<T>(
+  all: readonly T[],
+  keys: Record<string, (item: T) => Sortable>,
+  sort: string,
+): T[] {
+  const key = sort.replace(/^-/, "");
+  if (!Object.hasOwn(keys, key))
+    refuseField("query", "sort", `Sort by one of: ${Object.keys(keys).join(", ")}`);
+  return sorted(all, keys[key]!, key === sort ? "asc" : "desc");
+}
+
+const folded = (text: string) => text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
+
+/** The items that hold every word somewhere in their texts, whatever the case and the accents; all for no words. */
+export function searched<T>(
+  all: readonly T[],
+  text: string | null | undefined,
+  textsOf: (item: T) => readonly (string | null | undefined)[],
+): readonly T[] {
+  const words = folded(text ?? "").match(/\S+/g);
+  if (!words) return all;
+  return all.filter((item) => {
+    const own = folded(textsOf(item).join(" "));
+    return words.every((word) => own.includes(word));
+  });
+}
+
+export const pageSize = (most: number, usual: number) =>
+  z.coerce.number().int().min(1).max(most).default(usual);
+
+/** The query values of a list that is read by position. */
+export const offsetQuery = z.object({
+  limit: pageSize(500, 50),
+  offset: z.coerce.number().int().min(0).default(0),
+});
+
+export const offsetPage = <T>(all: readonly T[], { limit, offset }: z.output<typeof offsetQuery>) => ({
+  items: all.slice(offset, offset + limit),
+  total: all.length,
+});
+
+/** The query values of a list whose pages count from 1. */
+export const numberedQuery = z.object({
+  page: z.coerce.number().int().min(1).default(1),
+  page_size: pageSize(500, 50),
+});
+
+export const numberedPage = <T>(all: readonly T[], { page, page_size }: z.output<typeof numberedQuery>) => ({
+  ...offsetPage(all, { limit: page_size, offset: (page - 1) * page_size }),
+  page,
+  page_size,
+});
+
+/** The query values of a list that grows at its top while it is read. */
+export const cursorQuery = z.object({ limit: pageSize(200, 50), cursor: z.base64url().optional() });
+
+/**
+ * The items after the cursor, by their places as texts, downwards. A cursor is such a place and not an item, so it
+ * holds when its item has left the list.
+ */
+export function cursorPage<T>(
+  all: readonly T[],
+  { limit, cursor }: z.output<typeof cursorQuery>,
+  placeOf: (item: T) => string,
+): { items: T[]; next_cursor: string | null } {
+  const last = cursor && Buffer.from(cursor, "base64url").toString();
+  const rest = all
+    .map((item) => ({ item, place: placeOf(item) }))
+    .filter(({ place }) => !last || place < last)
+    .sort((a, b) => (a.place < b.place ? 1 : -1));
+  return {
+    items: rest.slice(0, limit).map(({ item }) => item),
+    next_cursor: rest.length > limit ? Buffer.from(rest[limit - 1]!.place).toString("base64url") : null,
+  };
+}
+
+/** The usual place: the newest first, and by id among those of one moment. */
+export const newestFirst = ({ created_at, id }: { created_at: string; id: string }) => `${created_at} ${id}`;

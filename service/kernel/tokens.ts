@@ -1,0 +1,175 @@
+import { need } from "./access.ts";
+import { DAY, HOUR, iso, MINUTE, SECOND } from "./clock.ts";
+import { refuse } from "./refusal.ts";
+import { stateOf } from "./state.ts";
+import type { User, Workspace } from "./workspace.ts";
+
+/** What Keepa charges for one thing of each kind. */
+export const TOKEN_COSTS = {
+  product: 1,
+  product_with_buy_box: 3,
+  offers_page: 6,
+  product_finder: 10,
+  best_sellers: 50,
+  deals_page: 5,
+  category_search: 1,
+  seller: 1,
+  seller_finder: 10,
+  storefront: 10,
+};
+export const CONFIRM_ABOVE_TOKENS = 40;
+export const REFILL_PER_MINUTE = 60;
+const FULL = 60 * REFILL_PER_MINUTE;
+/** For a day that begins at 00:00 UTC. */
+export const DAILY_LIMITS = { user: 20_000, organization: 50_000, scheduled: 20_000 };
+
+/** Who reads, and when: a request's context, or no user for scheduled work. */
+interface Reader {
+  workspace: Workspace;
+  user: User | null;
+  now: number;
+}
+
+export interface KeepaRead {
+  kind: keyof typeof TOKEN_COSTS;
+  /** What is read, such as ASINs or a search as JSON. Each is paid for and cached by itself. */
+  keys: readonly string[];
+  /** For each key; the kind's cost unless given. */
+  tokens?: number;
+  /** What for, as the usage table says it: "product_analysis". */
+  purpose: string;
+  /** How old a cached read may be; an hour unless given, 0 reads anew. */
+  cacheMs?: number;
+}
+
+/** The calls of one day that are alike. */
+export interface TokenUse {
+  day: number;
+  endpoint: string;
+  user: string | null;
+  purpose: string;
+  outcome: "ok" | "cached" | "refused";
+  tokens: number;
+  calls: number;
+}
+
+const bucket = stateOf("kernel.tokens", (_: Workspace) => ({ left: FULL, at: 0 }));
+/** When each thing was last paid for, the oldest first. */
+const fetched = stateOf("kernel.keepa-cache", (_: Workspace) => new Map<string, number>());
+const MOST_CACHED = 20_000;
+export const tokenUses = stateOf("kernel.token-uses", (_: Workspace): TokenUse[] => []);
+
+export function tokensLeft({ workspace, now }: Omit<Reader, "user">): number {
+  const { left, at } = bucket(workspace);
+  return Math.min(FULL, left + (Math.max(0, now - at) / MINUTE) * REFILL_PER_MINUTE);
+}
+
+export function setTokens(workspace: Workspace, left: number, now = workspace.clock.now()): void {
+  Object.assign(bucket(workspace), { left, at: Math.max(now, bucket(workspace).at) });
+}
+
+export function usedToday({ workspace, user, now }: Reader): typeof DAILY_LIMITS {
+  const today = tokenUses(workspace).filter(({ day }) => day === Math.floor(now / DAY));
+  const sum = (uses: TokenUse[]) => uses.reduce((total, { tokens }) => total + tokens, 0);
+  return {
+    user: sum(today.filter((it) => it.user === user?.id)),
+    organization: sum(today),
+    scheduled: sum(today.filter((it) => it.user === null)),
+  };
+}
+
+/** The keys that a read would have to pay for. */
+export function uncachedKeys(
+  { workspace, now }: Reader,
+  { kind, keys, cacheMs = HOUR }: KeepaRead,
+): string[] {
+  const times = fetched(workspace);
+  return [...new Set(keys)].filter((key) => now - (times.get(`${kind} ${key}`) ?? -Infinity) >= cacheMs);
+}
+
+/** What the reads would cost now. Sample data is free. */
+export function estimateTokens(reader: Reader, ...reads: KeepaRead[]): number {
+  if (reader.workspace.mode === "demo") return 0;
+  const costOf = (read: KeepaRead) =>
+    uncachedKeys(reader, read).length * (read.tokens ?? TOKEN_COSTS[read.kind]);
+  return reads.reduce((total, read) => total + Math.ceil(costOf(read)), 0);
+}
+
+/**
+ * Pays for the reads of one answer, all or none, and gives its `meta`. Refuses with 424 without Keepa, with 409 when
+ * it is dear and not confirmed, with 429 when the balance or a day's budget doesn't reach.
+ */
+export function spendTokens(reader: Reader, isConfirmed: boolean, ...reads: KeepaRead[]) {
+  const { workspace, now } = reader;
+  need(workspace, "keepa");
+  const estimate = estimateTokens(reader, ...reads);
+  if (estimate > CONFIRM_ABOVE_TOKENS && !isConfirmed) {
+    refuse(409, { code: "confirm_tokens", estimate, reason: `This takes about ${estimate} Keepa tokens.` });
+  }
+  const shortage = estimate > 0 && shortageOf(reader, estimate);
+  if (shortage) {
+    for (const read of reads) count(reader, read, "refused", 0);
+    refuse(429, shortage, { "retry-after": String(shortage.retry_after_seconds) });
+  }
+
+  const times = fetched(workspace);
+  const cached = reads.every((read) => uncachedKeys(reader, read).length === 0);
+  let oldest = now;
+  for (const read of reads) {
+    const fresh = uncachedKeys(reader, read).map((key) => `${read.kind} ${key}`);
+    count(reader, read, fresh.length ? "ok" : "cached", estimateTokens(reader, read));
+    for (const key of fresh) {
+      times.delete(key);
+      times.set(key, now);
+    }
+    for (const key of read.keys) oldest = Math.min(oldest, times.get(`${read.kind} ${key}`) ?? now);
+  }
+  for (const key of times.keys().take(Math.max(0, times.size - MOST_CACHED))) times.delete(key);
+
+  const left = Math.max(0, tokensLeft(reader) - estimate);
+  if (estimate > 0) setTokens(workspace, left, now);
+  return {
+    cached,
+    ...(cached && { cached_at: iso(oldest) }),
+    tokens_consumed: estimate,
+    tokens_left: Math.floor(left),
+  };
+}
+
+function shortageOf(reader: Reader, estimate: number) {
+  const wait = (reason: string, ms: number) => ({ reason, retry_after_seconds: Math.ceil(ms / SECOND) });
+  const used = usedToday(reader);
+  const budgets = ["organization", reader.user ? "user" : "scheduled"] as const;
+  if (budgets.some((budget) => used[budget] + estimate > DAILY_LIMITS[budget])) {
+    return wait("Today's Keepa token budget is used up", DAY - (reader.now % DAY));
+  }
+  // What costs more than the bucket holds runs when it is full.
+  const missing = Math.min(estimate, FULL) - tokensLeft(reader);
+  return missing > 0 && wait("Not enough Keepa tokens", (missing / REFILL_PER_MINUTE) * MINUTE);
+}
+
+function count(
+  { workspace, user, now }: Reader,
+  read: KeepaRead,
+  outcome: TokenUse["outcome"],
+  tokens: number,
+) {
+  const like = {
+    day: Math.floor(now / DAY),
+    endpoint: read.kind,
+    user: user?.id ?? null,
+    purpose: read.purpose,
+    outcome,
+  };
+  const uses = tokenUses(workspace);
+  const same = uses.findLast(
+    (it) =>
+      it.day === like.day &&
+      it.endpoint === like.endpoint &&
+      it.user === like.user &&
+      it.purpose === like.purpose &&
+      it.outcome === outcome,
+  );
+  if (same) Object.assign(same, { tokens: same.tokens + tokens, calls: same.calls + 1 });
+  else uses.push({ ...like, tokens, calls: 1 });
+}

@@ -1,0 +1,40 @@
+import { hash } from "../kernel/random.ts";
+import { CATEGORIES, type Category } from "./catalogue.ts";
+
+const STARTS =
+  `Tarn Fenn Marl Wick Bram Holl Ost Pell Copp Dunn Lark Thorn Elder Ash Birch Stone Hazel Kest Norr Quill
+Rook Sedge Tam Vell Wren Yarr Gall Orr Cald Lind Brack`.split(/\s+/);
+const ENDS = "ridge ora stead mere well ette row field ling haven wick dale ova croft combe mont".split(" ");
+
+/** Some names hold a dot, an ampersand, a slash or an accent, as real ones do; one looks like a formula. */
+const ODD = [
+  "St. Brannoc",
+  "Otter & Pine",
+  "Kitchen/Craft Co.",
+  "Maison Orée",
+  "O'Dell Home",
+  "7 Larches",
+  "Bench #9",
+  "=Level",
+  "A/B & Co.",
+];
+
+const BRANDS = [
+  ...ODD,
+  ...ENDS.flatMap((end) =>
+    STARTS.filter((start) => start.toLowerCase() !== end).map((start) => start + end),
+  ).sort((a, b) => hash(a) - hash(b)),
+];
+
+/** A category's own brands, the largest first, and a few of its neighbour's. */
+export function brandsOf(category: Category): string[] {
+  const of = (place: number) => BRANDS.filter((_, i) => i % CATEGORIES.length === place % CATEGORIES.length);
+  const place = CATEGORIES.indexOf(category);
+  const own = of(place);
+  // The odd names shouldn't head every list.
+  own.splice(3, 0, own.shift()!);
+  return [...own, ...of(place + 1).slice(1, 4)];
+}
+
+/** Whether the brand is known to complain about resellers. */
+export const isGuarded = (brand: string) => hash(`${brand} complains`) % 12 === 0;

@@ -1,0 +1,187 @@
+import type { WorkspaceRole } from "#core/api/records/account.ts";
+
+export const ROLE_LABELS: Record<WorkspaceRole, string> = {
+  viewer: "Viewer",
+  analyst: "Analyst",
+  admin: "Admin",
+  owner: "Owner",
+};
+
+export const ROLE_DESCRIPTIONS: Record<WorkspaceRole, string> = {
+  viewer: "Sees everything, researches products, changes nothing.",
+  analyst: "Day-to-day work and reads from Amazon; never changes anything at Amazon.",
+  admin: "Changes things at Amazon, plus members, billing and connections.",
+  owner: "Everything, plus ownership and deleting the organization.",
+};
+
+export interface CapabilityRow {
+  label: string;
+  /** The lowest role that may do it. */
+  min: WorkspaceRole;
+  note: string | null;
+}
+
+export interface CapabilityArea {
+  key: string;
+  title: string;
+  note: string | null;
+  capabilities: CapabilityRow[];
+}
+
+const from = (min: WorkspaceRole, label: string, note: string | null = null): CapabilityRow => ({
+  label,
+  min,
+  note,
+});
+
+/** Who may do what, by "area.action". The service's routes name these rights, so what is shown is what is checked. */
+export const CAPABILITIES = {
+  "inventory.see": from("viewer", "See stock, costs, aging, restock and export CSV"),
+  "inventory.marketplaces": from("viewer", "See the connected account's marketplaces"),
+  "inventory.edit": from(
+    "analyst",
+    "Change preferences, SKU settings, bundles, hidden SKUs and buy costs (incl. CSV imports)",
+  ),
+  "inventory.sync": from("analyst", "Sync inventory, aging and listings reports from Amazon (reads)"),
+
+  "ungating.see": from(
+    "viewer",
+    "See eligibility results, bulk-check history, approval records and documents; export CSV",
+  ),
+  "ungating.check_table": from(
+    "viewer",
+    'Eligibility of a table\'s products (Seller Tracking products, Brands page; checked by itself for rows in view, "Recheck" on demand, up to 25 at a time)',
+    "Product research on Amazon is open to every member, like search and analysis.",
+  ),
+  "ungating.bulk_check": from(
+    "analyst",
+    "Run and delete bulk eligibility checks from Inventory or a pasted list",
+  ),
+  "ungating.approvals": from(
+    "analyst",
+    "Track approval applications: records, checklists, documents, the invoice workflow",
+    "Zanquill never submits applications or creates documents; Amazon decides.",
+  ),
+
+  "shipments.see": from("viewer", "See shipment plans, labels and bills of lading"),
+  "shipments.plan": from(
+    "analyst",
+    "Plan shipments: plans, items, boxes, defaults, label settings, cost lots",
+  ),
+  "shipments.read": from(
+    "analyst",
+    "Read from Amazon: import shipments, refresh status, labels, bills of lading, prep details",
+  ),
+  "shipments.send": from(
+    "admin",
+    "Send to Amazon: create, packing, placement, transport, delivery window, tracking, cancel",
+  ),
+
+  "listings.see": from("viewer", "See listings, drafts, submissions, batches, templates and Buy Box data"),
+  "listings.preview_template": from("viewer", "Preview a SKU template"),
+  "listings.prepare": from(
+    "analyst",
+    "Prepare listings: drafts, bulk batches, own-listings import, catalog and type lookups",
+  ),
+  "listings.validate": from(
+    "analyst",
+    "Validate an offer or a price change with Amazon (preview, nothing changes)",
+  ),
+  "listings.submit": from("admin", "Submit an offer or a price change to Amazon"),
+  "listings.submit_batches": from(
+    "admin",
+    "Submit or retry submissions and batches, delete a listing at Amazon",
+  ),
+  "listings.templates": from("admin", "Manage SKU templates"),
+
+  "reviews.see": from("viewer", "See orders, requests, campaigns and the blocklist"),
+  "reviews.request": from("admin", "Request a review now, retry or re-check one order"),
+  "reviews.campaigns": from(
+    "admin",
+    "Manage campaigns (create, preview, activate, pause, delete) and the blocklist",
+  ),
+
+  "repricer.see": from("viewer", "See repricing listings, strategies, workflows, decisions and events"),
+  "repricer.preview": from("viewer", "Preview imports and workflows (nothing is saved)"),
+  "repricer.views": from("viewer", "Save personal dashboard views (each person's own)"),
+  "repricer.configure": from(
+    "admin",
+    "Configure repricing: strategies, listing rules, workflows, imports, Walmart",
+  ),
+  "repricer.change_prices": from(
+    "admin",
+    "Change prices at Amazon: manual price, submit a decision, run, recompute, replay, resume",
+  ),
+
+  "analytics.see": from(
+    "viewer",
+    "See analytics, P&L, daily finance, reports and keyword data; export reports",
+  ),
+  "analytics.profitability": from(
+    "viewer",
+    "See profitability analytics (dashboard, trend, breakdown, compare, sales) and export CSV",
+  ),
+  "analytics.analyze_listing": from(
+    "viewer",
+    "Analyze a listing's keywords (one Amazon catalog lookup)",
+    "A one-product read, like product research.",
+  ),
+  "analytics.sync": from(
+    "analyst",
+    "Sync sales and finances from Amazon, import settlements, request keyword reports",
+  ),
+  "analytics.keyword_lists": from("analyst", "Manage keyword lists"),
+
+  "ai.see": from("viewer", "See whether AI is available"),
+  "ai.filter_by_rules": from("viewer", "Filter your leads in plain words with the rule-based parser"),
+  "ai.filter_by_model": from("analyst", "Filter your leads in plain words with the AI model (metered)"),
+  "ai.chat": from("analyst", "Chat with the AI assistant; confirm the Amazon lookups it proposes"),
+
+  "sourcing_settings.see": from(
+    "viewer",
+    "See your settings, the workspace's defaults and the templates; drop your personal settings",
+  ),
+  "sourcing_settings.save_personal": from("analyst", "Save your personal settings"),
+  "sourcing_settings.save_defaults": from("admin", "Save the workspace's defaults (scope=workspace)"),
+
+  "team.see": from("viewer", "See the plan, connections and data retention"),
+  "team.sheets": from("analyst", "Sync leads to Google Sheets"),
+  "team.members": from(
+    "admin",
+    "Manage members and invitations (analysts and viewers; never your own membership)",
+  ),
+  "team.grant_roles": from("owner", "Grant, change or remove the admin and owner roles"),
+  "team.audit_log": from("admin", "Read and export the audit log"),
+  "team.billing": from("admin", "Billing: checkout, billing portal, cancel, resume"),
+  "team.connections": from(
+    "admin",
+    "Connect or disconnect Amazon and other services, run the connection check, data retention",
+  ),
+  "team.delete": from("owner", "Delete the organization and all its data"),
+};
+
+const area = (key: string, title: string, note: string | null = null): CapabilityArea => ({
+  key,
+  title,
+  note,
+  capabilities: Object.entries(CAPABILITIES).flatMap(([right, row]) =>
+    right.startsWith(`${key}.`) ? row : [],
+  ),
+});
+
+export const CAPABILITY_AREAS: readonly CapabilityArea[] = [
+  area("inventory", "Inventory"),
+  area("ungating", "Selling eligibility and ungating"),
+  area("shipments", "FBA shipments"),
+  area("listings", "Listings"),
+  area("reviews", "Review requests"),
+  area("repricer", "Repricer"),
+  area("analytics", "Analytics, finance and keywords"),
+  area("ai", "AI", "The AI gets no Amazon (SP-API) data unless a member confirms a proposed lookup."),
+  area(
+    "sourcing_settings",
+    "Sourcing settings",
+    "Viewers read settings only (the Save button is hidden for them). A save changes only the fields it sends; an unknown field is refused.",
+  ),
+  area("team", "Team, billing and connections"),
+];
