@@ -12,7 +12,9 @@ import { giveUp } from "./lib/system.ts";
 
 const USAGE = `npm run look -- /leads [/sellers …] [options]
   --layout sleek,aura      --theme dark,light    --scheme ID          --size 1440x900
-  --role owner|admin|analyst|viewer|none         --workspace live|setup|demo
+  --role ${Object.keys(PEOPLE).join("|")}|none
+  --workspace ${Object.keys(WORKSPACES).join("|")}
+  --flip amazon=throttled,jobs=failing           switches of the sample service
   --full      the whole height of the page       --gallery            the component gallery
   --out FILE  where to save (one picture)        --now TIME           what the sample service takes for now
   --do "press:g r; click:text=Save; type:#q=abc; hover:.row; wait:500"   before the picture is taken`;
@@ -30,6 +32,7 @@ const { values: options, positionals } = parseArgs({
     gallery: { type: "boolean", default: false },
     out: { type: "string" },
     now: { type: "string" },
+    flip: { type: "string" },
     do: { type: "string", default: "" },
     help: { type: "boolean", default: false },
   },
@@ -158,7 +161,7 @@ async function picture(browser: Browser, path: string, layout: string, theme: st
 }
 
 const [service, pages, browser] = await Promise.all([
-  startService({ port: 0, ...(options.now && { clock: options.now }) }),
+  startService({ port: 0, size: "large", ...(options.now && { clock: options.now }) }),
   pageServer(),
   chromium.launch({
     executablePath: ensureBrowser(),
@@ -167,6 +170,8 @@ const [service, pages, browser] = await Promise.all([
     args: ["--disable-web-security", "--hide-scrollbars"],
   }),
 ]);
+if (options.flip)
+  service.control.flip(Object.fromEntries(options.flip.split(",").map((it) => it.split("="))));
 const signIn = person && {
   method: "POST",
   headers: { "content-type": "application/json" },

@@ -34,9 +34,11 @@ export function withOwnOffers(world: World, workspace: Workspace): World {
       );
   }
 
-  function offers(product: Product): Offer[] {
-    const others = world.offers(product);
-    const own = shown(product).map(
+  const isToday = (at: number) => dayOf(at) === dayOf(workspace.clock.now());
+
+  function offers(product: Product, at = workspace.clock.now()): Offer[] {
+    const others = world.offers(product, at);
+    const own = (isToday(at) ? shown(product) : []).map(
       ({ offer, channel, available }): Offer => ({
         seller: self(),
         price: offer.price / 100,
@@ -53,7 +55,7 @@ export function withOwnOffers(world: World, workspace: Workspace): World {
   }
 
   function joined(product: Product, market: Market): Market {
-    const own = dayOf(market.at) === dayOf(workspace.clock.now()) ? shown(product) : [];
+    const own = isToday(market.at) ? shown(product) : [];
     if (own.length === 0) return market;
     return {
       ...market,
@@ -63,8 +65,7 @@ export function withOwnOffers(world: World, workspace: Workspace): World {
     };
   }
 
-  return {
-    ...world,
+  const own: Partial<World> = {
     offers,
     seller: (asked) => (asked === id ? self() : world.seller(asked)),
     market: (product, at) => joined(product, world.market(product, at)),
@@ -74,4 +75,6 @@ export function withOwnOffers(world: World, workspace: Workspace): World {
       return today ? history.with(-1, joined(world.product(asin)!, today)) : history;
     },
   };
+  // Not a copy, which would make all of the world before anybody asks for it.
+  return Object.setPrototypeOf(own, world);
 }

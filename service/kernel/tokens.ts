@@ -124,7 +124,10 @@ export function spendTokens(reader: Reader, isConfirmed: boolean, ...reads: Keep
     }
     for (const key of read.keys) oldest = Math.min(oldest, times.get(`${read.kind} ${key}`) ?? now);
   }
-  for (const key of times.keys().take(Math.max(0, times.size - MOST_CACHED))) times.delete(key);
+  for (const key of times.keys()) {
+    if (times.size <= MOST_CACHED) break;
+    times.delete(key);
+  }
 
   const left = Math.max(0, tokensLeft(reader) - estimate);
   if (estimate > 0) setTokens(workspace, left, now);

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { createClock, DAY } from "../kernel/clock.ts";
 import { dayOf, type Offer, offersOn } from "./market.ts";
 import { checkDigit } from "./products.ts";
-import { createWorld } from "./world.ts";
+import { type CategoryNode, createWorld, PRODUCTS } from "./world.ts";
 
 const START = "2026-03-01T12:00:00Z";
 
@@ -35,6 +35,7 @@ test("today's figures and today's offers tell the same story", () => {
     const market = world.market(product);
     const offers = world.offers(product);
     expect(offers).toHaveLength(market.offerCount);
+    expect(offers.find(({ fulfillment }) => fulfillment === "AMZ")?.price ?? null).toBe(market.amazonPrice);
     expect(offers.filter(({ buyBox }) => buyBox).map(({ price }) => price)).toEqual(
       market.price === null ? [] : [market.price],
     );
@@ -73,4 +74,31 @@ test("what the application suggests to look up is one product", () => {
   const example = world.product("B0SB000001")!;
   expect(world.search("008600000017")).toEqual([example]);
   expect(world.search("water bottle")).toContain(example);
+});
+
+test("the large world has what long lists need, and every category leads to products", () => {
+  const world = createWorld("a", createClock(START), PRODUCTS.large);
+  const counts = world.products.map((product) => world.market(product).offerCount);
+  expect(new Set(world.products.map(({ asin }) => asin)).size).toBeGreaterThan(10_000);
+  expect(counts.filter((count) => count > 100).length).toBeGreaterThan(2);
+  expect(world.storefront(world.sellers[1]!).length).toBeGreaterThan(1000);
+  expect(world.sellers.filter((seller) => world.productsOf(seller).length === 0)).toEqual([]);
+
+  const below = (node: CategoryNode): CategoryNode[] => [node, ...node.children.flatMap(below)];
+  const nodes = world.categories.flatMap(below);
+  expect(nodes.filter((node) => world.category(node.id) !== node || !world.productsIn(node).length)).toEqual(
+    [],
+  );
+  expect(Math.max(...nodes.map(({ children }) => children.length))).toBeGreaterThan(100);
+});
+
+test("a storefront holds the products among whose offers its seller stands, on any day", () => {
+  const world = createWorld("a", createClock(START));
+  const seller = world.sellers[2]!;
+  for (const at of [Date.parse(START), Date.parse(START) - 100 * DAY]) {
+    const offered = world.products.filter((it) =>
+      world.offers(it, at).some((offer) => offer.seller === seller),
+    );
+    expect(world.storefront(seller, at).map(({ asin }) => asin)).toEqual(offered.map(({ asin }) => asin));
+  }
 });

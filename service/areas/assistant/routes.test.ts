@@ -1,33 +1,14 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import type { ChatAnswer } from "#core/api/records/assistant.ts";
-import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
-import type { Role } from "#service/kernel/workspace.ts";
-import { type RunningService, startService } from "#service/server.ts";
+import { testService } from "#service/testing.ts";
 
-let service: RunningService;
-beforeAll(async () => {
-  service = await startService({ port: 0, clock: "2026-03-01T12:00:00Z" });
-});
-afterAll(() => service.close());
+const { call, world } = testService();
 
-async function call(path: string, body: unknown, as: Role = "owner", workspace = WORKSPACES.live.id) {
-  const signIn = { method: "POST", body: JSON.stringify({ email: PEOPLE[as].email }) };
-  const { access_token } = await (await fetch(`${service.origin}/api/v1/auth/dev-token`, signIn)).json();
-  const response = await fetch(`${service.origin}/api/v1${path}`, {
-    method: "POST",
-    headers: { authorization: `Bearer ${access_token}`, "x-organization-id": workspace },
-    body: JSON.stringify(body),
-  });
-  return { status: response.status, body: await response.json() };
-}
-
-const ask = async (message: string, history: unknown[] = []): Promise<ChatAnswer> =>
-  (await call("/ai/chat", { message, history })).body;
+const ask = async (message: string, history: unknown[] = []) =>
+  (await call<ChatAnswer>("POST /ai/chat", { message, history })).body;
 
 test("an answer about a product names its sources, and the figures that none vouches for", async () => {
-  const product = service.control.service.world.products.find(
-    (it) => service.control.service.world.market(it).price,
-  )!;
+  const product = world().products.find((it) => world().market(it).price)!;
   const plain = await ask(`What about ${product.asin.toLowerCase()}?`);
   expect(plain.answer).toContain(product.title);
   expect(plain).toMatchObject({ ungrounded_numbers: [], not_shared: [], is_demo_data: false });
@@ -43,21 +24,21 @@ test("an answer about a product names its sources, and the figures that none vou
 });
 
 test("an answer about the workspace says what its pages say", async () => {
-  await call("/lead-tags", { name: "Only here", color: null });
+  await call("POST /lead-tags", { name: "Only here", color: null });
   expect((await ask("Which tags do I have?")).answer).toMatch(/^Your lead tags: \*\*5\*\*\n.*- Only here$/s);
   const unknown = await ask("What about B0NOSUCH00?");
   expect(unknown.tools_used).toMatchObject([{ ok: false }]);
 });
 
 test("a proposed lookup runs once; one that fails may run again", async () => {
-  const { asin } = service.control.service.world.products[0]!;
+  const { asin } = world().products[0]!;
   const [offers, stock] = (await ask(asin)).proposed_actions!;
-  const run = async (action: unknown) => (await call("/ai/chat/confirm", { action })).status;
+  const run = async (action: unknown) => (await call("POST /ai/chat/confirm", { action })).status;
   expect([await run(offers), await run(offers)]).toEqual([200, 409]);
   expect([await run(stock), await run(stock), await run(stock)]).toEqual([503, 200, 409]);
   expect(await run({ ...offers, token: "made up" })).toBe(404);
 });
 
 test("viewers can't ask", async () => {
-  expect((await call("/ai/chat", { message: "Hello", history: [] }, "viewer")).status).toBe(403);
+  expect((await call("POST /ai/chat", { message: "Hello", history: [] }, { as: "viewer" })).status).toBe(403);
 });

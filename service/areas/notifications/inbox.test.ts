@@ -1,17 +1,39 @@
 import { expect, test } from "vitest";
-import type { NotificationPage } from "#core/api/records/notifications.ts";
-import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
-import { startService } from "#service/server.ts";
+import type { NotificationPage, NotificationSummary } from "#core/api/records/notifications.ts";
+import { DAY } from "#service/kernel/clock.ts";
+import { testService } from "#service/testing.ts";
 import { isNavPath } from "#shared/app-routes.ts";
 
+const { ask, control } = testService();
+
+const summary = async () => (await ask<NotificationSummary>("GET /notifications/summary")).all!;
+
 test("every notification leads to a page of the application", async () => {
-  const service = await startService({ port: 0 });
-  const signIn = { method: "POST", body: JSON.stringify({ email: PEOPLE.viewer.email }) };
-  const { access_token } = await (await fetch(`${service.origin}/api/v1/auth/dev-token`, signIn)).json();
-  const headers = { authorization: `Bearer ${access_token}`, "x-organization-id": WORKSPACES.live.id };
-  const answer = await fetch(`${service.origin}/api/v1/notifications?limit=100`, { headers });
-  const { items } = (await answer.json()) as NotificationPage;
-  await service.close();
+  const { items } = await ask<NotificationPage>("GET /notifications?limit=100");
   expect(items.length).toBeGreaterThan(50);
   expect(items.filter(({ link }) => !isNavPath(link?.split("?")[0]))).toEqual([]);
+});
+
+test("more arrive as the clock moves on, after a restart too", async () => {
+  const before = await summary();
+  control.restart();
+  control.advance(2 * DAY);
+  expect((await summary()).total).toBeGreaterThan(before.total);
+});
+
+test("paging through the unread ones misses none while they are being read", async () => {
+  const { unread } = await summary();
+  const seen: string[] = [];
+  for (let cursor: string | null = ""; cursor !== null; ) {
+    const page: NotificationPage = await ask(
+      `GET /notifications?unread_only=true&limit=3${cursor && `&cursor=${cursor}`}`,
+    );
+    for (const { id } of page.items) {
+      seen.push(id);
+      await ask(`POST /notifications/${id}/read`);
+    }
+    cursor = page.next_cursor ?? null;
+  }
+  expect(unread).toBeGreaterThan(3);
+  expect([seen.length, (await summary()).unread]).toEqual([unread, 0]);
 });

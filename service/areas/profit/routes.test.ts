@@ -1,26 +1,10 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
-import type { ScenarioRow } from "#core/api/records/profit.ts";
+import { expect, test } from "vitest";
+import type { CalculatorAnswer, ScenarioRow } from "#core/api/records/profit.ts";
 import { CALCULATOR_DEFAULTS } from "#features/profit/calculator/form-values.ts";
 import { toProfitRequest, toScenarioRequest } from "#features/profit/calculator/requests.ts";
-import { PEOPLE } from "#service/kernel/service.ts";
-import { type RunningService, startService } from "#service/server.ts";
+import { testService } from "#service/testing.ts";
 
-let service: RunningService;
-beforeAll(async () => {
-  service = await startService({ port: 0 });
-});
-afterAll(() => service.close());
-
-async function ask(path: string, body: unknown) {
-  const signIn = { method: "POST", body: JSON.stringify({ email: PEOPLE.viewer.email }) };
-  const { access_token } = await (await fetch(`${service.origin}/api/v1/auth/dev-token`, signIn)).json();
-  const response = await fetch(`${service.origin}/api/v1${path}`, {
-    method: "POST",
-    headers: { authorization: `Bearer ${access_token}` },
-    body: JSON.stringify(body),
-  });
-  return response.json();
-}
+const { ask } = testService();
 
 const TYPED = {
   ...CALCULATOR_DEFAULTS,
@@ -33,7 +17,7 @@ const TYPED = {
 };
 
 test("a quantity is totalled from the figures of one unit", async () => {
-  expect(await ask("/calculator/profit", toProfitRequest(TYPED))).toMatchObject({
+  expect(await ask<CalculatorAnswer>("POST /calculator/profit", toProfitRequest(TYPED))).toMatchObject({
     result: { net_profit: "7.00" },
     batch: { total_investment: "384.00", total_profit: "336.00", est_months_to_sell: "1.5" },
   });
@@ -41,16 +25,18 @@ test("a quantity is totalled from the figures of one unit", async () => {
 
 test("parts of a cent count until the end", async () => {
   const typed = { ...TYPED, acquisition_cost: "0.125", quantity: "1000" };
-  const { result, batch } = await ask("/calculator/profit", toProfitRequest(typed));
+  const { result, batch } = await ask<CalculatorAnswer>("POST /calculator/profit", toProfitRequest(typed));
   expect(batch).toMatchObject({ total_investment: "125.00", total_profit: "14875.00" });
-  const [base] = await ask("/calculator/scenarios", toScenarioRequest(typed, []));
-  expect(base.net_profit).toBe(result.net_profit);
+  const [base] = await ask<ScenarioRow[]>("POST /calculator/scenarios", toScenarioRequest(typed, []));
+  expect(base?.net_profit).toBe(result.net_profit);
 });
 
 test("scenarios come in their order, and one that can't be worked out leaves the others", async () => {
   const profits = (rows: ScenarioRow[]) => rows.map(({ net_profit, error }) => net_profit ?? error);
   const standard = ["7.00", "5.20", "3.40", "8.80", "6.20", "6.50"];
-  expect(profits(await ask("/calculator/scenarios", toScenarioRequest(TYPED, [])))).toEqual(standard);
+  expect(
+    profits(await ask<ScenarioRow[]>("POST /calculator/scenarios", toScenarioRequest(TYPED, []))),
+  ).toEqual(standard);
 
   const own = (price_change_pct: string) => ({
     label: "Own",
@@ -58,6 +44,9 @@ test("scenarios come in their order, and one that can't be worked out leaves the
     cost_change_pct: "0",
     fee_change_pct: "0",
   });
-  const rows = await ask("/calculator/scenarios", toScenarioRequest(TYPED, [own("-100"), own("5")]));
+  const rows = await ask<ScenarioRow[]>(
+    "POST /calculator/scenarios",
+    toScenarioRequest(TYPED, [own("-100"), own("5")]),
+  );
   expect(profits(rows)).toEqual([...standard, "Each change must be a number above −100%.", "7.90"]);
 });

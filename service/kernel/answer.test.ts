@@ -1,0 +1,66 @@
+import { expect, test } from "vitest";
+import type { LeadTag } from "#core/api/records/sourcing.ts";
+import { testService } from "../testing.ts";
+import { need } from "./access.ts";
+import { type SampleName, WORKSPACES } from "./samples.ts";
+
+const { ask, call, control, workspace } = testService();
+
+const TAG = { name: "New", color: null };
+const withKey = { headers: { "idempotency-key": "k1" } };
+
+test("workspaces are apart: their mode, their data, and who may enter", async () => {
+  await ask("POST /lead-tags", TAG);
+  for (const name of Object.keys(WORKSPACES) as SampleName[]) {
+    const { headers, body } = await call<LeadTag[]>("GET /lead-tags", undefined, { in: name });
+    expect(headers.get("x-zanquill-data-mode")).toBe(WORKSPACES[name].mode);
+    expect(body.some((tag) => tag.name === TAG.name)).toBe(name === "live");
+  }
+  expect((await call("GET /me", undefined, { as: "admin", in: "europe" })).status).toBe(403);
+});
+
+test.each([
+  ["POST /lead-tags", TAG, "viewer", "analyst"],
+  ["GET /audit-logs", undefined, "analyst", "admin"],
+  ["PUT /settings/sourcing?scope=workspace", {}, "analyst", "admin"],
+] as const)("%s is refused below its right's role", async (request, body, below, least) => {
+  expect((await call(request, body, { as: below })).status).toBe(403);
+  expect((await call(request, body, { as: least })).status).toBeLessThan(300);
+});
+
+test.each([
+  ["setup", "amazon", 424, { capability: "amazon_seller_account" }],
+  ["quiet", "keepa", 424, { code: "keepa_unavailable" }],
+  ["demo", "real", 403, { code: "demo_workspace" }],
+] as const)("the %s workspace lacks %s", (name, what, status, detail) => {
+  const refusal = { status, detail: expect.objectContaining({ ...detail, reason: expect.any(String) }) };
+  expect(() => need(workspace(name), what)).toThrow(expect.objectContaining(refusal));
+  need(workspace("live"), what);
+});
+
+test("a repeated idempotency key gives the first answer again and does nothing, also after a restart", async () => {
+  const [first, second] = await Promise.all([1, 2].map(() => call("POST /lead-tags", TAG, withKey)));
+  control.restart();
+  const answers = [first!, second!, await call("POST /lead-tags", TAG, withKey)];
+  expect(answers).toMatchObject(Array(3).fill({ status: 201, body: first!.body }));
+  expect(answers.map((it) => it.headers.get("x-zq-replayed"))).toEqual([null, "true", "true"]);
+  expect((await call("POST /lead-tags", { ...TAG, name: "Other" }, withKey)).status).toBe(422);
+  expect((await call("POST /lead-tags", TAG, { ...withKey, as: "admin" })).status).toBe(409);
+});
+
+test("a write whose answer got lost was carried out, and its key finds the answer", async () => {
+  control.fault({ path: "/lead-tags", method: "POST", status: 502, afterwards: true, times: 1 });
+  expect((await call("POST /lead-tags", TAG, withKey)).status).toBe(502);
+  const again = await call("POST /lead-tags", TAG, withKey);
+  expect([again.status, again.headers.get("x-zq-replayed")]).toEqual([201, "true"]);
+});
+
+test("people and workspaces come back from a restart as they were changed", async () => {
+  await ask("PATCH /me/profile", { display_name: "Jo" }, { as: "nameless" });
+  await ask("POST /integrations/amazon_spapi/revoke");
+  control.restart();
+  expect(await ask("GET /me", undefined, { as: "nameless" })).toMatchObject({
+    display_name: "Jo",
+    data_mode: "setup",
+  });
+});

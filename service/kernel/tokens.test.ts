@@ -1,0 +1,61 @@
+import { expect, test } from "vitest";
+import { testService } from "../testing.ts";
+import { HOUR, iso, SECOND } from "./clock.ts";
+import { Refusal } from "./refusal.ts";
+import type { SampleName } from "./samples.ts";
+import { DAILY_LIMITS, spendTokens } from "./tokens.ts";
+
+const { ask, control, workspace } = testService();
+
+function read(keys: string[], tokens: number, isConfirmed = false, name: SampleName = "live") {
+  const own = workspace(name);
+  try {
+    const reader = { workspace: own, user: null, now: own.clock.now() };
+    return spendTokens(reader, isConfirmed, { kind: "product", keys, tokens, purpose: "test" });
+  } catch (error) {
+    if (error instanceof Refusal) return [error.status, error.detail];
+    throw error;
+  }
+}
+
+test("a dear read asks first; then only what isn't cached costs, until the cache is old", () => {
+  control.setTokens(1000);
+  expect(read(["a", "b"], 30)).toMatchObject([409, { code: "confirm_tokens", estimate: 60 }]);
+  expect(read(["a", "b"], 30, true)).toEqual({ cached: false, tokens_consumed: 60, tokens_left: 940 });
+  expect(read(["b", "c", "c"], 30)).toEqual({ cached: false, tokens_consumed: 30, tokens_left: 910 });
+
+  const paidAt = iso(workspace().clock.now());
+  control.advance(HOUR - 1);
+  control.restart();
+  expect(read(["a", "b"], 30)).toMatchObject({ cached: true, cached_at: paidAt, tokens_consumed: 0 });
+  control.advance(1);
+  expect(read(["a", "b"], 30)).toMatchObject([409, { estimate: 60 }]);
+});
+
+test("an empty balance says how long to wait, and that is enough", () => {
+  control.setTokens(0);
+  expect(read(["a"], 30)).toEqual([429, { reason: "Not enough Keepa tokens", retry_after_seconds: 30 }]);
+  control.advance(30 * SECOND);
+  expect(read(["a"], 30)).toMatchObject({ tokens_consumed: 30, tokens_left: 0 });
+});
+
+test("a day's budget ends at midnight, and status and usage tell what was spent", async () => {
+  const tokens = DAILY_LIMITS.scheduled;
+  read(["a"], tokens, true);
+  expect(read(["b"], 1)).toMatchObject([429, { retry_after_seconds: 12 * 3600 }]);
+  expect(await ask("GET /keepa/status")).toMatchObject({
+    usage_today: { user: 0, organization: tokens },
+    scheduled: { paused: true },
+  });
+  expect(await ask("GET /keepa/usage?days=1")).toMatchObject({
+    total_tokens: tokens,
+    by_user: [{ key: "None", tokens, calls: 2 }],
+  });
+  control.advance(12 * HOUR);
+  expect(read(["b"], 1)).toMatchObject({ tokens_consumed: 1 });
+});
+
+test("sample data is free, and without Keepa nothing is read", () => {
+  expect(read(["a"], 500, false, "demo")).toMatchObject({ cached: false, tokens_consumed: 0 });
+  expect(read(["a"], 1, false, "quiet")).toMatchObject([424, { code: "keepa_unavailable" }]);
+});
