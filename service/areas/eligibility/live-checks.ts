@@ -58,20 +58,20 @@ const historyOf = (workspace: Workspace, params: unknown) =>
   eligibilityOf(workspace).history(parse(z.object({ asin }), params, "path").asin);
 
 export const liveCheckRoutes = [
-  get("/products/eligibility", "viewer", ({ workspace, query }) =>
+  get("/products/eligibility", "ungating.see", ({ workspace, query }) =>
     resultOf(workspace, query(storedQuery).asins.map(eligibilityOf(workspace).stored)),
   ),
-  post("/products/eligibility/check", "viewer", async (context) => {
+  post("/products/eligibility/check", { right: "ungating.check_table", audit: false }, async (context) => {
     const { workspace } = context;
     const { asins, fresh } = context.body(z.object({ asins: asinChunk, fresh: z.boolean().default(false) }));
     if (fresh) return recheck(context, asins);
     await waitForAmazon(workspace, asins);
     return checkAll(workspace, asins, false);
   }),
-  get("/products/:asin/eligibility-history", "viewer", ({ workspace, params }) =>
+  get("/products/:asin/eligibility-history", "ungating.see", ({ workspace, params }) =>
     historyOf(workspace, params),
   ),
-  get("/products/:asin/eligibility-history/regating", "viewer", ({ workspace, params, query }) => {
+  get("/products/:asin/eligibility-history/regating", "ungating.see", ({ workspace, params, query }) => {
     const { quick_days } = query(
       z.object({ quick_days: z.coerce.number().int().min(1).max(365).default(30) }),
     );

@@ -135,15 +135,15 @@ function analysisOf(member: Member, asin: string, kept: Kept, asked: Pricing): P
 }
 
 export const analysisRoutes = [
-  get("/products/:asin", "viewer", (member) => {
+  get("/products/:asin", "member", (member) => {
     const { asin } = member.params;
     return analysisOf(member, asin, keptOf(member.workspace, asin), member.query(pricing));
   }),
-  post("/products/:asin/analyze", "viewer", (member) => {
+  post("/products/:asin/analyze", { right: "member", needs: ["amazon"], audit: false }, (member) => {
     const { asin } = productOf(member.workspace, member.params.asin);
     return analyze(member, { asin, asked: member.body(pricing) });
   }),
-  post("/products/:asin/fees", "viewer", (member) => {
+  post("/products/:asin/fees", { right: "member", needs: ["amazon"], audit: false }, (member) => {
     const { workspace, params, body } = member;
     const asked = body(pricing);
     const kept = keptOf(workspace, params.asin);
