@@ -17,6 +17,7 @@ test("a deal is judged from the keyboard alone", async () => {
   await keyboard.press("c");
   await results.getByText("Enter a sale price to start").waitFor();
 
+  await keyboard.press("/");
   await keyboard.type("25");
   const fields = { "Cost price": "8", "Referral fee rate": "15", "FBA fulfillment fee": "4.50" };
   for (const [name, value] of Object.entries(fields)) {

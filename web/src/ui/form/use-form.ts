@@ -1,5 +1,5 @@
 import { zodResolver } from "@hookform/resolvers/zod";
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import {
   type DefaultValues,
   type FieldValues,
@@ -86,17 +86,17 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     rebase(defaults, baseline.current, true);
   });
 
+  const isValid = useEffectEvent((values: Values) => schema.safeParse(values).success);
   // The library checks only the field that changed, but a rule may span several.
   useEffect(() => {
     if (checks === "always") void form.trigger();
     return form.subscribe({
       formState: { values: true },
-      callback({ errors }) {
+      callback({ errors, values }) {
         const showing = Object.keys(messagesOf(errors)) as Path<Values>[];
-        const ours = showing.filter(
-          (name) => name !== "root" && form.getFieldState(name).error?.type !== "service",
-        );
-        if (checks === "always") void form.trigger();
+        const ours = showing.filter((name) => name !== "root" && form.getFieldState(name).error?.type !== "service");
+        // A check redraws every field, so there is none while all is well.
+        if (checks === "always" && !isValid(values)) void form.trigger();
         else if (ours.length > 0) void form.trigger(ours);
       },
     });

@@ -1,111 +1,58 @@
-import { type ComponentProps, useId } from "react";
-import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
-import { mergeClasses } from "#ui/merge-classes.ts";
-import { LABEL_STYLE, SEGMENT, SEGMENT_GROUP } from "#ui/text-styles.ts";
-import { UnitInput } from "#ui/unit-input.tsx";
+import { type ComponentProps, createContext, type ReactNode, useContext } from "react";
+import { type FieldPath, useFormState, useWatch } from "react-hook-form";
+import { type ChoiceName, type ChoiceProps, SegmentedField } from "#ui/form/choice-fields.tsx";
+import { messagesOf } from "#ui/form/messages.ts";
+import { NumberField, type NumberFieldProps } from "#ui/form/text-fields.tsx";
+import type { FormHandle } from "#ui/form/use-form.ts";
+import { LABEL_STYLE } from "#ui/text-styles.ts";
+import type { CalculatorFormValues as Values } from "./form-values.ts";
 import { countMessages } from "./groups.ts";
-import type { CalcForm, FieldPath } from "./use-calculator-form.ts";
 
-interface CalcFieldProps extends Omit<ComponentProps<typeof UnitInput>, "form"> {
-  form: CalcForm;
-  name: FieldPath;
-  label: string;
-  hint?: string;
+export type CalcForm = FormHandle<Values>;
+
+/** Values that came from elsewhere, with where from. */
+export type FieldNotes = Partial<Record<FieldPath<Values>, { value: string; note: string }>>;
+
+export const FieldNotesContext = createContext<FieldNotes | undefined>(undefined);
+
+/** Where a field's value came from, for as long as it holds that value. */
+function useNote({ control }: CalcForm, name: FieldPath<Values>) {
+  const noted = useContext(FieldNotesContext)?.[name];
+  const value = useWatch({ control, name });
+  return noted?.value === String(value).trim() ? noted.note : undefined;
 }
 
-/** A number, held as it is typed. */
-export function CalcField({
-  form,
-  name,
-  label,
-  prefix,
-  suffix,
-  hint,
-  className,
-  ...attributes
-}: CalcFieldProps) {
-  const id = useId();
-  const value = form.textOf(name);
-  const message = form.messages[name];
-  const noted = form.notes[name];
-  const note = noted && noted.value === value.trim() ? noted.note : hint;
+export const useMessages = ({ control }: CalcForm) => messagesOf(useFormState({ control }).errors);
+
+export function CalcField({ hint, ...props }: NumberFieldProps<Values>) {
+  const note = useNote(props.form, props.name);
+  return <NumberField placeholder={props.prefix ? "0.00" : "0"} hint={note ?? hint} {...props} />;
+}
+
+/** An option's `field` is the one that it brings on screen. */
+export function CalcChoice<Name extends ChoiceName<Values>>({ options, ...props }: ChoiceProps<Values, Name, { field?: keyof Values }>) {
+  const chosen = useWatch({ control: props.form.control, name: props.name });
+  const messages = useMessages(props.form);
   return (
-    <FormField label={label} htmlFor={id} error={message} hint={note} className={className}>
-      <UnitInput
-        {...fieldA11yProps(id, message, note)}
-        value={value}
-        onChange={(event) => form.setText(name, event.target.value)}
-        prefix={prefix}
-        suffix={suffix}
-        placeholder={prefix ? "0.00" : "0"}
-        {...attributes}
-      />
-    </FormField>
+    <SegmentedField
+      {...props}
+      hint={useNote(props.form, props.name)}
+      options={options.map(({ value, label, field }) => ({
+        value,
+        label: field && value !== chosen && countMessages([field], messages) > 0 ? <NeedsAttention>{label}</NeedsAttention> : label,
+      }))}
+    />
   );
 }
 
-interface CalcChoiceProps {
-  form: CalcForm;
-  name: FieldPath;
-  legend: string;
-  /** A heading above already tells what is chosen. */
-  hideLegend?: boolean;
-  options: Record<string, string>;
-  /** The field that each option brings, for options that aren't chosen but hold an invalid one. */
-  fields?: Record<string, string>;
-}
-
-export function CalcChoice({ form, name, legend, hideLegend, options, fields }: CalcChoiceProps) {
-  const id = useId();
-  const chosen = form.textOf(name);
-  const noted = form.notes[name];
-  const isHidingErrors = (value: string) =>
-    value !== chosen && fields !== undefined && countMessages([fields[value]!], form.messages) > 0;
-  return (
-    <fieldset className="min-w-0">
-      <legend className={hideLegend ? "sr-only" : "mb-1.5 font-medium text-ink-2 text-label"}>
-        {legend}
-      </legend>
-      <div className={`${SEGMENT_GROUP} w-full flex-wrap`}>
-        {Object.entries(options).map(([value, label]) => (
-          <label
-            key={value}
-            data-state={value === chosen ? "active" : undefined}
-            className={mergeClasses(
-              SEGMENT,
-              "relative flex-auto cursor-pointer px-2 text-label outline-focus has-focus-visible:outline-2 aura:px-2",
-            )}
-          >
-            <input
-              type="radio"
-              name={id}
-              checked={value === chosen}
-              onChange={() => form.setText(name, value)}
-              className="sr-only"
-            />
-            {label}
-            {isHidingErrors(value) && (
-              <span
-                title="Needs attention"
-                className="absolute top-1 right-1 size-1.5 rounded-pill bg-negative"
-              >
-                <span className="sr-only">, needs attention</span>
-              </span>
-            )}
-          </label>
-        ))}
-      </div>
-      {noted?.value === chosen && <p className="mt-1.5 text-ink-3 text-label">{noted.note}</p>}
-    </fieldset>
-  );
-}
-
-/** Fields side by side, as many as fit, with labels, inputs and notes each on a line of their own. */
-export const FieldGrid = (attributes: ComponentProps<"div">) => (
-  <div
-    className="-mb-3.5 grid grid-cols-[repeat(auto-fill,minmax(min(100%,9rem),1fr))] gap-x-3 *:row-span-3 *:grid *:grid-rows-subgrid *:gap-y-0 *:pb-3.5 *:*:not-first:mt-1.5 *:*:first:self-end"
-    {...attributes}
-  />
+/** Marks an option that isn't chosen, but holds an invalid field. */
+const NeedsAttention = ({ children }: { children: ReactNode }) => (
+  <>
+    {children}
+    <span title="Needs attention" className="absolute top-1 right-1 size-1.5 rounded-pill bg-negative">
+      <span className="sr-only">, needs attention</span>
+    </span>
+  </>
 );
 
 export const FieldsHeading = (attributes: ComponentProps<"h3">) => (

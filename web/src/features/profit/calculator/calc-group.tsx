@@ -1,7 +1,8 @@
 import { ChevronDown } from "lucide-react";
 import { type ReactNode, useId } from "react";
 import { CALC_GROUPS, type CalcGroupKey, groupErrorCount, groupSummary } from "./groups.ts";
-import type { CalcForm } from "./use-calculator-form.ts";
+import { useWatch } from "react-hook-form";
+import { type CalcForm, useMessages } from "./calc-field.tsx";
 import { useOpenPart } from "./use-open-part.ts";
 
 interface CalcGroupProps {
@@ -13,7 +14,8 @@ interface CalcGroupProps {
 export function CalcGroup({ group, form, children }: CalcGroupProps) {
   const { title, description, startsOpen } = CALC_GROUPS[group];
   const id = useId();
-  const errors = groupErrorCount(group, form.messages);
+  const errors = groupErrorCount(group, useMessages(form));
+  const summary = useWatch({ control: form.control, compute: (values) => groupSummary(group, values) });
   const [isOpen, toggle] = useOpenPart(startsOpen, errors > 0);
   return (
     <section aria-labelledby={id} className="border-rule not-first:border-t">
@@ -35,7 +37,7 @@ export function CalcGroup({ group, form, children }: CalcGroupProps) {
                 </span>
               ) : (
                 !isOpen && (
-                  <span className="truncate text-ink-3 text-label">{groupSummary(group, form.values)}</span>
+                  <span className="truncate text-ink-3 text-label">{summary}</span>
                 )
               )}
             </span>

@@ -1,13 +1,14 @@
-import { useEffect } from "react";
+import { memo, useEffect } from "react";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { PAGE_SEARCH_MARK } from "#ui/page-keys.ts";
 import { RAISED_BLOCK } from "#ui/surface.tsx";
-import { CalcChoice, CalcField, FieldGrid } from "./calc-field.tsx";
+import { FieldGrid, Form } from "#ui/form/form.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+import { CalcChoice, CalcField, type FieldNotes, FieldNotesContext } from "./calc-field.tsx";
 import { CalcGroup } from "./calc-group.tsx";
 import { CostFields } from "./cost-fields.tsx";
 import { FeeFields } from "./fee-fields.tsx";
-import { CALCULATOR_DEFAULTS, type CalculatorFormValues } from "./form-values.ts";
-import { type FieldNotes, useCalculatorForm } from "./use-calculator-form.ts";
+import { CALCULATOR_DEFAULTS, CALCULATOR_SCHEMA, type CalculatorFormValues } from "./form-values.ts";
 
 interface CalculatorFormProps {
   defaultValues?: CalculatorFormValues;
@@ -17,25 +18,20 @@ interface CalculatorFormProps {
   onValidChange: (values: CalculatorFormValues | null) => void;
 }
 
-const NO_NOTES: FieldNotes = {};
-
-export function CalculatorForm({
-  defaultValues = CALCULATOR_DEFAULTS,
-  fromSettings = NO_NOTES,
-  onValidChange,
-}: CalculatorFormProps) {
-  const form = useCalculatorForm(defaultValues, fromSettings);
-  const { values, valid } = form;
-  useEffect(() => onValidChange(valid), [valid, onValidChange]);
-  useUnsavedChanges(JSON.stringify(values) !== JSON.stringify(defaultValues), "Profit calculator");
+/** Memoised: the answers beside it change with every key. */
+export const CalculatorForm = memo(function CalculatorForm({ defaultValues = CALCULATOR_DEFAULTS, fromSettings, onValidChange }: CalculatorFormProps) {
+  const form = useForm({ schema: CALCULATOR_SCHEMA, defaults: defaultValues, checks: "always" });
+  const { getValues, subscribe } = form;
+  useEffect(() => {
+    const report = () => onValidChange(CALCULATOR_SCHEMA.safeParse(getValues()).data ?? null);
+    report();
+    return subscribe({ formState: { values: true }, callback: report });
+  }, [getValues, subscribe, onValidChange]);
+  useUnsavedChanges(form.isDirty, "Profit calculator");
 
   return (
-    <form
-      aria-label="Profit calculator inputs"
-      noValidate
-      onSubmit={(event) => event.preventDefault()}
-      className={RAISED_BLOCK}
-    >
+    <FieldNotesContext value={fromSettings}>
+    <Form form={form} aria-label="Profit calculator inputs" className={RAISED_BLOCK}>
       <CalcGroup group="price" form={form}>
         <CalcField
           form={form}
@@ -43,7 +39,6 @@ export function CalculatorForm({
           label="Sale price"
           prefix="$"
           hint="Per unit, what the buyer pays."
-          autoFocus
           {...PAGE_SEARCH_MARK}
         />
       </CalcGroup>
@@ -62,8 +57,8 @@ export function CalculatorForm({
         <CalcChoice
           form={form}
           name="roi_basis"
-          legend="ROI measured on"
-          options={{ acquisition: "Cost price", landed_cost: "Landed cost" }}
+          label="ROI measured on"
+          options={[{ value: "acquisition", label: "Cost price" }, { value: "landed_cost", label: "Landed cost" }]}
         />
       </CalcGroup>
       <CalcGroup group="bulk" form={form}>
@@ -78,6 +73,5 @@ export function CalculatorForm({
           />
         </FieldGrid>
       </CalcGroup>
-    </form>
-  );
-}
+</Form></FieldNotesContext>);
+});

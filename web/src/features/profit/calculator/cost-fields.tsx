@@ -1,11 +1,11 @@
 import { ChevronRight } from "lucide-react";
-import { useId } from "react";
-import { FormField } from "#ui/form-field.tsx";
-import { NativeSelect } from "#ui/native-select.tsx";
-import { CalcField, FieldGrid, FieldsHeading } from "./calc-field.tsx";
-import { CalcRows } from "./calc-rows.tsx";
+import { useWatch } from "react-hook-form";
+import { FieldRows } from "#ui/form/field-rows.tsx";
+import { FieldGrid } from "#ui/form/form.tsx";
+import { SelectField } from "#ui/form/choice-fields.tsx";
+import { TextField } from "#ui/form/text-fields.tsx";
+import { CalcField, type CalcForm, FieldsHeading, useMessages } from "./calc-field.tsx";
 import { countMessages, countMoreCosts, MORE_COSTS } from "./groups.ts";
-import type { CalcForm } from "./use-calculator-form.ts";
 import { useOpenPart } from "./use-open-part.ts";
 
 export const CostFields = ({ form }: { form: CalcForm }) => (
@@ -22,8 +22,9 @@ export const CostFields = ({ form }: { form: CalcForm }) => (
 );
 
 function MoreCosts({ form }: { form: CalcForm }) {
-  const count = countMoreCosts(form.values);
-  const errors = countMessages([...MORE_COSTS, "custom_costs"], form.messages);
+  const count = useWatch({ control: form.control, compute: countMoreCosts });
+  const hasOwn = useWatch({ control: form.control, name: "custom_costs" }).length > 0;
+  const errors = countMessages([...MORE_COSTS, "custom_costs"], useMessages(form));
   const [isOpen, toggle] = useOpenPart(count > 0, errors > 0);
   return (
     <div className="grid grid-cols-1 gap-4">
@@ -64,49 +65,29 @@ function MoreCosts({ form }: { form: CalcForm }) {
             />
           </FieldGrid>
           <FieldsHeading>Custom costs</FieldsHeading>
-          {form.values.custom_costs.length === 0 && (
+          {!hasOwn && (
             <p className="text-ink-3 text-label">
               Anything else you pay per unit: bundling, polybags, insurance.
             </p>
           )}
-          <CalcRows
+          <FieldRows
             form={form}
-            list="custom_costs"
+            name="custom_costs"
             item="custom cost"
             newRow={{ label: "", amount: "", kind: "per_unit" }}
           >
             {(index) => <CustomCostRow form={form} index={index} />}
-          </CalcRows>
+          </FieldRows>
         </>
       )}
     </div>
   );
 }
 
-function CustomCostRow({ form, index }: { form: CalcForm; index: number }) {
-  const kind = `custom_costs.${index}.kind` as const;
-  const id = useId();
-  return (
-    <>
-      <CalcField
-        form={form}
-        name={`custom_costs.${index}.label`}
-        label="Label"
-        inputMode="text"
-        placeholder=""
-        className="col-span-2"
-      />
-      <CalcField form={form} name={`custom_costs.${index}.amount`} label="Amount" />
-      <FormField label="Applies as" htmlFor={id}>
-        <NativeSelect
-          id={id}
-          value={form.textOf(kind)}
-          onChange={(event) => form.setText(kind, event.target.value)}
-        >
-          <option value="per_unit">$ per unit</option>
-          <option value="pct_of_price">% of price</option>
-        </NativeSelect>
-      </FormField>
-    </>
-  );
-}
+const CustomCostRow = ({ form, index }: { form: CalcForm; index: number }) => (
+  <>
+    <TextField form={form} name={`custom_costs.${index}.label`} label="Label" className="col-span-2" />
+    <CalcField form={form} name={`custom_costs.${index}.amount`} label="Amount" />
+    <SelectField form={form} name={`custom_costs.${index}.kind`} label="Applies as" options={[{ value: "per_unit", label: "$ per unit" }, { value: "pct_of_price", label: "% of price" }]} />
+  </>
+);

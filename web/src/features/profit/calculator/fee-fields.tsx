@@ -1,6 +1,7 @@
-import { CalcChoice, CalcField, FieldGrid, FieldsHeading } from "./calc-field.tsx";
-import { CalcRows } from "./calc-rows.tsx";
-import type { CalcForm } from "./use-calculator-form.ts";
+import { useWatch } from "react-hook-form";
+import { FieldRows } from "#ui/form/field-rows.tsx";
+import { FieldGrid } from "#ui/form/form.tsx";
+import { CalcChoice, CalcField, type CalcForm, FieldsHeading } from "./calc-field.tsx";
 
 export const FeeFields = ({ form }: { form: CalcForm }) => (
   <>
@@ -8,10 +9,9 @@ export const FeeFields = ({ form }: { form: CalcForm }) => (
     <CalcChoice
       form={form}
       name="referral_mode"
-      legend="Entered as"
-      hideLegend
-      options={{ rate: "% of price", amount: "Fixed amount", schedule: "Tiered schedule (advanced)" }}
-      fields={{ rate: "referral_rate", amount: "referral_amount", schedule: "referral_tiers" }}
+      label="Entered as"
+      hideLabel
+      options={[{ value: "rate", label: "% of price", field: "referral_rate" }, { value: "amount", label: "Fixed amount", field: "referral_amount" }, { value: "schedule", label: "Tiered schedule (advanced)", field: "referral_tiers" }]}
     />
     <ReferralFields form={form} />
 
@@ -19,10 +19,9 @@ export const FeeFields = ({ form }: { form: CalcForm }) => (
     <CalcChoice
       form={form}
       name="fulfillment_mode"
-      legend="Entered as"
-      hideLegend
-      options={{ fee: "Single fee", bands: "By price band" }}
-      fields={{ fee: "fulfillment_fee", bands: "fulfillment_bands" }}
+      label="Entered as"
+      hideLabel
+      options={[{ value: "fee", label: "Single fee", field: "fulfillment_fee" }, { value: "bands", label: "By price band", field: "fulfillment_bands" }]}
     />
     <FulfillmentFields form={form} />
 
@@ -59,7 +58,8 @@ const MinimumFee = ({ form }: { form: CalcForm }) => (
 );
 
 function ReferralFields({ form }: { form: CalcForm }) {
-  switch (form.values.referral_mode) {
+  const [mode, basis] = useWatch({ control: form.control, name: ["referral_mode", "tier_basis"] });
+  switch (mode) {
     case "rate":
       return (
         <FieldGrid>
@@ -79,18 +79,18 @@ function ReferralFields({ form }: { form: CalcForm }) {
           <CalcChoice
             form={form}
             name="tier_basis"
-            legend="Tier basis"
-            options={{ whole: "Whole price", marginal: "Marginal" }}
+            label="Tier basis"
+            options={[{ value: "whole", label: "Whole price" }, { value: "marginal", label: "Marginal" }]}
           />
           <p className="text-ink-3 text-label">
             Tiers by sale price. Leave “up to” blank on the last tier for no upper limit.{" "}
-            {form.values.tier_basis === "whole"
+            {basis === "whole"
               ? "Whole: the tier containing the price sets the rate for the whole price."
               : "Marginal: each tier's rate applies only to the part of the price inside it."}
           </p>
-          <CalcRows
+          <FieldRows
             form={form}
-            list="referral_tiers"
+            name="referral_tiers"
             item="tier"
             newRow={{ up_to: "", rate_pct: "" }}
             least={1}
@@ -107,7 +107,7 @@ function ReferralFields({ form }: { form: CalcForm }) {
                 <CalcField form={form} name={`referral_tiers.${index}.rate_pct`} label="Rate" suffix="%" />
               </>
             )}
-          </CalcRows>
+          </FieldRows>
           <FieldGrid>
             <MinimumFee form={form} />
           </FieldGrid>
@@ -117,7 +117,7 @@ function ReferralFields({ form }: { form: CalcForm }) {
 }
 
 const FulfillmentFields = ({ form }: { form: CalcForm }) =>
-  form.values.fulfillment_mode === "fee" ? (
+  useWatch({ control: form.control, name: "fulfillment_mode" }) === "fee" ? (
     <FieldGrid>
       <CalcField
         form={form}
@@ -128,7 +128,7 @@ const FulfillmentFields = ({ form }: { form: CalcForm }) =>
       />
     </FieldGrid>
   ) : (
-    <CalcRows form={form} list="fulfillment_bands" item="band" newRow={{ up_to: "", fee: "" }}>
+    <FieldRows form={form} name="fulfillment_bands" item="band" newRow={{ up_to: "", fee: "" }}>
       {(index) => (
         <>
           <CalcField
@@ -141,5 +141,5 @@ const FulfillmentFields = ({ form }: { form: CalcForm }) =>
           <CalcField form={form} name={`fulfillment_bands.${index}.fee`} label="Fee" prefix="$" />
         </>
       )}
-    </CalcRows>
+    </FieldRows>
   );

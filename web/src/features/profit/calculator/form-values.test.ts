@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { CALCULATOR_DEFAULTS, type CalculatorFormValues, checkForm } from "./form-values.ts";
+import { CALCULATOR_DEFAULTS, type CalculatorFormValues, CALCULATOR_SCHEMA } from "./form-values.ts";
 
 test.each<[Partial<CalculatorFormValues>, Record<string, string>]>([
   [{ sale_price: " 100000 ", min_profit: "-2", min_roi_pct: "250" }, {}],
@@ -50,5 +50,6 @@ test.each<[Partial<CalculatorFormValues>, Record<string, string>]>([
     { "referral_tiers.0.rate_pct": "Required" },
   ],
 ])("checking %j", (changes, messages) => {
-  expect(checkForm({ ...CALCULATOR_DEFAULTS, ...changes }).messages).toEqual(messages);
+  const issues = CALCULATOR_SCHEMA.safeParse({ ...CALCULATOR_DEFAULTS, ...changes }).error?.issues ?? [];
+  expect(Object.fromEntries(issues.map(({ path, message }) => [path.join("."), message]))).toEqual(messages);
 });

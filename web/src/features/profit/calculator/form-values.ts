@@ -1,31 +1,16 @@
 /** The numbers a person types, as text, and the rules for them. */
 
 import { z } from "zod";
+import { atMost, numberText } from "#ui/form/number-text.ts";
 import { capitalize } from "#ui/format.ts";
 
-const MOST_MONEY = 100_000;
-
-const isNumber = (text: string) => text !== "" && Number.isFinite(Number(text));
-const text = z.string().trim();
-
 /** The empty text passes every rule but `required`. */
-const money = text
-  .refine((value) => value === "" || (isNumber(value) && Number(value) >= 0), "Enter a number ≥ 0")
-  .refine((value) => !(Number(value) > MOST_MONEY), "Must be 100,000 or less");
-const percentage = text.refine(
-  (value) => value === "" || (isNumber(value) && Number(value) >= 0 && Number(value) <= 100),
-  "Enter a percentage from 0 to 100",
-);
-const nonNegative = text.refine(
-  (value) => value === "" || (isNumber(value) && Number(value) >= 0),
-  "Enter a number ≥ 0",
-);
-const signed = text.refine((value) => value === "" || isNumber(value), "Enter a number");
-const wholeQuantity = text.refine(
-  (value) => value === "" || (/^\d+$/.test(value) && Number(value) >= 1 && Number(value) <= 1_000_000),
-  "Whole number from 1 to 1,000,000",
-);
-const required = (rule: typeof text) => rule.refine((value) => value !== "", "Required");
+const nonNegative = numberText("Enter a number ≥ 0", { min: 0, optional: true });
+const money = nonNegative.refine(atMost(100_000), "Must be 100,000 or less");
+const percentage = numberText("Enter a percentage from 0 to 100", { min: 0, max: 100, optional: true });
+const signed = numberText("Enter a number", { optional: true });
+const wholeQuantity = numberText("Whole number from 1 to 1,000,000", { min: 1, max: 1_000_000, whole: true, optional: true });
+const required = (rule: z.ZodString) => rule.min(1, "Required");
 
 type Context = z.core.$RefinementCtx<unknown>;
 
@@ -60,7 +45,7 @@ export const CALCULATOR_SCHEMA = z
     misc_fee_pct: percentage,
     custom_costs: z.array(
       z.object({
-        label: text.min(1, "Label required").max(80, "80 characters max"),
+        label: z.string().trim().min(1, "Label required").max(80, "80 characters max"),
         amount: required(money),
         kind: z.enum(["per_unit", "pct_of_price"]),
       }),
@@ -139,17 +124,3 @@ export const CALCULATOR_DEFAULTS: CalculatorFormValues = {
   quantity: "",
   est_monthly_units_for_you: "",
 };
-
-/** The first message of each field, under its path, such as "referral_tiers.1.rate_pct". */
-export type FormMessages = Partial<Record<string, string>>;
-
-export function checkForm(values: CalculatorFormValues): {
-  valid: CalculatorFormValues | null;
-  messages: FormMessages;
-} {
-  const { success, data, error } = CALCULATOR_SCHEMA.safeParse(values);
-  if (success) return { valid: data, messages: {} };
-  const messages: FormMessages = {};
-  for (const { path, message } of error.issues) messages[path.join(".")] ??= message;
-  return { valid: null, messages };
-}

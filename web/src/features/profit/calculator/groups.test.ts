@@ -1,13 +1,11 @@
 import { expect, test } from "vitest";
-import { CALCULATOR_DEFAULTS, type CalculatorFormValues, checkForm } from "./form-values.ts";
+import { CALCULATOR_DEFAULTS, type CalculatorFormValues } from "./form-values.ts";
 import { groupErrorCount, groupSummary } from "./groups.ts";
 
 const form = (changes: Partial<CalculatorFormValues> = {}) => ({ ...CALCULATOR_DEFAULTS, ...changes });
 
 test("the header of a group counts its messages, and sums up what is set", () => {
-  const { messages } = checkForm(
-    form({ fulfillment_mode: "bands", custom_costs: [{ label: "", amount: "", kind: "per_unit" }] }),
-  );
+  const messages = { fulfillment_bands: "None", "custom_costs.0.label": "Blank", "custom_costs.0.amount": "Blank" };
   expect([groupErrorCount("fees", messages), groupErrorCount("cost", messages)]).toEqual([1, 2]);
 
   const filled = form({

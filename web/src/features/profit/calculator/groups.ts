@@ -1,5 +1,6 @@
 /** The groups of the calculator's form, and what the header of each says. */
-import type { CalculatorFormValues, FormMessages } from "./form-values.ts";
+import type { FormMessages } from "#ui/form/messages.ts";
+import type { CalculatorFormValues } from "./form-values.ts";
 
 type FieldName = keyof CalculatorFormValues;
 

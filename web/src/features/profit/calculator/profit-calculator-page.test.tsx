@@ -1,169 +1,141 @@
-import { QueryClientProvider } from "@tanstack/react-query";
-import { act, cleanup, fireEvent, render, screen, within } from "@testing-library/react";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { endpoints } from "#core/api/endpoints.ts";
-import type { CalculatorAnswer, ProfitCalcRequest, ScenarioRow } from "#core/api/records/profit.ts";
-import { createQueryClient } from "#core/session/query-client.ts";
+import { act, fireEvent, screen, within } from "@testing-library/react";
+import { useState } from "react";
+import { expect, test } from "vitest";
+import { openPage, openPart } from "#testing/open-page.tsx";
 import { listUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { CalculatorForm } from "./calculator-form.tsx";
 import { CALCULATOR_DEFAULTS } from "./form-values.ts";
-import { ProfitCalculatorPage } from "./profit-calculator-page.tsx";
 
-vi.mock("#core/api/endpoints.ts", async (original) => ({
-  ...(await original<object>()),
-  endpoints: { calcProfit: vi.fn(), calcScenarios: vi.fn() },
-}));
-const service = vi.mocked(endpoints);
+const PROFIT = "POST /calculator/profit";
+const SCENARIOS = "POST /calculator/scenarios";
+const PAUSE = 400;
 
-/** The profit that the service gives for a sale price: the price itself. */
-const answerTo = ({ inputs: { sale_price } }: ProfitCalcRequest) =>
-  ({
-    result: {
-      revenue: sale_price,
-      net_profit: sale_price,
-      lines: [],
-      target_checks: [],
-      missing_inputs: [],
-      warnings: [],
-    },
-  }) as unknown as CalculatorAnswer;
-const rows = [{ label: "Base case", net_profit: "1" }] as ScenarioRow[];
-
-beforeEach(() => {
-  vi.useFakeTimers();
-  service.calcProfit.mockReset().mockImplementation(async (question) => answerTo(question));
-  service.calcScenarios.mockReset().mockResolvedValue(rows);
-  render(
-    <QueryClientProvider client={createQueryClient()}>
-      <ProfitCalculatorPage />
-    </QueryClientProvider>,
-  );
-});
-afterEach(() => vi.useRealTimers());
-
-const type = (name: string, value: string) =>
-  fireEvent.change(screen.getByRole("textbox", { name }), { target: { value } });
-/** React draws at the end of `act`, and only then asks the service. */
-async function pass(ms: number) {
-  await act(() => vi.advanceTimersByTimeAsync(ms));
-  await act(() => vi.advanceTimersByTimeAsync(0));
-}
+const field = (name: string) => screen.getByLabelText<HTMLInputElement>(name);
+const type = (name: string, value: string) => act(async () => void fireEvent.change(field(name), { target: { value } }));
 const results = () => screen.getByRole("region", { name: "Calculator results" });
-const shownProfit = () => within(results()).getByRole("figure").getAttribute("aria-label");
-const isOutdated = () => results().querySelector("[data-outdated]") !== null;
+
+/** The profit on display, and whether it is marked as that of other inputs. */
+function shown() {
+  const profit = within(results()).getByRole("figure", { name: /^Net profit/ }).getAttribute("aria-label");
+  return `${profit?.split(": ")[1]}${results().querySelector("[data-outdated]") ? " (outdated)" : ""}`;
+}
+
+/** With a cost of $5 and no fees. */
+async function openCalculator() {
+  const page = await openPage("/calculator");
+  await type("Cost price", "5");
+  await type("Referral fee rate", "0");
+  await type("Minimum referral fee", "0");
+  await type("FBA fulfillment fee", "0");
+  async function enter(name: string, value: string) {
+    await type(name, value);
+    await page.pass(PAUSE);
+  }
+  return { page, enter };
+}
 
 test("asks once typing pauses, and marks the figures of earlier inputs until the answer is there", async () => {
-  type("Sale price", "2");
-  await pass(399);
-  type("Sale price", "25");
-  await pass(399);
-  expect(service.calcProfit).not.toHaveBeenCalled();
-  await pass(10);
-  expect(service.calcProfit).toHaveBeenCalledTimes(1);
-  expect([shownProfit(), isOutdated()]).toEqual(["Net profit per unit: $25.00", false]);
+  const { page, enter } = await openCalculator();
+  await page.pass(PAUSE);
+  fireEvent.change(field("Sale price"), { target: { value: "2" } });
+  await enter("Sale price", " 25");
+  expect(page.sent(PROFIT)).toMatchObject([{ body: { inputs: { sale_price: "25" } } }]);
+  expect(shown()).toBe("$20.00");
 
-  type("Sale price", "30");
-  expect([shownProfit(), isOutdated()]).toEqual(["Net profit per unit: $25.00", true]);
+  const late = page.hold(PROFIT);
+  await enter("Sale price", "30");
+  expect(shown()).toBe("$20.00 (outdated)");
   expect(results().textContent).toContain("Updating…");
-  await pass(410);
-  expect([shownProfit(), isOutdated()]).toEqual(["Net profit per unit: $30.00", false]);
-});
-
-test("an answer that comes late never stands for other inputs", async () => {
-  let answerLate = () => {};
-  service.calcProfit.mockImplementationOnce(
-    (question) =>
-      new Promise((resolve) => {
-        answerLate = () => resolve(answerTo(question));
-      }),
-  );
-  type("Sale price", "10");
-  await pass(410);
-  type("Sale price", "20");
-  await pass(410);
-  answerLate();
-  await pass(10);
-  expect([shownProfit(), isOutdated()]).toEqual(["Net profit per unit: $20.00", false]);
+  await enter("Sale price", "25");
+  await late.release();
+  expect(shown()).toBe("$20.00");
 });
 
 test("an invalid field, no price and a failed request leave the last answer, marked", async () => {
-  type("Sale price", "25");
-  await pass(410);
-  service.calcProfit.mockClear();
+  const { page, enter } = await openCalculator();
+  await enter("Sale price", "25");
 
-  type("Cost price", "8x");
-  await pass(410);
+  await enter("Cost price", "8x");
   expect(results().textContent).toContain("Showing your last valid inputs: fix the highlighted fields");
-  expect(isOutdated()).toBe(true);
-  type("Cost price", "");
-  type("Sale price", "");
-  await pass(410);
+  expect(shown()).toBe("$20.00 (outdated)");
+  await type("Sale price", "");
+  await enter("Cost price", "5");
   expect(results().textContent).toContain("Showing your last sale price");
-  expect(service.calcProfit).not.toHaveBeenCalled();
+  expect(page.sent(PROFIT)).toHaveLength(1);
 
-  service.calcProfit.mockRejectedValue(new Error("No network"));
-  type("Sale price", "30");
-  await pass(410);
-  await pass(5000);
+  page.control.FAIL
+  await enter("Sale price", "30");
   expect(results().textContent).toContain("Couldn't update: showing the previous result");
-  expect([shownProfit(), isOutdated()]).toEqual(["Net profit per unit: $25.00", true]);
-  service.calcProfit.mockImplementation(async (question) => answerTo(question));
-  fireEvent.click(within(results()).getByRole("button", { name: "Retry" }));
-  await pass(10);
-  expect([shownProfit(), isOutdated()]).toEqual(["Net profit per unit: $30.00", false]);
+  expect(shown()).toBe("$20.00 (outdated)");
+  page.control.MEND
+  await page.user.click(within(results()).getByRole("button", { name: "Retry" }));
+  await page.settled();
+  expect(shown()).toBe("$25.00");
 });
 
 test("a scenario of the user's own asks for the scenarios only, and outlives a reset", async () => {
-  type("Sale price", "25");
-  await pass(410);
-  type("Add your own scenario", "Dip");
-  type("Price change %", "-5");
-  fireEvent.keyDown(screen.getByRole("textbox", { name: "Price change %" }), { key: "Enter" });
-  await pass(10);
-  expect(service.calcProfit).toHaveBeenCalledTimes(1);
-  expect(service.calcScenarios.mock.lastCall?.[0].scenarios).toHaveLength(7);
-  expect(document.activeElement).toBe(screen.getByRole("textbox", { name: "Add your own scenario" }));
+  const { page, enter } = await openCalculator();
+  await enter("Sale price", "25");
+  await type("Add your own scenario", "Dip");
+  await page.user.type(field("Price change %"), "-5{Enter}");
+  await page.settled();
+  expect([page.sent(PROFIT).length, page.sent(SCENARIOS).length]).toEqual([1, 2]);
+  expect(document.activeElement).toBe(field("Add your own scenario"));
 
   expect(listUnsavedChanges()).toEqual(["Profit calculator"]);
-  fireEvent.click(screen.getByRole("button", { name: "Reset" }));
+  await page.user.click(page.main.getByRole("button", { name: "Reset" }));
   expect(listUnsavedChanges()).toEqual([]);
   expect(results().textContent).toContain("Enter a sale price to start");
-  type("Sale price", "30");
-  await pass(410);
-  expect(service.calcScenarios.mock.lastCall?.[0].scenarios).toHaveLength(7);
+  await enter("Sale price", "30");
+  page.main.getByRole("button", { name: "Remove scenario Dip" });
 });
 
-test("rows are added and removed with the focus at hand", () => {
-  fireEvent.click(screen.getByRole("radio", { name: "By price band" }));
-  expect(screen.getByRole("button", { name: /Fulfilment & fees/ }).textContent).toContain(
-    "1 field needs attention",
+test("rows are checked at once, and added and removed with the focus at hand", async () => {
+  const { user, main } = await openPage("/calculator");
+  const attention = () => main.queryByText(/fields? needs? attention/)?.textContent;
+  await user.click(main.getByRole("radio", { name: "By price band" }));
+  expect([attention(), main.getByRole("alert").textContent]).toEqual(["1 field needs attention", "Add at least one band"]);
+  await user.click(main.getByRole("button", { name: "Add band" }));
+  expect(document.activeElement).toBe(field("Band 1: price up to"));
+  expect(main.getByRole("alert").textContent).toBe("Required");
+  await user.click(main.getByRole("button", { name: "Remove band 1" }));
+  expect(document.activeElement).toBe(main.getByRole("button", { name: "Add band" }));
+  expect(main.getByRole("alert").textContent).toBe("Add at least one band");
+  await user.click(main.getByRole("radio", { name: "Single fee" }));
+  expect(attention()).toBeUndefined();
+});
+
+test("an invalid field of another mode can be found, as it was left", async () => {
+  const { user, main } = await openPage("/calculator");
+  await user.click(main.getByRole("radio", { name: "Tiered schedule (advanced)" }));
+  await type("Tier 1: up to", "x");
+  await user.click(main.getByRole("radio", { name: "% of price" }));
+  await user.click(main.getByRole("radio", { name: /Tiered schedule.*needs attention/ }));
+  expect([field("Tier 1: up to").value, main.getByRole("alert").textContent]).toEqual(["x", "Enter a number ≥ 0"]);
+});
+
+const ignore = () => {};
+
+function WithSettings() {
+  const [cost, setCost] = useState("0");
+  return (
+    <>
+      <button type="button" onClick={() => setCost("2")}>Other settings</button>
+      <CalculatorForm
+        defaultValues={{ ...CALCULATOR_DEFAULTS, prep_cost: cost, inbound_shipping: cost }}
+        fromSettings={{ prep_cost: { value: cost, note: "From your settings" } }}
+        onValidChange={ignore}
+      />
+    </>
   );
-  fireEvent.click(screen.getByRole("button", { name: "Add band" }));
-  expect(document.activeElement).toBe(screen.getByRole("textbox", { name: "Band 1: price up to" }));
-  const remove = screen.getByRole("button", { name: "Remove band 1" });
-  remove.focus();
-  fireEvent.click(remove);
-  expect(document.activeElement).toBe(screen.getByRole("button", { name: "Add band" }));
-});
+}
 
-test("an invalid field of another mode can be found", () => {
-  fireEvent.click(screen.getByRole("radio", { name: "Tiered schedule (advanced)" }));
-  fireEvent.change(screen.getAllByRole("textbox", { name: "Rate" })[0]!, { target: { value: "" } });
-  fireEvent.click(screen.getByRole("radio", { name: "% of price" }));
-  screen.getByRole("radio", { name: /Tiered schedule.*needs attention/ });
-});
-
-test("a value from the settings says so, until it is changed", () => {
-  const fromSettings = { prep_cost: { value: "0", note: "From your settings" } };
-  const defaultValues = { ...CALCULATOR_DEFAULTS, prep_cost: "0" };
-  cleanup();
-  render(
-    <CalculatorForm defaultValues={defaultValues} fromSettings={fromSettings} onValidChange={() => {}} />,
-  );
-  const isNoted = () => screen.queryByText("From your settings") !== null;
-  const noted = ["0", "1", " 0 "].map((text) => {
-    type("Prep & labeling", text);
-    return isNoted();
-  });
-  expect(noted).toEqual([true, false, true]);
+test("a value from the settings says so and follows them, until it is changed", async () => {
+  const { user, main } = await openPart(<WithSettings />);
+  await type("Prep & labeling", " 0 ");
+  main.getByText("From your settings");
+  await type("Prep & labeling", "1");
+  expect(main.queryByText("From your settings")).toBeNull();
+  await user.click(main.getByRole("button", { name: "Other settings" }));
+  expect([field("Prep & labeling").value, field("Inbound shipping to Amazon").value]).toEqual(["1", "2"]);
 });

@@ -3,6 +3,7 @@ import { useState } from "react";
 import type { WhatIfScenario } from "#core/api/records/profit.ts";
 import { Button } from "#ui/button.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
+import { StickyColumn } from "#ui/sticky-column.tsx";
 import { CalculatorForm } from "./calculator-form.tsx";
 import { CalculatorResult } from "./calculator-result.tsx";
 import { ScenariosPanel } from "./scenarios-panel.tsx";
@@ -39,15 +40,14 @@ function Calculator({ scenarios, onScenariosChange }: CalculatorProps) {
   return (
     <div className="grid gap-4">
       <div className="grid items-start gap-4 @2xl/main:grid-cols-2 @5xl/main:grid-cols-[26rem_minmax(0,1fr)]">
-        <CalculatorForm onValidChange={takeValues} />
-        <section
-          aria-label="Calculator results"
-          // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it where the window is low
-          tabIndex={0}
-          className="min-w-0 rounded-panel outline-focus focus-visible:outline-2 focus-visible:-outline-offset-2 @2xl/main:sticky @2xl/main:top-(--app-header-h) @2xl/main:-m-3 @2xl/main:max-h-[calc(100dvh-var(--app-header-h))] @2xl/main:overflow-y-auto @2xl/main:p-3"
-        >
-          <CalculatorResult answer={profit} form={form} />
-        </section>
+        <StickyColumn className="@max-2xl/main:static">
+          <CalculatorForm onValidChange={takeValues} />
+        </StickyColumn>
+        <StickyColumn className="@max-2xl/main:static">
+          <section aria-label="Calculator results">
+            <CalculatorResult answer={profit} form={form} />
+          </section>
+        </StickyColumn>
       </div>
       <ScenariosPanel answer={outcomes} form={form} custom={scenarios} onCustomChange={onScenariosChange} />
     </div>
