@@ -36,3 +36,22 @@ test("a deal is judged from the keyboard alone", async () => {
   await results.getByText("$13.75", { exact: true }).waitFor();
   expect(await page.getByRole("table", { name: "What-if scenarios" }).getByRole("row").count()).toBe(8);
 });
+
+test("the totals of a batch come into sight of its quantity, however short the form is", async () => {
+  const { page } = demo;
+  await page.setViewportSize({ width: 1024, height: 700 });
+  await page.getByRole("link", { name: "Profit Calculator" }).first().click();
+  await page.getByLabel("Sale price", { exact: true }).fill("25");
+  for (const group of [/^Your cost/, /^Fulfilment & fees/, /^Buying in bulk/])
+    await page.getByRole("button", { name: group }).click();
+  const quantity = page.getByLabel("Quantity");
+  await quantity.fill("48");
+  for (const part of [page.getByRole("region", { name: "Buying 48 units" }), quantity]) {
+    const isInSight = () =>
+      part.evaluate((element) => {
+        const { top, bottom } = element.getBoundingClientRect();
+        return top > 0 && bottom <= innerHeight;
+      });
+    await expect.poll(isInSight, { timeout: 20_000 }).toBe(true);
+  }
+});

@@ -1,5 +1,5 @@
 /** Fields that hold one of a few values. */
-import type { ReactNode } from "react";
+import type { ComponentProps, ReactNode } from "react";
 import type { FieldPathByValue, FieldPathValue, FieldValues } from "react-hook-form";
 import { Checkbox } from "../checkbox.tsx";
 import { FieldNote, FormField } from "../form-field.tsx";
@@ -8,6 +8,7 @@ import { mergeClasses } from "../merge-classes.ts";
 import { NativeSelect } from "../native-select.tsx";
 import { Switch } from "../switch.tsx";
 import { SEGMENT, SEGMENT_GROUP } from "../text-styles.ts";
+import { useDisabled } from "../use-disabled.ts";
 import { type FieldProps, useField } from "./use-field.ts";
 
 export type ChoiceName<Values extends FieldValues> = FieldPathByValue<Values, string>;
@@ -58,15 +59,17 @@ const RADIO_LOOKS = {
   },
 };
 
+const Radio = (attributes: ComponentProps<"input">) => <input type="radio" {...useDisabled(attributes)} />;
+
 function Radios<Values extends FieldValues, Name extends ChoiceName<Values>>({
   look,
   options,
   ...props
 }: ChoiceProps<Values, Name, { hint?: ReactNode }> & { look: keyof typeof RADIO_LOOKS }) {
   const { value, onChange, frame, control } = useField(props);
-  const { ref, ...group } = control;
+  const { ref, disabled, ...group } = control;
   const focused =
-    options.find((option) => option.value === value) ?? options.find(({ disabled }) => !disabled);
+    options.find((option) => option.value === value) ?? options.find((option) => !option.disabled);
   return (
     <fieldset
       {...group}
@@ -84,12 +87,11 @@ function Radios<Values extends FieldValues, Name extends ChoiceName<Values>>({
             data-state={option.value === value ? "active" : undefined}
             className={`${RADIO_LOOKS[look].option} relative cursor-pointer has-disabled:cursor-not-allowed has-disabled:opacity-50`}
           >
-            <input
-              type="radio"
+            <Radio
               ref={option === focused ? ref : undefined}
               name={control.id}
               checked={option.value === value}
-              disabled={option.disabled}
+              disabled={disabled || option.disabled}
               onChange={() => onChange(option.value)}
               className={RADIO_LOOKS[look].input}
             />

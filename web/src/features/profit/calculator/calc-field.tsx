@@ -34,13 +34,10 @@ export function CalcChoice<Name extends ChoiceName<Values>>({ options, ...props 
   const chosen = useWatch({ control: props.form.control, name: props.name });
   const messages = useMessages(props.form);
   return (
-    <SegmentedField
+    <SegmentedField<Values, Name>
       {...props}
       hint={useNote(props.form, props.name)}
-      options={options.map(({ value, label, field }) => ({
-        value,
-        label: field && value !== chosen && countMessages([field], messages) > 0 ? <NeedsAttention>{label}</NeedsAttention> : label,
-      }))}
+      options={options.map((option) => option.field && option.value !== chosen && countMessages([option.field], messages) > 0 ? { ...option, label: <NeedsAttention>{option.label}</NeedsAttention> } : option)}
     />
   );
 }

@@ -2,7 +2,8 @@ import type { CalculatorAnswer, ProfitCalcRequest } from "#core/api/records/prof
 import { Panel } from "#ui/panel.tsx";
 import { Skeleton } from "#ui/skeleton.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { BatchTotals, MaxBuyCost, PriceWaterfall, ResultPerUnit } from "./result-panels.tsx";
+import { BatchTotals } from "./batch-totals.tsx";
+import { MaxBuyCost, PriceWaterfall, ResultPerUnit } from "./result-panels.tsx";
 import { GREY_WHEN_OUTDATED, isOutdated, StatusLine } from "./status-line.tsx";
 import type { Answer } from "./use-answer.ts";
 import type { FormState } from "./use-calculator.ts";

@@ -1,4 +1,4 @@
-import { act, fireEvent, screen, within } from "@testing-library/react";
+import { act, fireEvent, screen, waitFor, within } from "@testing-library/react";
 import { useState } from "react";
 import { expect, test } from "vitest";
 import { openPage, openPart } from "#testing/open-page.tsx";
@@ -63,11 +63,11 @@ test("an invalid field, no price and a failed request leave the last answer, mar
   expect(results().textContent).toContain("Showing your last sale price");
   expect(page.sent(PROFIT)).toHaveLength(1);
 
-  page.control.FAIL
+  page.control.fault({ path: "/calculator/profit", status: 503 });
   await enter("Sale price", "30");
   expect(results().textContent).toContain("Couldn't update: showing the previous result");
   expect(shown()).toBe("$20.00 (outdated)");
-  page.control.MEND
+  page.control.clearFaults();
   await page.user.click(within(results()).getByRole("button", { name: "Retry" }));
   await page.settled();
   expect(shown()).toBe("$25.00");
@@ -92,17 +92,17 @@ test("a scenario of the user's own asks for the scenarios only, and outlives a r
 
 test("rows are checked at once, and added and removed with the focus at hand", async () => {
   const { user, main } = await openPage("/calculator");
-  const attention = () => main.queryByText(/fields? needs? attention/)?.textContent;
   await user.click(main.getByRole("radio", { name: "By price band" }));
-  expect([attention(), main.getByRole("alert").textContent]).toEqual(["1 field needs attention", "Add at least one band"]);
+  await main.findByText("Add at least one band");
+  main.getByText("1 field needs attention");
   await user.click(main.getByRole("button", { name: "Add band" }));
   expect(document.activeElement).toBe(field("Band 1: price up to"));
-  expect(main.getByRole("alert").textContent).toBe("Required");
+  await main.findByText("Required");
   await user.click(main.getByRole("button", { name: "Remove band 1" }));
   expect(document.activeElement).toBe(main.getByRole("button", { name: "Add band" }));
-  expect(main.getByRole("alert").textContent).toBe("Add at least one band");
+  await main.findByText("Add at least one band");
   await user.click(main.getByRole("radio", { name: "Single fee" }));
-  expect(attention()).toBeUndefined();
+  await waitFor(() => expect(main.queryByText(/needs? attention/)).toBeNull());
 });
 
 test("an invalid field of another mode can be found, as it was left", async () => {

@@ -1,12 +1,12 @@
 import { expect, test } from "vitest";
-import { CALCULATOR_DEFAULTS, type CalculatorFormValues, checkForm } from "./form-values.ts";
+import { CALCULATOR_DEFAULTS, type CalculatorFormValues, CALCULATOR_SCHEMA } from "./form-values.ts";
 import { toProfitRequest } from "./requests.ts";
 
 const form = (changes: Partial<CalculatorFormValues> = {}) => ({ ...CALCULATOR_DEFAULTS, ...changes });
 
 test("numbers travel as they were typed, and only those of the chosen mode", () => {
-  const { valid } = checkForm(form({ sale_price: " 12.5 ", referral_rate: "15", quantity: "48" }));
-  expect(toProfitRequest(valid!)).toMatchObject({
+  const valid = CALCULATOR_SCHEMA.parse(form({ sale_price: " 12.5 ", referral_rate: "15", quantity: "48" }));
+  expect(toProfitRequest(valid)).toMatchObject({
     inputs: {
       sale_price: "12.5",
       acquisition_cost: null,

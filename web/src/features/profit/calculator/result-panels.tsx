@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
-import type { BuyingTargets, CalculatorAnswer, ProfitResult } from "#core/api/records/profit.ts";
+import type { BuyingTargets, ProfitResult } from "#core/api/records/profit.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { UnknownValue } from "#ui/explain.tsx";
-import { formatCurrency, formatDecimal, toNumberOrNull } from "#ui/format.ts";
+import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import { MaxCostNoneBadge } from "#ui/max-cost.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Panel } from "#ui/panel.tsx";
@@ -207,25 +207,5 @@ function WaterfallBar({ row: { share, tone, kind } }: { row: WaterfallRow }) {
         style={{ width: `${Math.min(100, share * 100)}%` }}
       />
     </span>
-  );
-}
-
-export function BatchTotals({ batch }: { batch: NonNullable<CalculatorAnswer["batch"]> }) {
-  const figures = {
-    "Total investment": formatCurrency(batch.total_investment),
-    "Total revenue": formatCurrency(batch.total_revenue),
-    "Total profit": formatCurrency(batch.total_profit),
-    "Months to sell": formatDecimal(batch.est_months_to_sell),
-  };
-  return (
-    <Panel title={`Buying ${formatDecimal(batch.quantity) ?? batch.quantity} units`} description={batch.note}>
-      <StatGrid cols={4} aria-label="Batch totals">
-        {Object.entries(figures).map(([label, value]) => (
-          <StatCell key={label} label={label} size="sm">
-            {value ?? <UnknownValue />}
-          </StatCell>
-        ))}
-      </StatGrid>
-    </Panel>
   );
 }

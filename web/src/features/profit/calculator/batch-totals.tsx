@@ -1,0 +1,36 @@
+import { useEffect, useRef } from "react";
+import type { CalculatorAnswer } from "#core/api/records/profit.ts";
+import { UnknownValue } from "#ui/explain.tsx";
+import { formatCurrency, formatDecimal } from "#ui/format.ts";
+import { Panel } from "#ui/panel.tsx";
+import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
+import { isMotionAllowed } from "#ui/use-motion.ts";
+
+/** The last of the results. It comes into sight with each new quantity. */
+export function BatchTotals({ batch }: { batch: NonNullable<CalculatorAnswer["batch"]> }) {
+  const panel = useRef<HTMLElement>(null);
+  useEffect(() => {
+    // The form sticks beside the results, so the quantity stays in sight; above them it wouldn't.
+    const column = panel.current?.closest("[data-slot=sticky-column]");
+    if (!batch.quantity || !column || getComputedStyle(column).position !== "sticky") return;
+    panel.current?.scrollIntoView({ block: "nearest", behavior: isMotionAllowed() ? "smooth" : "instant" });
+  }, [batch.quantity]);
+
+  const figures = {
+    "Total investment": formatCurrency(batch.total_investment),
+    "Total revenue": formatCurrency(batch.total_revenue),
+    "Total profit": formatCurrency(batch.total_profit),
+    "Months to sell": formatDecimal(batch.est_months_to_sell),
+  };
+  return (
+    <Panel ref={panel} className="scroll-mb-4" title={`Buying ${formatDecimal(batch.quantity) ?? batch.quantity} units`} description={batch.note}>
+      <StatGrid cols={4} aria-label="Batch totals">
+        {Object.entries(figures).map(([label, value]) => (
+          <StatCell key={label} label={label} size="sm">
+            {value ?? <UnknownValue />}
+          </StatCell>
+        ))}
+      </StatGrid>
+    </Panel>
+  );
+}
