@@ -7,7 +7,9 @@ import { SettingsSection } from "./settings-section.tsx";
 import { useSettingsSetupPrompt } from "./use-settings-setup-prompt.ts";
 
 const texts = (list: string) =>
-  within(screen.getByRole("list", { name: list })).getAllByRole("link").map(({ textContent }) => textContent);
+  within(screen.getByRole("list", { name: list }))
+    .getAllByRole("link")
+    .map(({ textContent }) => textContent);
 
 test.each([
   ["admin", ["Data sources", "Audit log"]],
@@ -18,7 +20,9 @@ test.each([
   main.getByRole("heading", { level: 1, name: "Workspace" });
   expect(texts("On this page")).toEqual(sections);
   expect(texts("Workspace")).toEqual(["Team & data", ...sections, ...neighbours]);
-  expect(within(main.getByRole("list", { name: "Workspace" })).getByRole("link", { current: "page" }).textContent).toBe("Team & data");
+  expect(
+    within(main.getByRole("list", { name: "Workspace" })).getByRole("link", { current: "page" }).textContent,
+  ).toBe("Team & data");
 });
 
 test("every settings page stands in the frame and has the sections that it lists", async () => {
@@ -31,7 +35,9 @@ test("every settings page stands in the frame and has the sections that it lists
 });
 
 test("a path finds its page, with a closing slash too", () => {
-  const labels = ["/", "/settings/", "/settings/about/", "/settings/other"].map((path) => settingsPageFor(path)?.label);
+  const labels = ["/", "/settings/", "/settings/about/", "/settings/other"].map(
+    (path) => settingsPageFor(path)?.label,
+  );
   expect(labels).toEqual(["Targets & costs", "Targets & costs", "About", undefined]);
 });
 
@@ -53,16 +59,28 @@ test.each([
 
 function Prompt() {
   const { open, templateName, setUp } = useSettingsSetupPrompt();
-  return open && <button type="button" onClick={setUp}>{templateName}</button>;
+  return (
+    open && (
+      <button type="button" onClick={setUp}>
+        {templateName}
+      </button>
+    )
+  );
 }
 
 test("a new user is prompted once, and led to the targets", async () => {
-  const page = await openPart(<><Prompt /><Prompt /></>, {
-    before({ ask, control }) {
-for (const user of control.service.users.values()) user.isNew = true;
-return ask("PUT /settings/sourcing", { settings_template: "ra" });
-},
-  });
+  const page = await openPart(
+    <>
+      <Prompt />
+      <Prompt />
+    </>,
+    {
+      before({ ask, control }) {
+        for (const user of control.service.users.values()) user.isNew = true;
+        return ask("PUT /settings/sourcing", { settings_template: "ra" });
+      },
+    },
+  );
   expect(page.sent("POST /me/settings-setup")).toHaveLength(1);
   expect(page.cache.getQueriesData({ queryKey: ["me"] }).map(([, me]) => me)).toContainEqual(
     expect.objectContaining({ settings_setup_pending: false }),

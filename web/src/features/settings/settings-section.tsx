@@ -1,4 +1,5 @@
 import { type ReactNode, useId } from "react";
+import { Contained } from "#ui/contained.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Surface } from "#ui/surface.tsx";
 
@@ -57,7 +58,7 @@ export function SettingsSection({
       </div>
       {children && (
         <div data-slot="section-body" className={bodyClassName}>
-          {children}
+          <Contained>{children}</Contained>
         </div>
       )}
       {footer && <div className="flex flex-wrap items-center justify-end gap-2">{footer}</div>}

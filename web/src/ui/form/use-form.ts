@@ -94,7 +94,9 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
       formState: { values: true },
       callback({ errors, values }) {
         const showing = Object.keys(messagesOf(errors)) as Path<Values>[];
-        const ours = showing.filter((name) => name !== "root" && form.getFieldState(name).error?.type !== "service");
+        const ours = showing.filter(
+          (name) => name !== "root" && form.getFieldState(name).error?.type !== "service",
+        );
         // A check redraws every field, so there is none while all is well.
         if (checks === "always" && !isValid(values)) void form.trigger();
         else if (ours.length > 0) void form.trigger(ours);

@@ -23,7 +23,12 @@ export function BatchTotals({ batch }: { batch: NonNullable<CalculatorAnswer["ba
     "Months to sell": formatDecimal(batch.est_months_to_sell),
   };
   return (
-    <Panel ref={panel} className="scroll-mb-4" title={`Buying ${formatDecimal(batch.quantity) ?? batch.quantity} units`} description={batch.note}>
+    <Panel
+      ref={panel}
+      className="scroll-mb-4"
+      title={`Buying ${formatDecimal(batch.quantity) ?? batch.quantity} units`}
+      description={batch.note}
+    >
       <StatGrid cols={4} aria-label="Batch totals">
         {Object.entries(figures).map(([label, value]) => (
           <StatCell key={label} label={label} size="sm">

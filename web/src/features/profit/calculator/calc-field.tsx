@@ -30,14 +30,21 @@ export function CalcField({ hint, ...props }: NumberFieldProps<Values>) {
 }
 
 /** An option's `field` is the one that it brings on screen. */
-export function CalcChoice<Name extends ChoiceName<Values>>({ options, ...props }: ChoiceProps<Values, Name, { field?: keyof Values }>) {
+export function CalcChoice<Name extends ChoiceName<Values>>({
+  options,
+  ...props
+}: ChoiceProps<Values, Name, { field?: keyof Values }>) {
   const chosen = useWatch({ control: props.form.control, name: props.name });
   const messages = useMessages(props.form);
   return (
     <SegmentedField<Values, Name>
       {...props}
       hint={useNote(props.form, props.name)}
-      options={options.map((option) => option.field && option.value !== chosen && countMessages([option.field], messages) > 0 ? { ...option, label: <NeedsAttention>{option.label}</NeedsAttention> } : option)}
+      options={options.map((option) =>
+        option.field && option.value !== chosen && countMessages([option.field], messages) > 0
+          ? { ...option, label: <NeedsAttention>{option.label}</NeedsAttention> }
+          : option,
+      )}
     />
   );
 }

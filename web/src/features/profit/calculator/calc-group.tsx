@@ -1,8 +1,8 @@
 import { ChevronDown } from "lucide-react";
 import { type ReactNode, useId } from "react";
-import { CALC_GROUPS, type CalcGroupKey, groupErrorCount, groupSummary } from "./groups.ts";
 import { useWatch } from "react-hook-form";
 import { type CalcForm, useMessages } from "./calc-field.tsx";
+import { CALC_GROUPS, type CalcGroupKey, groupErrorCount, groupSummary } from "./groups.ts";
 import { useOpenPart } from "./use-open-part.ts";
 
 interface CalcGroupProps {
@@ -36,9 +36,7 @@ export function CalcGroup({ group, form, children }: CalcGroupProps) {
                   {errors === 1 ? "1 field needs attention" : `${errors} fields need attention`}
                 </span>
               ) : (
-                !isOpen && (
-                  <span className="truncate text-ink-3 text-label">{summary}</span>
-                )
+                !isOpen && <span className="truncate text-ink-3 text-label">{summary}</span>
               )}
             </span>
             {isOpen && <span className="text-pretty text-ink-3 text-label">{description}</span>}

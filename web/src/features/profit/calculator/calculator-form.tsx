@@ -1,9 +1,9 @@
 import { memo, useEffect } from "react";
+import { FieldGrid, Form } from "#ui/form/form.tsx";
+import { useForm } from "#ui/form/use-form.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { PAGE_SEARCH_MARK } from "#ui/page-keys.ts";
 import { RAISED_BLOCK } from "#ui/surface.tsx";
-import { FieldGrid, Form } from "#ui/form/form.tsx";
-import { useForm } from "#ui/form/use-form.ts";
 import { CalcChoice, CalcField, type FieldNotes, FieldNotesContext } from "./calc-field.tsx";
 import { CalcGroup } from "./calc-group.tsx";
 import { CostFields } from "./cost-fields.tsx";
@@ -19,7 +19,11 @@ interface CalculatorFormProps {
 }
 
 /** Memoised: the answers beside it change with every key. */
-export const CalculatorForm = memo(function CalculatorForm({ defaultValues = CALCULATOR_DEFAULTS, fromSettings, onValidChange }: CalculatorFormProps) {
+export const CalculatorForm = memo(function CalculatorForm({
+  defaultValues = CALCULATOR_DEFAULTS,
+  fromSettings,
+  onValidChange,
+}: CalculatorFormProps) {
   const form = useForm({ schema: CALCULATOR_SCHEMA, defaults: defaultValues, checks: "always" });
   const { getValues, subscribe } = form;
   useEffect(() => {
@@ -31,47 +35,52 @@ export const CalculatorForm = memo(function CalculatorForm({ defaultValues = CAL
 
   return (
     <FieldNotesContext value={fromSettings}>
-    <Form form={form} aria-label="Profit calculator inputs" className={RAISED_BLOCK}>
-      <CalcGroup group="price" form={form}>
-        <CalcField
-          form={form}
-          name="sale_price"
-          label="Sale price"
-          prefix="$"
-          hint="Per unit, what the buyer pays."
-          {...PAGE_SEARCH_MARK}
-        />
-      </CalcGroup>
-      <CalcGroup group="cost" form={form}>
-        <CostFields form={form} />
-      </CalcGroup>
-      <CalcGroup group="fees" form={form}>
-        <FeeFields form={form} />
-      </CalcGroup>
-      <CalcGroup group="targets" form={form}>
-        <FieldGrid>
-          <CalcField form={form} name="min_profit" label="Minimum profit" prefix="$" />
-          <CalcField form={form} name="min_roi_pct" label="Minimum ROI" suffix="%" />
-          <CalcField form={form} name="min_margin_pct" label="Minimum margin" suffix="%" />
-        </FieldGrid>
-        <CalcChoice
-          form={form}
-          name="roi_basis"
-          label="ROI measured on"
-          options={[{ value: "acquisition", label: "Cost price" }, { value: "landed_cost", label: "Landed cost" }]}
-        />
-      </CalcGroup>
-      <CalcGroup group="bulk" form={form}>
-        <FieldGrid>
-          <CalcField form={form} name="quantity" label="Quantity" suffix="units" placeholder="e.g. 48" />
+      <Form form={form} aria-label="Profit calculator inputs" className={RAISED_BLOCK}>
+        <CalcGroup group="price" form={form}>
           <CalcField
             form={form}
-            name="est_monthly_units_for_you"
-            label="Your expected monthly sales"
-            suffix="/ month"
-            placeholder="e.g. 12"
+            name="sale_price"
+            label="Sale price"
+            prefix="$"
+            hint="Per unit, what the buyer pays."
+            {...PAGE_SEARCH_MARK}
           />
-        </FieldGrid>
-      </CalcGroup>
-</Form></FieldNotesContext>);
+        </CalcGroup>
+        <CalcGroup group="cost" form={form}>
+          <CostFields form={form} />
+        </CalcGroup>
+        <CalcGroup group="fees" form={form}>
+          <FeeFields form={form} />
+        </CalcGroup>
+        <CalcGroup group="targets" form={form}>
+          <FieldGrid>
+            <CalcField form={form} name="min_profit" label="Minimum profit" prefix="$" />
+            <CalcField form={form} name="min_roi_pct" label="Minimum ROI" suffix="%" />
+            <CalcField form={form} name="min_margin_pct" label="Minimum margin" suffix="%" />
+          </FieldGrid>
+          <CalcChoice
+            form={form}
+            name="roi_basis"
+            label="ROI measured on"
+            options={[
+              { value: "acquisition", label: "Cost price" },
+              { value: "landed_cost", label: "Landed cost" },
+            ]}
+          />
+        </CalcGroup>
+        <CalcGroup group="bulk" form={form}>
+          <FieldGrid>
+            <CalcField form={form} name="quantity" label="Quantity" suffix="units" placeholder="e.g. 48" />
+            <CalcField
+              form={form}
+              name="est_monthly_units_for_you"
+              label="Your expected monthly sales"
+              suffix="/ month"
+              placeholder="e.g. 12"
+            />
+          </FieldGrid>
+        </CalcGroup>
+      </Form>
+    </FieldNotesContext>
+  );
 });

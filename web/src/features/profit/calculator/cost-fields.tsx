@@ -1,8 +1,8 @@
 import { ChevronRight } from "lucide-react";
 import { useWatch } from "react-hook-form";
+import { SelectField } from "#ui/form/choice-fields.tsx";
 import { FieldRows } from "#ui/form/field-rows.tsx";
 import { FieldGrid } from "#ui/form/form.tsx";
-import { SelectField } from "#ui/form/choice-fields.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { CalcField, type CalcForm, FieldsHeading, useMessages } from "./calc-field.tsx";
 import { countMessages, countMoreCosts, MORE_COSTS } from "./groups.ts";
@@ -88,6 +88,14 @@ const CustomCostRow = ({ form, index }: { form: CalcForm; index: number }) => (
   <>
     <TextField form={form} name={`custom_costs.${index}.label`} label="Label" className="col-span-2" />
     <CalcField form={form} name={`custom_costs.${index}.amount`} label="Amount" />
-    <SelectField form={form} name={`custom_costs.${index}.kind`} label="Applies as" options={[{ value: "per_unit", label: "$ per unit" }, { value: "pct_of_price", label: "% of price" }]} />
+    <SelectField
+      form={form}
+      name={`custom_costs.${index}.kind`}
+      label="Applies as"
+      options={[
+        { value: "per_unit", label: "$ per unit" },
+        { value: "pct_of_price", label: "% of price" },
+      ]}
+    />
   </>
 );

@@ -11,7 +11,11 @@ export const FeeFields = ({ form }: { form: CalcForm }) => (
       name="referral_mode"
       label="Entered as"
       hideLabel
-      options={[{ value: "rate", label: "% of price", field: "referral_rate" }, { value: "amount", label: "Fixed amount", field: "referral_amount" }, { value: "schedule", label: "Tiered schedule (advanced)", field: "referral_tiers" }]}
+      options={[
+        { value: "rate", label: "% of price", field: "referral_rate" },
+        { value: "amount", label: "Fixed amount", field: "referral_amount" },
+        { value: "schedule", label: "Tiered schedule (advanced)", field: "referral_tiers" },
+      ]}
     />
     <ReferralFields form={form} />
 
@@ -21,7 +25,10 @@ export const FeeFields = ({ form }: { form: CalcForm }) => (
       name="fulfillment_mode"
       label="Entered as"
       hideLabel
-      options={[{ value: "fee", label: "Single fee", field: "fulfillment_fee" }, { value: "bands", label: "By price band", field: "fulfillment_bands" }]}
+      options={[
+        { value: "fee", label: "Single fee", field: "fulfillment_fee" },
+        { value: "bands", label: "By price band", field: "fulfillment_bands" },
+      ]}
     />
     <FulfillmentFields form={form} />
 
@@ -80,7 +87,10 @@ function ReferralFields({ form }: { form: CalcForm }) {
             form={form}
             name="tier_basis"
             label="Tier basis"
-            options={[{ value: "whole", label: "Whole price" }, { value: "marginal", label: "Marginal" }]}
+            options={[
+              { value: "whole", label: "Whole price" },
+              { value: "marginal", label: "Marginal" },
+            ]}
           />
           <p className="text-ink-3 text-label">
             Tiers by sale price. Leave “up to” blank on the last tier for no upper limit.{" "}

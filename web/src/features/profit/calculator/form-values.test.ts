@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { CALCULATOR_DEFAULTS, type CalculatorFormValues, CALCULATOR_SCHEMA } from "./form-values.ts";
+import { CALCULATOR_DEFAULTS, CALCULATOR_SCHEMA, type CalculatorFormValues } from "./form-values.ts";
 
 test.each<[Partial<CalculatorFormValues>, Record<string, string>]>([
   [{ sale_price: " 100000 ", min_profit: "-2", min_roi_pct: "250" }, {}],

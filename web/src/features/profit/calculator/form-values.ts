@@ -9,7 +9,12 @@ const nonNegative = numberText("Enter a number ≥ 0", { min: 0, optional: true 
 const money = nonNegative.refine(atMost(100_000), "Must be 100,000 or less");
 const percentage = numberText("Enter a percentage from 0 to 100", { min: 0, max: 100, optional: true });
 const signed = numberText("Enter a number", { optional: true });
-const wholeQuantity = numberText("Whole number from 1 to 1,000,000", { min: 1, max: 1_000_000, whole: true, optional: true });
+const wholeQuantity = numberText("Whole number from 1 to 1,000,000", {
+  min: 1,
+  max: 1_000_000,
+  whole: true,
+  optional: true,
+});
 const required = (rule: z.ZodString) => rule.min(1, "Required");
 
 type Context = z.core.$RefinementCtx<unknown>;

@@ -5,7 +5,11 @@ import { groupErrorCount, groupSummary } from "./groups.ts";
 const form = (changes: Partial<CalculatorFormValues> = {}) => ({ ...CALCULATOR_DEFAULTS, ...changes });
 
 test("the header of a group counts its messages, and sums up what is set", () => {
-  const messages = { fulfillment_bands: "None", "custom_costs.0.label": "Blank", "custom_costs.0.amount": "Blank" };
+  const messages = {
+    fulfillment_bands: "None",
+    "custom_costs.0.label": "Blank",
+    "custom_costs.0.amount": "Blank",
+  };
   expect([groupErrorCount("fees", messages), groupErrorCount("cost", messages)]).toEqual([1, 2]);
 
   const filled = form({

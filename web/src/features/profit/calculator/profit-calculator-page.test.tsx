@@ -11,12 +11,15 @@ const SCENARIOS = "POST /calculator/scenarios";
 const PAUSE = 400;
 
 const field = (name: string) => screen.getByLabelText<HTMLInputElement>(name);
-const type = (name: string, value: string) => act(async () => void fireEvent.change(field(name), { target: { value } }));
+const type = (name: string, value: string) =>
+  act(async () => void fireEvent.change(field(name), { target: { value } }));
 const results = () => screen.getByRole("region", { name: "Calculator results" });
 
 /** The profit on display, and whether it is marked as that of other inputs. */
 function shown() {
-  const profit = within(results()).getByRole("figure", { name: /^Net profit/ }).getAttribute("aria-label");
+  const profit = within(results())
+    .getByRole("figure", { name: /^Net profit/ })
+    .getAttribute("aria-label");
   return `${profit?.split(": ")[1]}${results().querySelector("[data-outdated]") ? " (outdated)" : ""}`;
 }
 
@@ -111,7 +114,10 @@ test("an invalid field of another mode can be found, as it was left", async () =
   await type("Tier 1: up to", "x");
   await user.click(main.getByRole("radio", { name: "% of price" }));
   await user.click(main.getByRole("radio", { name: /Tiered schedule.*needs attention/ }));
-  expect([field("Tier 1: up to").value, main.getByRole("alert").textContent]).toEqual(["x", "Enter a number ≥ 0"]);
+  expect([field("Tier 1: up to").value, main.getByRole("alert").textContent]).toEqual([
+    "x",
+    "Enter a number ≥ 0",
+  ]);
 });
 
 const ignore = () => {};
@@ -120,7 +126,9 @@ function WithSettings() {
   const [cost, setCost] = useState("0");
   return (
     <>
-      <button type="button" onClick={() => setCost("2")}>Other settings</button>
+      <button type="button" onClick={() => setCost("2")}>
+        Other settings
+      </button>
       <CalculatorForm
         defaultValues={{ ...CALCULATOR_DEFAULTS, prep_cost: cost, inbound_shipping: cost }}
         fromSettings={{ prep_cost: { value: cost, note: "From your settings" } }}

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { CALCULATOR_DEFAULTS, type CalculatorFormValues, CALCULATOR_SCHEMA } from "./form-values.ts";
+import { CALCULATOR_DEFAULTS, CALCULATOR_SCHEMA, type CalculatorFormValues } from "./form-values.ts";
 import { toProfitRequest } from "./requests.ts";
 
 const form = (changes: Partial<CalculatorFormValues> = {}) => ({ ...CALCULATOR_DEFAULTS, ...changes });

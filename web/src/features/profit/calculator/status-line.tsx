@@ -35,7 +35,9 @@ export function StatusLine({ answer, form, role }: StatusLineProps) {
       {status === "updating" && (
         <LoaderCircle aria-hidden="true" className="size-3 shrink-0 motion-safe:animate-spin" />
       )}
-      <span title={text} className="truncate">{text}</span>
+      <span title={text} className="truncate">
+        {text}
+      </span>
       {status === "refresh_failed" && (
         <Button variant="link" onClick={answer.retry} className="text-label">
           Retry

@@ -9,7 +9,11 @@ function Demo() {
   const id = useId();
   return (
     <Surface as="div" padding="lg" data-settings-sheet="" className="grid max-w-190 gap-7">
-      <SettingsSection title="Profile" description="How colleagues see you." footer={<Button variant="primary">Save</Button>}>
+      <SettingsSection
+        title="Profile"
+        description="How colleagues see you."
+        footer={<Button variant="primary">Save</Button>}
+      >
         <SettingsRow label="Name" description="Shown in the audit log." htmlFor={`${id}name`}>
           <Input id={`${id}name`} defaultValue="Nora Lindqvist" />
         </SettingsRow>
@@ -18,7 +22,12 @@ function Demo() {
         </SettingsRow>
         <SettingsRow label="Email">nora@example.com</SettingsRow>
       </SettingsSection>
-      <SettingsSection tone="danger" title="Delete account" description="This can't be undone." actions={<Button variant="danger">Delete</Button>} />
+      <SettingsSection
+        tone="danger"
+        title="Delete account"
+        description="This can't be undone."
+        actions={<Button variant="danger">Delete</Button>}
+      />
     </Surface>
   );
 }
