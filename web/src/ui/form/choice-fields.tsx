@@ -81,13 +81,15 @@ function Radios<Values extends FieldValues, Name extends ChoiceName<Values>>({
         {frame.label}
       </legend>
       <div className={RADIO_LOOKS[look].group}>
-        {options.map((option) => (
+        {options.map((option, index) => (
           <label
             key={option.value}
+            htmlFor={`${control.id}-${index}`}
             data-state={option.value === value ? "active" : undefined}
             className={`${RADIO_LOOKS[look].option} relative cursor-pointer has-disabled:cursor-not-allowed has-disabled:opacity-50`}
           >
             <Radio
+              id={`${control.id}-${index}`}
               ref={option === focused ? ref : undefined}
               name={control.id}
               checked={option.value === value}

@@ -49,7 +49,7 @@ export function CalculatorResult({ answer, form }: CalculatorResultProps) {
     );
   }
   if (fetching) return <CalcResultSkeleton />;
-  if (error) return <ErrorState error={error} onRetry={retry} />;
+  if (error) return <ErrorState thing="the result" error={error} onRetry={retry} />;
   return (
     <Panel title="Result per unit" className={EVEN_TITLES}>
       <EmptyState title="Enter a sale price to start">

@@ -128,7 +128,7 @@ function NoScenarios({
     );
   }
   if (!last && fetching) return <TableSkeleton rows={4} />;
-  if (!last && error) return <ErrorState error={error} onRetry={retry} />;
+  if (!last && error) return <ErrorState thing="the scenarios" error={error} onRetry={retry} />;
   return (
     <EmptyState title="No scenarios yet">
       Enter a sale price and fees above to see how profit changes when the price, your cost or fees move.
