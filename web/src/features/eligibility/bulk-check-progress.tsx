@@ -1,0 +1,85 @@
+import { LoaderCircle, X } from "lucide-react";
+import { Button } from "#ui/button.tsx";
+import { tintedBox } from "#ui/callout.tsx";
+import { focusOrMain } from "#ui/focus.ts";
+import { countOf, formatInteger } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { ProgressBar } from "#ui/progress-bar.tsx";
+import type { BulkCheckRun, BulkCheckRunState } from "./use-bulk-eligibility-run.ts";
+
+function progressText({ phase, done, total, note }: BulkCheckRunState): string {
+  const products = countOf(total, "product");
+  const share = `${formatInteger(done)} of ${formatInteger(total)}`;
+  if (phase === "saving") return `Saving the list of ${products}…`;
+  if (phase === "checking")
+    return `Checking with Amazon: ${share} done. Requests are paced to Amazon's rate limit.`;
+  return phase === "stopped"
+    ? `Stopped after ${share}. ${note}`
+    : `Checked ${products} with your Amazon account.`;
+}
+
+export function BulkCheckProgress({ run }: { run: BulkCheckRun }) {
+  const { state, busy } = run;
+  const { phase, batchId, done, total } = state;
+  if (phase === "idle") return null;
+  const isStopped = phase === "stopped";
+  const needsConnection = isStopped && state.needsConnection;
+  const canContinue = isStopped && batchId !== null && done < total;
+
+  return (
+    <div
+      role={isStopped ? "alert" : "status"}
+      className={`${tintedBox(isStopped ? "caution" : "info")} grid gap-2.5 text-copy`}
+    >
+      <div className="flex flex-wrap items-center justify-end gap-2">
+        {busy && <LoaderCircle aria-hidden="true" className="size-4 shrink-0 animate-spin text-ink-3" />}
+        <p className="min-w-0 flex-[1_1_18rem]">{progressText(state)}</p>
+        {needsConnection && (
+          <Button asChild variant="primary" size="sm">
+            <Link href="/integrations">Connect your Amazon seller account</Link>
+          </Button>
+        )}
+        {/* One button, so that the focus stays on it from stopping to continuing. */}
+        {(busy || canContinue) && (
+          <Button
+            type="button"
+            size="sm"
+            variant={needsConnection ? "ghost" : "secondary"}
+            onClick={({ detail: clicks }) => {
+              if (clicks > 1) return;
+              if (busy) run.stop();
+              else if (batchId) void run.resume(batchId);
+            }}
+          >
+            {busy ? "Stop" : "Continue checking"}
+          </Button>
+        )}
+        {!busy && (
+          <>
+            <Button asChild variant="ghost" size="sm">
+              <Link href={{ pathname: "/ungating/batches", query: { batch: batchId } }}>Results</Link>
+            </Button>
+            <Button
+              type="button"
+              variant="ghost"
+              size="icon-sm"
+              aria-label="Dismiss"
+              onClick={() => {
+                run.reset();
+                focusOrMain(null);
+              }}
+            >
+              <X aria-hidden="true" />
+            </Button>
+          </>
+        )}
+      </div>
+      {phase !== "done" && (
+        <ProgressBar
+          aria-label="Eligibility check progress"
+          value={total > 0 ? Math.min(100, Math.round((done / total) * 100)) : 0}
+        />
+      )}
+    </div>
+  );
+}

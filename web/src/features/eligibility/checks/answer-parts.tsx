@@ -1,0 +1,39 @@
+/** What the cells of product tables and of inventory have in common. */
+import { ExternalLink } from "lucide-react";
+import type { ComponentProps } from "react";
+import { BareButton } from "#ui/bare-button.tsx";
+import { openExternalLink } from "#ui/external.ts";
+import { formatDateTime } from "#ui/format.ts";
+
+export const ANSWER_BLOCK = "grid min-w-0 justify-items-start gap-0.5 whitespace-normal";
+
+export const ANSWER_LINK =
+  "inline-flex items-center gap-1 whitespace-nowrap rounded-tag text-accent-text text-label underline-offset-3 hover:underline disabled:opacity-45 [&_svg]:size-3";
+
+export function answerTooltip(reason?: string | null, checkedAt?: string | null): string | undefined {
+  const time = formatDateTime(checkedAt);
+  return [reason, time && `Checked ${time}`].filter(Boolean).join(" · ") || undefined;
+}
+
+export const AnswerReason = ({ children }: { children: string }) => (
+  <span className="line-clamp-2 max-w-[44ch] text-ink-3 text-label">{children}</span>
+);
+
+/** Keeps its click from the row. */
+export const AnswerButton = ({ onClick, ...attributes }: ComponentProps<"button">) => (
+  <BareButton
+    className={ANSWER_LINK}
+    onClick={(event) => {
+      event.stopPropagation();
+      onClick?.(event);
+    }}
+    {...attributes}
+  />
+);
+
+export const RequestApprovalButton = ({ url, title }: { url: string; title: string }) => (
+  <AnswerButton title={title} onClick={() => openExternalLink(url)}>
+    Request approval
+    <ExternalLink aria-hidden="true" />
+  </AnswerButton>
+);

@@ -1,0 +1,43 @@
+import { isApiError, newIdempotencyKey } from "#core/api/client.ts";
+import { ungatingApi } from "#core/api/operations/ungating.ts";
+import type { ChunkResult } from "#core/api/records/eligibility.ts";
+import { failureText } from "#ui/use-write.ts";
+import { chunkList } from "./pacing.ts";
+
+export interface RunEnd {
+  phase: "done" | "stopped";
+  note?: string;
+  needsConnection?: boolean;
+}
+
+interface Runner {
+  shouldStop(): boolean;
+  onAnswer(answer: ChunkResult): void;
+}
+
+/** Has Amazon asked about the products of a check, one chunk after the other. Nothing is tried twice. */
+export async function runChunks(
+  batchId: string,
+  asins: string[],
+  { shouldStop, onAnswer }: Runner,
+): Promise<RunEnd> {
+  const runKey = newIdempotencyKey();
+  try {
+    for (const [n, chunk] of chunkList(asins).entries()) {
+      if (shouldStop())
+        return { phase: "stopped", note: "Stopped. Zanquill didn't send the rest to Amazon." };
+      const answer = await ungatingApi.checkChunk(batchId, chunk, `${runKey}-c${n}`);
+      onAnswer(answer);
+      if (!answer.amazon_connected)
+        return { phase: "stopped", note: answer.reason || "Amazon isn't connected" };
+    }
+    return { phase: "done" };
+  } catch (error) {
+    const needsConnection = isApiError(error) && error.status === 424;
+    const message = failureText(error, "The check failed").replace(/\.\s*$/, "");
+    const advice = needsConnection
+      ? "Zanquill checked nothing; connect your Amazon seller account, then continue."
+      : "Zanquill didn't retry; continue when you're ready.";
+    return { phase: "stopped", note: `${message}. ${advice}`, needsConnection };
+  }
+}

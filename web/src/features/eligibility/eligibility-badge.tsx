@@ -1,0 +1,34 @@
+import type { LeadEligibility } from "#core/api/records/sourcing.ts";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { StatusText, type Tone } from "#ui/tone.tsx";
+
+export const ELIGIBILITY_BADGES: Record<LeadEligibility, { label: string; tone: Tone }> = {
+  eligible: { label: "Eligible", tone: "pass" },
+  restricted: { label: "Restricted", tone: "fail" },
+  unknown: { label: "Unknown", tone: "unknown" },
+};
+
+interface EligibilityBadgeProps {
+  status?: string | null;
+  size?: "sm" | "md";
+  className?: string;
+}
+
+/** The eligibility of an analysis or a lead. */
+export function EligibilityBadge({ status, size = "sm", className }: EligibilityBadgeProps) {
+  const known = status === "eligible" || status === "restricted" ? status : "unknown";
+  const { label, tone } = ELIGIBILITY_BADGES[known];
+  return (
+    <StatusText
+      tone={tone}
+      data-status={known}
+      className={mergeClasses(
+        "whitespace-nowrap",
+        size === "sm" ? "text-small" : "inline-flex h-7 items-center text-body",
+        className,
+      )}
+    >
+      {label}
+    </StatusText>
+  );
+}

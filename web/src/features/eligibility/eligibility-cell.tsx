@@ -1,0 +1,119 @@
+import { LoaderCircle, RefreshCw } from "lucide-react";
+import type { Ref } from "react";
+import { Button, type ButtonProps } from "#ui/button.tsx";
+import { PlaneMark } from "#ui/data-plane.tsx";
+import { Link } from "#ui/link.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import {
+  ELIGIBILITY_CELL_LABELS,
+  ELIGIBILITY_CELL_TONES,
+  type EligibilityCellInfo,
+  isUnderWay,
+} from "./cell-status.ts";
+import {
+  ANSWER_BLOCK,
+  ANSWER_LINK,
+  AnswerReason,
+  answerTooltip,
+  RequestApprovalButton,
+} from "./checks/answer-parts.tsx";
+import type { EligibilityCellsHandle } from "./use-eligibility-cells.ts";
+
+interface EligibilityCellProps {
+  cell: EligibilityCellInfo;
+  /** For `observe` of the table's handle. */
+  ref?: Ref<HTMLDivElement>;
+}
+
+export function EligibilityCell({
+  cell: { status, reason, approvalUrl, checkedAt },
+  ref,
+}: EligibilityCellProps) {
+  const tone = ELIGIBILITY_CELL_TONES[status];
+  return (
+    <div ref={ref} title={answerTooltip(reason, checkedAt)} className={ANSWER_BLOCK}>
+      {tone ? (
+        <StatusText tone={tone} data-status={status} className="whitespace-nowrap">
+          {ELIGIBILITY_CELL_LABELS[status]}
+        </StatusText>
+      ) : (
+        <span data-status={status} className="inline-flex items-center gap-1.5 whitespace-nowrap text-ink-3">
+          <LoaderCircle aria-hidden="true" className="size-3.5 animate-spin" />
+          {ELIGIBILITY_CELL_LABELS[status]}
+        </span>
+      )}
+      {status === "approval_required" && approvalUrl && (
+        <RequestApprovalButton url={approvalUrl} title="Amazon's own approval page (Seller Central)" />
+      )}
+      {status === "unknown" && reason && <AnswerReason>{reason}</AnswerReason>}
+    </div>
+  );
+}
+
+const RecheckButton = ({ children, ...attributes }: ButtonProps) => (
+  <Button type="button" size="sm" disabled={attributes.loading} {...attributes}>
+    <RefreshCw aria-hidden="true" />
+    {children}
+  </Button>
+);
+
+interface EligibilityRecheckBarProps {
+  elig: EligibilityCellsHandle;
+  /** The products it speaks for, when not all of the table's. */
+  targets?: readonly string[];
+}
+
+export function EligibilityRecheckBar({ elig, targets }: EligibilityRecheckBarProps) {
+  if (elig.connected === false) {
+    return (
+      <p className="flex flex-wrap items-center gap-x-1.5 text-ink-2 text-label">
+        <PlaneMark plane="amazon" decorative />
+        Eligibility needs your Amazon account.{" "}
+        <Link href="/integrations" className={`${ANSWER_LINK} underline`}>
+          Connect Amazon
+        </Link>
+      </p>
+    );
+  }
+  if ((targets?.length ?? elig.count) === 0) return null;
+  return (
+    <RecheckButton
+      loading={elig.checking}
+      title="Asks Amazon again for every product shown, even where a recent answer is stored (in case you've been ungated). Only the ASINs are sent."
+      onClick={() => elig.recheck(targets)}
+    >
+      {elig.checking ? `Checking eligibility (${elig.checkingCount})…` : "Recheck all shown"}
+    </RecheckButton>
+  );
+}
+
+interface ProductEligibilityLineProps {
+  cell: EligibilityCellInfo;
+  elig: EligibilityCellsHandle;
+  asin: string;
+}
+
+/** One product's answer, for the panel beside a list. */
+export const ProductEligibilityLine = ({ cell, elig, asin }: ProductEligibilityLineProps) => (
+  <section aria-label="Eligible to sell" className="grid gap-1.5">
+    <p className="font-medium text-ink-2 text-label">
+      <PlaneMark plane="amazon" decorative />
+      Eligible to sell <span className="aura:hidden">· </span>
+      <span className="aura:font-normal aura:text-ink-3">your Amazon account, condition New</span>
+    </p>
+    <div className="flex flex-wrap items-start justify-between gap-x-4 gap-y-2">
+      <EligibilityCell cell={cell} ref={elig.observe(asin)} />
+      {elig.connected === false ? (
+        <EligibilityRecheckBar elig={elig} />
+      ) : (
+        <RecheckButton
+          loading={isUnderWay(cell)}
+          title="Asks Amazon again for this product, even though a recent answer is stored (in case you've been ungated)."
+          onClick={() => elig.recheck([asin])}
+        >
+          {isUnderWay(cell) ? "Checking…" : "Recheck"}
+        </RecheckButton>
+      )}
+    </div>
+  </section>
+);

@@ -1,0 +1,111 @@
+/** The sections of a risk analysis, and the page's own notices, as findings. */
+import type { RiskAnalysisSection, SectionKey } from "#core/api/records/research.ts";
+import type { Finding, FindingSeverity } from "#ui/finding-model.ts";
+import { findingMetrics } from "./finding-metrics.ts";
+
+type RiskIndicator = RiskAnalysisSection["indicators"][number];
+
+export const FINDING_SECTIONS: readonly SectionKey[] = [
+  "ip",
+  "private_label",
+  "seller_competition",
+  "featured_offer",
+  "eligibility",
+];
+
+export const FINDING_PERIODS = [30, 90, 180, 365] as const;
+
+const FINDING_TONE_SEVERITY = new Map<string, FindingSeverity>([
+  ["bad", "critical"],
+  ["warn", "warning"],
+  ["info", "info"],
+]);
+
+export const UNSETTLED_SECTION_STATUSES: readonly string[] = ["unknown", "insufficient_data", "unavailable"];
+
+export const severityOfTone = (tone: string) => FINDING_TONE_SEVERITY.get(tone) ?? "unknown";
+
+export function findingPeriodLabel(days?: number | null): string | null {
+  if (!days) return null;
+  return days === 365 ? "Past year" : `Past ${days} days`;
+}
+
+/** Of each section, the first settled one that the sources have, or else the first. */
+export const mergeFindingSections = (
+  ...sources: (Partial<Record<SectionKey, RiskAnalysisSection>> | null | undefined)[]
+): RiskAnalysisSection[] =>
+  FINDING_SECTIONS.flatMap((key) => {
+    const sections = sources.flatMap((source) => source?.[key] ?? []);
+    return (
+      sections.find(({ status }) => !UNSETTLED_SECTION_STATUSES.includes(status)) ?? sections.slice(0, 1)
+    );
+  });
+
+/** The `ip_brands` of a Keepa analysis, in which a comma divides the names. */
+export const ipBrandsParam = (brands?: readonly string[] | null) =>
+  (brands ?? [])
+    .map((brand) => brand.replaceAll(",", " ").trim())
+    .filter(Boolean)
+    .join(",");
+
+export function splitFirstSentence(text?: string | null): [first: string, rest: string] {
+  const whole = text?.trim() ?? "";
+  const first = /^.*?[.!?](?=\s+[A-Z\d"“(])/.exec(whole)?.[0] ?? whole;
+  return [first, whole.slice(first.length).trim()];
+}
+
+export const indicatorToChip = ({
+  code,
+  label,
+  tone,
+  explanation,
+}: RiskIndicator): Finding["chips"][number] => ({
+  key: code,
+  label,
+  severity: severityOfTone(tone),
+  detail: explanation,
+});
+
+export function sectionToFinding(section: RiskAnalysisSection): Finding {
+  const [title, rest] = splitFirstSentence(section.explanation);
+  const indicators = section.indicators ?? [];
+  return {
+    id: `section-${section.key}`,
+    severity: severityOfTone(section.tone),
+    eyebrow: section.title,
+    label: section.label,
+    title,
+    metrics: findingMetrics(section.metrics),
+    chips: indicators.map(indicatorToChip),
+    source:
+      [findingPeriodLabel(section.period_days), section.source_label].filter(Boolean).join(" · ") ||
+      undefined,
+    links: (section.links ?? []).map((href) => ({ href, label: "Request approval on Amazon" })),
+    why: [rest, ...indicators.map(({ label, explanation }) => `${label}: ${explanation}`)].filter(Boolean),
+    evidence: section.evidence ?? [],
+    limitations: section.limitations ?? [],
+  };
+}
+
+type NoticeOptions = Partial<Pick<Finding, "id" | "severity" | "eyebrow" | "metrics" | "source">>;
+
+export function noticeFinding(
+  text: string,
+  { id = `notice-${text}`, severity = "warning", eyebrow, metrics = [], source }: NoticeOptions = {},
+): Finding {
+  const [title, rest] = splitFirstSentence(text);
+  const why = rest ? [rest] : [];
+  return {
+    id,
+    severity,
+    eyebrow,
+    title,
+    metrics,
+    source,
+    why,
+    chips: [],
+    links: [],
+    evidence: [],
+    limitations: [],
+  };
+}

@@ -1,0 +1,107 @@
+import { ClipboardList } from "lucide-react";
+import type { Ref } from "react";
+import type { InventoryEligibilityItem } from "#core/api/records/eligibility.ts";
+import { formatRelativeTime } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import {
+  ANSWER_BLOCK,
+  ANSWER_LINK,
+  AnswerButton,
+  AnswerReason,
+  answerTooltip,
+  RequestApprovalButton,
+} from "./checks/answer-parts.tsx";
+import { approvalRecordLink } from "./use-open-approval-record.ts";
+import {
+  APPROVAL_STATE_LABELS,
+  ELIGIBILITY_STATE_HELP,
+  ELIGIBILITY_STATE_LABELS,
+  ELIGIBILITY_STATE_TONES,
+  eligibilityStateOf,
+} from "./vocabulary.ts";
+
+interface Tracking {
+  canTrack?: boolean;
+  onTrack?: (item: InventoryEligibilityItem) => void;
+  /** A record is being opened. */
+  tracking?: boolean;
+}
+
+interface InventoryEligibilityCellProps extends Tracking {
+  item?: InventoryEligibilityItem | null;
+  hasAsin?: boolean;
+  /** For `observe` of `useInventoryEligibilityChecks`. */
+  ref?: Ref<HTMLDivElement>;
+}
+
+/** Amazon's answer for one of the workspace's products, and the way to an approval. */
+export function InventoryEligibilityCell({
+  item,
+  hasAsin = true,
+  ref,
+  ...tracking
+}: InventoryEligibilityCellProps) {
+  if (!hasAsin) {
+    return (
+      <span title="No ASIN for this SKU, so there is nothing to check" className="text-ink-3">
+        —
+      </span>
+    );
+  }
+  const state = eligibilityStateOf(item);
+  const age = formatRelativeTime(item?.checked_at);
+  return (
+    <div
+      ref={ref}
+      title={answerTooltip(item?.reason, item?.checked_at) ?? ELIGIBILITY_STATE_HELP[state]}
+      className={ANSWER_BLOCK}
+    >
+      <StatusText tone={ELIGIBILITY_STATE_TONES[state]} data-status={state} className="whitespace-nowrap">
+        {ELIGIBILITY_STATE_LABELS[state]}
+      </StatusText>
+      {item?.reason && state !== "eligible" && <AnswerReason>{item.reason}</AnswerReason>}
+      {age && (
+        <span className="text-ink-2 text-meta">
+          Checked {age}
+          {!item?.fresh && state !== "not_checked" && (
+            <span className="text-ink-3"> · re-check for today's answer</span>
+          )}
+        </span>
+      )}
+      {item && state === "approval_required" && <ApprovalActions item={item} {...tracking} />}
+    </div>
+  );
+}
+
+function ApprovalActions({
+  item,
+  canTrack,
+  onTrack,
+  tracking,
+}: Tracking & { item: InventoryEligibilityItem }) {
+  const state = item.approval_state ?? "not_started";
+  return (
+    <span className="flex flex-wrap items-center gap-x-3 gap-y-0.5">
+      {item.approval_url && (
+        <RequestApprovalButton url={item.approval_url} title="Amazon's own approval page in Seller Central" />
+      )}
+      {item.approval_record_id ? (
+        <Link
+          href={approvalRecordLink(item.approval_record_id)}
+          className={ANSWER_LINK}
+          onClick={(event) => event.stopPropagation()}
+        >
+          Application: {APPROVAL_STATE_LABELS[state] ?? state}
+        </Link>
+      ) : (
+        canTrack && (
+          <AnswerButton disabled={tracking} onClick={() => onTrack?.(item)}>
+            <ClipboardList aria-hidden="true" />
+            Track application
+          </AnswerButton>
+        )
+      )}
+    </span>
+  );
+}

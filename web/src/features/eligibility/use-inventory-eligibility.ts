@@ -1,0 +1,49 @@
+import { type QueryClient, useQuery } from "@tanstack/react-query";
+import { useMemo } from "react";
+import { ungatingApi, ungatingKeys } from "#core/api/operations/ungating.ts";
+import type { EligibilityItem, InventoryEligibilityList } from "#core/api/records/eligibility.ts";
+import { rememberSession } from "#core/session/session-store.ts";
+import { isFreshState } from "./vocabulary.ts";
+
+const byUpperAsin = <Item extends EligibilityItem>(items: readonly Item[]) =>
+  new Map(items.map((item) => [item.asin.toUpperCase(), item]));
+
+/** The stored answers for the workspace's own products. */
+export function useInventoryEligibility() {
+  const query = useQuery({
+    queryKey: ungatingKeys.inventory,
+    queryFn: ungatingApi.inventory,
+    staleTime: 60_000,
+  });
+  const { data } = query;
+  const byAsin = useMemo(() => byUpperAsin(data?.items ?? []), [data]);
+  return { ...query, byAsin };
+}
+
+/** Puts new answers into that list, where it is in the cache. Approval records stay as they are. */
+export function writeInventoryEligibility(cache: QueryClient, answers: readonly EligibilityItem[]): void {
+  const byAsin = byUpperAsin(answers);
+  const write = () =>
+    cache.setQueryData<InventoryEligibilityList>(
+      ungatingKeys.inventory,
+      (list) =>
+        list && {
+          ...list,
+          items: list.items.map((item) => {
+            const answer = byAsin.get(item.asin.toUpperCase());
+            if (!answer) return item;
+            const { state, reason, approval_url, checked_at } = answer;
+            return { ...item, state, reason, approval_url, checked_at, fresh: isFreshState(state) };
+          }),
+        },
+    );
+  write();
+
+  // A read that is under way began before these answers, and would take them back.
+  const isSameSession = rememberSession();
+  const reading = cache.getQueryCache().find({ queryKey: ungatingKeys.inventory, fetchStatus: "fetching" });
+  reading?.promise?.then(
+    () => isSameSession() && write(),
+    () => {},
+  );
+}
