@@ -1,10 +1,11 @@
-import { LoaderCircle, X } from "lucide-react";
+import { X } from "lucide-react";
 import { Button } from "#ui/button.tsx";
 import { tintedBox } from "#ui/callout.tsx";
 import { focusOrMain } from "#ui/focus.ts";
 import { countOf, formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { ProgressBar } from "#ui/progress-bar.tsx";
+import { Spinner } from "#ui/spinner.tsx";
 import type { BulkCheckRun, BulkCheckRunState } from "./use-bulk-eligibility-run.ts";
 
 function progressText({ phase, done, total, note }: BulkCheckRunState): string {
@@ -32,7 +33,7 @@ export function BulkCheckProgress({ run }: { run: BulkCheckRun }) {
       className={`${tintedBox(isStopped ? "caution" : "info")} grid gap-2.5 text-copy`}
     >
       <div className="flex flex-wrap items-center justify-end gap-2">
-        {busy && <LoaderCircle aria-hidden="true" className="size-4 shrink-0 animate-spin text-ink-3" />}
+        {busy && <Spinner />}
         <p className="min-w-0 flex-[1_1_18rem]">{progressText(state)}</p>
         {needsConnection && (
           <Button asChild variant="primary" size="sm">

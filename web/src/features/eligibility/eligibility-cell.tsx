@@ -1,8 +1,9 @@
-import { LoaderCircle, RefreshCw } from "lucide-react";
+import { RefreshCw } from "lucide-react";
 import type { Ref } from "react";
 import { Button, type ButtonProps } from "#ui/button.tsx";
 import { PlaneMark } from "#ui/data-plane.tsx";
 import { Link } from "#ui/link.tsx";
+import { Spinner } from "#ui/spinner.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import {
   ELIGIBILITY_CELL_LABELS,
@@ -38,7 +39,7 @@ export function EligibilityCell({
         </StatusText>
       ) : (
         <span data-status={status} className="inline-flex items-center gap-1.5 whitespace-nowrap text-ink-3">
-          <LoaderCircle aria-hidden="true" className="size-3.5 animate-spin" />
+          <Spinner />
           {ELIGIBILITY_CELL_LABELS[status]}
         </span>
       )}

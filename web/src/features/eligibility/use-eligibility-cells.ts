@@ -65,7 +65,7 @@ export function useEligibilityCells(
   const [held, setHeld] = useState(create);
   if (held.generation !== generation) setHeld(create);
   const { store } = held;
-  useEffect(store.open, [store.open]);
+  useEffect(() => store.open(), [store]);
 
   const shown = useDistinct(asins);
   const listed = useDistinct(sweep ?? []);
