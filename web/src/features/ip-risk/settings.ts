@@ -1,6 +1,13 @@
 import { z } from "zod";
-import type { IpRiskSettings } from "#core/api/records/ip-risk.ts";
+import { isRecord } from "#core/api/api-error.ts";
+import type {
+  IpRiskAssessment,
+  IpRiskFilterParams,
+  IpRiskQuery,
+  IpRiskSettings,
+} from "#core/api/records/ip-risk.ts";
 
+export const IP_RISK_WINDOW_DAYS = [30, 60, 90, 180, 365, 0] as const;
 export const IP_RISK_SENSITIVITIES = ["conservative", "balanced", "aggressive"] as const;
 export const IP_RISK_FILTERS = ["off", "flag", "hide_high", "hide_elevated"] as const;
 
@@ -17,10 +24,7 @@ export const IP_RISK_DEFAULTS: IpRiskSettings = {
 const stored = z
   .object({
     enabled: z.boolean().catch(IP_RISK_DEFAULTS.enabled),
-    window_days: z.coerce
-      .number()
-      .pipe(z.literal([30, 60, 90, 180, 365, 0]))
-      .catch(IP_RISK_DEFAULTS.window_days),
+    window_days: z.coerce.number().pipe(z.literal(IP_RISK_WINDOW_DAYS)).catch(IP_RISK_DEFAULTS.window_days),
     sensitivity: z.enum(IP_RISK_SENSITIVITIES).catch(IP_RISK_DEFAULTS.sensitivity),
     lifecycle_enrichment: z.boolean().catch(IP_RISK_DEFAULTS.lifecycle_enrichment),
     cache_hours: z.coerce.number().int().min(1).max(168).catch(IP_RISK_DEFAULTS.cache_hours),
@@ -31,3 +35,37 @@ const stored = z
 
 /** Takes anything; what is missing or not allowed reads as its default. */
 export const normalizeIpRiskSettings = (value: unknown): IpRiskSettings => stored.parse(value);
+
+export const toIpRiskQuery = (settings: IpRiskSettings): IpRiskQuery => ({
+  window_days: settings.window_days,
+  sensitivity: settings.sensitivity,
+  enrich: settings.lifecycle_enrichment,
+  brand_level: settings.brand_level,
+  cache_hours: settings.cache_hours,
+});
+
+/** Asks a Keepa analysis to bring an assessment along. */
+export const ipRiskSettingsParams = (settings: IpRiskSettings) => ({
+  ip_risk: settings.enabled,
+  ip_window_days: settings.window_days,
+  ip_sensitivity: settings.sensitivity,
+  ip_cache_hours: settings.cache_hours,
+});
+
+/** Asks a Keepa list to mark or hide its risky products. */
+export const ipRiskFilterParams = (settings: IpRiskSettings): IpRiskFilterParams => ({
+  ip_filter: settings.filter,
+  ip_window_days: settings.window_days,
+  ip_sensitivity: settings.sensitivity,
+});
+
+export const isIpRiskAssessment = (value: unknown): value is IpRiskAssessment =>
+  isRecord(value) &&
+  [value.asin, value.category, value.category_label].every((field) => typeof field === "string") &&
+  [value.indicators, value.events].every(Array.isArray) &&
+  Boolean(value.window && value.confidence);
+
+export const ipRiskMatchesSettings = (
+  { window, sensitivity }: IpRiskAssessment,
+  settings: Pick<IpRiskSettings, "window_days" | "sensitivity">,
+) => (window.days ?? 0) === settings.window_days && sensitivity === settings.sensitivity;

@@ -1,13 +1,111 @@
-import type { IpRiskCategory } from "#core/api/records/ip-risk.ts";
+/** The words for the overall reading of an assessment and for the choices of the check. */
+import type {
+  IpRiskAssessment,
+  IpRiskCategory,
+  IpRiskFilter,
+  IpRiskSensitivity,
+  IpRiskSettings,
+} from "#core/api/records/ip-risk.ts";
+import { formatInteger } from "#ui/format.ts";
+import type { Tone } from "#ui/tone.tsx";
 
-export const IP_RISK_CATEGORIES: Record<IpRiskCategory, { label: string; short: string; step: number }> = {
+interface CategoryWords {
+  label: string;
+  short: string;
+  /** Out of four. */
+  step: number;
+  tone: Tone;
+}
+
+export const IP_RISK_CATEGORIES: Record<IpRiskCategory, CategoryWords> = {
   high: {
     label: "Strong seller-exit anomaly, brand on the reported-complaints list",
     short: "Strong anomaly",
     step: 4,
+    tone: "fail",
   },
-  elevated: { label: "Strong seller-exit anomaly", short: "Strong anomaly", step: 3 },
-  moderate: { label: "Moderate seller-exit anomaly", short: "Moderate anomaly", step: 2 },
-  low: { label: "No unusual seller exits", short: "No anomaly", step: 1 },
-  insufficient_data: { label: "Insufficient data", short: "Not enough data", step: 0 },
+  elevated: { label: "Strong seller-exit anomaly", short: "Strong anomaly", step: 3, tone: "warn" },
+  moderate: { label: "Moderate seller-exit anomaly", short: "Moderate anomaly", step: 2, tone: "warn" },
+  low: { label: "No unusual seller exits", short: "No anomaly", step: 1, tone: "pass" },
+  insufficient_data: { label: "Insufficient data", short: "Not enough data", step: 0, tone: "unknown" },
+};
+
+export const IP_RISK_CATEGORY_ORDER: readonly IpRiskCategory[] = [
+  "high",
+  "elevated",
+  "moderate",
+  "low",
+  "insufficient_data",
+];
+
+const CATEGORIES = new Map(Object.entries(IP_RISK_CATEGORIES));
+
+/** Nothing for a category that only a newer service knows. */
+export const ipRiskCategoryWords = (category: string) => CATEGORIES.get(category);
+
+export const ipRiskCategoryTone = (category: string): Tone => CATEGORIES.get(category)?.tone ?? "unknown";
+
+export const ipRiskCategoryLabel = (category: string, serverLabel?: string | null): string =>
+  serverLabel?.trim() || (CATEGORIES.get(category)?.label ?? "Unknown");
+
+export const IP_RISK_INDEX_LABEL = "Heuristic risk index, not a probability";
+
+export const formatIpRiskIndex = ({ index }: Pick<IpRiskAssessment, "index">): string | null =>
+  typeof index === "number" ? `${Math.round(index)}/100` : null;
+
+type Options<Value, More = unknown> = readonly ({ value: Value; label: string } & More)[];
+
+export const IP_RISK_WINDOW_OPTIONS: Options<IpRiskSettings["window_days"], { short: string }> = [
+  { value: 30, label: "30 days", short: "30d" },
+  { value: 60, label: "60 days", short: "60d" },
+  { value: 90, label: "90 days", short: "90d" },
+  { value: 180, label: "180 days", short: "180d" },
+  { value: 365, label: "1 year", short: "1y" },
+  { value: 0, label: "All history", short: "All" },
+];
+
+export const IP_RISK_SENSITIVITY_OPTIONS: Options<IpRiskSensitivity, { hint: string }> = [
+  { value: "conservative", label: "Conservative", hint: "Only very large, lasting seller drops count." },
+  { value: "balanced", label: "Balanced", hint: "The default (provisional) thresholds." },
+  {
+    value: "aggressive",
+    label: "Aggressive",
+    hint: "Smaller drops count too; expect more ordinary changes flagged.",
+  },
+];
+
+export const IP_RISK_FILTER_OPTIONS: Options<IpRiskFilter> = [
+  { value: "off", label: "Off" },
+  { value: "flag", label: "Show the seller-exit finding on each product" },
+  { value: "hide_high", label: "Hide strong anomalies on brands on the reported-complaints list" },
+  { value: "hide_elevated", label: "Hide strong seller-exit anomalies" },
+];
+
+export const ipRiskWindowLabel = (days?: number | null): string =>
+  IP_RISK_WINDOW_OPTIONS.find(({ value }) => value === (days ?? 0))?.label ?? `${days} days`;
+
+export const ipRiskSensitivityLabel = (sensitivity: string): string =>
+  IP_RISK_SENSITIVITY_OPTIONS.find(({ value }) => value === sensitivity)?.label ?? sensitivity;
+
+/** The texts of the check and its card. */
+export const IP_RISK_TEXTS = {
+  title: "IP risk",
+  eyebrow: "Keepa history",
+  loading: "Checking Keepa's history for IP enforcement patterns…",
+  confirm(tokens: number, max?: number | null) {
+    const more = max && max > tokens ? ` (up to ${formatInteger(max)} with first-time seller names)` : "";
+    return `Checking this product reads Keepa's history, about ${formatInteger(tokens)} Keepa tokens${more}.`;
+  },
+  confirmButton: (tokens: number) => `Check IP risk · ${formatInteger(tokens)} tokens`,
+  noEstimate:
+    "The cost of this check couldn't be estimated right now. Keepa still asks before spending above your approval limit.",
+  checkButton: "Check IP risk",
+  disabled: "The IP risk check is off in your settings.",
+  turnOn: "Turn it on in Settings",
+  keepaOff: "Keepa isn't available for this workspace, so the IP risk check can't run.",
+  insufficient:
+    "Keepa's history for this product is too thin or too patchy to read a pattern. That is not a sign of low risk.",
+  error: "The IP risk check didn't finish.",
+  cached: "From cache, no tokens spent",
+  details: "Details",
 };

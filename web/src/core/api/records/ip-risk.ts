@@ -10,6 +10,22 @@ export interface IpRiskSettings {
   filter: "off" | "flag" | "hide_high" | "hide_elevated";
 }
 
+export type IpRiskSensitivity = IpRiskSettings["sensitivity"];
+export type IpRiskFilter = IpRiskSettings["filter"];
+
+/** The options of one assessment. */
+export interface IpRiskQuery
+  extends Pick<IpRiskSettings, "window_days" | "sensitivity" | "brand_level" | "cache_hours"> {
+  enrich: boolean;
+}
+
+export interface IpRiskEstimate {
+  tokens: number;
+  /** When the sellers' names have to be read for the first time. */
+  tokens_max?: number;
+  note?: string;
+}
+
 export type IpRiskCategory = "high" | "elevated" | "moderate" | "low" | "insufficient_data";
 
 /** What a row of a product list says of its risk. */
@@ -22,13 +38,15 @@ export interface IpRiskSummary {
 export interface IpRiskFilterParams {
   ip_filter?: string;
   ip_window_days?: number;
-  ip_sensitivity?: IpRiskSettings["sensitivity"];
+  ip_sensitivity?: IpRiskSensitivity;
 }
 
 export type IpRiskStrength = "weak" | "moderate" | "strong";
 
-/** A value holds until the next point; null is a gap. */
-type StepPoints = [at: string, value: number | null][];
+/** A value holds until the next point; null is a gap. A time is milliseconds or a text. */
+export type StepPoints = [at: number | string, value: number | null][];
+
+export type IpRiskMetrics = Record<string, number | string | boolean | null | undefined>;
 
 export interface IpRiskIndicator {
   key: string;
@@ -39,7 +57,7 @@ export interface IpRiskIndicator {
   counted: boolean;
   points: number;
   strength: IpRiskStrength;
-  metrics: Record<string, unknown>;
+  metrics: IpRiskMetrics;
   event_ids: string[];
 }
 
@@ -54,9 +72,22 @@ export interface IpRiskSnippet {
   folded: { label: string; count: number }[];
 }
 
+export type IpRiskEventType =
+  | "seller_drop"
+  | "oscillation"
+  | "short_lived_entrant"
+  | "coordinated_exit"
+  | "seller_return"
+  | "buy_box_shift"
+  | "amazon_entry"
+  | "amazon_exit"
+  | "stockout"
+  | "coverage_gap"
+  | "variation_change";
+
 export interface IpRiskEvent {
   id: string;
-  type: string;
+  type: IpRiskEventType;
   kind?: "crash" | "drop" | "decline" | "gradual" | "uncertain" | "rapid_churn" | "context";
   title: string;
   detail: string;
@@ -72,7 +103,7 @@ export interface IpRiskEvent {
   why: string[];
   supporting: string[];
   counterevidence: string[];
-  values: Record<string, number | null>;
+  values: IpRiskMetrics;
   snippet: IpRiskSnippet;
   /** Keys of the assessment's alternatives. */
   alternatives: string[];
@@ -88,7 +119,7 @@ export interface IpRiskConfidence {
 
 type Affiliation = "possible" | "unverified" | "none";
 
-interface NamedSeller {
+export interface NamedSeller {
   seller_id: string;
   name: string | null;
   is_amazon: boolean;
@@ -100,7 +131,7 @@ export interface IpRiskSeller extends NamedSeller {
   last_seen: string;
   /** Left: it sold before the window. Right: it still does at its end. */
   censoring: "left" | "right" | "both" | null;
-  observed_days: number;
+  observed_days: number | null;
   status: "active" | "not_seen_recently" | "unknown";
   returned: boolean;
   gaps: number;
@@ -117,6 +148,15 @@ export interface IpRiskAlternative {
   assessment: "likely" | "possible" | "unlikely" | "ruled_out";
 }
 
+export type IpRiskFindingKey = "ip_evidence" | "seller_exit" | "rapid_churn" | "regating" | "data_confidence";
+
+export interface IpRiskFinding {
+  level: string;
+  label: string;
+  summary: string;
+  details?: string[];
+}
+
 type Figures<Name extends string> = Record<Name, number | null>;
 
 export interface IpRiskAssessment extends IpRiskSummary {
@@ -127,13 +167,12 @@ export interface IpRiskAssessment extends IpRiskSummary {
   headline: string;
   indicators: IpRiskIndicator[];
   events: IpRiskEvent[];
-  window: { days: number; label: string };
-  sensitivity: IpRiskSettings["sensitivity"];
+  /** No days are the whole history. */
+  window: { days: number | null; label: string };
+  sensitivity: IpRiskSensitivity;
   confidence: IpRiskConfidence;
-  findings?: Record<
-    "ip_evidence" | "seller_exit" | "rapid_churn" | "regating" | "data_confidence",
-    { level: string; label: string; summary: string; details: string[] }
-  >;
+  /** Older assessments have none. */
+  findings?: Partial<Record<IpRiskFindingKey, IpRiskFinding>> | null;
   seller_count: {
     series: StepPoints;
     /** 1 while Amazon offers the product. */

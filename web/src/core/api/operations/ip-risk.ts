@@ -1,0 +1,32 @@
+import { apiClient } from "../client.ts";
+import { keyTable } from "../key-table.ts";
+import type { IpRiskAssessment, IpRiskEstimate, IpRiskQuery } from "../records/ip-risk.ts";
+import { path } from "./path.ts";
+
+export const fetchIpRiskAssessment = (
+  asin: string,
+  query: IpRiskQuery & { confirm?: boolean },
+  signal?: AbortSignal,
+) =>
+  apiClient.get<IpRiskAssessment>(path`/keepa/ip-risk/${asin}`, {
+    query: { ...query, confirm: query.confirm ?? false },
+    signal,
+  });
+
+export const fetchIpRiskEstimate = (asin: string, query: IpRiskQuery, signal?: AbortSignal) =>
+  apiClient.get<IpRiskEstimate>(path`/keepa/ip-risk/${asin}/estimate`, { query: { ...query }, signal });
+
+const all = ["keepa", "ip-risk"] as const;
+
+export const ipRiskKeys = keyTable({
+  all,
+  assessment: (asin: string, query: IpRiskQuery, confirmed: boolean) => [
+    ...all,
+    asin,
+    "assessment",
+    query,
+    confirmed,
+  ],
+  estimate: (asin: string, query: IpRiskQuery) => [...all, asin, "estimate", query],
+  brand: (brand: string, query: IpRiskQuery) => [...all, "brand", brand, query],
+});

@@ -1,0 +1,51 @@
+import type { IpRiskSummary } from "#core/api/records/ip-risk.ts";
+import { LevelMeter } from "#ui/level-meter.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { StatusText } from "#ui/tone.tsx";
+import { IP_RISK_TEXTS, ipRiskCategoryLabel, ipRiskCategoryTone, ipRiskCategoryWords } from "./vocabulary.ts";
+
+interface IpRiskCategoryChipProps {
+  category: string;
+  /** The service's own words for it. */
+  label?: string | null;
+  size?: "md" | "sm";
+  className?: string;
+}
+
+export function IpRiskCategoryChip({ category, label, size = "md", className }: IpRiskCategoryChipProps) {
+  const words = ipRiskCategoryWords(category);
+  const text = ipRiskCategoryLabel(category, label);
+  const tone = ipRiskCategoryTone(category);
+  const isSmall = size === "sm";
+  return (
+    <span
+      data-category={category}
+      className={mergeClasses(
+        "inline-flex items-center gap-1.5",
+        isSmall && "h-5 whitespace-nowrap text-label",
+        className,
+      )}
+    >
+      <LevelMeter
+        label={IP_RISK_TEXTS.title}
+        level={words?.step || null}
+        max={4}
+        tone={tone}
+        text={text}
+        hideText={isSmall}
+        className="whitespace-normal"
+      />
+      {isSmall && (
+        <StatusText tone={tone} aria-hidden="true">
+          IP {words?.short ?? text}
+        </StatusText>
+      )}
+    </span>
+  );
+}
+
+/** The risk of one row of a list. */
+export const IpRiskSummaryChip = ({ summary }: { summary?: IpRiskSummary | null }) =>
+  summary ? (
+    <IpRiskCategoryChip category={summary.category} label={summary.category_label} size="sm" />
+  ) : null;

@@ -1,0 +1,52 @@
+import { useQuery, useQueryClient } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { IpRiskSettings } from "#core/api/records/ip-risk.ts";
+import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import { useWrite } from "#ui/use-write.ts";
+import { normalizeIpRiskSettings } from "../settings.ts";
+
+interface Change extends Partial<Pick<SourcingSettings, "seller_history_days">> {
+  ip_risk?: Partial<IpRiskSettings>;
+}
+
+const withChange = (record: SourcingSettings, { ip_risk, ...change }: Change): SourcingSettings => ({
+  ...record,
+  ...change,
+  ...(ip_risk && { ip_risk: { ...normalizeIpRiskSettings(record.ip_risk), ...ip_risk } }),
+});
+
+/**
+ * The user's sourcing settings and changes to them. The service takes the record only whole, so all changes stand in
+ * one queue, and each is laid over the newest record when its turn comes.
+ */
+export function useStoredSettings(onFailure: { fails: string | false; onError?: (error: unknown) => void }) {
+  const cache = useQueryClient();
+  const {
+    data: record,
+    error,
+    isFetched,
+    refetch,
+  } = useQuery({
+    queryKey: qk.settings,
+    queryFn: () => endpoints.getSourcingSettings(),
+    staleTime: 300_000,
+  });
+  const { run, running } = useWrite({
+    key: [...qk.settings, "change"],
+    queued: true,
+    send: ([read, change]: [SourcingSettings, Change]) =>
+      endpoints.putSourcingSettings(withChange(cache.getQueryData(qk.settings) ?? read, change)),
+    stores: () => qk.settings,
+    refreshes: [qk.settingsScope],
+    ...onFailure,
+  });
+  return {
+    record,
+    /** Also after a failed load, so that nothing waits for ever. */
+    ready: isFetched || record !== undefined,
+    loadError: record ? null : error,
+    reload: () => void refetch(),
+    waiting: running.map(([, change]) => change),
+    save: (change: Change) => record && run([record, change]),
+  };
+}

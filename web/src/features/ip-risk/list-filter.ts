@@ -1,0 +1,25 @@
+/** What a list of products does with the risk of its rows. */
+import type { IpRiskCategory, IpRiskFilter, IpRiskSummary } from "#core/api/records/ip-risk.ts";
+
+const HIDDEN_CATEGORIES: Partial<Record<IpRiskFilter, readonly IpRiskCategory[]>> = {
+  hide_high: ["high"],
+  hide_elevated: ["elevated", "high"],
+};
+
+/** Whether rows show their chip. */
+export const ipRiskFilterActive = (filter: IpRiskFilter) => filter !== "off";
+
+/** A product that the check never read stays in sight. */
+export function splitByIpRiskFilter<Row extends { ip_risk_summary?: IpRiskSummary | null }>(
+  rows: readonly Row[],
+  filter: IpRiskFilter,
+) {
+  const isHidden = ({ ip_risk_summary: summary }: Row) =>
+    summary && HIDDEN_CATEGORIES[filter]?.includes(summary.category);
+  return { visible: rows.filter((row) => !isHidden(row)), hidden: rows.filter(isHidden) };
+}
+
+export function ipRiskHiddenMessage(count: number, filter: IpRiskFilter): string {
+  const where = filter === "hide_high" ? " on a brand on the reported-complaints list" : "";
+  return `${count} ${count === 1 ? "product" : "products"} with a strong seller-exit anomaly${where} hidden by your settings`;
+}
