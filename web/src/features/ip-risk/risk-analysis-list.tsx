@@ -1,0 +1,46 @@
+import type { RiskAnalysisSection } from "#core/api/records/research.ts";
+import { FINDING_PERIODS, findingPeriodLabel, sectionToFinding } from "#features/eligibility/findings.ts";
+import { FindingsList } from "#ui/findings.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { NativeSelect } from "#ui/native-select.tsx";
+import type { SellerHistoryPeriod } from "./use-seller-history-period.ts";
+
+interface RiskAnalysisListProps {
+  sections: readonly RiskAnalysisSection[];
+  period?: number;
+  onPeriodChange?: (days: SellerHistoryPeriod) => void;
+  className?: string;
+}
+
+/** A product's risk sections as findings, under the choice of how far they look back. */
+export function RiskAnalysisList({
+  sections,
+  period = 90,
+  onPeriodChange,
+  className,
+}: RiskAnalysisListProps) {
+  if (sections.length === 0)
+    return <p className={mergeClasses("text-copy text-ink-2", className)}>No risk analysis yet.</p>;
+  return (
+    <div className={mergeClasses("grid gap-3", className)}>
+      {onPeriodChange && (
+        <div className="flex items-center justify-end gap-2 text-ink-2 text-label">
+          History
+          <NativeSelect
+            aria-label="Analysis period"
+            className="w-36"
+            value={period}
+            onChange={({ target }) => onPeriodChange(FINDING_PERIODS[target.selectedIndex]!)}
+          >
+            {FINDING_PERIODS.map((days) => (
+              <option key={days} value={days}>
+                {findingPeriodLabel(days)}
+              </option>
+            ))}
+          </NativeSelect>
+        </div>
+      )}
+      <FindingsList label="Risk analysis" findings={sections.map(sectionToFinding)} />
+    </div>
+  );
+}

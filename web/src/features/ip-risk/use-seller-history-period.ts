@@ -1,0 +1,16 @@
+import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import { ipBrandsParam } from "#features/eligibility/findings.ts";
+import { useStoredSettings } from "./check/use-stored-settings.ts";
+
+export type SellerHistoryPeriod = SourcingSettings["seller_history_days"];
+
+/** What a Keepa analysis is told about the user: how far to look back, and which brands are known to complain. */
+export function useSellerHistoryPeriod() {
+  const { record, ready, save } = useStoredSettings({ fails: "The period couldn't be saved" });
+  return {
+    period: record?.seller_history_days ?? 90,
+    ipBrands: ipBrandsParam(record?.ip_risk_brands),
+    ready,
+    setPeriod: (days: SellerHistoryPeriod) => void save({ seller_history_days: days }),
+  };
+}
