@@ -42,10 +42,12 @@ test("every move from the keyboard ends where it belongs, in both layouts", asyn
   await isFocused("[title='Search pages and products']");
   await keyboard.press("?");
   await dialog("Keyboard shortcuts").waitFor();
-  await keyboard.press("g");
-  await keyboard.press("l");
-  await isAt("/leads");
+  await keyboard.type("gw");
+  await keyboard.press("Escape");
   await dialog("Keyboard shortcuts").waitFor({ state: "detached" });
+  await isAt("/research");
+  await keyboard.type("gl");
+  await isAt("/leads");
 
   await keyboard.press("Control+b");
   await isFocused("#launcher-search");

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef } from "react";
-import { useNavigationType } from "react-router";
+import { useIsReturn } from "#ui/use-arrival-focus.ts";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { PagePlaneContext } from "#ui/data-plane.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
@@ -51,7 +51,7 @@ export function MainRegion({ className, children }: MainRegionProps) {
 /** A page opens at its top and takes the focus if that went away with the page before. */
 function useArrival(path: string): void {
   const shown = useRef(path);
-  const isReturn = useNavigationType() === "POP";
+  const isReturn = useIsReturn();
   useEffect(() => {
     if (shown.current === path) return;
     shown.current = path;

@@ -1,10 +1,11 @@
+import { isCovered } from "./overlays.ts";
+import { isPageKey, useWindowKeys } from "./page-keys.ts";
 import {
   type KeyboardEvent as KeyPress,
   type PointerEvent,
   type ReactNode,
   type RefObject,
   useEffect,
-  useEffectEvent,
   useRef,
   useState,
 } from "react";
@@ -212,27 +213,19 @@ function useFocusReturn(ref: RefObject<HTMLElement | null>): void {
 type PanelKeys = Pick<PanelProps, "onClose" | "onPrev" | "onNext">;
 
 function usePanelKeys(ref: RefObject<HTMLElement | null>, { onClose, onPrev, onNext }: PanelKeys): void {
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+  useWindowKeys((event) => {
     const panel = ref.current;
     if (event.key === "Escape") {
-      const dialogs = [...document.querySelectorAll("[role=dialog],[role=alertdialog]")];
-      if (event.defaultPrevented || dialogs.some((dialog) => dialog !== panel)) return;
+      if (event.defaultPrevented || isCovered(panel)) return;
       event.preventDefault();
       onClose();
       return;
     }
     const step = { "[": onPrev, "]": onNext }[event.key];
-    const target = event.target as Element;
-    if (!step || !panel?.contains(target) || event.metaKey || event.ctrlKey || event.altKey) return;
-    if (target.closest("input,textarea,select,[contenteditable]:not([contenteditable=false])")) return;
+    if (!step || !panel?.contains(event.target as Element) || !isPageKey(event, panel)) return;
     event.preventDefault();
     step();
   });
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => onKeyDown(event);
-    window.addEventListener("keydown", listener);
-    return () => window.removeEventListener("keydown", listener);
-  }, []);
 }
 
 /** Lets the panel reach down to the end of the window, wherever the page's scrolling leaves its top. */

@@ -1,12 +1,17 @@
 import { type RefObject, useEffect, useState } from "react";
-import { useLocation, useNavigationType } from "react-router";
+import { useNavigationType } from "react-router";
 import { isCovered } from "./overlays.ts";
 
-/** Whether Back or Forward led to the page. The first page of a window counts as "POP" too. */
-export function useIsReturn(): boolean {
-  const { key } = useLocation();
-  return useNavigationType() === "POP" && key !== "default";
-}
+// The router calls the first page of a window a "POP" too.
+let hasGoneBack = false;
+const noteReturn = () => {
+  hasGoneBack = true;
+};
+// Before the router, which draws the page at once.
+window.addEventListener("popstate", noteReturn, { capture: true });
+
+/** Whether Back or Forward led to the page. */
+export const useIsReturn = (): boolean => useNavigationType() === "POP" && hasGoneBack;
 
 /** A page's `autoFocus`: it scrolls nothing, and leaves the focus alone on a return. */
 export function useArrivalFocus(field: RefObject<HTMLInputElement | HTMLTextAreaElement | null>): void {

@@ -150,7 +150,8 @@ async function apiRequest(
 
 async function transportFailure(failure: unknown, signal?: AbortSignal): Promise<unknown> {
   if (isAbort(failure)) return failure;
-  if (isRefusal(failure)) return new ApiError("unknown", 0, failure.message);
+  if (isRefusal(failure))
+    return new ApiError("unknown", 0, failure.message, { detail: { retryable: false } });
   try {
     await apiFetch(`${API_CONFIG.apiUrl}/health`, { method: "HEAD", headers: {}, signal, cache: "no-store" });
   } catch (probeFailure) {

@@ -3,6 +3,7 @@ import { LayoutSync } from "#ui/layout/layout-sync.tsx";
 import { useRecovery } from "../session/recovery.ts";
 import { SignupNameSync } from "../session/signup-name-sync.tsx";
 import { persistErrorToasts } from "../session/toasts.ts";
+import { useRemovalNotice } from "../session/use-removal-notice.ts";
 import { AppearanceReport } from "./appearance-report.tsx";
 import { preloadPages } from "./preload-pages.ts";
 import { Toaster } from "./toaster.tsx";
@@ -20,6 +21,7 @@ function DesktopNotifier() {
 /** What stands around every page without being part of the first picture. */
 export default function DesktopScreens() {
   useRecovery();
+  useRemovalNotice();
   return (
     <>
       <Toaster />

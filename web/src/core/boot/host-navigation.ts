@@ -10,10 +10,15 @@ const OPEN_DIALOG = [
 
 const isDialogOpen = () => document.querySelector(OPEN_DIALOG) !== null;
 
-const addressOf = ({ path, query = {} }: NavigateMessage) => {
+function addressOf({ path, query = {} }: NavigateMessage): string {
   const search = new URLSearchParams(query).toString();
-  return search ? `${path}?${search}` : path;
-};
+  const address = search ? `${path}?${search}` : path;
+  if (!/^\/(login|register)$/.test(location.pathname)) return address;
+  // The sign-in page stays, with an attempt under way and what it says, and leads there afterwards.
+  const staying = new URLSearchParams(location.search);
+  staying.set("next", address);
+  return `${location.pathname}?${staying}`;
+}
 
 /**
  * Opens the pages that the menu, deep links and notifications ask for. One that comes while a dialog is open

@@ -1,6 +1,6 @@
 import { Check, Download, LoaderCircle, ShieldAlert, TriangleAlert } from "lucide-react";
 import { DismissableLayer } from "radix-ui/internal";
-import { type ReactNode, useEffect, useEffectEvent, useId, useRef } from "react";
+import { type ReactNode, useEffect, useEffectEvent, useId, useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import type { UpdateState } from "#shared/ipc.ts";
 import { Button, type ButtonProps } from "#ui/button.tsx";
@@ -34,8 +34,9 @@ function UpdateDialog({ gate, state, view }: DialogProps) {
   const dialog = useRef<HTMLDialogElement>(null);
   const id = useId();
 
-  // A modal dialog makes the rest of the document inert and lies above everything.
-  useEffect(() => {
+  // A modal dialog makes the rest of the document inert and lies above everything. It gives the focus back
+  // only if it is closed while still in the document.
+  useLayoutEffect(() => {
     const element = dialog.current!;
     element.showModal();
     return () => element.close();

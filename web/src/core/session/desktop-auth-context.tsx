@@ -94,7 +94,8 @@ async function loadMe(): Promise<MeRecord> {
   } catch (error) {
     // Removed from the workspace, or it was another person's choice: the record loads again without it.
     const refused = isApiError(error) && (error.status === 403 || error.status === 404);
-    if (refused && workspaceId && workspaceId === sessionStore.get().workspaceId) chooseWorkspace(null);
+    if (refused && workspaceId && workspaceId === sessionStore.get().workspaceId)
+      chooseWorkspace(null, { refused });
     throw error;
   }
 }
@@ -146,8 +147,10 @@ export function AuthProvider({ children }: { children: ReactNode }) {
         );
       },
       async startOidc(intent: "login" | "signup", next?: string) {
+        const startedAt = location.href;
         const accepted = acceptSignIn(await desktopBridge().auth.signIn(intent));
-        if (accepted) navigate(safeRedirect(next), { replace: true });
+        // If another page was asked for meanwhile, the sign-in page leads there.
+        if (accepted && location.href === startedAt) navigate(safeRedirect(next), { replace: true });
       },
       async signOut() {
         if (!mayLeave()) return;

@@ -43,8 +43,18 @@ export function acceptHostState(host: AuthState): boolean {
   return true;
 }
 
+let isRefusalUntold = false;
+
+/** Whether the last change of workspace was forced on the person; it says so once. */
+export function wasRefused(): boolean {
+  const was = isRefusalUntold;
+  isRefusalUntold = false;
+  return was;
+}
+
 /** The very next request carries the new workspace. */
-export function chooseWorkspace(workspaceId: string | null): void {
+export function chooseWorkspace(workspaceId: string | null, { refused = false } = {}): void {
+  isRefusalUntold = refused;
   const { host, generation } = sessionStore.get();
   setDataMode(null);
   writeStorage(WORKSPACE_KEY, workspaceId || null);

@@ -37,10 +37,13 @@ export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
 
   const firstTile = () => list.current?.querySelector<HTMLElement>("li a");
 
-  /** The button that asked for the area goes away with the start view. */
+  /** Shows an area and moves the focus into it. */
   function openArea(area: PageArea) {
-    flushSync(() => setView(area));
-    firstTile()?.focus();
+    flushSync(() => {
+      setText("");
+      setView(area);
+    });
+    list.current?.querySelector<HTMLElement>("a, button")?.focus();
   }
 
   function onSearchKey(event: KeyboardEvent) {
@@ -76,6 +79,8 @@ export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
       <div className="flex min-h-0 flex-1">
         <ViewList
           selected={query ? null : view}
+          tabStop={view}
+          onEnter={openArea}
           pinnedCount={pinned.length}
           onPoint={(next) => query || setView(next)}
           onFocus={setView}
@@ -148,15 +153,18 @@ export function PageMapPanel({ ref, onNavigate }: PageMapPanelProps) {
 interface ViewListProps {
   /** Null while a query hides every view. */
   selected: PageArea | null;
+  /** The list is one stop, so that Tab leads on into the view. */
+  tabStop: PageArea;
   pinnedCount: number;
   onPoint: (view: PageArea) => void;
   onFocus: (view: PageArea) => void;
   onClick: (view: PageArea) => void;
+  onEnter: (view: PageArea) => void;
 }
 
 const STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
 
-function ViewList({ selected, pinnedCount, onPoint, onFocus, onClick }: ViewListProps) {
+function ViewList({ selected, tabStop, pinnedCount, onPoint, onFocus, onClick, onEnter }: ViewListProps) {
   function step(event: KeyboardEvent<HTMLElement>) {
     const by = STEPS[event.key];
     if (!by) return;
@@ -178,6 +186,12 @@ function ViewList({ selected, pinnedCount, onPoint, onFocus, onClick }: ViewList
           key={view.label}
           type="button"
           aria-pressed={view === selected}
+          tabIndex={view === tabStop ? 0 : -1}
+          onKeyDown={(event) => {
+            if (event.key !== "Enter" && event.key !== "ArrowRight") return;
+            event.preventDefault();
+            onEnter(view);
+          }}
           onPointerMove={() => onPoint(view)}
           onFocus={() => onFocus(view)}
           onClick={() => onClick(view)}

@@ -1,0 +1,45 @@
+import { expect, test } from "vitest";
+import { openDemo } from "./demo.ts";
+
+const demo = openDemo();
+
+const hasFocus = (selector: string) =>
+  expect.poll(() => demo.page.evaluate((it) => document.activeElement?.matches(it), selector), { timeout: 15_000 }).toBe(true);
+
+async function open(path: string): Promise<void> {
+  await demo.page.goto(new URL(path, demo.page.url()).href);
+  await demo.page.locator("#main h1").waitFor();
+}
+
+test("a busy button keeps the focus, and a long address doesn't widen the assistant", async () => {
+  const { page } = demo;
+  await open("/research");
+  await page.keyboard.press("Control+j");
+  await hasFocus("textarea");
+  demo.service.control.fault({ path: "/ai/chat", silent: true });
+  await page.keyboard.insertText(`https://example.com/${"a".repeat(300)}`);
+  await page.locator("#assistant-dock form").evaluate((form: HTMLFormElement) => {
+    form.requestSubmit();
+    // Before the button is drawn as busy.
+    form.querySelector("button")!.focus();
+  });
+  await page.getByText("Looking that up…").waitFor();
+  const question = await page.locator("#assistant-dock [data-role=user] p").boundingBox();
+  expect(question!.width).toBeLessThan(420);
+  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
+  await hasFocus("[aria-label='Send message'][aria-disabled]");
+});
+
+test("a scanned ASIN arrives whole, and Back takes no focus", async () => {
+  const { page } = demo;
+  await open("/research");
+  await page.locator("#main").focus();
+  await page.keyboard.type("B0SB000001");
+  expect(await page.locator("#main [data-search-shortcut]").inputValue()).toBe("B0SB000001");
+
+  await page.getByRole("link", { name: "Profit Calculator" }).last().click();
+  await page.getByLabel("Sale price").first().waitFor();
+  await page.goBack();
+  await page.getByRole("heading", { name: "Look up a product" }).waitFor();
+  await hasFocus(":not(input)");
+});

@@ -1,0 +1,60 @@
+import { act, screen } from "@testing-library/react";
+import { expect, test, vi } from "vitest";
+import type { NavigateMessage, SignInResult } from "#shared/ipc.ts";
+import { openPage } from "#testing/open-page.tsx";
+import { followHostNavigation } from "../boot/host-navigation.ts";
+import { qk } from "../api/endpoints.ts";
+import { acceptHostState, chooseWorkspace, sessionStore } from "./session-store.ts";
+
+function endSession(): void {
+  const host = sessionStore.get().host!;
+  acceptHostState({ ...host, signedIn: false, endReason: "expired" });
+}
+
+test("sign-in settings that couldn't be read come by themselves once the service is back", async () => {
+  const page = await openPage("/login", {
+    before({ control }) {
+      endSession();
+      control.fault({ path: "/auth/config", status: 503 });
+    },
+  });
+  await screen.findByRole("button", { name: "Try again" });
+  page.control.clearFaults();
+  await page.pass(10_000);
+  screen.getByRole("button", { name: "Continue in demo mode" });
+});
+
+test("a page asked for during the browser sign-in leaves the attempt alone, and is where it ends", async () => {
+  const page = await openPage("/login?expired=1&next=%2Fcalculator", {
+    before({ control }) {
+      endSession();
+      control.fault({ path: "/auth/config", status: 200, body: { auth_mode: "oidc" } });
+    },
+  });
+  const signIn = Promise.withResolvers<SignInResult>();
+  let ask = (_: NavigateMessage) => {};
+  page.bridge.auth.signIn = () => signIn.promise;
+  page.bridge.app.onNavigate = (listener) => {
+    ask = listener;
+    return vi.fn();
+  };
+  followHostNavigation((address) => page.router.navigate(address));
+
+  await page.user.click(screen.getByRole("button", { name: "Continue to sign in" }));
+  await act(async () => ask({ path: "/assistant" }));
+  screen.getByText(/Waiting for you to finish/);
+  screen.getByText("Your session expired");
+
+  signIn.resolve({ ok: true, state: await page.bridge.auth.state() });
+  await page.settled();
+  expect(page.address()).toBe("/assistant");
+});
+
+test.each(["chosen", "given"])("somebody removed from the %s workspace is told which one is open", async (how) => {
+  const page = await openPage("/assistant", { before: () => how === "given" && chooseWorkspace(null) });
+  const { user_id, organization_id, organization_name } = await page.ask<Record<string, string>>("/me");
+  page.control.service.workspaces.get(organization_id!)!.members.delete(user_id!);
+  await act(() => page.cache.invalidateQueries({ queryKey: qk.me }));
+  await screen.findByText(`You no longer have access to ${organization_name}.`);
+  expect(page.toasts()).toEqual([expect.stringMatching(/^You're now in \w/)]);
+});

@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { openPage } from "#testing/open-page.tsx";
+
+test("the field has the focus on arrival and after another try, but not on a return", async () => {
+  const page = await openPage("/");
+  const field = () => page.main.getByRole("textbox", { name: "Message the assistant" });
+  await page.go("/assistant");
+  expect(document.activeElement).toBe(field());
+
+  const question = page.hold("POST /ai/chat");
+  await page.user.keyboard("How many leads?{Enter}");
+  await question.lose();
+  await page.user.click(await page.main.findByRole("button", { name: "Try again" }));
+  expect(document.activeElement).toBe(field());
+
+  await page.go("/research");
+  await page.go(-1);
+  await page.main.findByText("How many leads?");
+  expect(document.activeElement).not.toBe(field());
+});

@@ -1,0 +1,65 @@
+import { render, screen } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
+import type { ReactNode } from "react";
+import { expect, test, vi } from "vitest";
+import { Button } from "./button.tsx";
+import { Checkbox } from "./checkbox.tsx";
+import { FileDrop } from "./file-drop.tsx";
+import { Input } from "./input.tsx";
+import { Select, SelectTrigger } from "./select-menu.tsx";
+import { Switch } from "./switch.tsx";
+import { Textarea } from "./textarea.tsx";
+import { ToggleGroup, ToggleGroupItem } from "./toggle-group.tsx";
+
+type Control = (disabled: boolean, onUse: () => void) => ReactNode;
+
+test.each<[string, Control]>([
+  ["button", (disabled, onUse) => <Button type="submit" disabled={disabled} onClick={onUse} />],
+  ["field", (disabled, onUse) => <Input disabled={disabled} onChange={onUse} />],
+  ["text area", (disabled, onUse) => <Textarea disabled={disabled} onChange={onUse} />],
+  ["checkbox", (disabled, onUse) => <Checkbox disabled={disabled} onCheckedChange={onUse} />],
+  ["switch", (disabled, onUse) => <Switch disabled={disabled} onCheckedChange={onUse} />],
+  ["file drop", (disabled, onUse) => <FileDrop disabled={disabled} onFile={onUse} />],
+  [
+    "select",
+    (disabled, onUse) => (
+      <Select disabled={disabled} onOpenChange={onUse}>
+        <SelectTrigger />
+      </Select>
+    ),
+  ],
+  [
+    "toggle",
+    (disabled, onUse) => (
+      <ToggleGroup type="single" disabled={disabled} onValueChange={onUse}>
+        <ToggleGroupItem value="a" />
+      </ToggleGroup>
+    ),
+  ],
+])(
+  "a %s that is switched off under the focus keeps it and does nothing, until it is left",
+  async (_, draw) => {
+    const user = userEvent.setup({ delay: null });
+    const onUse = vi.fn();
+    const form = (disabled: boolean) => (
+      <>
+        <form onSubmit={onUse}>{draw(disabled, onUse)}</form>
+        <a href="/next">Next</a>
+      </>
+    );
+    const { rerender } = render(form(false));
+    await user.tab();
+    const control = document.activeElement!;
+    rerender(form(true));
+    expect(control.matches("[aria-disabled=true]:not([disabled])")).toBe(true);
+
+    await user.keyboard("a {Enter}{ArrowDown}");
+    await user.click(control);
+    expect(onUse).not.toHaveBeenCalled();
+    expect(document.activeElement).toBe(control);
+
+    await user.tab();
+    expect(document.activeElement).toBe(screen.getByRole("link"));
+    expect(control.matches("[disabled]:not([aria-disabled])")).toBe(true);
+  },
+);
