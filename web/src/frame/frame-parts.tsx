@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useRef } from "react";
-import { useIsReturn } from "#ui/use-arrival-focus.ts";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { PagePlaneContext } from "#ui/data-plane.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { useResolvedDensity } from "#ui/table/density.ts";
+import { useIsReturn } from "#ui/use-arrival-focus.ts";
 import { planeOfPath } from "./catalog.ts";
 import { CompareTray } from "./compare/compare-tray.tsx";
 import { focusPage } from "./focus-page.ts";

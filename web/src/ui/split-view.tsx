@@ -1,5 +1,3 @@
-import { isCovered } from "./overlays.ts";
-import { isPageKey, useWindowKeys } from "./page-keys.ts";
 import {
   type KeyboardEvent as KeyPress,
   type PointerEvent,
@@ -15,6 +13,8 @@ import { Contained } from "./contained.tsx";
 import { DetailHeader } from "./detail-header.tsx";
 import { focusOrMain } from "./focus.ts";
 import { mergeClasses } from "./merge-classes.ts";
+import { isCovered } from "./overlays.ts";
+import { isPageKey, useWindowKeys } from "./page-keys.ts";
 import { useMediaQuery } from "./use-media-query.ts";
 import { useModalPanel } from "./use-modal-panel.ts";
 

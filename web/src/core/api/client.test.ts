@@ -183,7 +183,12 @@ describe("a failed request", () => {
     [
       "a refusal with its own sentence",
       fail("UploadRejected", "This upload exceeds the 10 MB limit."),
-      { kind: "unknown", status: 0, message: "This upload exceeds the 10 MB limit.", detail: { retryable: false } },
+      {
+        kind: "unknown",
+        status: 0,
+        message: "This upload exceeds the 10 MB limit.",
+        detail: { retryable: false },
+      },
     ],
   ])("%s", async (_, response, expected) => {
     answer(response);

@@ -1,6 +1,7 @@
 import { act, render } from "@testing-library/react";
 import { createMemoryRouter, RouterProvider } from "react-router";
 import { expect, test } from "vitest";
+import { openPage } from "#testing/open-page.tsx";
 import { LEGACY_REDIRECTS, LegacyRedirect } from "./legacy-redirects.tsx";
 
 const UUID = "0B5C9f6e-1111-4222-8333-abcdefabcdef";
@@ -43,4 +44,11 @@ test("an old address asked for twice still leads on", async () => {
   });
   await act(() => router.navigate("/deals"));
   await expect.poll(() => router.state.location.pathname).toBe("/leads");
+});
+
+test("the application's own router finds old addresses, and says so of unknown ones", async () => {
+  const page = await openPage("/quarantine");
+  expect(page.address()).toBe("/saved");
+  await page.go("/no/such/page");
+  page.main.getByRole("heading", { name: /Nothing here/ });
 });

@@ -5,7 +5,7 @@ import { Logo } from "#ui/logo.tsx";
 import { Wordmark } from "#ui/wordmark.tsx";
 
 /** The sleek page stands at the lower left over its wave, the aura page on a card in the middle. */
-export default function NotFoundPage() {
+export function NotFoundPage() {
   return (
     <main className="relative isolate flex min-h-dvh flex-col justify-between overflow-hidden bg-page p-8 sm:p-12 aura:items-center aura:justify-center">
       <NotFoundArt className="-z-10 sleek:opacity-70" />

@@ -4,11 +4,10 @@ import { useSignedInGuard } from "../session/desktop-auth-context.tsx";
 import { createQueryClient } from "../session/query-client.ts";
 import { AppProviders } from "./app-providers.tsx";
 import { LazyPage, lazyModule } from "./lazy-page.tsx";
-import { LEGACY_REDIRECTS, LegacyRedirect } from "./legacy-redirects.tsx";
 import { APP_ROUTES, AUTH_ROUTES, preloadPage } from "./page-modules.ts";
 import { RouteErrorPage } from "./route-error-page.tsx";
 
-const notFoundPage = lazyModule(() => import("./not-found-page.tsx"));
+const unknownAddress = lazyModule(() => import("./unknown-address.tsx"));
 
 /** Loads once somebody is signed in, together with the page that stands in it. */
 const signedInFrame = lazyModule(() => {
@@ -37,8 +36,7 @@ export const createAppRouter = (cache = createQueryClient()) =>
       children: [
         { children: routesOf(AUTH_ROUTES, null) },
         { element: <SignedInRoutes />, errorElement: <RouteErrorPage />, children: routesOf(APP_ROUTES) },
-        ...LEGACY_REDIRECTS.map(([path, to]) => ({ path, element: <LegacyRedirect to={to} /> })),
-        { path: "*", element: <LazyPage module={notFoundPage} fallback={null} /> },
+        { path: "*", element: <LazyPage module={unknownAddress} fallback={null} /> },
       ],
     },
   ]);

@@ -2,8 +2,8 @@ import { act, screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import type { NavigateMessage, SignInResult } from "#shared/ipc.ts";
 import { openPage } from "#testing/open-page.tsx";
-import { followHostNavigation } from "../boot/host-navigation.ts";
 import { qk } from "../api/endpoints.ts";
+import { followHostNavigation } from "../boot/host-navigation.ts";
 import { acceptHostState, chooseWorkspace, sessionStore } from "./session-store.ts";
 
 function endSession(): void {
@@ -50,11 +50,14 @@ test("a page asked for during the browser sign-in leaves the attempt alone, and 
   expect(page.address()).toBe("/assistant");
 });
 
-test.each(["chosen", "given"])("somebody removed from the %s workspace is told which one is open", async (how) => {
-  const page = await openPage("/assistant", { before: () => how === "given" && chooseWorkspace(null) });
-  const { user_id, organization_id, organization_name } = await page.ask<Record<string, string>>("/me");
-  page.control.service.workspaces.get(organization_id!)!.members.delete(user_id!);
-  await act(() => page.cache.invalidateQueries({ queryKey: qk.me }));
-  await screen.findByText(`You no longer have access to ${organization_name}.`);
-  expect(page.toasts()).toEqual([expect.stringMatching(/^You're now in \w/)]);
-});
+test.each(["chosen", "given"])(
+  "somebody removed from the %s workspace is told which one is open",
+  async (how) => {
+    const page = await openPage("/assistant", { before: () => how === "given" && chooseWorkspace(null) });
+    const { user_id, organization_id, organization_name } = await page.ask<Record<string, string>>("/me");
+    page.control.service.workspaces.get(organization_id!)!.members.delete(user_id!);
+    await act(() => page.cache.invalidateQueries({ queryKey: qk.me }));
+    await screen.findByText(`You no longer have access to ${organization_name}.`);
+    expect(page.toasts()).toEqual([expect.stringMatching(/^You're now in \w/)]);
+  },
+);

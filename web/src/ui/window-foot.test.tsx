@@ -1,0 +1,25 @@
+import { render, screen } from "@testing-library/react";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { floatingFootBar, footBar } from "./window-foot.ts";
+
+const Foot = ({ hasTray }: { hasTray: boolean }) => (
+  <>
+    <p ref={footBar}>Save</p>
+    {hasTray && <p ref={floatingFootBar}>Tray</p>}
+  </>
+);
+
+const places = () => [
+  screen.getByText("Save").style.bottom,
+  document.documentElement.style.getPropertyValue("--foot-clear"),
+];
+
+test("a bar moves up while another stands below it, and messages stand above both", () => {
+  const height = vi.spyOn(HTMLElement.prototype, "offsetHeight", "get").mockReturnValue(50);
+  onTestFinished(() => height.mockRestore());
+  const { rerender } = render(<Foot hasTray={false} />);
+  rerender(<Foot hasTray />);
+  expect(places()).toEqual(["62px", "112px"]);
+  rerender(<Foot hasTray={false} />);
+  expect(places()).toEqual(["0px", "50px"]);
+});
