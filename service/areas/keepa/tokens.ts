@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { KeepaTokenStatus, KeepaUsage } from "#core/api/records/keepa.ts";
 import { may, NO_KEEPA } from "#service/kernel/access.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
@@ -21,7 +22,7 @@ export const MAX_PER_PAGE = 1000;
 export const MAX_BULK_ASINS = 100;
 const GLOBAL_LIMIT = 250_000;
 
-function statusOf(member: Context) {
+function statusOf(member: Context): KeepaTokenStatus {
   const { service, workspace, now, query } = member;
   const { live } = query(z.object({ live: flag }));
   const used = usedToday(member);
@@ -34,7 +35,7 @@ function statusOf(member: Context) {
   const bucket = { tokens_left: Math.floor(tokensLeft(member)), refill_rate_per_minute: REFILL_PER_MINUTE };
   return {
     available: workspace.hasKeepa,
-    ...(!workspace.hasKeepa && { reason: NO_KEEPA.reason }),
+    reason: workspace.hasKeepa ? null : NO_KEEPA.reason,
     sample: workspace.mode === "demo",
     confirm_above_tokens: CONFIRM_ABOVE_TOKENS,
     max_per_page: MAX_PER_PAGE,
@@ -93,7 +94,7 @@ const pastUses = stateOf("keepa.past-uses", (workspace: Workspace): TokenUse[] =
   });
 });
 
-function usageOf({ workspace, now, query }: Context) {
+function usageOf({ workspace, now, query }: Context): KeepaUsage {
   const { days } = query(z.object({ days: z.coerce.number().int().min(1).max(90).default(7) }));
   const uses = [...pastUses(workspace), ...tokenUses(workspace)].filter(
     ({ day }) => day > Math.floor(now / DAY) - days,
