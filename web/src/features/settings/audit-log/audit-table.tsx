@@ -26,14 +26,22 @@ const COLUMNS: DataTableColumn<AuditLogEntry>[] = [
     className: "text-ink-2",
     cell: ({ created_at }) => <time dateTime={created_at}>{formatDateTime(created_at)}</time>,
   },
-  { id: "who", header: "Who", truncate: true, maxWidth: 220, cell: ({ actor }) => actor },
+  {
+    id: "who",
+    header: "Who",
+    truncate: true,
+    maxWidth: 220,
+    className: "@max-xl/table:hidden",
+    headerClassName: "@max-xl/table:hidden",
+    cell: ({ actor }) => actor,
+  },
   { id: "action", header: "Action", cell: ({ action }) => <Badge variant="outline">{action}</Badge> },
   {
     id: "target",
     header: "Target",
     truncate: true,
     // Takes the width that the others leave.
-    className: "w-full min-w-24 max-w-0",
+    className: "w-full min-w-20 max-w-0",
     cell: ({ target }) => target ?? <span className="text-ink-3">None</span>,
   },
 ];

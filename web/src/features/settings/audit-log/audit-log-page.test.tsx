@@ -1,0 +1,51 @@
+import { fireEvent, screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { type Opening, openPage } from "#testing/open-page.tsx";
+
+const open = (opening?: Opening) => openPage("/settings/audit-log", opening);
+
+test("an analyst is told whom to ask, and nothing is requested", async () => {
+  const page = await open({ role: "analyst" });
+  page.main.getByText(/only available to organization owners and admins/);
+  expect(page.sent("/audit-logs*")).toEqual([]);
+});
+
+test("what was just done is there, and its row narrows the log to that action", async () => {
+  const page = await open({ before: ({ ask }) => ask("POST /lead-tags", { name: "Autumn", color: null }) });
+  const row = page.main.getByText("Autumn").closest("tr")!;
+  await page.user.click(row);
+  screen.getByText("Recorded details");
+
+  fireEvent.contextMenu(row);
+  const action = "lead_tag.create";
+  await page.user.click(await screen.findByRole("menuitem", { name: `Only show ${action}` }));
+  await page.settled();
+  expect(page.sent("GET /audit-logs").at(-1)?.query).toEqual({ action, limit: "50", offset: "0" });
+});
+
+test("while the next page loads, words and file belong to the rows on screen; a filter goes back to the first", async () => {
+  const page = await open();
+  const next = page.hold("GET /audit-logs");
+  await page.user.click(page.main.getByRole("button", { name: "Next" }));
+  page.main.getByText(/^Showing 1–50 of/);
+  await page.user.click(page.main.getByRole("button", { name: "Download CSV (this page)" }));
+  expect(page.files.at(-1)?.name).toBe("zanquill-audit-log-2026-03-11-p1.csv");
+  await next.release();
+  page.main.getByText(/^Showing 51–/);
+
+  await page.user.selectOptions(page.main.getByLabelText("Action"), "lead.");
+  await page.main.findByText(/^Showing 1–/);
+  await page.user.dblClick(page.main.getByRole("button", { name: "Download all matching (CSV)" }));
+  await page.settled();
+  expect(page.sent("GET /audit-logs/export.csv").map(({ query }) => query)).toEqual([{ action: "lead." }]);
+});
+
+test("a failed read keeps the filters, and a retry brings the rows", async () => {
+  const page = await open({
+    before: ({ control }) => control.fault({ path: "/audit-logs", status: 500, times: 2 }),
+  });
+  await page.main.findByText("Couldn't load the audit log");
+  page.main.getByLabelText("Action");
+  await page.user.click(page.main.getByRole("button", { name: "Try again" }));
+  await page.main.findByText(/^Showing 1–50 of/);
+});
