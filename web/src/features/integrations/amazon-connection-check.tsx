@@ -5,7 +5,7 @@ import type { SpapiCheckReport } from "#core/api/records/integrations.ts";
 import { Button } from "#ui/button.tsx";
 import { PlaneNote } from "#ui/data-plane.tsx";
 import { formatRelativeTime } from "#ui/format.ts";
-import { Panel, PanelHeader } from "#ui/panel.tsx";
+import { Panel, PanelBody, PanelHeader } from "#ui/panel.tsx";
 import {
   Table,
   TableBody,
@@ -73,7 +73,11 @@ export function AmazonConnectionCheck() {
       {report?.detail && report.status !== "ready" && (
         <p className="px-panel text-copy text-ink-2">{report.detail}</p>
       )}
-      {checks.length > 0 && <CheckTable checks={checks} />}
+      {checks.length > 0 && (
+        <PanelBody flush>
+          <CheckTable checks={checks} />
+        </PanelBody>
+      )}
       {missingRoles.length > 0 && (
         <p className="px-panel text-copy text-ink-2">
           <StatusText tone="warn">Roles missing.</StatusText> Request these roles for your app in Developer

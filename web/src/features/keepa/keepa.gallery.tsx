@@ -73,13 +73,13 @@ keepaOff.setQueryData(keepaKeys.status, { available: false, reason: "No Keepa ke
 const Demo = () => (
   <>
     <Specimen name="Prices and rank">
-      <History title="Price history" keys={["AMAZON", "BUY_BOX_SHIPPING", "SALES"]} />
+      <History title="Prices and rank" keys={["AMAZON", "BUY_BOX_SHIPPING", "SALES"]} />
     </Specimen>
     <Specimen name="Rank alone">
-      <History title="Sales rank" keys={["SALES"]} />
+      <History title="Rank history" keys={["SALES"]} />
     </Specimen>
     <Specimen name="Counts">
-      <History title="Offers" keys={["COUNT_NEW", "COUNT_NEW_FBA"]} />
+      <History title="Offer history" keys={["COUNT_NEW", "COUNT_NEW_FBA"]} />
     </Specimen>
     <Specimen name="Tokens">
       <Tokens />

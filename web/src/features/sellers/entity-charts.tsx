@@ -110,7 +110,7 @@ export function EntityAreaChart({
         <AreaGradient id={gradient} color={color} />
         <CartesianGrid {...CHART_GRID_PROPS} />
         <XAxis {...CHART_AXIS_PROPS} dataKey={xKey} tickMargin={8} minTickGap={16} />
-        <YAxis {...CHART_AXIS_PROPS} width={58} reversed={reversed} tickFormatter={(value) => fmt(value)} />
+        <YAxis {...CHART_AXIS_PROPS} width="auto" reversed={reversed} tickFormatter={(value) => fmt(value)} />
         <Tooltip
           cursor={CHART_CURSOR_PROPS}
           filterNull={false}

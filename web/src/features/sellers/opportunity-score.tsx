@@ -50,7 +50,7 @@ export function OpportunityScorePanel({
   const content = (
     <div className="grid gap-4">
       <div className="grid gap-1">
-        <Figure size="hero" value={written} suffix="/ 10" />
+        <Figure size="hero" value={written} suffix=" / 10" />
         {!written && unknownReason && <p className="text-ink-3 text-label">{unknownReason}</p>}
         <LevelMeter
           level={METER_STEPS[opportunityLevel(score)]}

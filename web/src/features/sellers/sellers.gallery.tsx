@@ -66,9 +66,14 @@ const Demo = () => (
     </Specimen>
     <Specimen name="Opportunity">
       <div className="grid w-full grid-cols-3 items-start gap-4">
-        <OpportunityScorePanel caption="Opportunity" score={7.2} stats={STATS} footnote="From 42 products." />
+        <OpportunityScorePanel
+          caption="Research score"
+          score={7.2}
+          stats={STATS}
+          footnote="From 42 products."
+        />
         <OpportunityScorePanel caption="Keepa's view" score={null} unknownReason="No product has a price." />
-        <OpportunityScorePanel caption="Opportunity" score={3.5} stats={STATS} flat />
+        <OpportunityScorePanel caption="Research score" score={3.5} stats={STATS} flat />
       </div>
     </Specimen>
     <Specimen name="Charts">
@@ -117,7 +122,7 @@ const Demo = () => (
               ariaLabel="Products by price"
             />
           </Panel>
-          <Panel title="Offers">
+          <Panel title="Offers by week">
             <ChartEmptyNote height={96}>
               Offers appear here once they were observed in two weeks.
             </ChartEmptyNote>
