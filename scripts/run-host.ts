@@ -27,6 +27,6 @@ const { ZQ_API_ORIGIN, ZQ_PAGES, ZQ_SIGN_IN } = process.env;
 const pages = ZQ_PAGES ?? pageFor(ZQ_API_ORIGIN, join(shell.app.path("userData"), "page"));
 const auth = await startHost({ shell, bridge: zanquillBridge, pages });
 if (ZQ_SIGN_IN && auth) {
-  const { PEOPLE } = await import("#service/kernel/service.ts");
+  const { PEOPLE } = await import("#service/kernel/samples.ts");
   await auth.devSignIn(PEOPLE.owner.email, PEOPLE.owner.name).catch(() => {});
 }

@@ -1,24 +1,16 @@
 /** Opens Zanquill, signed in on the sample service. */
-import { startService } from "#service/server.ts";
 import { ensureBrowser } from "./lib/browser.ts";
 import { hasDisplay, virtualDisplay } from "./lib/display.ts";
 import { buildPage } from "./lib/page-build.ts";
-import { isServiceUp, SERVICE, STATE_FILE } from "./lib/sample-service.ts";
-import { giveUp } from "./lib/system.ts";
+import { ensureService, SERVICE } from "./lib/sample-service.ts";
 
 const PICTURE = "dist/zanquill.png";
 
 ensureBrowser();
 process.env.ZQ_SIGN_IN = "1";
-if (!(await isServiceUp()))
-  await startService({ port: SERVICE.port, size: "large", stateFile: STATE_FILE }).catch((error) => {
-    if (error.code !== "EADDRINUSE") throw error;
-    giveUp(`Another program uses port ${SERVICE.port}, which Zanquill needs.`);
-  });
-await buildPage();
+await Promise.all([ensureService(), buildPage()]);
 
 if (hasDisplay()) {
-  // The sample service goes with the window.
   await import("./run-host.ts");
 } else {
   console.log("There is no display here: Zanquill opens on a virtual one.");

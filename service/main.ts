@@ -11,13 +11,20 @@ const { values, positionals } = parseArgs({
     state: { type: "string" },
   },
 });
+const port = Number(positionals[0] ?? process.env.ZQ_SERVICE_PORT ?? 8000);
 const { origin, close } = await startService({
-  port: Number(positionals[0] ?? process.env.ZQ_SERVICE_PORT ?? 8000),
+  port,
   size: "large",
   stateFile: values.state,
   authMode: values.auth as AuthMode,
   ...(values.seed && { seed: values.seed }),
   ...(values.clock && { clock: values.clock }),
+}).catch((error) => {
+  if (error.code !== "EADDRINUSE") throw error;
+  console.error(`Another program uses port ${port}, which Zanquill needs.`);
+  process.exit(1);
 });
 console.log(`Sample service on ${origin}`);
-for (const signal of ["SIGINT", "SIGTERM"] as const) process.once(signal, () => void close());
+// "disconnect": whoever started it has ended.
+for (const end of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"])
+  process.on(end, () => close().then(() => process.exit()));

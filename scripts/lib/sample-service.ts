@@ -1,16 +1,37 @@
+import { spawn } from "node:child_process";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { giveUp } from "./system.ts";
+
+const root = join(import.meta.dirname, "../..");
 
 /** Where a development build expects the service. */
 export const SERVICE = { port: 8000, origin: "http://127.0.0.1:8000" };
 
 /** What people did in the sample workspaces. Without this file they begin anew. */
-export const STATE_FILE = join(
-  process.env.ZQ_USER_DATA ?? join(import.meta.dirname, "../../.data"),
-  "sample-service.state",
-);
+const STATE_FILE = join(process.env.ZQ_USER_DATA ?? join(root, ".data"), "sample-service.state");
 
-export const isServiceUp = () =>
+const isServiceUp = () =>
   fetch(`${SERVICE.origin}/api/v1/auth/config`, { signal: AbortSignal.timeout(2000) }).then(
     (answer) => answer.ok,
     () => false,
   );
+
+/**
+ * Starts the sample service unless one runs. It ends with this process but has one of its own, so that the window
+ * never stands still while it works.
+ */
+export async function ensureService({ isWatched = false } = {}): Promise<void> {
+  if (await isServiceUp()) return;
+  const main = [join(root, "service/main.ts"), String(SERVICE.port), "--state", STATE_FILE];
+  const watch = isWatched ? ["--watch", "--watch-preserve-output"] : [];
+  const service = spawn(process.execPath, [...watch, ...main], {
+    stdio: ["ignore", "inherit", "inherit", "ipc"],
+  });
+  // The service saves and ends when its channel closes; a watcher has to be told.
+  if (isWatched) process.on("exit", () => service.kill());
+  while (!(await isServiceUp())) {
+    if (service.exitCode !== null || service.signalCode) giveUp("The sample service didn't start.");
+    await sleep(20);
+  }
+}
