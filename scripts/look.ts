@@ -1,13 +1,16 @@
 /** Opens pages signed in, on fresh sample data, and saves a picture of each. */
 import { mkdirSync } from "node:fs";
-import { dirname, relative } from "node:path";
+import { dirname, join, relative } from "node:path";
 import { parseArgs } from "node:util";
-import { type Browser, chromium, type Page } from "playwright-core";
+import { type BrowserContext, chromium, type Page } from "playwright-core";
 import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
 import { startService } from "#service/server.ts";
 import { bridgeStandIn } from "#testing/bridge-stand-in.ts";
 import { ensureBrowser } from "./lib/browser.ts";
 import { pageServer } from "./lib/page-server.ts";
+import { parseFault } from "./look/faults.ts";
+import { act } from "./look/steps.ts";
+import { quiet, report } from "./look/watch.ts";
 import { giveUp } from "./lib/system.ts";
 
 const USAGE = `npm run look -- /leads [/sellers …] [options]
@@ -15,9 +18,16 @@ const USAGE = `npm run look -- /leads [/sellers …] [options]
   --role ${Object.keys(PEOPLE).join("|")}|none
   --workspace ${Object.keys(WORKSPACES).join("|")}
   --flip amazon=throttled,jobs=failing           switches of the sample service
-  --full      the whole height of the page       --gallery            the component gallery
-  --out FILE  where to save (one picture)        --now TIME           what the sample service takes for now
-  --do "press:g r; click:text=Save; type:#q=abc; hover:.row; wait:500"   before the picture is taken`;
+  --full        the whole height of the page     --gallery            the component gallery
+  --out FOLDER  or FILE.png for one picture      --now TIME           what the sample service takes for now
+  --fault "/leads 500"   also "/leads silent" (stays loading), "/keepa/* slow" (3 s), 'POST /leads 409 {"detail":"No"}'
+  --do "press:g r; click:text=Save; type:#q=abc; hover:.row; wait:500"   before the picture is taken;
+       "upload:costs.csv" fills the file field, "upload:text=Import=costs.csv" clicks what asks for a file`;
+
+/** Pictures taken at the same time. */
+const AT_ONCE = 3;
+/** Of a picture with --full, in pixels: a list may be endless. */
+const TALLEST = 8000;
 
 const { values: options, positionals } = parseArgs({
   allowPositionals: true,
@@ -30,7 +40,8 @@ const { values: options, positionals } = parseArgs({
     workspace: { type: "string", default: "live" },
     full: { type: "boolean", default: false },
     gallery: { type: "boolean", default: false },
-    out: { type: "string" },
+    out: { type: "string", default: ".cache/look" },
+    fault: { type: "string", multiple: true, default: [] },
     now: { type: "string" },
     flip: { type: "string" },
     do: { type: "string", default: "" },
@@ -48,74 +59,28 @@ const [width = 1440, height = 900] = options.size.split("x").map(Number);
 const person = PEOPLE[options.role as keyof typeof PEOPLE];
 const workspace = WORKSPACES[options.workspace as keyof typeof WORKSPACES];
 if (!workspace || (!person && options.role !== "none")) giveUp(USAGE);
+const faults = options.fault.map((text) => parseFault(text) ?? giveUp(USAGE));
 
-/** Waits until no request has been under way for a moment. */
-function quiet(page: Page, { still = 300, atMost = 20_000 } = {}): () => Promise<void> {
-  const open = new Set<unknown>();
-  let since = Date.now();
-  const end = (request: unknown) => {
-    open.delete(request);
-    since = Date.now();
-  };
-  page.on("request", (request) => open.add(request));
-  page.on("requestfinished", end);
-  page.on("requestfailed", end);
-  return async () => {
-    const started = Date.now();
-    since = started;
-    while (Date.now() - started < atMost && (open.size > 0 || Date.now() - since < still))
-      await page.waitForTimeout(50);
-    await page.evaluate(() => document.fonts.ready.then(() => {}));
-  };
-}
+const pictures = paths.flatMap((path) =>
+  options.layout
+    .split(",")
+    .flatMap((layout) => options.theme.split(",").map((theme) => [path, layout, theme] as const)),
+);
+const isOneFile = options.out.endsWith(".png");
+if (isOneFile && pictures.length > 1) giveUp("Several pictures need a folder for --out.");
 
-async function act(page: Page, steps: string) {
-  for (const step of steps.split(";").map((text) => text.trim())) {
-    if (!step) continue;
-    const [, verb, rest = ""] = /^(\w+):(.*)$/s.exec(step) ?? [];
-    const cut = rest.lastIndexOf("=");
-    if (verb === "press") for (const key of rest.split(" ")) await page.keyboard.press(key);
-    else if (verb === "click") await page.locator(rest).first().click({ timeout: 5000 });
-    else if (verb === "hover") await page.locator(rest).first().hover({ timeout: 5000 });
-    else if (verb === "type")
-      await page
-        .locator(rest.slice(0, cut))
-        .first()
-        .fill(rest.slice(cut + 1));
-    else if (verb === "wait") await page.waitForTimeout(Number(rest));
-    else throw new Error(`--do doesn't know "${step}"`);
+/** Makes the window as high as the page. A picture beyond the window would show sticky rows in mid-page. */
+async function showWholePage(page: Page, settled: () => Promise<void>) {
+  // What appears on the way may make the page longer.
+  for (let rounds = 0; rounds < 3; rounds++) {
+    const whole = Math.min(TALLEST, await page.evaluate(() => document.documentElement.scrollHeight));
+    if (whole <= (page.viewportSize()?.height ?? height)) return;
+    await page.setViewportSize({ width, height: whole });
+    await settled();
   }
 }
 
-/** What goes wrong in the page, each thing said once. */
-function report(page: Page, title: string) {
-  const said = new Set<string>();
-  const say = (text: string) => {
-    if (!said.has(text)) console.log(`  ${title}: ${text}`);
-    said.add(text);
-  };
-  page.on("console", (message) => {
-    if (message.type() === "error" && !message.text().startsWith("Failed to load resource"))
-      say(message.text());
-  });
-  page.on("pageerror", (error) => say(error.stack ?? error.message));
-  page.on("requestfailed", (request) => {
-    const reason = request.failure()?.errorText ?? "failed";
-    if (reason !== "net::ERR_ABORTED") say(`${request.method()} ${request.url()}: ${reason}`);
-  });
-  page.on("response", async (response) => {
-    if (response.status() < 400 || response.status() === 504) return;
-    const text = await response.text().catch(() => "");
-    say(`${response.request().method()} ${response.url()}: ${response.status()} ${text.slice(0, 1000)}`);
-  });
-}
-
-async function picture(browser: Browser, path: string, layout: string, theme: string) {
-  const context = await browser.newContext({
-    viewport: { width, height },
-    colorScheme: theme === "light" ? "light" : "dark",
-    reducedMotion: "reduce",
-  });
+async function picture(context: BrowserContext, path: string, layout: string, theme: string) {
   const page = await context.newPage();
   const stored = {
     "zq.desktop.org.v1": workspace.id,
@@ -136,8 +101,8 @@ async function picture(browser: Browser, path: string, layout: string, theme: st
   });
 
   const name = path === "/" ? "home" : path.slice(1).replace(/[^\w.-]+/g, "-");
-  report(page, `${name}-${layout}-${theme}`);
-  const settled = quiet(page);
+  report(page, `${name}-${layout}-${theme}`, faults);
+  const settled = quiet(page, faults);
   // The page server answers 504 while it takes up a package that it hasn't met before.
   let stale = true;
   page.on("response", (response) => {
@@ -151,13 +116,13 @@ async function picture(browser: Browser, path: string, layout: string, theme: st
   await act(page, options.do);
   if (options.do) await settled();
   // What is still loading may need longer than its requests.
-  if (path !== GALLERY)
+  if (path !== GALLERY && faults.every(({ status }) => status))
     await page.waitForSelector("[aria-busy=true]", { state: "detached", timeout: 5000 }).catch(() => {});
-  const file = options.out ?? `.cache/look/${name}-${layout}-${theme}.png`;
+  if (options.full) await showWholePage(page, settled);
+  const file = isOneFile ? options.out : join(options.out, `${name}-${layout}-${theme}.png`);
   mkdirSync(dirname(file), { recursive: true });
-  await page.screenshot({ path: file, fullPage: options.full, animations: "disabled" });
+  await page.screenshot({ path: file, animations: "disabled" });
   console.log(relative("", file));
-  await context.close();
 }
 
 const [service, pages, browser] = await Promise.all([
@@ -181,18 +146,26 @@ const token: string = signIn
   ? (await (await fetch(`${service.origin}/api/v1/auth/dev-token`, signIn)).json()).access_token
   : "";
 
-const pictures = paths.flatMap((path) =>
-  options.layout
-    .split(",")
-    .flatMap((layout) => options.theme.split(",").map((theme) => [path, layout, theme] as const)),
-);
-try {
-  const results = await Promise.allSettled(pictures.map((picked) => picture(browser, ...picked)));
-  for (const result of results)
-    if (result.status === "rejected") {
-      console.error(result.reason);
+for (const fault of faults) service.control.fault(fault);
+
+async function takePictures() {
+  for (let next = pictures.shift(); next; next = pictures.shift()) {
+    const [path, layout, theme] = next;
+  const context = await browser.newContext({
+    viewport: { width, height },
+    colorScheme: theme === "light" ? "light" : "dark",
+    reducedMotion: "reduce",
+  });
+    await picture(context, path, layout, theme).catch((failure) => {
+      console.error(failure);
       process.exitCode = 1;
-    }
+    });
+    await context.close();
+  }
+}
+
+try {
+  await Promise.all(Array.from({ length: AT_ONCE }, takePictures));
 } finally {
   await Promise.all([browser.close(), service.close()]);
 }

@@ -21,14 +21,8 @@ const ME = {
   demo_workspaces_available: false,
 } as MeRecord;
 
-// Whole sidebars are drawn, on machines that may be busy.
-vi.setConfig({ testTimeout: 20_000 });
-
 // What asks the service by itself waits for its answer.
 vi.stubGlobal("fetch", () => new Promise(() => {}));
-
-export const setWindowWidth = (width: number) =>
-  (window as unknown as { happyDOM: { setViewport(size: object): void } }).happyDOM.setViewport({ width });
 
 interface Surroundings {
   path?: string;

@@ -1,5 +1,5 @@
 import { setImmediate as turn } from "node:timers/promises";
-import { act } from "@testing-library/react";
+import { act, waitFor } from "@testing-library/react";
 import { vi } from "vitest";
 import { API_CONFIG } from "#core/api/config.ts";
 import type { ApiProxyResponse, ApiRequest } from "#shared/ipc.ts";
@@ -93,11 +93,13 @@ export function createTraffic() {
 
   /** Keeps back the answer to the next such request; the service carries it out at once. */
   function hold(call: string): HeldAnswer {
-    const arrival = Promise.withResolvers<void>();
+    let hasArrived = false;
     const end = Promise.withResolvers<void>();
-    holds.push({ call, arrive: arrival.resolve, end: end.promise });
+    holds.push({ call, arrive: () => (hasArrived = true), end: end.promise });
     const ending = (finish: () => void) => async () => {
-      await arrival.promise;
+      await waitFor(() => {
+        if (!hasArrived) throw new Error(`The page never sent ${call}`);
+      });
       finish();
       await settled();
     };

@@ -1,6 +1,7 @@
+import { setWindowWidth } from "#testing/window-width.ts";
 import { act, fireEvent, renderHook, screen } from "@testing-library/react";
 import { beforeEach, expect, test, vi } from "vitest";
-import { renderFramePart, setWindowWidth } from "../frame-test-kit.tsx";
+import { renderFramePart } from "../frame-test-kit.tsx";
 import { AuraSidebar } from "./aura-sidebar.tsx";
 import { workspaceInitials } from "./workspace-switcher.tsx";
 

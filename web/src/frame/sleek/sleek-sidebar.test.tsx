@@ -1,6 +1,7 @@
+import { setWindowWidth } from "#testing/window-width.ts";
 import { act, fireEvent, screen } from "@testing-library/react";
 import { beforeEach, expect, test, vi } from "vitest";
-import { renderFramePart, setWindowWidth } from "../frame-test-kit.tsx";
+import { renderFramePart } from "../frame-test-kit.tsx";
 import { SleekSidebar } from "./sleek-sidebar.tsx";
 
 const unread = vi.hoisted(() => ({ count: null as number | null }));

@@ -1,0 +1,114 @@
+import { globSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { beforeAll, describe, test } from "vitest";
+import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
+import type { RunningService } from "#service/server.ts";
+import { accessibilityFaults } from "./accessibility.ts";
+import { openDemo } from "./demo.ts";
+
+/** "/sellers/[seller]": one for each page module. */
+const ROUTES = globSync("**/page.tsx", { cwd: join(import.meta.dirname, "../../web/src/app/(app)") })
+  .map((file) => `/${file.split(/[\\/]/).slice(0, -1).join("/")}`)
+  .sort();
+
+/** Where a real value comes from, for each address that has a parameter. */
+const PARAMETERS: Record<string, (service: RunningService) => string | Promise<string>> = {
+  "/research/[asin]": (service) => someProduct(service).asin,
+  "/brands/[brand]": (service) => someProduct(service).brand,
+  "/sellers/[seller]": ({ control }) => control.service.world.sellers[1]!.id,
+  "/competitors/[id]": (service) => firstId(service, "/keepa/competitors"),
+  "/repricer/listings/[id]": (service) => firstId(service, "/repricer/dashboard"),
+  "/shipments/[id]": (service) => firstId(service, "/shipments"),
+};
+
+const someProduct = ({ control }: RunningService) => control.service.world.products[0]!;
+
+/** Of the first record in a list's answer. While the service has no such list, an id that names nothing. */
+async function firstId({ origin }: RunningService, path: string): Promise<string> {
+  const signIn = await fetch(`${origin}/api/v1/auth/dev-token`, {
+    method: "POST",
+    body: JSON.stringify(PEOPLE.owner),
+  });
+  const authorization = `Bearer ${(await signIn.json()).access_token}`;
+  const response = await fetch(`${origin}/api/v1${path}`, {
+    headers: { authorization, "x-organization-id": WORKSPACES.live.id },
+  });
+  if (response.status === 404) return crypto.randomUUID();
+  const answer = await response.json();
+  const id = [answer, ...Object.values(answer)].find((list) => Array.isArray(list) && list[0]?.id)?.[0].id;
+  if (!id) throw new Error(`${path} lists nothing to open`);
+  return id;
+}
+
+async function addressOf(route: string, service: RunningService): Promise<string> {
+  if (!route.includes("[")) return route;
+  const value = await PARAMETERS[route]?.(service);
+  if (!value) throw new Error(`PARAMETERS has no value for ${route}`);
+  return route.replace(/\[.*\]/, encodeURIComponent(value));
+}
+
+/** Runs in the page: goes to an address as Back does, and is done when nothing loads, changes or moves any more. */
+async function arriveAt(address: string): Promise<void> {
+  const STILL_MS = 200;
+  let changed = performance.now();
+  const observer = new MutationObserver(() => {
+    changed = performance.now();
+  });
+  observer.observe(document.body, { childList: true, subtree: true });
+  history.pushState({ idx: history.length }, "", address);
+  dispatchEvent(new PopStateEvent("popstate"));
+  const isMoving = (it: Animation) =>
+    it.playState === "running" && it.effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
+  while (
+    performance.now() - changed < STILL_MS ||
+    !document.querySelector("#main h1") ||
+    document.querySelector("[aria-busy=true]") ||
+    document.getAnimations().some(isMoving)
+  ) {
+    await new Promise((resolve) => setTimeout(resolve, 25));
+  }
+  observer.disconnect();
+}
+
+const sidewaysScroll = (page: Page) =>
+  page.evaluate(() => document.documentElement.scrollWidth - document.documentElement.clientWidth);
+
+describe.concurrent.each([
+  ["sleek", "dark"],
+  ["aura", "light"],
+])("in the %s layout, %s, at 1024 px", (layout, theme) => {
+  const demo = openDemo();
+  const errors: string[] = [];
+
+  beforeAll(async () => {
+    const { page } = demo;
+    await page.setViewportSize({ width: 1024, height: 700 });
+    await page.emulateMedia({ reducedMotion: "reduce" });
+    await page.evaluate((stored) => void Object.assign(localStorage, stored), {
+      "zq.desktop.org.v1": WORKSPACES.live.id,
+      "zq-ui-layout": JSON.stringify({ layout, changedAt: Date.now(), synced: false }),
+      "zq-theme": theme,
+    });
+    await page.reload();
+    await page.locator("#main").waitFor();
+    page.on("pageerror", (error) => errors.push(error.stack ?? error.message));
+    page.on("console", (message) => {
+      // Pictures of other hosts can't be had here.
+      if (message.type() === "error" && !message.text().startsWith("Failed to load resource"))
+        errors.push(message.text());
+    });
+  });
+
+  test.for(ROUTES)("%s stands without a fault", { concurrent: false }, async (route, { expect }) => {
+    const { page, service } = demo;
+    await page.evaluate(arriveAt, await addressOf(route, service));
+    expect({
+      layout: (await page.locator("html").getAttribute("data-ui")) === "aura" ? "aura" : "sleek",
+      failures: await page.locator("[data-slot=state-block][data-tone=danger]").allInnerTexts(),
+      sidewaysScroll: await sidewaysScroll(page),
+      accessibility: await accessibilityFaults(page),
+      errors: errors.splice(0),
+    }).toEqual({ layout, failures: [], sidewaysScroll: 0, accessibility: [], errors: [] });
+  });
+});
