@@ -18,14 +18,14 @@ const PARAMETERS: Record<string, (service: RunningService) => string | Promise<s
   "/brands/[brand]": (service) => someProduct(service).brand,
   "/sellers/[seller]": ({ control }) => control.service.world.sellers[1]!.id,
   "/competitors/[id]": (service) => firstId(service, "/keepa/competitors"),
-  "/repricer/listings/[id]": (service) => firstId(service, "/repricer/dashboard"),
+  "/repricer/listings/[id]": (service) => firstId(service, "/repricer/dashboard", "settings_id"),
   "/shipments/[id]": (service) => firstId(service, "/shipments"),
 };
 
 const someProduct = ({ control }: RunningService) => control.service.world.products[0]!;
 
 /** Of the first record in a list's answer. While the service has no such list, an id that names nothing. */
-async function firstId({ origin }: RunningService, path: string): Promise<string> {
+async function firstId({ origin }: RunningService, path: string, key = "id"): Promise<string> {
   const signIn = await fetch(`${origin}/api/v1/auth/dev-token`, {
     method: "POST",
     body: JSON.stringify(PEOPLE.owner),
@@ -36,7 +36,7 @@ async function firstId({ origin }: RunningService, path: string): Promise<string
   });
   if (response.status === 404) return crypto.randomUUID();
   const answer = await response.json();
-  const id = [answer, ...Object.values(answer)].find((list) => Array.isArray(list) && list[0]?.id)?.[0].id;
+  const id = [answer, ...Object.values(answer)].find((list) => Array.isArray(list) && list[0]?.[key])?.[0][key];
   if (!id) throw new Error(`${path} lists nothing to open`);
   return id;
 }

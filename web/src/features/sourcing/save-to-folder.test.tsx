@@ -1,31 +1,11 @@
-import { QueryClientProvider } from "@tanstack/react-query";
-import { fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { fireEvent, screen } from "@testing-library/react";
 import type { ReactNode } from "react";
-import { MemoryRouter, useLocation } from "react-router";
-import { toast } from "sonner";
-import { beforeEach, expect, test, vi } from "vitest";
-import { ApiError } from "#core/api/api-error.ts";
-import { endpoints } from "#core/api/endpoints.ts";
+import { expect, test, vi } from "vitest";
 import type { SavedFolder, SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
-import { createQueryClient } from "#core/session/query-client.ts";
+import { type OpenPage, openPart } from "#testing/open-page.tsx";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "#ui/dropdown-menu.tsx";
 import { BulkSaveToFolderButton } from "./bulk-save-to-folder.tsx";
 import { SaveToFolderButton, SaveToFolderSubmenu } from "./save-to-folder.tsx";
-
-vi.mock("#core/api/endpoints.ts", async (original) => ({
-  ...(await original<object>()),
-  endpoints: {
-    savedItems: vi.fn(),
-    workspaces: vi.fn(),
-    createWorkspace: vi.fn(),
-    saveItem: vi.fn(),
-    updateSaved: vi.fn(),
-    deleteSaved: vi.fn(),
-  },
-}));
-const service = vi.mocked(endpoints);
-const said = (["success", "info", "warning", "error"] as const).map((kind) => vi.spyOn(toast, kind));
-const lastSaid = () => said.flatMap(({ mock }) => mock.calls.map(([text]) => text)).at(-1);
 
 const thing = (key: string, source?: string): SavedItemInput => ({
   entity_type: "asin",
@@ -34,80 +14,74 @@ const thing = (key: string, source?: string): SavedItemInput => ({
   data: source ? { source } : {},
   shared: false,
 });
-const entry = (key: string, folder: string | null, mine = true) =>
-  ({ ...thing(key), id: `${key} in ${folder}`, workspace_id: folder, mine }) as SavedItem;
 
-let stored: SavedItem[];
-beforeEach(() => {
-  vi.clearAllMocks();
-  stored = [];
-  service.savedItems.mockImplementation(async () => stored);
-  service.workspaces.mockResolvedValue([
-    { id: "f1", name: "Spring" },
-    { id: "f2", name: "Autumn" },
-  ] as SavedFolder[]);
-  service.createWorkspace.mockImplementation(async ({ name }) => ({ id: "f3", name }) as SavedFolder);
-  service.saveItem.mockResolvedValue({ created_at: new Date().toISOString() } as SavedItem);
-});
+/** Draws with three folders, and with "B1" saved in some of them. */
+const show = (part: ReactNode, savedIn: string[] = []) =>
+  openPart(part, {
+    async before({ ask }) {
+      for (const name of ["Spring", "Autumn", "Winter"]) {
+        const { id } = await ask<SavedFolder>("POST /workspaces", { name, description: null, shared: true });
+        if (savedIn.includes(name)) await ask("POST /saved", { ...thing("B1"), workspace_id: id });
+      }
+      await ask("POST /saved", { ...thing("B2"), shared: true }, { role: "analyst" });
+    },
+  });
 
-const Address = () => <output>{useLocation().pathname + useLocation().search}</output>;
-
-const show = (content: ReactNode) =>
-  render(
-    <MemoryRouter>
-      <QueryClientProvider client={createQueryClient()}>{content}</QueryClientProvider>
-      <Address />
-    </MemoryRouter>,
-  );
-
-async function openMenu(button: string | RegExp) {
-  fireEvent.keyDown(await screen.findByRole("button", { name: button }), { key: "Enter" });
+async function openMenu(button: string) {
+  fireEvent.keyDown(screen.getByRole("button", { name: button }), { key: "Enter" });
   await screen.findByRole("menuitemcheckbox", { name: "Spring" });
 }
-const choose = (name: string) => fireEvent.click(screen.getByRole("menuitemcheckbox", { name }));
+
+async function choose(page: OpenPage, name: string) {
+  fireEvent.click(screen.getByRole("menuitemcheckbox", { name }));
+  await page.settled();
+}
+
+async function foldersHolding(page: OpenPage, key: string) {
+  const items = (await page.ask<SavedItem[]>("/saved")).filter((it) => it.entity_key === key);
+  const folders = await page.ask<SavedFolder[]>("/workspaces");
+  return folders.filter(({ id }) => items.some((it) => it.workspace_id === id)).map(({ name }) => name);
+}
 
 test("many buttons ask once for each plane, and count the person's own entries only", async () => {
-  stored = [entry("B1", "f1"), entry("B2", null, false)];
-  show(["b1 ", "B2", "B3"].map((key) => <SaveToFolderButton key={key} item={thing(key)} />));
-  await screen.findByRole("button", { name: "Saved · Spring" });
+  const buttons = ["b1 ", "B2", "B3"].map((key) => <SaveToFolderButton key={key} item={thing(key)} />);
+  const page = await show(buttons, ["Spring"]);
+  screen.getByRole("button", { name: "Saved · Spring" });
   expect(screen.getAllByRole("button", { name: "Save" })).toHaveLength(2);
-  expect(service.savedItems.mock.calls).toEqual([[{ entity_type: "asin" }, "amazon"]]);
-  expect(service.workspaces).toHaveBeenCalledOnce();
+  expect(page.sent("*/saved")).toMatchObject([{ path: "/saved", query: { entity_type: "asin" } }]);
+  expect(page.sent("/workspaces")).toHaveLength(1);
 });
 
-test.each<[string[], string, string, string, string]>([
-  [[], "Save", "Save to folder", "saves", "Saved to Autumn"],
-  [["f1"], "Saved · Spring", "Move to folder", "moves", "Moved to Autumn"],
-  [["f1", "f3"], "Saved · 2 folders", "Also save to", "saves", "Saved to Autumn"],
-])("in the folders %j, a choice under %j → %j %s", async (folders, button, heading, does, text) => {
-  stored = folders.map((folder) => entry("B1", folder));
-  show(<SaveToFolderButton item={thing("B1")} />);
+test.each<[string[], string, string, string[], string]>([
+  [[], "Save", "Save to folder", ["Autumn"], "Saved to Autumn"],
+  [["Spring"], "Saved · Spring", "Move to folder", ["Autumn"], "Moved to Autumn"],
+  [["Spring", "Winter"], "Saved · 2 folders", "Also save to", ["Spring", "Autumn", "Winter"], "Saved to Autumn"],
+])("in the folders %j, a choice under %j → %j leaves it in %j", async (before, button, heading, after, text) => {
+  const page = await show(<SaveToFolderButton item={thing("B1")} />, before);
   await openMenu(button);
   screen.getByText(heading);
-  choose("Autumn");
-  await waitFor(() => expect(lastSaid()).toBe(text));
-  expect(service.saveItem.mock.calls).toEqual(
-    does === "saves" ? [[{ ...thing("B1"), workspace_id: "f2" }]] : [],
-  );
-  expect(service.updateSaved.mock.calls).toEqual(
-    does === "moves" ? [["B1 in f1", { workspace_id: "f2" }, "amazon"]] : [],
-  );
+  await choose(page, "Autumn");
+  expect(page.toasts()).toEqual([text]);
+  expect(await foldersHolding(page, "B1")).toEqual(after);
 });
 
 test("what the server held already is said to be updated, and its folder opens", async () => {
-  service.saveItem.mockResolvedValue({ created_at: "2026-01-01T00:00:00" } as SavedItem);
-  show(<SaveToFolderButton item={thing("B1", "keepa")} />);
+  const item = thing("B1", "keepa");
+  const page = await show(<SaveToFolderButton item={item} />);
+  const spring = (await page.ask<SavedFolder[]>("/workspaces")).find(({ name }) => name === "Spring")!;
+  page.control.advance(-3_600_000);
+  await page.ask("POST /keepa/saved", { ...item, workspace_id: spring.id });
   await openMenu("Save");
-  choose("Spring");
-  await waitFor(() => expect(lastSaid()).toBe("Already saved in Spring: updated"));
-  const { action } = vi.mocked(toast.info).mock.lastCall![1]!;
-  (action as unknown as { onClick: () => void }).onClick();
-  await screen.findByText("/saved?folder=f1&plane=keepa");
+  await choose(page, "Spring");
+  expect(page.toasts()).toEqual(["Already saved in Spring: updated"]);
+  fireEvent.click(screen.getByRole("button", { name: /^Open/ }));
+  await page.settled();
+  expect(page.address()).toBe(`/saved?folder=${spring.id}&plane=keepa`);
 });
 
 test("a menu in a row of a form keeps its clicks, keys and its own form to itself", async () => {
   const reached = vi.fn((event: { preventDefault: () => void }) => event.preventDefault());
-  show(
+  const page = await show(
     // biome-ignore lint/a11y/noStaticElementInteractions: stands for a row
     <div
       onClick={reached}
@@ -128,13 +102,14 @@ test("a menu in a row of a form keeps its clicks, keys and its own form to itsel
   fireEvent.submit(field.form!);
   fireEvent.change(field, { target: { value: " Gifts " } });
   fireEvent.submit(field.form!);
-  await waitFor(() => expect(lastSaid()).toBe("Saved to Gifts"));
-  expect(service.createWorkspace.mock.calls).toEqual([[{ name: "Gifts", description: null, shared: false }]]);
+  await page.settled();
+  expect(page.toasts()).toEqual(["Saved to Gifts"]);
+  expect(page.sent("POST /workspaces")).toMatchObject([{ body: { name: "Gifts", description: null, shared: false } }]);
   expect(reached).not.toHaveBeenCalled();
 });
 
 test("a new folder named in a row's menu closes that menu, too", async () => {
-  show(
+  const page = await show(
     <DropdownMenu>
       <DropdownMenuTrigger>Actions</DropdownMenuTrigger>
       <DropdownMenuContent>
@@ -148,7 +123,8 @@ test("a new folder named in a row's menu closes that menu, too", async () => {
   const field = screen.getByLabelText<HTMLInputElement>("New folder");
   fireEvent.change(field, { target: { value: "Gifts" } });
   fireEvent.submit(field.form!);
-  await waitFor(() => expect(lastSaid()).toBe("Saved to Gifts"));
+  await page.settled();
+  expect(page.toasts()).toEqual(["Saved to Gifts"]);
   expect(screen.queryByRole("menu")).toBeNull();
 });
 
@@ -156,15 +132,14 @@ test.each([
   [0, "Saved 2 products to Spring"],
   [1, "Saved 1 product to Spring; 1 couldn't be saved"],
   [2, "Couldn't save the selected products"],
-])("a bulk run with %i failures", async (failures, text) => {
-  for (let i = 0; i < failures; i++)
-    service.saveItem.mockRejectedValueOnce(new ApiError("server", 500, "Down"));
+])("a bulk run with %i failures", async (times, text) => {
   const onDone = vi.fn();
-  show(<BulkSaveToFolderButton items={[thing("B1"), thing("B2")]} noun="product" onDone={onDone} />);
-  expect(service.workspaces).not.toHaveBeenCalled();
+  const page = await show(<BulkSaveToFolderButton items={[thing("B1"), thing("B2")]} noun="product" onDone={onDone} />);
+  if (times) page.control.fault({ method: "POST", path: "/saved", status: 500, times });
+  expect(page.sent("/workspaces")).toEqual([]);
   await openMenu("Save to folder");
   screen.getByText("Save 2 products to");
-  choose("Spring");
-  await waitFor(() => expect(onDone).toHaveBeenCalledOnce());
-  expect(lastSaid()).toBe(text);
+  await choose(page, "Spring");
+  expect(onDone).toHaveBeenCalledOnce();
+  expect(page.toasts()).toEqual([text]);
 });

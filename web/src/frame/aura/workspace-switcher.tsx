@@ -28,12 +28,12 @@ export function WorkspaceSwitcher({ collapsed }: { collapsed: boolean }) {
       >
         <span
           aria-hidden="true"
+          data-initials={workspaceInitials(name)}
           className={mergeClasses(
-            "relative grid size-8 shrink-0 place-items-center rounded-[calc(var(--round-ctl)-2px)] font-semibold text-small",
+            "relative grid size-8 shrink-0 place-items-center rounded-[calc(var(--round-ctl)-2px)] font-semibold text-small before:content-[attr(data-initials)]",
             isDemo ? "bg-warning-soft text-warning" : "bg-well-2 text-ink",
           )}
         >
-          {workspaceInitials(name)}
           {collapsed && isDemo && (
             <span className="absolute -top-0.5 -right-0.5 size-2 rounded-pill bg-warning ring-2 ring-rail" />
           )}

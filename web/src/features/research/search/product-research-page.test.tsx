@@ -1,115 +1,61 @@
-import { QueryClientProvider } from "@tanstack/react-query";
-import { fireEvent, render, screen } from "@testing-library/react";
-import { Link, MemoryRouter } from "react-router";
-import { toast } from "sonner";
-import { beforeEach, expect, test, vi } from "vitest";
-import { ApiError } from "#core/api/api-error.ts";
-import { endpoints } from "#core/api/endpoints.ts";
-import type { CatalogItem, ProductSearchResult } from "#core/api/records/research.ts";
-import { createQueryClient } from "#core/session/query-client.ts";
+import { fireEvent, screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { ProductSearchResult } from "#core/api/records/research.ts";
 import { compareBasket } from "#frame/compare/compare-basket.ts";
-import { ProductResearchPage } from "./product-research-page.tsx";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
-vi.mock("#core/api/endpoints.ts", async (original) => ({
-  ...(await original<object>()),
-  endpoints: {
-    searchProducts: vi.fn(),
-    runSearch: vi.fn(),
-    savedItems: vi.fn(async () => []),
-    workspaces: vi.fn(async () => []),
-  },
-}));
-const service = vi.mocked(endpoints);
-const NOT_RUN = new ApiError("not_found", 404, "Not found", { detail: { code: "not_run" } });
+const field = (page: OpenPage) => page.main.getByRole<HTMLInputElement>("textbox");
 
-const item = (changes: Partial<CatalogItem> = {}): CatalogItem => ({
-  asin: "B0SB000001",
-  title: "Desk lamp",
-  brand: null,
-  category: null,
-  package_quantity: 1,
-  image_urls: [],
-  provenance: { status: "live", source: "catalog", as_of: null, confidence: null, note: null },
-  ...changes,
-});
-const result = (...items: CatalogItem[]): ProductSearchResult => ({
-  query: "lamp",
-  normalized: "lamp",
-  detected_type: "KEYWORD",
-  source: "catalog",
-  items,
-});
-
-beforeEach(() => {
-  vi.clearAllMocks();
-  service.searchProducts.mockRejectedValue(NOT_RUN);
-});
-
-const open = (address: string) =>
-  render(
-    <MemoryRouter initialEntries={[address]}>
-      <QueryClientProvider client={createQueryClient()}>
-        <ProductResearchPage />
-        <Link to="/research?q=mug">Elsewhere</Link>
-      </QueryClientProvider>
-    </MemoryRouter>,
-  );
-
-function search(text: string) {
-  const field = screen.getByRole<HTMLInputElement>("textbox");
-  fireEvent.change(field, { target: { value: text } });
-  fireEvent.submit(field.form!);
+async function search(page: OpenPage, text: string) {
+  fireEvent.change(field(page), { target: { value: text } });
+  fireEvent.submit(field(page).form!);
+  await page.settled();
 }
 
-const selectionOf = ({ value, selectionStart, selectionEnd }: HTMLInputElement) =>
-  value.slice(selectionStart!, selectionEnd!);
+const openResults = () =>
+  openPage("/research?q=lamp", { before: ({ ask }) => ask("POST /products/search", { q: "lamp" }) });
 
 test("a search's answer stays when the read of what was stored before it comes later", async () => {
-  const read = Promise.withResolvers<ProductSearchResult>();
-  service.searchProducts.mockReturnValue(read.promise);
-  service.runSearch.mockResolvedValue(result(item()));
-  open("/research");
-  search("lamp");
-  await screen.findByText("1 result for “lamp”");
-  expect(service.searchProducts).toHaveBeenCalledOnce();
-  read.reject(NOT_RUN);
-  await new Promise((resolve) => setTimeout(resolve, 20));
-  screen.getByText("1 result for “lamp”");
+  const page = await openPage("/research");
+  const read = page.hold("GET /products/search");
+  const run = page.hold("POST /products/search");
+  page.control.fault({ method: "GET", path: "/products/search", status: 404, body: { detail: { code: "not_run" } } });
+  await search(page, "lamp");
+  await run.release();
+  page.main.getByText(/results for “lamp”/);
+  await read.release();
+  page.main.getByText(/results for “lamp”/);
 });
 
 test("the field stays for the next scan, and starts afresh with a query from elsewhere", async () => {
-  service.runSearch.mockResolvedValue(result(item()));
-  open("/research");
-  const field = screen.getByRole<HTMLInputElement>("textbox");
-  search("desk  lamp");
-  await screen.findByText("1 result for “desk lamp”");
-  expect(screen.getByRole("textbox")).toBe(field);
-  field.blur();
+  const page = await openPage("/research");
+  const first = field(page);
+  await search(page, "desk  lamp");
+  page.main.getByText(/results for “desk lamp”/);
+  expect(field(page)).toBe(first);
+  first.blur();
   fireEvent.keyDown(document.body, { key: "4" });
-  expect(document.activeElement).toBe(field);
-  expect(selectionOf(field)).toBe("desk lamp");
+  expect(document.activeElement).toBe(first);
+  expect(first.value.slice(first.selectionStart!, first.selectionEnd!)).toBe("desk lamp");
 
-  fireEvent.click(screen.getByText("Elsewhere"));
-  await screen.findByDisplayValue("mug");
+  await page.go("/research?q=mug");
+  expect(field(page).value).toBe("mug");
 });
 
 test("a query from elsewhere asks Amazon only when told to", async () => {
-  service.runSearch.mockResolvedValue(result());
-  open("/research?q=lamp&id_type=KEYWORD");
-  const button = await screen.findByRole("button", { name: "Search Amazon" });
-  expect(service.runSearch).not.toHaveBeenCalled();
-  fireEvent.click(button);
-  await screen.findByText("No products match “lamp”");
-  expect(service.runSearch.mock.calls).toEqual([["lamp", "KEYWORD"]]);
+  const page = await openPage("/research?q=xyzzy&id_type=KEYWORD");
+  expect(page.sent("POST *")).toEqual([]);
+  await page.user.click(page.main.getByRole("button", { name: "Search Amazon" }));
+  await page.main.findByText("No products match “xyzzy”");
+  expect(page.sent("POST *")).toMatchObject([{ body: { q: "xyzzy", id_type: "KEYWORD" } }]);
 });
 
 test("a failed search can be sent again", async () => {
-  service.runSearch.mockRejectedValueOnce(new ApiError("server", 500, "Down"));
-  open("/research");
-  search("lamp");
-  service.runSearch.mockResolvedValue(result(item()));
-  fireEvent.click(await screen.findByRole("button", { name: "Try again" }));
-  await screen.findByText("1 result for “lamp”");
+  const page = await openPage("/research");
+  page.control.fault({ method: "POST", path: "/products/search", status: 500, times: 1 });
+  await search(page, "lamp");
+  await page.user.click(page.main.getByRole("button", { name: "Try again" }));
+  await page.main.findByText(/results for “lamp”/);
 });
 
 test("the details say what isn't known, and prefer the main category's rank", async () => {
@@ -117,24 +63,31 @@ test("the details say what isn't known, and prefer the main category's rank", as
     { rank: 7, category: "Lamps", is_root: false },
     { rank: 1200, category: "Home", is_root: true },
   ];
-  const items = [item({ package_quantity: null }), item({ asin: "B0SB000002", sales_ranks: ranks })];
-  service.searchProducts.mockResolvedValue(result(...items));
-  open("/research?q=lamp");
+  const page = await openPage("/research?q=lamp", {
+    async before({ ask, control }) {
+      const result = await ask<ProductSearchResult>("POST /products/search", { q: "lamp" });
+      const items = [
+        { ...result.items[0], asin: "B0UNKNOWN1", package_quantity: null, sales_ranks: [] },
+        { ...result.items[0], asin: "B0RANKED01", package_quantity: 1, sales_ranks: ranks },
+      ];
+      control.fault({ path: "/products/search", status: 200, body: { ...result, items } });
+    },
+  });
   const details = async (asin: string) => {
-    fireEvent.click(await screen.findByRole("button", { name: `Show details for ${asin}` }));
+    await page.user.click(page.main.getByRole("button", { name: `Show details for ${asin}` }));
     return screen.getByRole("heading", { name: `Details: ${asin}` }).closest("aside")!.textContent;
   };
-  expect(await details("B0SB000001")).toMatch(/PackUnknown.*Unknown: no rank reported/);
-  expect(await details("B0SB000002")).toMatch(/Pack1-pack.*#1,200 in Home/);
+  expect(await details("B0UNKNOWN1")).toMatch(/PackUnknown.*Unknown: no rank reported/);
+  expect(await details("B0RANKED01")).toMatch(/Pack1-pack.*#1,200 in Home/);
 });
 
 test("a full basket takes no seventh product", async () => {
-  const error = vi.spyOn(toast, "error");
   for (const n of "123456") compareBasket.add(`A${n}`);
-  service.searchProducts.mockResolvedValue(result(item()));
-  open("/research?q=lamp");
-  fireEvent.contextMenu(await screen.findByRole("row", { name: /Desk lamp/ }));
-  fireEvent.click(await screen.findByRole("menuitem", { name: "Add to compare" }));
-  expect(error).toHaveBeenCalledWith("Compare holds up to 6 products");
-  expect(sessionStorage.getItem("zq.compare.v1")).not.toContain("B0SB000001");
+  const basket = sessionStorage.getItem("zq.compare.v1");
+  const page = await openResults();
+  fireEvent.contextMenu(page.main.getAllByRole("row")[1]!);
+  await page.user.click(await screen.findByRole("menuitem", { name: "Add to compare" }));
+  await page.settled();
+  expect(page.toasts()).toEqual(["Compare holds up to 6 products"]);
+  expect(sessionStorage.getItem("zq.compare.v1")).toBe(basket);
 });
