@@ -36,7 +36,9 @@ async function firstId({ origin }: RunningService, path: string, key = "id"): Pr
   });
   if (response.status === 404) return crypto.randomUUID();
   const answer = await response.json();
-  const id = [answer, ...Object.values(answer)].find((list) => Array.isArray(list) && list[0]?.[key])?.[0][key];
+  const id = [answer, ...Object.values(answer)].find((list) => Array.isArray(list) && list[0]?.[key])?.[0][
+    key
+  ];
   if (!id) throw new Error(`${path} lists nothing to open`);
   return id;
 }
@@ -51,6 +53,9 @@ async function addressOf(route: string, service: RunningService): Promise<string
 /** Runs in the page: goes to an address as Back does, and is done when nothing loads, changes or moves any more. */
 async function arriveAt(address: string): Promise<void> {
   const STILL_MS = 200;
+  const deadline = performance.now() + 45_000;
+  const heading = () => document.querySelector("#main h1");
+  const left = location.pathname === address ? null : heading();
   let changed = performance.now();
   const observer = new MutationObserver(() => {
     changed = performance.now();
@@ -62,10 +67,12 @@ async function arriveAt(address: string): Promise<void> {
     it.playState === "running" && it.effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
   while (
     performance.now() - changed < STILL_MS ||
-    !document.querySelector("#main h1") ||
+    !heading() ||
+    heading() === left ||
     document.querySelector("[aria-busy=true]") ||
     document.getAnimations().some(isMoving)
   ) {
+    if (performance.now() > deadline) throw new Error("The page has no heading, or never comes to rest");
     await new Promise((resolve) => setTimeout(resolve, 25));
   }
   observer.disconnect();
@@ -91,7 +98,7 @@ describe.concurrent.each([
       "zq-theme": theme,
     });
     await page.reload();
-    await page.locator("#main").waitFor();
+    await page.locator("#main h1").waitFor();
     page.on("pageerror", (error) => errors.push(error.stack ?? error.message));
     page.on("console", (message) => {
       // Pictures of other hosts can't be had here.

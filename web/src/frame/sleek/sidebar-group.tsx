@@ -85,7 +85,8 @@ export const SidebarRow = ({ page, active, count, onNavigate }: SidebarRowProps)
     )}
   >
     <page.icon aria-hidden="true" strokeWidth={1.75} className="size-4 shrink-0" />
-    <span className="truncate">{page.label}</span>{" "}
+    <span className="truncate">{page.label}</span>
+    {Boolean(count) && " "}
     {Boolean(count) && <CountBadge unread count={count! > 99 ? "99+" : count} className="ml-auto" />}
   </Link>
 );
