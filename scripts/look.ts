@@ -8,10 +8,10 @@ import { startService } from "#service/server.ts";
 import { bridgeStandIn } from "#testing/bridge-stand-in.ts";
 import { ensureBrowser } from "./lib/browser.ts";
 import { pageServer } from "./lib/page-server.ts";
+import { giveUp } from "./lib/system.ts";
 import { parseFault } from "./look/faults.ts";
 import { act } from "./look/steps.ts";
 import { quiet, report } from "./look/watch.ts";
-import { giveUp } from "./lib/system.ts";
 
 const USAGE = `npm run look -- /leads [/sellers …] [options]
   --layout sleek,aura      --theme dark,light    --scheme ID          --size 1440x900
@@ -151,11 +151,11 @@ for (const fault of faults) service.control.fault(fault);
 async function takePictures() {
   for (let next = pictures.shift(); next; next = pictures.shift()) {
     const [path, layout, theme] = next;
-  const context = await browser.newContext({
-    viewport: { width, height },
-    colorScheme: theme === "light" ? "light" : "dark",
-    reducedMotion: "reduce",
-  });
+    const context = await browser.newContext({
+      viewport: { width, height },
+      colorScheme: theme === "light" ? "light" : "dark",
+      reducedMotion: "reduce",
+    });
     await picture(context, path, layout, theme).catch((failure) => {
       console.error(failure);
       process.exitCode = 1;

@@ -13,7 +13,8 @@ export interface Fault {
 
 /** "/leads 500", "POST /leads 409 {…}", "/keepa/* slow", "/leads silent". */
 export function parseFault(text: string): Fault | undefined {
-  const [, method, path, how, body] = /^(?:([A-Z]+) )?(\/\S*) (slow|silent|\d{3})(?: (.+))?$/.exec(text) ?? [];
+  const [, method, path, how, body] =
+    /^(?:([A-Z]+) )?(\/\S*) (slow|silent|\d{3})(?: (.+))?$/.exec(text) ?? [];
   if (!path) return undefined;
   if (how === "slow") return { method, path, delayMs: SLOW_MS };
   if (how === "silent") return { method, path, silent: true };

@@ -53,4 +53,3 @@ export function report(page: Page, title: string, faults: readonly Fault[]) {
     say(`${response.request().method()} ${response.url()}: ${response.status()} ${text.slice(0, 1000)}`);
   });
 }
-

@@ -1,11 +1,11 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { accessibilityFaults } from "./accessibility.ts";
 import { type Browser, chromium } from "playwright-core";
 import { build, type PreviewServer, preview } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { ensureBrowser } from "../../scripts/lib/browser.ts";
+import { accessibilityFaults } from "./accessibility.ts";
 
 const root = join(import.meta.dirname, "../..");
 const outDir = mkdtempSync(join(tmpdir(), "zq-gallery-"));

@@ -55,15 +55,24 @@ test("many buttons ask once for each plane, and count the person's own entries o
 test.each<[string[], string, string, string[], string]>([
   [[], "Save", "Save to folder", ["Autumn"], "Saved to Autumn"],
   [["Spring"], "Saved · Spring", "Move to folder", ["Autumn"], "Moved to Autumn"],
-  [["Spring", "Winter"], "Saved · 2 folders", "Also save to", ["Spring", "Autumn", "Winter"], "Saved to Autumn"],
-])("in the folders %j, a choice under %j → %j leaves it in %j", async (before, button, heading, after, text) => {
-  const page = await show(<SaveToFolderButton item={thing("B1")} />, before);
-  await openMenu(button);
-  screen.getByText(heading);
-  await choose(page, "Autumn");
-  expect(page.toasts()).toEqual([text]);
-  expect(await foldersHolding(page, "B1")).toEqual(after);
-});
+  [
+    ["Spring", "Winter"],
+    "Saved · 2 folders",
+    "Also save to",
+    ["Spring", "Autumn", "Winter"],
+    "Saved to Autumn",
+  ],
+])(
+  "in the folders %j, a choice under %j → %j leaves it in %j",
+  async (before, button, heading, after, text) => {
+    const page = await show(<SaveToFolderButton item={thing("B1")} />, before);
+    await openMenu(button);
+    screen.getByText(heading);
+    await choose(page, "Autumn");
+    expect(page.toasts()).toEqual([text]);
+    expect(await foldersHolding(page, "B1")).toEqual(after);
+  },
+);
 
 test("what the server held already is said to be updated, and its folder opens", async () => {
   const item = thing("B1", "keepa");
@@ -104,7 +113,9 @@ test("a menu in a row of a form keeps its clicks, keys and its own form to itsel
   fireEvent.submit(field.form!);
   await page.settled();
   expect(page.toasts()).toEqual(["Saved to Gifts"]);
-  expect(page.sent("POST /workspaces")).toMatchObject([{ body: { name: "Gifts", description: null, shared: false } }]);
+  expect(page.sent("POST /workspaces")).toMatchObject([
+    { body: { name: "Gifts", description: null, shared: false } },
+  ]);
   expect(reached).not.toHaveBeenCalled();
 });
 
@@ -134,7 +145,9 @@ test.each([
   [2, "Couldn't save the selected products"],
 ])("a bulk run with %i failures", async (times, text) => {
   const onDone = vi.fn();
-  const page = await show(<BulkSaveToFolderButton items={[thing("B1"), thing("B2")]} noun="product" onDone={onDone} />);
+  const page = await show(
+    <BulkSaveToFolderButton items={[thing("B1"), thing("B2")]} noun="product" onDone={onDone} />,
+  );
   if (times) page.control.fault({ method: "POST", path: "/saved", status: 500, times });
   expect(page.sent("/workspaces")).toEqual([]);
   await openMenu("Save to folder");

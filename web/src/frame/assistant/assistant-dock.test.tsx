@@ -1,9 +1,9 @@
-import { setWindowWidth } from "#testing/window-width.ts";
 import { act, fireEvent, screen, waitFor } from "@testing-library/react";
 import { beforeEach, expect, test, vi } from "vitest";
 import { ApiError } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { ChatAnswer } from "#core/api/records/assistant.ts";
+import { setWindowWidth } from "#testing/window-width.ts";
 import { renderFramePart } from "../frame-test-kit.tsx";
 import { AssistantDock, AssistantToggle } from "./assistant-dock.tsx";
 

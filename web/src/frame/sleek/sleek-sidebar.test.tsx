@@ -1,6 +1,6 @@
-import { setWindowWidth } from "#testing/window-width.ts";
 import { act, fireEvent, screen } from "@testing-library/react";
 import { beforeEach, expect, test, vi } from "vitest";
+import { setWindowWidth } from "#testing/window-width.ts";
 import { renderFramePart } from "../frame-test-kit.tsx";
 import { SleekSidebar } from "./sleek-sidebar.tsx";
 

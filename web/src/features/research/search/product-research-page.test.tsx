@@ -19,7 +19,12 @@ test("a search's answer stays when the read of what was stored before it comes l
   const page = await openPage("/research");
   const read = page.hold("GET /products/search");
   const run = page.hold("POST /products/search");
-  page.control.fault({ method: "GET", path: "/products/search", status: 404, body: { detail: { code: "not_run" } } });
+  page.control.fault({
+    method: "GET",
+    path: "/products/search",
+    status: 404,
+    body: { detail: { code: "not_run" } },
+  });
   await search(page, "lamp");
   await run.release();
   page.main.getByText(/results for “lamp”/);
