@@ -7,6 +7,7 @@ import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
 import { startService } from "#service/server.ts";
 import { bridgeStandIn } from "#testing/bridge-stand-in.ts";
 import { ensureBrowser } from "./lib/browser.ts";
+import { builtPageServer } from "./lib/page-build.ts";
 import { pageServer } from "./lib/page-server.ts";
 import { giveUp } from "./lib/system.ts";
 import { parseFault } from "./look/faults.ts";
@@ -103,14 +104,14 @@ async function picture(context: BrowserContext, path: string, layout: string, th
   const name = path === "/" ? "home" : path.slice(1).replace(/[^\w.-]+/g, "-");
   report(page, `${name}-${layout}-${theme}`, faults);
   const settled = quiet(page, faults);
-  // The page server answers 504 while it takes up a package that it hasn't met before.
+  // The gallery's server answers 504 while it takes up a package that it hasn't met before.
   let stale = true;
   page.on("response", (response) => {
     stale ||= response.status() === 504;
   });
   for (let tries = 0; stale && tries < 4; tries++) {
     stale = false;
-    await page.goto(path === GALLERY ? `${pages}/gallery.html` : pages + path);
+    await page.goto(path === GALLERY ? `${gallery}/gallery.html` : pages?.origin + path);
     await settled();
   }
   await act(page, options.do);
@@ -125,9 +126,10 @@ async function picture(context: BrowserContext, path: string, layout: string, th
   console.log(relative("", file));
 }
 
-const [service, pages, browser] = await Promise.all([
+const [service, pages, gallery, browser] = await Promise.all([
   startService({ port: 0, size: "large", ...(options.now && { clock: options.now }) }),
-  pageServer(),
+  positionals.length > 0 ? builtPageServer() : undefined,
+  options.gallery ? pageServer() : undefined,
   chromium.launch({
     executablePath: ensureBrowser(),
     chromiumSandbox: process.getuid?.() !== 0,
@@ -167,5 +169,5 @@ async function takePictures() {
 try {
   await Promise.all(Array.from({ length: AT_ONCE }, takePictures));
 } finally {
-  await Promise.all([browser.close(), service.close()]);
+  await Promise.all([browser.close(), service.close(), pages?.close()]);
 }

@@ -35,6 +35,19 @@ export async function buildPage({ quiet = false } = {}): Promise<void> {
   writeFileSync(stampFile, current);
 }
 
+/** Serves the page, built if need be, to a browser. It loads several times faster than from its sources. */
+export async function builtPageServer() {
+  await buildPage({ quiet: true });
+  const { preview } = await import("vite");
+  const server = await preview({
+    configFile: false,
+    root,
+    build: { outDir: "dist/page" },
+    preview: { host: "127.0.0.1", port: 0 },
+  });
+  return { origin: new URL(server.resolvedUrls!.local[0]!).origin, close: server.close };
+}
+
 /** The folder of the built page; for a service at another address a copy that names it. */
 export function pageFor(service: string | undefined, copy: string): string {
   const built = `${root}/dist/page`;

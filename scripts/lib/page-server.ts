@@ -1,5 +1,5 @@
 /**
- * The development server that pictures are taken from: one for the whole checkout, shared by all that run at
+ * The development server for the gallery and the bench: one for the whole checkout, shared by all that run at
  * the same time. It starts with the first and ends by itself when nobody has asked for a while.
  */
 import { spawn } from "node:child_process";

@@ -30,9 +30,8 @@ const COLUMNS: DataTableColumn<AuditLogEntry>[] = [
     id: "who",
     header: "Who",
     truncate: true,
-    maxWidth: 220,
-    className: "@max-xl/table:hidden",
-    headerClassName: "@max-xl/table:hidden",
+    className: "w-2/5 min-w-16 max-w-0",
+    title: ({ actor }) => actor,
     cell: ({ actor }) => actor,
   },
   { id: "action", header: "Action", cell: ({ action }) => <Badge variant="outline">{action}</Badge> },
@@ -40,8 +39,7 @@ const COLUMNS: DataTableColumn<AuditLogEntry>[] = [
     id: "target",
     header: "Target",
     truncate: true,
-    // Takes the width that the others leave.
-    className: "w-full min-w-20 max-w-0",
+    className: "w-3/5 min-w-16 max-w-0",
     cell: ({ target }) => target ?? <span className="text-ink-3">None</span>,
   },
 ];
