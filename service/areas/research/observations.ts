@@ -1,0 +1,96 @@
+/**
+ * Which products a workspace has looked at on Amazon, and when. Only the moments are kept: what was seen then is what
+ * the world shows for that day, so every area that rolls them up comes to the same figures.
+ */
+import { pastChecks } from "#service/areas/eligibility/past.ts";
+import { hasAmazon } from "#service/kernel/access.ts";
+import { DAY, HOUR } from "#service/kernel/clock.ts";
+import { random } from "#service/kernel/random.ts";
+import { derivedOf, stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { EXAMPLE } from "#service/world/products.ts";
+import type { Product } from "#service/world/world.ts";
+
+export type ObservationSource = "analysis" | "competition" | "brand_research";
+
+export interface Observation {
+  asin: string;
+  at: number;
+  source: ObservationSource;
+}
+
+const SEEDS = {
+  small: { brands: 4, ofBrand: 8, singles: 24 },
+  large: { brands: 30, ofBrand: 40, singles: 700 },
+};
+const SEEDED_WEEKS = 10;
+
+const added = stateOf("research.observations", (workspace: Workspace) => ({
+  /** The seeded past ends here. */
+  origin: workspace.clock.now(),
+  hasPast: workspace.sample !== null && hasAmazon(workspace),
+  byAsin: new Map<string, Observation[]>(),
+}));
+
+/** Some brands researched again and again, and single products analysed or looked at. Never the example product. */
+const seeded = derivedOf((workspace: Workspace) => {
+  const { origin, hasPast } = added(workspace);
+  if (!hasPast) return new Map<string, Observation[]>();
+  const { world } = workspace;
+  const size = SEEDS[world.size];
+  const dice = random(`observations ${workspace.id}`);
+  const moments = (most: number) =>
+    Array.from({ length: dice.int(1, most) }, () =>
+      Math.round(origin - HOUR - dice.next() ** 1.6 * SEEDED_WEEKS * 7 * DAY),
+    );
+  const past: Observation[] = [];
+  const see = ({ asin }: Product, source: ObservationSource, times: number[]) => {
+    if (asin !== EXAMPLE.asin) past.push(...times.map((at) => ({ asin, at, source })));
+  };
+
+  for (const products of dice.sample([...world.brands.values()], size.brands)) {
+    const times = moments(5);
+    for (const product of products.slice(0, size.ofBrand)) see(product, "brand_research", times);
+  }
+  for (const product of dice.sample(world.products, size.singles)) {
+    // An analysis leaves an eligibility check behind.
+    const isAnalysed = pastChecks(workspace, product.asin).length > 0;
+    if (isAnalysed) see(product, "analysis", moments(4));
+    if (!isAnalysed || dice.chance(0.2)) see(product, "competition", moments(6));
+  }
+  return Map.groupBy(past, ({ asin }) => asin);
+});
+
+export function observationsOf(workspace: Workspace) {
+  const { world } = workspace;
+
+  /** The oldest first. */
+  const of = (asin: string, source?: ObservationSource): Observation[] =>
+    [...(seeded(workspace).get(asin) ?? []), ...(added(workspace).byAsin.get(asin) ?? [])]
+      .filter((it) => source === undefined || it.source === source)
+      .sort((a, b) => a.at - b.at);
+
+  return {
+    of,
+    latest: (asin: string, source?: ObservationSource) => of(asin, source).at(-1),
+
+    /** Every product that was ever observed, or observed in that way. */
+    products: (source?: ObservationSource): Product[] =>
+      [...new Set([...seeded(workspace).keys(), ...added(workspace).byAsin.keys()])].flatMap((asin) =>
+        source === undefined || of(asin, source).length > 0 ? (world.product(asin) ?? []) : [],
+      ),
+
+    /** What Amazon showed at that moment. */
+    seen({ asin, at }: Observation) {
+      const product = world.product(asin)!;
+      return { product, at, market: world.market(product, at), offers: world.offers(product, at) };
+    },
+
+    add({ asin }: Product, source: ObservationSource, at = workspace.clock.now()): Observation {
+      const { byAsin } = added(workspace);
+      const observation = { asin, at, source };
+      byAsin.set(asin, [...(byAsin.get(asin) ?? []), observation]);
+      return observation;
+    },
+  };
+}
