@@ -12,12 +12,13 @@ export function file(name: string, content: string | Uint8Array<ArrayBuffer>, ty
   });
 }
 
+/** The mark in front tells a spreadsheet that the text is UTF-8. */
 export function csv(
   name: string,
   header: readonly string[],
   rows: readonly (readonly CsvValue[])[],
 ): Response {
-  return file(name, csvText([header, ...rows]), "text/csv; charset=utf-8");
+  return file(name, `\ufeff${csvText([header, ...rows])}`, "text/csv; charset=utf-8");
 }
 
 /** A workbook. A number is a number there and a text never a formula, so give amounts as numbers. */

@@ -2,11 +2,12 @@ import type { EligibilityItem, PastEligibilityCheck } from "#core/api/records/el
 import type { ProductEligibility } from "#core/api/records/research.ts";
 import type { LeadEligibility } from "#core/api/records/sourcing.ts";
 import { dayAt } from "#service/account/days.ts";
+import { hasAmazon } from "#service/kernel/access.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { type Check, pastChecks } from "./past.ts";
-import { approvalUrl, hasAmazon, VERDICTS, verdictOf } from "./restrictions.ts";
+import { approvalUrl, VERDICTS, verdictOf } from "./restrictions.ts";
 
 const CHECKS_KEPT = 30;
 

@@ -1,51 +1,42 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { z } from "zod";
 import type { EligibilityCheckResult, EligibilityItem } from "#core/api/records/eligibility.ts";
+import { hasAmazon, NO_AMAZON } from "#service/kernel/access.ts";
 import { SECOND } from "#service/kernel/clock.ts";
+import { asin, flag } from "#service/kernel/fields.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { parse } from "#service/kernel/refusal.ts";
 import { get, post } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { eligibilityOf } from "./eligibility.ts";
 import { regatingOf } from "./regating.ts";
-import { hasAmazon } from "./restrictions.ts";
-
-export const NO_ACCOUNT = "No Amazon seller account is connected to this workspace.";
-
-export const asin = z
-  .string()
-  .trim()
-  .toUpperCase()
-  .regex(/^[A-Z0-9]{10}$/, "An ASIN has 10 letters and digits.");
 
 /** As many as Amazon is asked about at a time. */
 export const asinChunk = z.array(asin).min(1).max(25);
 
+const liveCheck = z.object({ asins: asinChunk, fresh: flag });
+type Asked = z.output<typeof liveCheck>;
+
 export const resultOf = (workspace: Workspace, items: EligibilityItem[]): EligibilityCheckResult => ({
   items,
   amazon_connected: hasAmazon(workspace),
-  reason: hasAmazon(workspace) ? null : NO_ACCOUNT,
+  reason: hasAmazon(workspace) ? null : NO_AMAZON.reason,
 });
 
-/** One to three seconds, by how many products have no answer of today. The small world is for tests and never waits. */
-export async function waitForAmazon(workspace: Workspace, asins: string[]): Promise<void> {
+/** One to two seconds, unless every answer is at hand. The small world is for tests and never waits. */
+export async function waitForAmazon(workspace: Workspace, { asins, fresh }: Asked): Promise<void> {
   const { stored, isConnected } = eligibilityOf(workspace);
-  const asked = asins.filter((it) => !stored(it).fresh).length;
+  const asked = asins.filter((it) => fresh || !stored(it).fresh).length;
   if (isConnected && asked > 0 && workspace.world.size === "large") await sleep(SECOND + asked * 40);
 }
 
-function checkAll(workspace: Workspace, asins: string[], fresh: boolean) {
+const checkProducts = job("eligibility.check", 2 * SECOND, ({ workspace }, { asins, fresh }: Asked) => {
   const { check } = eligibilityOf(workspace);
-  const source = fresh ? "Recheck" : "Product table";
   return resultOf(
     workspace,
-    [...new Set(asins)].map((it) => check(it, source, { fresh })),
+    [...new Set(asins)].map((it) => check(it, fresh ? "Recheck" : "Product table", { fresh })),
   );
-}
-
-const recheck = job("eligibility.recheck", SECOND, ({ workspace }, asins: string[]) =>
-  checkAll(workspace, asins, true),
-);
+});
 
 const storedQuery = z.object({
   asins: z
@@ -62,11 +53,9 @@ export const liveCheckRoutes = [
     resultOf(workspace, query(storedQuery).asins.map(eligibilityOf(workspace).stored)),
   ),
   post("/products/eligibility/check", { right: "ungating.check_table", audit: false }, async (context) => {
-    const { workspace } = context;
-    const { asins, fresh } = context.body(z.object({ asins: asinChunk, fresh: z.boolean().default(false) }));
-    if (fresh) return recheck(context, asins);
-    await waitForAmazon(workspace, asins);
-    return checkAll(workspace, asins, false);
+    const asked = context.body(liveCheck);
+    await waitForAmazon(context.workspace, asked);
+    return checkProducts.orAtOnce(context, asked);
   }),
   get("/products/:asin/eligibility-history", "ungating.see", ({ workspace, params }) =>
     historyOf(workspace, params),

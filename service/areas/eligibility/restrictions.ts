@@ -2,6 +2,7 @@
 import type { EligibilityState } from "#core/api/records/eligibility.ts";
 import { accountOf } from "#service/account/account.ts";
 import { dayAt } from "#service/account/days.ts";
+import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -39,8 +40,6 @@ export const VERDICTS = {
   },
 } satisfies Record<string, Meaning>;
 export type Verdict = keyof typeof VERDICTS;
-
-export const hasAmazon = ({ mode }: Workspace) => mode === "live" || mode === "demo";
 
 /** The moment around which a workspace's past and future are laid out. */
 export const originOf = stateOf("eligibility.origin", (workspace: Workspace) => ({

@@ -73,6 +73,13 @@ export function SplitView({
   );
 }
 
+/** `onPrev` and `onNext` for the rows around the selected one; neither where it isn't among them. */
+export function rowSteps(ids: readonly string[], selected: string | null, select: (id: string) => void) {
+  const at = selected === null ? -1 : ids.indexOf(selected);
+  const stepTo = (id: string | undefined) => (at < 0 || id === undefined ? undefined : () => select(id));
+  return { onPrev: stepTo(ids[at - 1]), onNext: stepTo(ids[at + 1]) };
+}
+
 function usePanelWidth(storageKey: string, defaultWidth: number) {
   const key = `zq.split.${storageKey}`;
   const read = (otherwise: number) => {

@@ -9,7 +9,7 @@ export const approvalRecordLink = (id: string) => `/ungating?record=${encodeURIC
 export function useOpenApprovalRecord(navigate: (path: string) => void) {
   const { run, pending } = useWrite({
     send: ungatingApi.openWorkflow,
-    refreshes: [qk.approvals, ungatingKeys.inventory, ungatingKeys.batches],
+    refreshes: [qk.approvals, ungatingKeys.inventory],
     says: ({ created }) => (created ? "Approval record created with the invoice checklist" : undefined),
     fails: "Couldn't open the approval record",
   });

@@ -1,6 +1,5 @@
 /** The words of inventory and the ungating pages. Product tables have shorter ones, in `cell-status.ts`. */
 import type { ApprovalState, EligibilityState } from "#core/api/records/eligibility.ts";
-import type { Tone } from "#ui/tone.tsx";
 
 export const ELIGIBILITY_STATES = [
   "eligible",
@@ -18,13 +17,13 @@ export const ELIGIBILITY_STATE_LABELS: Record<EligibilityState, string> = {
   not_checked: "Not checked",
 };
 
-export const ELIGIBILITY_STATE_TONES: Record<EligibilityState, Tone> = {
+export const ELIGIBILITY_STATE_TONES = {
   eligible: "pass",
   approval_required: "warn",
   not_eligible: "fail",
   unknown: "unknown",
   not_checked: "unknown",
-};
+} as const;
 
 export const ELIGIBILITY_STATE_HELP: Record<EligibilityState, string> = {
   eligible: "Amazon reported no listing restriction for your account (condition New).",

@@ -22,6 +22,9 @@ interface FieldRowsProps<Values extends FieldValues, Name extends FieldArrayPath
   newRow: FieldArray<Values, Name>;
   least?: number;
   most?: number;
+  /** For rows whose fields show no labels. */
+  hideLabels?: boolean;
+  disabled?: boolean;
   /** The fields of a row, by its place in the list. */
   children: (index: number) => ReactNode;
 }
@@ -34,6 +37,8 @@ export function FieldRows<Values extends FieldValues, Name extends FieldArrayPat
   newRow,
   least = 0,
   most = Infinity,
+  hideLabels = false,
+  disabled = false,
   children,
 }: FieldRowsProps<Values, Name>) {
   const { fields, append, remove } = useFieldArray({ control, name });
@@ -48,12 +53,12 @@ export function FieldRows<Values extends FieldValues, Name extends FieldArrayPat
             variant="ghost"
             size="icon"
             aria-label={`Remove ${item} ${index + 1}`}
-            disabled={fields.length <= least}
+            disabled={disabled || fields.length <= least}
             onClick={() => {
               flushSync(() => remove(index));
               places.focusFirst([name]);
             }}
-            className="mt-5.5 aura:mt-6.5"
+            className={hideLabels ? undefined : "mt-5.5 aura:mt-6.5"}
           >
             <X aria-hidden="true" />
           </Button>
@@ -64,7 +69,7 @@ export function FieldRows<Values extends FieldValues, Name extends FieldArrayPat
         ref={usePlace(places, name)}
         type="button"
         size="sm"
-        disabled={fields.length >= most}
+        disabled={disabled || fields.length >= most}
         className="justify-self-start"
         onClick={() => append(newRow)}
       >

@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Ungating" />;
+export { UngatingPage as default } from "#features/eligibility/approvals/ungating-page.tsx";

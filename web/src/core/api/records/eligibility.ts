@@ -119,7 +119,7 @@ export interface EligibilityBatch extends Omit<BulkCheckRequest, "items"> {
   counts: Partial<Record<EligibilityState, number>>;
 }
 
-export type EligibilityBatchItem = BulkCheckItem & Omit<InventoryEligibilityItem, "fresh">;
+export type EligibilityBatchItem = BulkCheckItem & Omit<EligibilityItem, "fresh">;
 
 export interface EligibilityBatchDetail extends EligibilityBatch {
   items: EligibilityBatchItem[];

@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Bulk eligibility checks" />;
+export { BulkCheckHistoryPage as default } from "#features/eligibility/batches/bulk-check-history-page.tsx";

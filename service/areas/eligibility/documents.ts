@@ -1,0 +1,44 @@
+import { createHash } from "node:crypto";
+import type { ApprovalDocument } from "#core/api/records/eligibility.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+
+type Bytes = Uint8Array<ArrayBuffer>;
+
+/** By document id. Apart from the records, which change far more often. */
+export const uploadedBytes = stateOf("eligibility.documents", (_: Workspace) => new Map<string, Bytes>());
+
+const TYPES = new Map([
+  ["pdf", "application/pdf"],
+  ["png", "image/png"],
+  ["jpg", "image/jpeg"],
+  ["jpeg", "image/jpeg"],
+]);
+
+export const typeOfFile = (name: string) => TYPES.get(/\.(\w+)$/.exec(name.toLowerCase())?.[1] ?? "");
+
+export const measure = (bytes: Bytes): Pick<ApprovalDocument, "size_bytes" | "sha256"> => ({
+  size_bytes: bytes.length,
+  sha256: createHash("sha256").update(bytes).digest("hex"),
+});
+
+/** What a seeded document holds: one page that says it is a sample. */
+export function samplePdf(name: string): Bytes {
+  const text = `BT /F1 14 Tf 72 720 Td (Sample data, not a real document: ${name.replace(/[^\w.-]/g, " ")}) Tj ET`;
+  const objects = [
+    "<</Type/Catalog/Pages 2 0 R>>",
+    "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>",
+    `<</Length ${text.length}>>\nstream\n${text}\nendstream`,
+    "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+  ];
+  let body = "%PDF-1.4\n";
+  let index = "xref\n0 6\n0000000000 65535 f \n";
+  for (const [i, object] of objects.entries()) {
+    index += `${String(body.length).padStart(10, "0")} 00000 n \n`;
+    body += `${i + 1} 0 obj\n${object}\nendobj\n`;
+  }
+  return new TextEncoder().encode(
+    `${body}${index}trailer\n<</Size 6/Root 1 0 R>>\nstartxref\n${body.length}\n%%EOF\n`,
+  );
+}

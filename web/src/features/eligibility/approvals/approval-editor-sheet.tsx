@@ -1,0 +1,88 @@
+import { useEffect, useId, useRef, useState } from "react";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
+import { Button } from "#ui/button.tsx";
+import { DiscardDialog } from "#ui/discard-dialog.tsx";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { ApprovalFields } from "./approval-fields.tsx";
+import {
+  APPROVAL_FORM_DEFAULTS,
+  approvalBody,
+  approvalFormFromRecord,
+  approvalFormSchema,
+  approvalPatchBody,
+} from "./approval-form.ts";
+import { APPROVAL_READERS } from "./use-approvals.ts";
+
+interface EditorProps {
+  /** None for a new record. */
+  record?: ApprovalRecord;
+  onClose: () => void;
+}
+
+/** Every opening is a form of its own, which neither an earlier save nor a reloaded list can touch. */
+export const ApprovalEditorSheet = ({ open, ...editor }: EditorProps & { open: boolean }) =>
+  open && <Editor key={editor.record?.id} {...editor} />;
+
+function Editor({ record, onClose }: EditorProps) {
+  const formId = useId();
+  const [defaults] = useState(record ? approvalFormFromRecord(record) : APPROVAL_FORM_DEFAULTS);
+  const [isAsking, setAsking] = useState(false);
+  const isOpen = useRef(true);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => {
+      isOpen.current = false;
+    };
+  }, []);
+
+  const form = useForm({
+    schema: approvalFormSchema,
+    defaults,
+    send: (values) =>
+      record
+        ? endpoints.patchApproval(record.id, approvalPatchBody(values))
+        : endpoints.createApproval(approvalBody(values)),
+    says: record ? "Approval updated" : "Approval request added",
+    fails: "Couldn't save",
+    refreshes: APPROVAL_READERS,
+    onSuccess: () => isOpen.current && onClose(),
+  });
+  useUnsavedChanges(form.isDirty, record ? "Approval" : "New approval");
+  const close = () => (form.isDirty && !form.saving ? setAsking(true) : onClose());
+
+  return (
+    <Sheet open onOpenChange={close}>
+      <SheetContent size="sm">
+        <SheetHeader>
+          <SheetTitle>{record ? "Edit approval" : "Track an approval"}</SheetTitle>
+          <SheetDescription>
+            Record what you're applying for in Seller Central and keep your own documents in one place.
+          </SheetDescription>
+        </SheetHeader>
+        <Form id={formId} form={form} className="grid gap-4 p-5 aura:p-6">
+          <ApprovalFields form={form} isNew={!record} />
+        </Form>
+        <SheetFooter>
+          <Button type="button" onClick={close}>
+            Cancel
+          </Button>
+          <SubmitButton form={form} formId={formId}>
+            {record ? "Save changes" : "Add approval"}
+          </SubmitButton>
+        </SheetFooter>
+        <DiscardDialog
+          open={isAsking}
+          title="Discard your changes?"
+          description="You've changed this approval record without saving."
+          confirmLabel="Discard"
+          onConfirm={onClose}
+          onCancel={() => setAsking(false)}
+        />
+      </SheetContent>
+    </Sheet>
+  );
+}

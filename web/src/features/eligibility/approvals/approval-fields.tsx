@@ -1,0 +1,94 @@
+import { useWatch } from "react-hook-form";
+import type { ApprovalScope } from "#core/api/records/eligibility.ts";
+import { CheckboxField, SelectField } from "#ui/form/choice-fields.tsx";
+import { FieldRows } from "#ui/form/field-rows.tsx";
+import { DateField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
+import type { FormHandle } from "#ui/form/use-form.ts";
+import type { ApprovalFormValues } from "./approval-form.ts";
+import { APPROVAL_SCOPE_LABELS, APPROVAL_STATE_BADGES, APPROVAL_STATES } from "./approval-record.ts";
+
+const APPROVAL_SCOPE_OPTIONS = (["asin", "brand", "category"] as const).map((value) => ({
+  value,
+  label: APPROVAL_SCOPE_LABELS[value],
+}));
+
+const STATE_OPTIONS = APPROVAL_STATES.map((value) => ({ value, label: APPROVAL_STATE_BADGES[value].label }));
+
+const SCOPE_VALUE_TEXTS: Record<ApprovalScope, { label: string; hint: string }> = {
+  asin: { label: "ASIN", hint: "e.g. B0SB000001" },
+  brand: { label: "Brand name", hint: "e.g. Lumen Trail" },
+  category: { label: "Category", hint: "e.g. Grocery & Gourmet" },
+};
+
+export function ApprovalFields({ form, isNew }: { form: FormHandle<ApprovalFormValues>; isNew: boolean }) {
+  const [scope, checklist] = useWatch({ control: form.control, name: ["scope", "checklist"] });
+  // A success closes the editor: what was typed during the save would be lost.
+  const locked = { form, disabled: form.saving };
+  const fixed = { form, disabled: form.saving || !isNew };
+  return (
+    <>
+      <div className="grid grid-cols-[9rem_1fr] gap-3">
+        <SelectField {...fixed} name="scope" label="Scope" options={APPROVAL_SCOPE_OPTIONS} />
+        <TextField {...fixed} name="scope_value" {...SCOPE_VALUE_TEXTS[scope]} />
+      </div>
+      <p className="text-ink-2 text-label">
+        <strong className="font-medium text-ink">Approval never transfers between scopes.</strong> Approval
+        for a brand doesn't cover other brands in the category, and an ASIN approval doesn't cover the brand.
+        {!isNew && " Scope can't be changed after creation; add a new record for a different scope."}
+      </p>
+      <SelectField {...locked} name="state" label="State" options={STATE_OPTIONS} />
+      <TextField
+        {...locked}
+        name="approval_link"
+        type="url"
+        label="Seller Central link"
+        optional
+        placeholder="https://sellercentral.amazon.com/…"
+        hint="The approval request page in Seller Central, so you can jump back to it."
+      />
+      <div className="grid grid-cols-2 gap-3">
+        <DateField {...locked} name="expires_on" label="Expires on" optional />
+        <DateField {...locked} name="remind_on" label="Remind me on" optional />
+      </div>
+      <fieldset className="min-w-0">
+        <legend className="mb-1.5 font-medium text-ink-2 text-label">Checklist</legend>
+        {isNew && checklist.length === 0 && (
+          <p className="mb-2 text-ink-3 text-label">
+            Leave empty to start with the recommended steps, or add your own.
+          </p>
+        )}
+        <FieldRows {...locked} name="checklist" item="step" newRow={{ label: "", done: false }} hideLabels>
+          {(row) => (
+            <div className="col-span-2 flex items-start">
+              <CheckboxField
+                {...locked}
+                name={`checklist.${row}.done`}
+                label={`Step ${row + 1} done`}
+                hideLabel
+                className="mt-2"
+              />
+              <TextareaField
+                {...locked}
+                name={`checklist.${row}.label`}
+                label={`Step ${row + 1}`}
+                hideLabel
+                rows={1}
+                onKeyDown={(event) => event.key === "Enter" && event.preventDefault()}
+                className="flex-1 [&_textarea]:min-h-8 [&_textarea]:py-1.5"
+              />
+            </div>
+          )}
+        </FieldRows>
+      </fieldset>
+      <TextareaField
+        {...locked}
+        name="notes"
+        label="Notes"
+        optional
+        rows={4}
+        hint="Case IDs, contacts, what Amazon asked for."
+        className="[&_textarea]:min-h-24"
+      />
+    </>
+  );
+}

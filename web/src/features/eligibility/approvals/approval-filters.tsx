@@ -1,0 +1,51 @@
+import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
+import { formatInteger } from "#ui/format.ts";
+import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator } from "#ui/toolbar.tsx";
+import {
+  APPROVAL_STATE_BADGES,
+  APPROVAL_STATES,
+  type ApprovalFilter,
+  filterApprovals,
+} from "./approval-record.ts";
+
+interface ApprovalFiltersProps {
+  /** All of them, whatever the filter. */
+  records: readonly ApprovalRecord[];
+  filter: ApprovalFilter;
+  onChange: (filter: ApprovalFilter) => void;
+}
+
+export function ApprovalFilters({ records, filter, onChange }: ApprovalFiltersProps) {
+  const button = (value: ApprovalFilter, label: string, next = value) => {
+    const count = filterApprovals(records, value).length;
+    return (
+      count > 0 && (
+        <ToolbarButton
+          key={value}
+          aria-pressed={filter === value}
+          count={formatInteger(count)}
+          onClick={() => onChange(next)}
+        >
+          {label}
+        </ToolbarButton>
+      )
+    );
+  };
+  const expiring = button("expiring", "Expiring in 30 days", filter === "expiring" ? "all" : "expiring");
+  return (
+    <Toolbar label="Approval filters">
+      <ToolbarGroup label="Filter by state">
+        {button("all", "All")}
+        {APPROVAL_STATES.map((state) => button(state, APPROVAL_STATE_BADGES[state].label))}
+      </ToolbarGroup>
+      {expiring && (
+        <>
+          <div className="max-xl:hidden">
+            <ToolbarSeparator />
+          </div>
+          <ToolbarGroup label="Dates">{expiring}</ToolbarGroup>
+        </>
+      )}
+    </Toolbar>
+  );
+}

@@ -1,0 +1,54 @@
+import type { ApprovalRecord, ApprovalState } from "#core/api/records/eligibility.ts";
+import { countOf, formatDate } from "#ui/format.ts";
+import { StatusText } from "#ui/tone.tsx";
+import { APPROVAL_STATE_BADGES, checklistProgress, dayOf, daysUntil } from "./approval-record.ts";
+
+export const ApprovalStateBadge = ({ state, className }: { state: ApprovalState; className?: string }) => (
+  <StatusText tone={APPROVAL_STATE_BADGES[state].tone} data-state={state} className={className}>
+    {APPROVAL_STATE_BADGES[state].label}
+  </StatusText>
+);
+
+interface ApprovalDateCellProps {
+  label: string;
+  iso: string | null;
+  /** In days. */
+  warnWithin: number;
+}
+
+export function ApprovalDateCell({ label, iso, warnWithin }: ApprovalDateCellProps) {
+  const days = daysUntil(iso);
+  if (days === null) return <span className="text-ink-3">Not set</span>;
+  const tone = days < 0 ? "fail" : days <= warnWithin ? "warn" : "neutral";
+  return (
+    <StatusText tone={tone} className={tone === "neutral" ? "font-normal" : undefined}>
+      <span className="sr-only">{label} </span>
+      {formatDate(dayOf(iso))}
+      {tone === "fail" && " (passed)"}
+      {tone === "warn" && ` (in ${countOf(days, "day")})`}
+    </StatusText>
+  );
+}
+
+export function ChecklistProgress({ record }: { record: ApprovalRecord }) {
+  const { done, total } = checklistProgress(record);
+  return (
+    <span title="Checklist steps done" className="flex items-center gap-2 whitespace-nowrap">
+      <span
+        role="progressbar"
+        aria-label={`Checklist progress for ${record.scope_value}`}
+        aria-valuemin={0}
+        aria-valuemax={total}
+        aria-valuenow={done}
+        aria-valuetext={`${done} of ${total} steps done`}
+        className="h-1 w-12 shrink-0 overflow-hidden rounded-pill bg-well-2"
+      >
+        <span
+          className="block h-full bg-accent transition-[width]"
+          style={{ width: `${total && (done / total) * 100}%` }}
+        />
+      </span>
+      <span className="text-ink-2">{total > 0 ? `${done} of ${total}` : "No steps"}</span>
+    </span>
+  );
+}

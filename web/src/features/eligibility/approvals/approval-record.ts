@@ -1,0 +1,74 @@
+import type {
+  ApprovalRecord,
+  ApprovalScope,
+  ApprovalState,
+  ChecklistStep,
+} from "#core/api/records/eligibility.ts";
+import type { Tone } from "#ui/tone.tsx";
+
+export const APPROVAL_SCOPE_LABELS: Record<ApprovalScope, string> = {
+  asin: "ASIN",
+  brand: "Brand",
+  category: "Category",
+};
+
+export const APPROVAL_STATES = [
+  "not_started",
+  "gathering_documents",
+  "submitted",
+  "approved",
+  "denied",
+  "expired",
+] as const satisfies ApprovalState[];
+
+export const APPROVAL_STATE_BADGES: Record<ApprovalState, { label: string; tone: Tone }> = {
+  not_started: { label: "Not started", tone: "unknown" },
+  gathering_documents: { label: "Gathering documents", tone: "warn" },
+  submitted: { label: "Submitted", tone: "neutral" },
+  approved: { label: "Approved", tone: "pass" },
+  denied: { label: "Denied", tone: "fail" },
+  expired: { label: "Expired", tone: "fail" },
+};
+
+/** So many days ahead, a date is warned of. */
+export const EXPIRY_WARNING_DAYS = 30;
+export const REMINDER_WARNING_DAYS = 7;
+
+export const stateOf = (record: ApprovalRecord): ApprovalState =>
+  APPROVAL_STATES.find((state) => state === record.state) ?? "not_started";
+
+export const normalizeChecklist = (
+  steps?: readonly ({ label?: unknown; done?: unknown } | null)[] | null,
+): ChecklistStep[] =>
+  (steps ?? []).map((step) => ({
+    label: typeof step?.label === "string" ? step.label : JSON.stringify(step),
+    done: step?.done === true,
+  }));
+
+export function checklistProgress(record: ApprovalRecord) {
+  const steps = normalizeChecklist(record.checklist);
+  return { done: steps.filter((step) => step.done).length, total: steps.length };
+}
+
+/** The calendar day of a date from the service, which may carry a time. */
+export const dayOf = (date?: string | null) => date?.slice(0, 10) ?? "";
+
+/** In the person's own calendar; rounded, because a day may have 23 or 25 hours. */
+export function daysUntil(date?: string | null): number | null {
+  if (!/^\d{4}-\d\d-\d\d$/.test(dayOf(date))) return null;
+  const days = (new Date(`${dayOf(date)}T00:00`).getTime() - new Date().setHours(0, 0, 0, 0)) / 86_400_000;
+  return Number.isNaN(days) ? null : Math.round(days);
+}
+
+export function isExpiringSoon(record: ApprovalRecord): boolean {
+  const days = daysUntil(record.expires_on);
+  return days !== null && days >= 0 && days <= EXPIRY_WARNING_DAYS;
+}
+
+export type ApprovalFilter = "all" | "expiring" | ApprovalState;
+
+export const filterApprovals = (records: readonly ApprovalRecord[], filter: ApprovalFilter) =>
+  records.filter(
+    (record) =>
+      filter === "all" || (filter === "expiring" ? isExpiringSoon(record) : stateOf(record) === filter),
+  );

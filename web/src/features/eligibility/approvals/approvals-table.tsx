@@ -1,0 +1,124 @@
+import { ExternalLink, ListChecks, Paperclip, Pencil } from "lucide-react";
+import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
+import { ContextMenuItem } from "#ui/context-menu.tsx";
+import { formatRelativeTime } from "#ui/format.ts";
+import { Panel } from "#ui/panel.tsx";
+import { RowActions, RowMenuTrigger } from "#ui/table/row-actions.tsx";
+import type { RowMarks } from "#ui/table/rows-in-view.tsx";
+import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { TableRows } from "#ui/table/table-rows.tsx";
+import { ApprovalDateCell, ApprovalStateBadge, ChecklistProgress } from "./approval-parts.tsx";
+import {
+  APPROVAL_SCOPE_LABELS,
+  EXPIRY_WARNING_DAYS,
+  REMINDER_WARNING_DAYS,
+  stateOf,
+} from "./approval-record.ts";
+import { useCanEditApprovals } from "./use-approvals.ts";
+
+interface ApprovalsTableProps {
+  records: ApprovalRecord[];
+  selected: string | null;
+  onOpen: (record: ApprovalRecord) => void;
+  onEdit: (record: ApprovalRecord) => void;
+}
+
+export const ApprovalsTable = ({ records, selected, onOpen, onEdit }: ApprovalsTableProps) => (
+  <Panel as="div">
+    <Table aria-label="Approval records" className="min-w-176">
+      <TableHeader>
+        <TableRow>
+          <TableHead>Covers</TableHead>
+          <TableHead>State</TableHead>
+          <TableHead>Checklist</TableHead>
+          <TableHead>Expires</TableHead>
+          <TableHead>Reminder</TableHead>
+          <TableHead numeric>Documents</TableHead>
+          <TableHead numeric resizable={false}>
+            Updated
+          </TableHead>
+        </TableRow>
+      </TableHeader>
+      <TableRows rows={records} rowKey={({ id }) => id} onRowOpen={onOpen}>
+        {(record, marks) => (
+          <ApprovalRecordRow
+            record={record}
+            marks={marks}
+            selected={record.id === selected}
+            onOpen={() => onOpen(record)}
+            onEdit={() => onEdit(record)}
+          />
+        )}
+      </TableRows>
+    </Table>
+  </Panel>
+);
+
+interface ApprovalRecordRowProps {
+  record: ApprovalRecord;
+  marks: RowMarks;
+  selected: boolean;
+  onOpen: () => void;
+  onEdit: () => void;
+}
+
+function ApprovalRecordRow({ record, marks, selected, onOpen, onEdit }: ApprovalRecordRowProps) {
+  const canEdit = useCanEditApprovals();
+  const documents = record.documents?.length ?? 0;
+  const menu = [
+    { label: "Checklist and documents", icon: ListChecks, onSelect: onOpen },
+    canEdit && { label: "Edit record", icon: Pencil, onSelect: onEdit },
+    record.approval_link && (
+      <ContextMenuItem key="link" asChild>
+        <a href={record.approval_link} target="_blank" rel="noreferrer">
+          <ExternalLink aria-hidden="true" />
+          Open in Seller Central
+        </a>
+      </ContextMenuItem>
+    ),
+  ];
+  return (
+    <RowActions actions={{ heading: record.scope_value, menu }}>
+      <TableRow {...marks} data-state={selected ? "selected" : undefined}>
+        <TableCell>
+          <button
+            type="button"
+            data-by-key=""
+            aria-pressed={selected}
+            title={record.scope_value}
+            onClick={onOpen}
+            className="block max-w-56 truncate rounded-tag text-left font-medium text-ink"
+          >
+            {record.scope_value}
+          </button>
+          <span className="block text-ink-3 text-label">{APPROVAL_SCOPE_LABELS[record.scope]}</span>
+        </TableCell>
+        <TableCell>
+          <ApprovalStateBadge state={stateOf(record)} />
+        </TableCell>
+        <TableCell>
+          <ChecklistProgress record={record} />
+        </TableCell>
+        <TableCell>
+          <ApprovalDateCell label="Expires" iso={record.expires_on} warnWithin={EXPIRY_WARNING_DAYS} />
+        </TableCell>
+        <TableCell>
+          <ApprovalDateCell label="Reminder" iso={record.remind_on} warnWithin={REMINDER_WARNING_DAYS} />
+        </TableCell>
+        <TableCell numeric>
+          <span className="inline-flex items-center gap-1 text-ink-2">
+            <Paperclip aria-hidden="true" className="size-3.5 text-ink-3" />
+            {documents}
+            <span className="sr-only">{documents === 1 ? " document" : " documents"}</span>
+          </span>
+        </TableCell>
+        <TableCell numeric>
+          <span data-by-key="" className="inline-flex items-center gap-1 text-ink-2">
+            {formatRelativeTime(record.updated_at)}
+            <RowMenuTrigger label={`Actions for ${record.scope_value}`} />
+          </span>
+        </TableCell>
+      </TableRow>
+    </RowActions>
+  );
+}

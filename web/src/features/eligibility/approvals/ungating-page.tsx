@@ -1,0 +1,129 @@
+import { useQuery } from "@tanstack/react-query";
+import { Plus } from "lucide-react";
+import { useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
+import { useSearchParams } from "#core/session/router-hooks.ts";
+import { Button } from "#ui/button.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { rowSteps, SplitView } from "#ui/split-view.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { SubNav, UNGATING_SUB_NAV } from "#ui/sub-nav.tsx";
+import { ApprovalEditorSheet } from "./approval-editor-sheet.tsx";
+import { ApprovalFilters } from "./approval-filters.tsx";
+import { APPROVAL_SCOPE_LABELS, type ApprovalFilter, filterApprovals } from "./approval-record.ts";
+import { ApprovalRecordDetail } from "./approval-record-detail.tsx";
+import { ApprovalsTable } from "./approvals-table.tsx";
+import { InvoiceRouteGuide } from "./invoice-route-guide.tsx";
+import { useCanEditApprovals } from "./use-approvals.ts";
+
+export function UngatingPage() {
+  const canEdit = useCanEditApprovals();
+  const {
+    data: records,
+    error,
+    refetch,
+  } = useQuery({ queryKey: qk.approvals, queryFn: endpoints.approvals });
+  const [editor, setEditor] = useState<{ open: boolean; record?: ApprovalRecord }>({ open: false });
+  const trackButton = (label: string, variant?: "primary") =>
+    canEdit && (
+      <Button variant={variant} size="sm" onClick={() => setEditor({ open: true })}>
+        <Plus aria-hidden="true" />
+        {label}
+      </Button>
+    );
+
+  return (
+    <>
+      <PageHeader
+        title="Ungating"
+        description="Your records of brand, category and product approvals: steps left, documents and expiry dates."
+        about="Keep track of the brands, categories and products you've asked Amazon to approve you for. Choose a record to see its checklist and documents beside the list; each row's ⋯ button (or a right-click) shows its actions."
+        primaryAction={trackButton("Track an approval", "primary")}
+        tabs={<SubNav label="Ungating views" items={UNGATING_SUB_NAV} />}
+      />
+      <div className="grid gap-3">
+        <p role="note" aria-label="How approvals work" className="max-w-[110ch] text-ink-2 text-label">
+          <strong className="font-medium text-ink">
+            You apply in Seller Central; this page only keeps your records.
+          </strong>{" "}
+          Zanquill never creates documents or submits applications. Upload only genuine invoices and letters
+          you received from suppliers or the brand.
+        </p>
+        {!records ? (
+          error ? (
+            <ErrorState thing="your approvals" error={error} onRetry={refetch} />
+          ) : (
+            <TableSkeleton rows={5} />
+          )
+        ) : records.length === 0 ? (
+          <EmptyState title="No approvals tracked yet" actions={trackButton("Track your first approval")}>
+            When a product shows <strong className="font-medium text-ink">Restricted</strong> in research, add
+            its brand, category or ASIN here. You get a checklist of the usual steps, expiry reminders and a
+            place to keep invoices and letters of authorization.
+          </EmptyState>
+        ) : (
+          <ApprovalList records={records} onEdit={(record) => setEditor({ open: true, record })} />
+        )}
+      </div>
+      <ApprovalEditorSheet {...editor} onClose={() => setEditor({ open: false })} />
+    </>
+  );
+}
+
+function ApprovalList({
+  records,
+  onEdit,
+}: {
+  records: ApprovalRecord[];
+  onEdit: (record: ApprovalRecord) => void;
+}) {
+  const [filter, setFilter] = useState<ApprovalFilter>("all");
+  const [selected, select] = useState(useSearchParams().get("record"));
+  const shown = filterApprovals(records, filter);
+  const record = records.find(({ id }) => id === selected);
+
+  return (
+    <>
+      <ApprovalFilters records={records} filter={filter} onChange={setFilter} />
+      {shown.length === 0 ? (
+        <EmptyState title="Nothing in this state">Pick another state to see more records.</EmptyState>
+      ) : (
+        <SplitView
+          storageKey="ungating"
+          defaultWidth={460}
+          inspectorLabel={record ? `Approval: ${record.scope_value}` : "Approval"}
+          caption={record && APPROVAL_SCOPE_LABELS[record.scope]}
+          onClose={() => select(null)}
+          {...rowSteps(
+            shown.map(({ id }) => id),
+            selected,
+            select,
+          )}
+          list={
+            <ApprovalsTable
+              records={shown}
+              selected={selected}
+              onOpen={({ id }) => select(id === selected ? null : id)}
+              onEdit={onEdit}
+            />
+          }
+          inspector={
+            record && (
+              <>
+                <ApprovalRecordDetail
+                  key={record.id}
+                  record={record}
+                  onEdit={() => onEdit(record)}
+                  onDeleted={() => select((now) => (now === record.id ? null : now))}
+                />
+                <InvoiceRouteGuide />
+              </>
+            )
+          }
+        />
+      )}
+    </>
+  );
+}

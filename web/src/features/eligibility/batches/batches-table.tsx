@@ -1,0 +1,94 @@
+import type { EligibilityBatch, EligibilityState } from "#core/api/records/eligibility.ts";
+import { formatDateTime, formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { TableRows } from "#ui/table/table-rows.tsx";
+import { ELIGIBILITY_STATE_LABELS, ELIGIBILITY_STATES } from "../vocabulary.ts";
+import { batchSource, batchTitle } from "./batch-words.ts";
+
+interface BatchesTableProps {
+  batches: EligibilityBatch[];
+  selected: string | null;
+  onOpen: (batch: EligibilityBatch) => void;
+}
+
+export const BatchesTable = ({ batches, selected, onOpen }: BatchesTableProps) => (
+  <Table aria-label="Bulk eligibility checks">
+    <TableHeader>
+      <TableRow>
+        <TableHead>Check</TableHead>
+        <TableHead numeric>Products</TableHead>
+        <TableHead className="w-2/5">Results</TableHead>
+      </TableRow>
+    </TableHeader>
+    <TableRows rows={batches} rowKey={({ id }) => id} onRowOpen={onOpen}>
+      {(batch, marks) => (
+        <TableRow
+          {...marks}
+          data-state={batch.id === selected ? "selected" : undefined}
+          className="cursor-pointer"
+        >
+          <TableCell className="w-1/2 min-w-36 max-w-0">
+            <button
+              type="button"
+              data-by-key=""
+              aria-pressed={batch.id === selected}
+              title={batchTitle(batch)}
+              onClick={() => onOpen(batch)}
+              className="block max-w-full truncate rounded-tag text-left font-medium text-ink"
+            >
+              {batchTitle(batch)}
+            </button>
+            <span className="block whitespace-normal text-ink-3 text-label">
+              {batchSource(batch)} ·{" "}
+              <time dateTime={batch.created_at} title={formatDateTime(batch.created_at) ?? undefined}>
+                {formatRelativeTime(batch.created_at)}
+              </time>
+              {batch.checked < batch.total && ` · ${formatInteger(batch.total - batch.checked)} not checked`}
+            </span>
+          </TableCell>
+          <TableCell numeric>{formatInteger(batch.total)}</TableCell>
+          <TableCell>
+            <BatchCountsBar batch={batch} />
+          </TableCell>
+        </TableRow>
+      )}
+    </TableRows>
+  </Table>
+);
+
+const ELIGIBILITY_BAR_TONES: Record<EligibilityState, string> = {
+  eligible: "bg-positive",
+  approval_required: "bg-warning",
+  not_eligible: "bg-negative",
+  unknown: "bg-ink-3",
+  not_checked: "bg-well-2",
+};
+
+function BatchCountsBar({ batch: { counts, total } }: { batch: EligibilityBatch }) {
+  const present = ELIGIBILITY_STATES.filter((state) => counts[state]);
+  const count = (state: EligibilityState) => formatInteger(counts[state] ?? 0);
+  return (
+    <div className="relative grid min-w-28 gap-1.5">
+      <div aria-hidden="true" className="flex h-1 overflow-hidden rounded-pill bg-well-2 aura:h-1.5">
+        {present.map((state) => (
+          <span
+            key={state}
+            className={ELIGIBILITY_BAR_TONES[state]}
+            style={{ width: `${((counts[state] ?? 0) / Math.max(1, total)) * 100}%` }}
+          />
+        ))}
+      </div>
+      <span className="sr-only">
+        {present
+          .map((state) => `${count(state)} ${ELIGIBILITY_STATE_LABELS[state].toLowerCase()}`)
+          .join(", ")}
+      </span>
+      <p aria-hidden="true" className="whitespace-normal text-ink-3 text-label">
+        <span className="font-medium text-ink">{count("eligible")} can sell</span> ·{" "}
+        {count("approval_required")} need approval
+        {present.includes("not_eligible") && ` · ${count("not_eligible")} can't sell`}
+        {present.includes("unknown") && ` · ${count("unknown")} unknown`}
+      </p>
+    </div>
+  );
+}

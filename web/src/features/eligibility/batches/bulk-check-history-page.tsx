@@ -1,0 +1,137 @@
+import { ListPlus } from "lucide-react";
+import { useState } from "react";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { Button } from "#ui/button.tsx";
+import { countOf, formatInteger } from "#ui/format.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { Panel, PanelFooter } from "#ui/panel.tsx";
+import { hasRole } from "#ui/roles.ts";
+import { rowSteps, SplitView } from "#ui/split-view.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { SubNav, UNGATING_SUB_NAV } from "#ui/sub-nav.tsx";
+import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSpacer } from "#ui/toolbar.tsx";
+import { type AddressForm, useAddressState } from "#ui/use-address-state.ts";
+import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { tellFailure } from "#ui/use-write.ts";
+import { BulkCheckProgress } from "../bulk-check-progress.tsx";
+import { CheckAsinListDialog } from "../check-asin-list-dialog.tsx";
+import { type BulkCheckRun, useBulkEligibilityRun } from "../use-bulk-eligibility-run.ts";
+import { BatchDetail } from "./batch-detail.tsx";
+import { BatchesTable } from "./batches-table.tsx";
+import { useEligibilityBatches } from "./use-batches.ts";
+
+type History = ReturnType<typeof useEligibilityBatches>;
+
+export function BulkCheckHistoryPage() {
+  const canRun = hasRole(useAuth().me?.role, "analyst");
+  const history = useEligibilityBatches();
+  const run = useBulkEligibilityRun();
+  const [isListOpen, setListOpen] = useState(false);
+  return (
+    <>
+      <PageHeader
+        title="Ungating"
+        description="Bulk eligibility checks: Amazon's answer for each product, its reason and the way to apply."
+        about="Every bulk check you ran, from Inventory or a pasted list of ASINs, with Amazon's answer for each product at the time. Choose a check to see its products beside the list."
+        tabs={<SubNav label="Ungating views" items={UNGATING_SUB_NAV} />}
+      />
+      <div className="grid gap-3">
+        <Toolbar label="Bulk checks">
+          <ToolbarGroup label="Listed" className="px-3 text-control text-ink-2">
+            {listedText(history)}
+          </ToolbarGroup>
+          <ToolbarSpacer />
+          <ToolbarGroup label="Actions">
+            <ToolbarButton variant="primary" disabled={!canRun || run.busy} onClick={() => setListOpen(true)}>
+              <ListPlus aria-hidden="true" />
+              Check a list of ASINs
+            </ToolbarButton>
+          </ToolbarGroup>
+        </Toolbar>
+        <BulkCheckProgress run={run} />
+        <BatchHistory history={history} run={run} canRun={canRun} />
+      </div>
+      <CheckAsinListDialog open={isListOpen} onOpenChange={setListOpen} run={run} canRun={canRun} />
+    </>
+  );
+}
+
+function listedText({ data, total, retention }: History): string {
+  if (!data?.length) return "No checks yet";
+  const kept = retention ? ` · the newest ${formatInteger(retention)} are kept` : "";
+  return `Showing ${formatInteger(data.length)} of ${countOf(total, "check")}${kept}`;
+}
+
+const ADDRESS: AddressForm<{ batch: string | null }> = {
+  read: (query) => ({ batch: query.get("batch") || null }),
+  write: (values) => values,
+};
+
+function BatchHistory({ history, run, canRun }: { history: History; run: BulkCheckRun; canRun: boolean }) {
+  const [{ batch: selected }, setAddress] = useAddressState<{ batch: string | null }>(
+    { batch: null },
+    ADDRESS,
+  );
+  const select = (batch: string | null) => setAddress({ batch });
+  const forget = useStableCallback((id: string) => {
+    if (id === selected) select(null);
+    if (id === run.state.batchId && !run.busy) run.reset();
+  });
+
+  const { data: batches, error, isFetchingNextPage } = history;
+  if (!batches) {
+    return error ? (
+      <ErrorState thing="your bulk checks" error={error} onRetry={history.refetch} />
+    ) : (
+      <TableSkeleton rows={5} />
+    );
+  }
+  if (batches.length === 0) {
+    return (
+      <EmptyState title="No bulk checks yet">
+        Select products in Inventory and choose{" "}
+        <strong className="font-medium text-ink">Check selling eligibility</strong>, or check a pasted list of
+        ASINs. Each check is saved here with Amazon's answers.
+      </EmptyState>
+    );
+  }
+
+  async function loadMore() {
+    const next = await history.fetchNextPage();
+    if (next.isFetchNextPageError) tellFailure(next.error);
+  }
+
+  return (
+    <SplitView
+      storageKey="ungating-batches"
+      defaultWidth={520}
+      inspectorLabel="Check results"
+      onClose={() => select(null)}
+      {...rowSteps(
+        batches.map(({ id }) => id),
+        selected,
+        select,
+      )}
+      list={
+        <Panel as="div">
+          <BatchesTable
+            batches={batches}
+            selected={selected}
+            onOpen={({ id }) => select(id === selected ? null : id)}
+          />
+          {history.hasNextPage && (
+            <PanelFooter className="text-center">
+              <Button size="sm" disabled={isFetchingNextPage} onClick={loadMore}>
+                {isFetchingNextPage ? "Loading…" : "Load more"}
+              </Button>
+            </PanelFooter>
+          )}
+        </Panel>
+      }
+      inspector={
+        selected && <BatchDetail key={selected} id={selected} canRun={canRun} run={run} onRemoved={forget} />
+      }
+    />
+  );
+}

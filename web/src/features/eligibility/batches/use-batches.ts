@@ -1,0 +1,42 @@
+import { skipToken, useInfiniteQuery, useQuery, useQueryClient } from "@tanstack/react-query";
+import { useMemo } from "react";
+import { ungatingApi, ungatingKeys } from "#core/api/operations/ungating.ts";
+import { useExport } from "#ui/use-export.ts";
+import { useWrite } from "#ui/use-write.ts";
+
+/** The history of bulk checks, as far as it has been read. */
+export function useEligibilityBatches() {
+  const query = useInfiniteQuery({
+    queryKey: ungatingKeys.batches,
+    queryFn: ({ pageParam }) => ungatingApi.batches(pageParam),
+    initialPageParam: "",
+    getNextPageParam: (page) => page.next_cursor,
+  });
+  const pages = query.data?.pages;
+  const data = useMemo(() => pages?.flatMap((page) => page.items), [pages]);
+  return { ...query, data, total: pages?.[0]?.total ?? 0, retention: pages?.[0]?.retention ?? null };
+}
+
+export const useEligibilityBatch = (id: string | null) =>
+  useQuery({ queryKey: ungatingKeys.batch(id ?? ""), queryFn: id ? () => ungatingApi.batch(id) : skipToken });
+
+export function useEligibilityBatchActions(onRemoved: (id: string) => void) {
+  const cache = useQueryClient();
+  return {
+    exportCsv: useExport({
+      send: ungatingApi.exportBatch,
+      name: () => "zanquill-eligibility.csv",
+      fails: "Export failed",
+    }),
+    remove: useWrite({
+      send: ungatingApi.deleteBatch,
+      says: "Check removed from history",
+      fails: "Couldn't delete it",
+      refreshes: [ungatingKeys.batches],
+      onSuccess(_, id) {
+        onRemoved(id);
+        cache.removeQueries({ queryKey: ungatingKeys.batch(id) });
+      },
+    }),
+  };
+}
