@@ -1,0 +1,301 @@
+import type { Decimal, ListPage } from "./common.ts";
+
+export type OfferFulfillment = "FBA" | "FBM";
+export type PriceSource = "manual" | "buy_box_stored" | "buy_box_fetched";
+export type ListingStatus = "buyable" | "discoverable" | "inactive" | "unknown";
+export type SubmissionStatus =
+  "draft" | "processing" | "completed" | "needs_attention" | "failed" | "not_sent" | "unknown";
+
+/** Something Amazon reports on a listing or a submission. */
+export interface ListingIssue {
+  /** ERROR, WARNING or INFO. */
+  severity: string;
+  code: string | null;
+  message: string;
+  attribute_names: string[];
+  categories: string[];
+  enforcement_actions: string[];
+  enforcement_labels: string[];
+  exemption: string | null;
+  exemption_expires: string | null;
+  /** How to fix it. */
+  hint: string | null;
+}
+
+/** The stored copy of one of the seller's offers. */
+export interface Listing {
+  id: string;
+  sku: string;
+  asin: string | null;
+  item_name: string | null;
+  image_url: string | null;
+  condition_type: string | null;
+  fulfillment: OfferFulfillment | null;
+  /** Amazon's code; "DEFAULT" is FBM. */
+  fulfillment_channel: string | null;
+  price: Decimal | null;
+  currency?: string | null;
+  quantity?: number | null;
+  status: ListingStatus | null;
+  /** In Amazon's words. */
+  statuses: string[];
+  error_count: number;
+  warning_count: number;
+  issues: ListingIssue[];
+  min_price: Decimal | null;
+  max_price: Decimal | null;
+  map_price: Decimal | null;
+  handling_time_days: number | null;
+  product_type: string | null;
+  fnsku: string | null;
+  prep_category: string | null;
+  prep_types: string[];
+  created_at_amazon: string | null;
+  updated_at_amazon: string | null;
+  /** Set when the latest complete import didn't find it. */
+  removed_at: string | null;
+  source: string | null;
+  synced_at: string | null;
+  synced_operation: string | null;
+}
+
+export interface ListingImport {
+  items?: number;
+  created?: number;
+  updated?: number;
+  removed?: number;
+  /** False when it stopped early. */
+  complete: boolean;
+  message: string | null;
+  finished_at?: string | null;
+}
+
+export type ListingStatusFilter = ListingStatus | "needs_attention";
+
+export type ListingsQuery = {
+  status?: ListingStatusFilter | null;
+  fulfillment?: OfferFulfillment | null;
+  q?: string | null;
+  limit?: number;
+  offset?: number;
+};
+
+export interface ListingList extends ListPage<Listing> {
+  counts: Partial<Record<ListingStatusFilter, number>>;
+  last_import: ListingImport | null;
+}
+
+/** One request about a listing, whether only saved, validated or sent. */
+export interface ListingSubmission {
+  id: string;
+  sku: string;
+  asin: string | null;
+  kind: "create_offer" | "price" | "delete";
+  status: SubmissionStatus;
+  /** Amazon's answer to the sent request, such as "ACCEPTED". */
+  amazon_status: string | null;
+  /** Amazon's answer to a validation, such as "VALID". */
+  preview_status: string | null;
+  issues: ListingIssue[];
+  preview_issues: ListingIssue[];
+  fulfillment: OfferFulfillment | null;
+  batch_row: number | null;
+  /** The request as saved or sent; an `OfferPayload` for a new offer. */
+  payload: Record<string, unknown> | null;
+  product_type: string | null;
+  listing_statuses: string[];
+  /** Amazon's id. */
+  submission_id: string | null;
+  error: { code: string | null; reason: string | null; message: string | null } | null;
+  created_at: string | null;
+  submitted_at: string | null;
+  previewed_at: string | null;
+  checked_at: string | null;
+  completed_at: string | null;
+  updated_at: string | null;
+}
+
+export type SubmissionsQuery = {
+  status?: SubmissionStatus | null;
+  sku?: string | null;
+  limit?: number;
+  offset?: number;
+};
+
+export interface SubmissionList extends ListPage<ListingSubmission> {
+  counts: Partial<Record<SubmissionStatus | "all", number>>;
+}
+
+export type OfferPayload = {
+  asin: string;
+  /** Without one a SKU format makes it. */
+  sku: string | null;
+  template_id: string | null;
+  condition: string;
+  price: string;
+  fulfillment: OfferFulfillment;
+  quantity: number | null;
+  handling_time_days: number | null;
+  merchant_shipping_group: string | null;
+  map_price: string | null;
+  min_price: string | null;
+  max_price: string | null;
+  condition_note: string | null;
+  product_type: string | null;
+  cost: string | null;
+  supplier: string | null;
+  prep_category: string | null;
+  prep_types: string[];
+  price_source: PriceSource;
+  price_observed_at: string | null;
+};
+
+export interface OfferRequest extends OfferPayload {
+  mode: "validate" | "submit";
+  draft_id: string | null;
+}
+
+export interface PriceChange {
+  price: string;
+  min_price: string | null;
+  max_price: string | null;
+  validate_only: boolean;
+}
+
+/** Where a stored value came from. */
+export interface ListingProvenance {
+  source: string | null;
+  operation: string | null;
+  observed_at: string | null;
+  age_seconds?: number | null;
+  note?: string | null;
+}
+
+export interface BuyBoxRecord {
+  /** Null when Amazon reports no Buy Box for New condition. */
+  price: Decimal | null;
+  currency: string | null;
+  provenance: ListingProvenance | null;
+}
+
+export interface CatalogRecord {
+  asin: string;
+  item_name: string | null;
+  brand: string | null;
+  image_url: string | null;
+  product_type: string | null;
+  product_type_provenance: ListingProvenance | null;
+  title_provenance: ListingProvenance | null;
+  own_listings: Listing[];
+  buy_box: BuyBoxRecord | null;
+}
+
+export interface ProductTypeDefinition {
+  product_type: string;
+  display_name: string | null;
+  version: string | null;
+  requirements: string | null;
+  checksum_verified?: boolean | null;
+  summary: {
+    required: string[];
+    enums: { condition_type?: { label: string }[] };
+    property_count: number | null;
+  };
+  provenance: ListingProvenance | null;
+}
+
+export type ProductTypeSearch = { keywords: string } | { item_name: string };
+
+export interface ProductTypeSuggestions {
+  items: { name: string; display_name: string }[];
+}
+
+export interface SkuCheck {
+  sku: string;
+  valid: boolean;
+  taken: boolean;
+  problems: string[];
+  listings_synced_at: string | null;
+}
+
+export interface SkuTemplateFields {
+  name: string;
+  pattern: string;
+  is_default: boolean;
+}
+
+/** A SKU format. */
+export interface SkuTemplate extends SkuTemplateFields {
+  id: string;
+  example: string | null;
+  /** What {SEQ} gives next. */
+  next_seq: number;
+}
+
+export type SkuPreviewQuery = {
+  pattern: string;
+  condition: string;
+  fulfillment: OfferFulfillment;
+  template_id?: string | null;
+  asin?: string | null;
+  cost?: string | null;
+  supplier?: string | null;
+};
+
+export interface SkuPreview {
+  ok: boolean;
+  sku: string | null;
+  length: number | null;
+  taken: boolean;
+  error: string | null;
+}
+
+export interface BatchUpload {
+  csv: string;
+  filename: string;
+  template_id: string | null;
+}
+
+export interface ListingBatchSummary {
+  id: string;
+  filename: string | null;
+  created_at: string;
+  row_count: number;
+}
+
+/** One uploaded file. */
+export interface ListingBatch extends ListingBatchSummary {
+  valid_count: number;
+  /** How often rows of it were sent. */
+  runs: number;
+  last_run_at: string | null;
+  counts: Partial<Record<SubmissionStatus | "valid" | "invalid", number>>;
+  rows: ListingBatchRow[];
+}
+
+export interface ListingBatchRow {
+  row: number;
+  asin: string | null;
+  sku: string | null;
+  /** "template" when a SKU format makes it. */
+  sku_source: string | null;
+  /** That format's name. */
+  template: string | null;
+  condition: string | null;
+  price: Decimal | null;
+  fulfillment: OfferFulfillment | null;
+  quantity: number | null;
+  /** The row is never sent while it has one. */
+  errors: string[];
+  warnings: string[];
+  result: ListingBatchRowResult | null;
+}
+
+export interface ListingBatchRowResult {
+  status: SubmissionStatus;
+  amazon_status: string | null;
+  error: { message: string | null } | null;
+  /** How many issues Amazon reported. */
+  errors: number;
+  submission: string | null;
+}

@@ -1,0 +1,30 @@
+import { isApiError, isRecord } from "#core/api/api-error.ts";
+import { tellFailure } from "#ui/use-write.ts";
+
+/** The record that a refusal came with; empty where it has none. */
+export const detailOf = (error: unknown) => (isApiError(error) && isRecord(error.detail) ? error.detail : {});
+
+export const isNotStored = (error: unknown) => isApiError(error) && error.status === 404;
+
+export function listingErrorMessage(error: unknown, fallback = "Something went wrong"): string {
+  if (!isApiError(error)) return error instanceof Error ? error.message : fallback;
+  const { code, role, reason } = detailOf(error);
+  if (code === "throttled")
+    return "Amazon is busy (throttled) and Zanquill didn't retry. Try again in a moment.";
+  if (code === "permission_missing")
+    return `Amazon denied this: your Amazon connection needs the ${role || "Product Listing"} role. Reconnect Amazon after it's added.`;
+  if (typeof reason === "string" && reason) return reason;
+  if (typeof error.detail === "string") return error.detail;
+  if (error.status === 403) return "Your role can't do this. Ask an admin or owner.";
+  return error.reason || error.message || fallback;
+}
+
+export function toastListingError(error: unknown, fallback = "That didn't work"): void {
+  const needsAmazon = isApiError(error) && error.kind === "capability_unavailable";
+  tellFailure(
+    error,
+    needsAmazon
+      ? error.reason || "Connect your Amazon seller account to use listings."
+      : listingErrorMessage(error, fallback),
+  );
+}

@@ -1,0 +1,16 @@
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { hasRole } from "#ui/roles.ts";
+
+export const DEMO_WORKSPACE_NOTICE =
+  "Amazon actions need your own seller account: a Demo Workspace has sample data only";
+
+const listingPermissions = (role: string | null | undefined) => ({
+  /** May prepare and validate, which changes nothing at Amazon. */
+  canDraft: hasRole(role, "analyst"),
+  /** May change something at Amazon, and manage SKU formats. */
+  canSubmit: hasRole(role, "admin"),
+});
+
+export const useListingPermissions = () => listingPermissions(useAuth().me?.role);
+
+export const useIsDemoWorkspace = () => useAuth().me?.is_demo_workspace === true;

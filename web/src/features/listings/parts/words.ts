@@ -1,0 +1,66 @@
+import type { Decimal } from "#core/api/records/common.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import { capitalize, formatCurrency, parseServerTime } from "#ui/format.ts";
+import { codeWords } from "../amazon-names.ts";
+
+type Amount = Decimal | null | undefined;
+
+export const humanizeCode = (code: string) => capitalize(codeWords(code));
+
+export const humanizeCodes = (codes: readonly string[]) => codes.map(humanizeCode).join(", ");
+
+/** A code that has no label: sleek shows it as it came. */
+export const codeText = byLayout((code: string) => code, humanizeCode);
+
+export const moneyText = (amount: Amount, currency?: string | null) =>
+  formatCurrency(amount, currency) ?? "Unknown";
+
+/** Null for an amount that isn't set. */
+export const optionalMoney = (amount: Amount, currency?: string | null) =>
+  amount || amount === 0 ? moneyText(amount, currency) : null;
+
+interface Limits {
+  min_price: Amount;
+  max_price: Amount;
+  currency?: string | null;
+}
+
+/** Null where neither limit is set. */
+export const limitsText = ({ min_price, max_price, currency }: Limits, between = " / ") =>
+  optionalMoney(min_price) || optionalMoney(max_price)
+    ? moneyText(min_price, currency) + between + moneyText(max_price, currency)
+    : null;
+
+/** The parts that are there, between middle dots. */
+export const dotted = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(" · ");
+
+export function ageText(seconds: number | null | undefined): string {
+  if (seconds === null || seconds === undefined) return "unknown age";
+  if (seconds < 90) return "just now";
+  const minutes = Math.round(seconds / 60);
+  if (minutes < 90) return `${minutes} min ago`;
+  const hours = Math.round(minutes / 60);
+  return hours < 48 ? `${hours} h ago` : `${Math.round(hours / 24)} d ago`;
+}
+
+export function timestampAge(time: string | null | undefined): string | null {
+  const at = parseServerTime(time ?? "");
+  return Number.isNaN(at) ? null : ageText(Math.max(0, (Date.now() - at) / 1000));
+}
+
+const SOURCE_LABELS = new Map([
+  ["amazon_spapi", "Amazon"],
+  ["amazon_spapi_sandbox", "Amazon sandbox"],
+  ["sample", "Sample"],
+  ["demo", "Sample"],
+  ["csv", "Your upload"],
+  ["upload", "Your upload"],
+  ["manual", "Entered here"],
+  ["local", "Entered here"],
+]);
+
+export const listingSourceLabel = (source: string | null | undefined) =>
+  source ? (SOURCE_LABELS.get(source) ?? codeText(source).replaceAll("_", " ")) : "Unknown source";
+
+/** What is said wherever a request went out and Amazon's answer was lost. */
+export const ANSWER_LOST = "Amazon's answer never arrived. Check the outcome before sending again.";
