@@ -23,6 +23,9 @@ interface Kept {
 
 const analyses = stateOf("research.analyses", (_: Workspace) => new Map<string, Kept>());
 
+/** When the workspace last analysed a product. */
+export const analysedAt = (workspace: Workspace, asin: string) => analyses(workspace).get(asin)?.at;
+
 const amount = z
   .string()
   .refine((text) => Number(text) >= 0 && Number(text) <= 1e6, "Enter an amount from 0 to 1,000,000")

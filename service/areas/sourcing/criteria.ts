@@ -1,14 +1,11 @@
 import { z } from "zod";
-import type {
-  SettingsTemplateId,
-  SettingsTemplates,
-  SourcingScope,
-  SourcingSettings,
-} from "#core/api/records/sourcing.ts";
-import { demand, may } from "#service/kernel/access.ts";
+import type { SettingsTemplates, SourcingScope, SourcingSettings } from "#core/api/records/sourcing.ts";
+import { FORMULA_COLUMN, SETTINGS_TEMPLATE_IDS } from "#features/sourcing/criteria-schema.ts";
+import { demand, hasAmazon, may } from "#service/kernel/access.ts";
 import { del, get, put } from "#service/kernel/route.ts";
 import { memberStateOf, stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { TEMPLATE_FIELDS, TEMPLATES } from "./templates.ts";
 
 const number = (most = Number.POSITIVE_INFINITY) =>
   z
@@ -52,11 +49,8 @@ const sourcingSettings = z.object({
   use_peak_storage: z.boolean().default(false),
   enable_cep_storage: z.boolean().default(false),
   european_fulfillment: choice("EFN", "PAN_EU"),
-  settings_template: z
-    .enum(["oa", "ra", "wholesale", "private_label", "used_books"])
-    .nullable()
-    .default(null),
-  sale_price_prime_exclusive: z.boolean().default(false),
+  settings_template: z.enum(SETTINGS_TEMPLATE_IDS).nullable().default(null),
+  sale_price_prime_exclusive: z.boolean().default(true),
   misc_fee_pct: percent(),
   min_bsr_pct: percent(),
   max_bsr_pct: number(100).nullable().default(null),
@@ -78,62 +72,30 @@ const sourcingSettings = z.object({
     })
     .prefault({}),
   sheets_columns: z.array(z.string()).nullable().default(null),
-  sheets_formulas: z
-    .array(z.object({ header: z.string().trim().min(1).max(60), template: z.string().startsWith("=") }))
-    .max(20)
-    .default([]),
+  sheets_formulas: z.array(FORMULA_COLUMN).max(20).default([]),
 });
 
-const defaults = stateOf("sourcing.criteria", (_: Workspace) => ({
-  settings: sourcingSettings.parse({}) as SourcingSettings,
-}));
+const defaults = stateOf("sourcing.criteria", (workspace: Workspace): { settings: SourcingSettings } => {
+  const [{ id, settings }] = TEMPLATES;
+  const isSetUp = workspace.sample !== null && hasAmazon(workspace);
+  return { settings: sourcingSettings.parse({ ...settings, settings_template: isSetUp ? id : null }) };
+});
 const personal = memberStateOf("sourcing.own-criteria", () => ({
   settings: undefined as SourcingSettings | undefined,
 }));
 
+/** For members without an own copy, and for scheduled work. */
+export const workspaceSettingsOf = (workspace: Workspace) => defaults(workspace).settings;
+
 /** The buying criteria in force for a member: the own copy, else the workspace's. */
 export const settingsOf = (member: Parameters<typeof personal>[0]): SourcingSettings =>
-  personal(member).settings ?? defaults(member.workspace).settings;
-
-const template = (
-  id: SettingsTemplateId,
-  name: string,
-  description: string,
-  settings: Pick<SourcingSettings, "min_profit" | "min_roi_pct" | "prep_cost" | "inbound_shipping_per_lb">,
-) => ({ id, name, description, settings });
-
-const TEMPLATES = [
-  template("oa", "Online Arbitrage", "Buy discounted stock from online shops and resell it.", {
-    min_profit: "3",
-    min_roi_pct: "30",
-    prep_cost: "0.5",
-    inbound_shipping_per_lb: "0.45",
-  }),
-  template("ra", "Retail Arbitrage", "Buy clearance stock in shops near you.", {
-    min_profit: "4",
-    min_roi_pct: "50",
-    prep_cost: "0.3",
-    inbound_shipping_per_lb: "0.45",
-  }),
-  template("wholesale", "Wholesale", "Buy cases from brands and distributors.", {
-    min_profit: "2",
-    min_roi_pct: "20",
-    prep_cost: "0.2",
-    inbound_shipping_per_lb: "0.3",
-  }),
-  template("private_label", "Private Label", "Sell your own brand.", {
-    min_profit: "6",
-    min_roi_pct: "60",
-    prep_cost: "0.4",
-    inbound_shipping_per_lb: "0.25",
-  }),
-];
+  personal(member).settings ?? workspaceSettingsOf(member.workspace);
 
 const scope = z.object({ scope: z.enum(["personal", "workspace"]).default("personal") });
 
 export const sourcingSettingsRoutes = [
   get("/settings/sourcing", "sourcing_settings.see", (member) =>
-    member.query(scope).scope === "workspace" ? defaults(member.workspace).settings : settingsOf(member),
+    member.query(scope).scope === "workspace" ? workspaceSettingsOf(member.workspace) : settingsOf(member),
   ),
   put(
     "/settings/sourcing",
@@ -168,9 +130,6 @@ export const sourcingSettingsRoutes = [
   get(
     "/settings/sourcing/templates",
     "sourcing_settings.see",
-    (): SettingsTemplates => ({
-      templates: TEMPLATES,
-      fields: ["min_profit", "min_roi_pct", "prep_cost", "inbound_shipping_per_lb"],
-    }),
+    (): SettingsTemplates => ({ templates: [...TEMPLATES], fields: [...TEMPLATE_FIELDS] }),
   ),
 ];

@@ -96,7 +96,9 @@ const research = stateOf("sourcing.saved", (workspace: Workspace): { folders: Fo
       i,
     );
   });
-  const { brand } = world.products[0]!;
+  const { brand, category, subcategory } = world.products[0]!;
+  const seller = world.sellers[1]!;
+  const shelf = `${category.name} › ${subcategory}`;
   return {
     folders,
     items: [
@@ -113,6 +115,30 @@ const research = stateOf("sourcing.saved", (workspace: Workspace): { folders: Fo
         owner,
         -1,
         9,
+      ),
+      item(
+        {
+          entity_type: "seller",
+          entity_key: seller.id,
+          label: seller.name ?? seller.id,
+          data: {},
+          shared: true,
+        },
+        owner,
+        2,
+        10,
+      ),
+      item(
+        { entity_type: "category", entity_key: shelf, label: shelf, data: {}, shared: false },
+        owner,
+        -1,
+        11,
+      ),
+      item(
+        { entity_type: "category", entity_key: category.name, label: category.name, data: {}, shared: false },
+        analyst,
+        0,
+        12,
       ),
     ],
   };

@@ -6,19 +6,16 @@ import { found, refuse } from "#service/kernel/refusal.ts";
 import { created, del, get, patch, post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { changeLead, hasTag, leadsOf, withTags } from "./leads/leads.ts";
+import { SAMPLE_TAGS } from "./leads/seed.ts";
 
-const leadTag = z.object({ name: z.string().trim().min(1).max(40), color: z.string().nullable() });
+const leadTag = z.object({ name: z.string().trim().min(1).max(60), color: z.string().nullable() });
 
 /** The workspace's one catalogue of tags, for the leads of both planes. */
-export const leadTags = stateOf("sourcing.tags", ({ id, mode }: Workspace): LeadTag[] =>
+const leadTags = stateOf("sourcing.tags", ({ id, mode }: Workspace): LeadTag[] =>
   mode === "setup"
     ? []
-    : Object.entries({
-        Reorder: "teal",
-        "Ask supplier": "amber",
-        "Q4 candidate": "violet",
-        "Too heavy": "slate",
-      }).map(([name, color]) => ({ id: uuidOf(`${id} tag ${name}`), name, color })),
+    : Object.entries(SAMPLE_TAGS).map(([name, color]) => ({ id: uuidOf(`${id} tag ${name}`), name, color })),
 );
 
 function refuseTaken(tags: LeadTag[], name: string, except?: LeadTag) {
@@ -27,10 +24,23 @@ function refuseTaken(tags: LeadTag[], name: string, except?: LeadTag) {
   }
 }
 
+function renameOnLeads(workspace: Workspace, from: string, to: string) {
+  for (const lead of leadsOf(workspace).filter((it) => hasTag(it, from))) {
+    const renamed = lead.tags.map((name) => (name.toLowerCase() === from.toLowerCase() ? to : name));
+    changeLead(workspace, lead, { tags: withTags([], renamed) });
+  }
+}
+
 const missing = "This tag was already deleted.";
 
 export const leadTagRoutes = [
-  get("[/keepa]/lead-tags", "member", ({ workspace }) => leadTags(workspace)),
+  get("[/keepa]/lead-tags", "member", ({ workspace, plane }): LeadTag[] => {
+    const leads = leadsOf(workspace, plane);
+    return leadTags(workspace).map((tag) => ({
+      ...tag,
+      usage: leads.filter((lead) => hasTag(lead, tag.name)).length,
+    }));
+  }),
   post("/lead-tags", { right: "work", audit: "lead_tag.create" }, ({ workspace, body }) => {
     const tag = { id: randomUUID(), ...body(leadTag) };
     refuseTaken(leadTags(workspace), tag.name);
@@ -48,6 +58,7 @@ export const leadTagRoutes = [
       ...body(leadTag.partial()),
     };
     refuseTaken(tags, changed.name, tag);
+    if (changed.name !== tag.name) renameOnLeads(workspace, tag.name, changed.name);
     return Object.assign(tag, changed);
   }),
   del("/lead-tags/:tag", { right: "work", audit: "lead_tag.delete" }, ({ workspace, params, note }) => {

@@ -14,7 +14,7 @@ export const SETTINGS_TEMPLATE_IDS = ["oa", "ra", "wholesale", "private_label", 
 
 const REACHES_OUTSIDE = /!|\b(IMAGE|WEBSERVICE|IMPORT\w*)\s*\(/i;
 
-const formulaColumn = z.object({
+export const FORMULA_COLUMN = z.object({
   header: z.string().trim().min(1, "Give the column a header").max(60, "A header has at most 60 characters"),
   template: z
     .string()
@@ -74,7 +74,7 @@ export const SOURCING_SETTINGS_SCHEMA = z
     ip_risk_filter: z.enum(IP_RISK_FILTERS),
 
     sheets_columns: z.array(z.string()).nullable(),
-    sheets_formulas: z.array(formulaColumn).max(20, "At most 20 formula columns"),
+    sheets_formulas: z.array(FORMULA_COLUMN).max(20, "At most 20 formula columns"),
   })
   .refine(({ min_bsr_pct, max_bsr_pct }) => max_bsr_pct === "" || atMost(Number(max_bsr_pct))(min_bsr_pct), {
     path: ["min_bsr_pct"],

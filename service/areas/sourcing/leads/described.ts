@@ -1,0 +1,61 @@
+/** Turns a description of leads into filters, by rules. */
+import type { NlSearchResult } from "#core/api/records/assistant.ts";
+import type { LeadEligibility } from "#core/api/records/sourcing.ts";
+import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/lead-status.ts";
+
+const FILLERS = new Set(
+  `a about all an and any are at brand by called can find for from i in is lead leads list me my named of only or product
+products show stage still supplier that the their to which with`.split(/\s+/),
+);
+
+/** `tags` are the names in use, which may have several words. */
+export function describedFilters(text: string, tags: readonly string[]): NlSearchResult {
+  let rest = text;
+  /** What a rule has read is gone for the next. */
+  const take = (pattern: RegExp) => {
+    const match = pattern.exec(rest);
+    if (match) rest = rest.replace(match[0], " ");
+    return match;
+  };
+
+  const known = tags
+    .toSorted((a, b) => b.length - a.length)
+    .map((name) => `${name.replace(/[^\w\s]/g, "\\$&")}(?!\\w)|`)
+    .join("");
+  const tag = take(
+    new RegExp(`\\btag(?:ged|s)?\\s+(?:(?:as|with)\\s+)?["“]?(${known}[^\\s,"”]+)["”]?`, "i"),
+  )?.[1];
+  const roi =
+    take(/\broi\s*(?:of\s+)?(?:over|above|at least|more than|from|>=?)?\s*(\d+(?:\.\d+)?)\s*%?/i)?.[1] ??
+    take(/(?:\b(?:over|above|at least|more than)\s+)?(\d+(?:\.\d+)?)\s*%?\+?\s*roi\b/i)?.[1];
+  const unsupported =
+    /\b(?:not|without|except)\s+(?!eligible)\w+|(?:\b(?:profit|margin|price|cost|rank|bsr|score|sales|roi)\s+)?(?:of\s+)?\b(?:over|above|under|below|at least|at most|less than|more than)\s*\$?\d[\d,.]*\s*%?/i;
+  const notApplied: string[] = [];
+  for (let match = take(unsupported); match; match = take(unsupported)) notApplied.push(match[0].trim());
+
+  const eligibility: LeadEligibility | null = take(/\b(restricted|gated|not eligible|ineligible)\b/i)
+    ? "restricted"
+    : take(/\b(unknown|unconfirmed)( eligibility)?\b/i)
+      ? "unknown"
+      : take(/\b(eligible|ungated)\b/i) && "eligible";
+  const status = LEAD_STATUSES.filter((stage) =>
+    take(new RegExp(`\\b${LEAD_STATUS_LABELS[stage].replace("Needs", "need(?:s|ing)?")}\\b`, "i")),
+  );
+  const q = (rest.match(/[\p{L}\p{N}][\p{L}\p{N}'&-]*/gu) ?? [])
+    .filter((word) => !FILLERS.has(word.toLowerCase()))
+    .join(" ");
+
+  return {
+    engine: "deterministic",
+    interpretation: [
+      status.length > 0 && `Stage: ${status.map((stage) => LEAD_STATUS_LABELS[stage]).join(", ")}`,
+      eligibility && `Eligibility: ${eligibility}`,
+      roi && `ROI at least ${roi}%`,
+      tag && `Tag: ${tag}`,
+      q && `Search: ${q}`,
+    ].flatMap((line) => line || []),
+    not_applied: notApplied,
+    policy_note: null,
+    leads: { status, q, tag, min_roi: roi ?? null, eligibility },
+  };
+}

@@ -1,0 +1,103 @@
+import { z } from "zod";
+import type { CsvValue } from "#core/api/csv.ts";
+import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
+import { iso } from "#service/kernel/clock.ts";
+import { listOf } from "#service/kernel/fields.ts";
+import { csv } from "#service/kernel/files.ts";
+import { offsetPage, offsetQuery, searched, sortedByKey } from "#service/kernel/lists.ts";
+import type { Context } from "#service/kernel/route.ts";
+import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/lead-status.ts";
+import { earningsOf, leadAnswer, leadEligibility, scoreOf } from "./figures.ts";
+import { hasTag, leadsOf } from "./leads.ts";
+
+const filterQuery = z.object({
+  status: listOf(z.enum(LEAD_STATUSES)),
+  q: z.string().optional(),
+  tag: z.string().optional(),
+  min_roi: z.coerce.number().optional(),
+  eligibility: z.enum(["eligible", "restricted", "unknown"]).optional(),
+});
+
+function matching({ workspace, plane, query }: Context) {
+  const { status, q, tag, min_roi, eligibility } = query(filterQuery);
+  const inAnyStage = searched(leadsOf(workspace, plane), q, (it) => [
+    it.title,
+    it.asin,
+    it.brand,
+    it.supplier_name,
+    it.supplier_sku,
+  ]).filter(
+    (lead) =>
+      (!tag || hasTag(lead, tag)) &&
+      (min_roi === undefined || (earningsOf(workspace, lead).roi ?? -Infinity) >= min_roi) &&
+      (!eligibility || leadEligibility(workspace, lead) === eligibility),
+  );
+  return {
+    inAnyStage,
+    leads: inAnyStage.filter((lead) => status.length === 0 || status.includes(lead.status)),
+  };
+}
+
+export function leadPage(member: Context): LeadListPage {
+  const { workspace } = member;
+  const { sort, ...position } = member.query(
+    offsetQuery.extend({ sort: z.string().default("-discovered_at") }),
+  );
+  const { leads, inAnyStage } = matching(member);
+  const ordered = sortedByKey(
+    leads,
+    {
+      profit: (lead) => earningsOf(workspace, lead).profit,
+      roi_pct: (lead) => earningsOf(workspace, lead).roi,
+      opportunity_score: (lead) => scoreOf(workspace, lead),
+      discovered_at: (lead) => lead.discoveredAt,
+      updated_at: (lead) => lead.updatedAt,
+    },
+    sort,
+  );
+  const { items, total } = offsetPage(ordered, position);
+  const rois = leads.flatMap((lead) => earningsOf(workspace, lead).roi ?? []);
+  return {
+    items: items.map((lead) => leadAnswer(workspace, lead)),
+    total,
+    stage_counts: Object.fromEntries(
+      LEAD_STATUSES.map((stage) => [stage, inAnyStage.filter(({ status }) => status === stage).length]),
+    ),
+    roi_count: rois.length,
+    avg_roi_pct: rois.length > 0 ? (rois.reduce((sum, roi) => sum + roi) / rois.length).toFixed(4) : null,
+  };
+}
+
+const COLUMNS: Record<string, (lead: Lead) => CsvValue> = {
+  ASIN: (it) => it.asin,
+  Title: (it) => it.title,
+  Brand: (it) => it.brand,
+  Stage: (it) => it.status && LEAD_STATUS_LABELS[it.status],
+  Supplier: (it) => it.supplier_name,
+  "Supplier URL": (it) => it.supplier_url,
+  "Supplier SKU": (it) => it.supplier_sku,
+  "Pack quantity": (it) => it.pack_quantity,
+  "Cost per unit": (it) => it.acquisition_cost,
+  "Sale price": (it) => it.sale_price,
+  Profit: (it) => it.profit,
+  "ROI %": (it) => it.roi_pct,
+  "Margin %": (it) => it.margin_pct,
+  "Max cost": (it) => it.max_cost,
+  "Est. monthly sales": (it) => it.est_monthly_sales,
+  Score: (it) => it.opportunity_score,
+  Eligibility: (it) => it.eligibility,
+  Warnings: (it) => it.risk_flags.map((flag) => (typeof flag === "string" ? flag : flag.code)).join("; "),
+  Tags: (it) => it.tags?.join("; "),
+  Notes: (it) => it.notes,
+  Discovered: (it) => it.discovered_at,
+  Refreshed: (it) => it.refreshed_at,
+};
+
+export function leadFile(member: Context): Response {
+  const rows = matching(member).leads.map((record) => {
+    const lead = leadAnswer(member.workspace, record);
+    return Object.values(COLUMNS).map((cell) => cell(lead));
+  });
+  const name = `zanquill-${member.plane === "keepa" ? "keepa-" : ""}leads-${iso(member.now).slice(0, 10)}.csv`;
+  return csv(name, Object.keys(COLUMNS), rows);
+}

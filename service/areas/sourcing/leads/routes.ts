@@ -1,0 +1,137 @@
+import { z } from "zod";
+import { planeOf } from "#core/api/plane.ts";
+import type { KeepaLeadsSaved } from "#core/api/records/keepa.ts";
+import type { LeadCreated } from "#core/api/records/sourcing.ts";
+import { need } from "#service/kernel/access.ts";
+import { amount, asin, flag } from "#service/kernel/fields.ts";
+import { found, refuseField } from "#service/kernel/refusal.ts";
+import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
+import { LEAD_STATUSES } from "#ui/lead-status.ts";
+import { describedFilters } from "./described.ts";
+import { leadAnswer } from "./figures.ts";
+import { addLead, analyseLead, changeLead, hasTag, leadsOf, removeLead, withTags } from "./leads.ts";
+import { leadFile, leadPage } from "./list.ts";
+
+const text = (most: number) => z.string().trim().max(most).nullable();
+const money = amount.refine((it) => Number(it) <= 100_000, "Enter an amount up to 100,000").nullable();
+const status = z.enum(LEAD_STATUSES);
+const tagName = z.string().trim().min(1).max(60);
+
+const leadFields = z
+  .object({
+    title: text(1000),
+    brand: text(200),
+    status,
+    tags: z.array(tagName).transform((names) => withTags([], names)),
+    supplier_name: text(200),
+    supplier_url: z
+      .string()
+      .trim()
+      .regex(/^https?:\/\/\S+$/i, "Enter a full web address")
+      .nullable(),
+    supplier_sku: text(120),
+    pack_quantity: z.number().int().min(1).max(1000),
+    acquisition_cost: money,
+    sale_price: money,
+    notes: text(5000),
+  })
+  .partial();
+const newLead = leadFields.extend({ asin, source: z.string().optional(), analyze: z.boolean().optional() });
+const keepaRows = z.object({
+  rows: z
+    .array(z.looseObject({ asin: z.string() }))
+    .max(10_000)
+    .optional(),
+  tag: tagName.optional(),
+});
+const bulk = z.object({
+  ids: z.array(z.string()).min(1).max(500),
+  status: status.optional(),
+  add_tags: z.array(tagName).default([]),
+  remove_tags: z.array(tagName).default([]),
+  delete: flag,
+});
+
+type OfLead = Context & { params: { lead: string } };
+
+function leadAt({ workspace, plane, params, note }: OfLead) {
+  const lead = found(
+    leadsOf(workspace, plane).find(({ id }) => id === params.lead),
+    "This lead was deleted.",
+  );
+  note({ target: lead.asin });
+  return lead;
+}
+
+function addOne(member: Context): LeadCreated | Response {
+  const { source = member.plane === "keepa" ? "keepa_research" : "manual", ...input } = member.body(newLead);
+  if (planeOf(source) !== member.plane)
+    refuseField("body", "source", "This source belongs to the other list of leads.");
+  const { lead, ...outcome } = addLead(member, { ...input, source });
+  member.note({ target: lead.asin });
+  const answer = { ...leadAnswer(member.workspace, lead), ...outcome };
+  return outcome.existing ? answer : created(answer);
+}
+
+function addRows(member: Context, rows: { asin: string }[], tag?: string): KeepaLeadsSaved {
+  const rejected = rows.filter((row) => !member.world.product(row.asin));
+  const outcomes = rows
+    .filter((row) => !rejected.includes(row))
+    .map((row) => addLead(member, { asin: row.asin, source: "keepa_research", tags: tag ? [tag] : [] }));
+  const added = outcomes.filter(({ existing }) => !existing).length;
+  member.note({ target: "Keepa research", details: { added } });
+  return {
+    added,
+    skipped: outcomes.length - added,
+    rejected: rejected.map((row) => ({ asin: row.asin, reason: "Unknown product" })),
+  };
+}
+
+const UPDATE = { right: "work", audit: "lead.update" } as const;
+
+export const leadRoutes = [
+  get("[/keepa]/leads", "member", leadPage),
+  get("[/keepa]/leads/export.csv", { right: "member", audit: "lead.export" }, leadFile),
+  get("[/keepa]/leads/:lead", "member", (member) => leadAnswer(member.workspace, leadAt(member))),
+  /** The Keepa plane also takes the rows of a product list. */
+  post("[/keepa]/leads", { right: "work", audit: "lead.create" }, (member) => {
+    const { rows, tag } = member.body(keepaRows);
+    return rows && member.plane === "keepa" ? addRows(member, rows, tag) : addOne(member);
+  }),
+  patch("[/keepa]/leads/:lead/fields", UPDATE, (member) =>
+    leadAnswer(member.workspace, changeLead(member.workspace, leadAt(member), member.body(leadFields))),
+  ),
+  patch("[/keepa]/leads/:lead", UPDATE, (member) => {
+    const { workspace, plane } = member;
+    const analyses = plane === "amazon" && member.query(z.object({ reanalyze: flag })).reanalyze;
+    if (analyses) need(workspace, "amazon");
+    const changed = changeLead(workspace, leadAt(member), member.body(leadFields));
+    const { lead, warnings } = analyses ? analyseLead(member, changed) : { lead: changed, warnings: [] };
+    return { ...leadAnswer(workspace, lead), warnings };
+  }),
+  del("[/keepa]/leads/:lead", { right: "work", audit: "lead.delete" }, (member) =>
+    removeLead(member.workspace, leadAt(member)),
+  ),
+  post(
+    "[/keepa]/leads/bulk",
+    { right: "work", audit: "lead.bulk_update" },
+    ({ workspace, plane, body, note }) => {
+      const command = body(bulk);
+      const ids = new Set(command.ids);
+      const leads = leadsOf(workspace, plane).filter(({ id }) => ids.has(id));
+      for (const lead of leads) {
+        const tags = withTags(lead.tags, command.add_tags).filter(
+          (tag) => !hasTag({ tags: command.remove_tags }, tag),
+        );
+        if (command.delete) removeLead(workspace, lead);
+        else changeLead(workspace, lead, { status: command.status ?? lead.status, tags });
+      }
+      note({ target: "Leads", details: { leads: leads.length, deleted: command.delete } });
+      return { updated: leads.length, requested: ids.size };
+    },
+  ),
+  post("/ai/nl-search", { right: "ai.filter_by_rules", audit: false }, ({ workspace, body }) => {
+    const { text } = body(z.object({ text: z.string().trim().min(2).max(500), target: z.literal("leads") }));
+    return describedFilters(text, [...new Set(leadsOf(workspace).flatMap(({ tags }) => tags))]);
+  }),
+];

@@ -1,0 +1,64 @@
+import type { SettingsTemplateId, SourcingSettings } from "#core/api/records/sourcing.ts";
+
+/** What every template sets. */
+export const TEMPLATE_FIELDS = [
+  "min_profit",
+  "min_roi_pct",
+  "prep_cost",
+  "inbound_shipping_per_lb",
+  "default_fulfillment",
+  "fbm_shipping_per_unit",
+  "analysis_condition",
+] as const;
+
+type Settings = Pick<SourcingSettings, (typeof TEMPLATE_FIELDS)[number]>;
+
+const USUAL = {
+  default_fulfillment: "FBA",
+  fbm_shipping_per_unit: "5.5",
+  analysis_condition: "new",
+} as const;
+
+const template = (
+  id: SettingsTemplateId,
+  name: string,
+  description: string,
+  own: Omit<Settings, keyof typeof USUAL> & Partial<Settings>,
+) => ({ id, name, description, settings: { ...USUAL, ...own } });
+
+/** A new workspace starts with the first one's values. */
+export const TEMPLATES = [
+  template("oa", "Online Arbitrage", "Buy discounted stock from online shops and resell it.", {
+    min_profit: "3",
+    min_roi_pct: "30",
+    prep_cost: "0.5",
+    inbound_shipping_per_lb: "0.45",
+  }),
+  template("ra", "Retail Arbitrage", "Buy clearance stock in shops near you.", {
+    min_profit: "4",
+    min_roi_pct: "50",
+    prep_cost: "0.3",
+    inbound_shipping_per_lb: "0.45",
+  }),
+  template("wholesale", "Wholesale", "Buy cases from brands and distributors.", {
+    min_profit: "2",
+    min_roi_pct: "20",
+    prep_cost: "0.2",
+    inbound_shipping_per_lb: "0.3",
+  }),
+  template("private_label", "Private Label", "Sell your own brand.", {
+    min_profit: "6",
+    min_roi_pct: "60",
+    prep_cost: "0.4",
+    inbound_shipping_per_lb: "0.25",
+  }),
+  template("used_books", "Used Books", "Buy books second-hand and ship them yourself.", {
+    min_profit: "5",
+    min_roi_pct: "100",
+    prep_cost: "0.25",
+    inbound_shipping_per_lb: "0.45",
+    default_fulfillment: "FBM",
+    fbm_shipping_per_unit: "4.5",
+    analysis_condition: "used",
+  }),
+] as const;

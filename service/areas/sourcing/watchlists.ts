@@ -1,0 +1,187 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import type { DataPlane } from "#core/api/records/common.ts";
+import type { WatchItem, Watchlist } from "#core/api/records/sourcing.ts";
+import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
+import { analysedAt } from "#service/areas/research/analysis.ts";
+import { hasAmazon } from "#service/kernel/access.ts";
+import { DAY, iso } from "#service/kernel/clock.ts";
+import { amount, asin } from "#service/kernel/fields.ts";
+import { random } from "#service/kernel/random.ts";
+import { found, refuse } from "#service/kernel/refusal.ts";
+import { type Context, created, del, get, post } from "#service/kernel/route.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { leadEligibility } from "./leads/figures.ts";
+import { findLead, leadsOf } from "./leads/leads.ts";
+
+interface Watched
+  extends Pick<
+    WatchItem,
+    "id" | "asin" | "target_buy_cost" | "note" | "source" | "created_at" | "last_change"
+  > {
+  /** The price last shown, which the next one is compared with. */
+  lastPrice: number | null;
+}
+
+interface List {
+  id: string;
+  plane: DataPlane;
+  name: string;
+  items: Watched[];
+}
+
+const SAMPLE_LISTS: [DataPlane, string, number][] = [
+  ["amazon", "Q4 candidates", 9],
+  ["amazon", "Waiting for a better price", 5],
+  ["keepa", "Q4 candidates", 4],
+  ["keepa", "Price drops", 6],
+];
+
+const lists = stateOf("sourcing.watchlists", (workspace: Workspace): List[] => {
+  const { world, clock, sample, hasKeepa } = workspace;
+  const dice = random(`${workspace.id} watchlists`);
+  return SAMPLE_LISTS.filter(
+    ([plane]) => sample && (plane === "keepa" ? hasKeepa : hasAmazon(workspace)),
+  ).map(([plane, name, count]) => ({
+    id: dice.uuid(),
+    plane,
+    name,
+    items: dice.sample(leadsOf(workspace, plane), count).map(({ asin, origin, discoveredAt }, i) => {
+      const { price } = world.market(world.product(asin)!, discoveredAt);
+      return {
+        id: dice.uuid(),
+        asin,
+        target_buy_cost: price && i % 4 < 3 ? Math.round(price * 4) / 10 : null,
+        note: i % 4 === 1 ? "Buy when the supplier's next sale starts." : null,
+        source: origin,
+        created_at: iso(Math.min(discoveredAt + DAY, clock.now())),
+        last_change: null,
+        lastPrice: price,
+      };
+    }),
+  }));
+});
+
+/** Those of one plane or of both. */
+export const watchlistsOf = (workspace: Workspace, plane?: DataPlane): readonly List[] =>
+  lists(workspace).filter((list) => !plane || list.plane === plane);
+
+export const isWatched = (workspace: Workspace, asin: string, plane?: DataPlane) =>
+  watchlistsOf(workspace, plane).some(({ items }) => items.some((item) => item.asin === asin));
+
+/** The newest that the workspace holds on a product. Nothing is looked up at Amazon for a watchlist. */
+function sightingOf(workspace: Workspace, plane: DataPlane, asin: string) {
+  const product = workspace.world.product(asin);
+  if (!product) return undefined;
+  const seen = (source: string, at: number, eligibility: string) => ({
+    product,
+    at,
+    eligibility,
+    source: workspace.mode === "demo" ? "sample" : source,
+  });
+  if (plane === "keepa" && workspace.hasKeepa)
+    return seen("keepa", workspace.world.market(product).at, "unknown");
+
+  const lead = findLead(workspace, asin, plane);
+  const analysed = plane === "amazon" ? analysedAt(workspace, asin) : undefined;
+  if (lead?.analysis && lead.analysis.at > (analysed ?? 0))
+    return seen("lead", lead.analysis.at, leadEligibility(workspace, lead));
+  return analysed === undefined
+    ? undefined
+    : seen("amazon_spapi", analysed, eligibilityOf(workspace).status(asin));
+}
+
+function itemAnswer(workspace: Workspace, plane: DataPlane, item: Watched): WatchItem {
+  const seen = sightingOf(workspace, plane, item.asin);
+  const price = seen ? workspace.world.market(seen.product, seen.at).price : null;
+  if (seen && price !== null && price !== item.lastPrice) {
+    if (item.lastPrice !== null)
+      item.last_change = { from_value: item.lastPrice, to_value: price, at: iso(seen.at) };
+    item.lastPrice = price;
+  }
+  const { lastPrice: _, ...fields } = item;
+  return {
+    ...fields,
+    title: seen?.product.title ?? null,
+    image_url: seen?.product.image ?? null,
+    price,
+    eligibility: seen?.eligibility ?? null,
+    figures_source: seen?.source ?? null,
+    observed_at: seen ? iso(seen.at) : null,
+  };
+}
+
+const listAnswer = (workspace: Workspace, { id, plane, name, items }: List): Watchlist => ({
+  id,
+  name,
+  items: items.map((item) => itemAnswer(workspace, plane, item)),
+});
+
+const listAt = ({ workspace, plane, params }: Context & { params: { list: string } }) =>
+  found(
+    watchlistsOf(workspace, plane).find(({ id }) => id === params.list),
+    "This watchlist was deleted.",
+  );
+
+const newItem = z.object({
+  asin,
+  target_buy_cost: amount.transform(Number).nullable().default(null),
+  note: z.string().trim().max(500).nullable().default(null),
+  source: z.string().default("manual"),
+});
+
+export const watchlistRoutes = [
+  get("[/keepa]/watchlists", "member", ({ workspace, plane }) =>
+    watchlistsOf(workspace, plane).map((list) => listAnswer(workspace, list)),
+  ),
+  post("[/keepa]/watchlists", { right: "work", audit: "watchlist.create" }, ({ workspace, plane, body }) => {
+    const { name } = body(z.object({ name: z.string().trim().min(1).max(120) }));
+    if (watchlistsOf(workspace, plane).some((list) => list.name.toLowerCase() === name.toLowerCase()))
+      refuse(409, `There's already a watchlist named "${name}".`);
+    const list = { id: randomUUID(), plane, name, items: [] };
+    lists(workspace).push(list);
+    return created(listAnswer(workspace, list));
+  }),
+  del("[/keepa]/watchlists/:list", { right: "work", audit: "watchlist.delete" }, (member) => {
+    const list = listAt(member);
+    const all = lists(member.workspace);
+    member.note({ target: list.name });
+    all.splice(all.indexOf(list), 1);
+  }),
+  /** A product that the list has already takes the cost and the note that are given. */
+  post("[/keepa]/watchlists/:list/items", { right: "work", audit: "watchlist.add_item" }, (member) => {
+    const { workspace, plane } = member;
+    const list = listAt(member);
+    const input = member.body(newItem);
+    member.note({ target: list.name, details: { asin: input.asin } });
+    const held = list.items.find((item) => item.asin === input.asin);
+    if (held) {
+      held.target_buy_cost = input.target_buy_cost ?? held.target_buy_cost;
+      held.note = input.note ?? held.note;
+      return itemAnswer(workspace, plane, held);
+    }
+    const item = {
+      ...input,
+      id: randomUUID(),
+      created_at: iso(member.now),
+      last_change: null,
+      lastPrice: null,
+    };
+    list.items.push(item);
+    return created(itemAnswer(workspace, plane, item));
+  }),
+  del(
+    "[/keepa]/watchlists/:list/items/:item",
+    { right: "work", audit: "watchlist.remove_item" },
+    (member) => {
+      const { name, items } = listAt(member);
+      const item = found(
+        items.find(({ id }) => id === member.params.item),
+        "This product was already removed.",
+      );
+      member.note({ target: name, details: { asin: item.asin } });
+      items.splice(items.indexOf(item), 1);
+    },
+  ),
+];
