@@ -7,14 +7,13 @@ import type {
   IpRiskSettings,
 } from "#core/api/records/ip-risk.ts";
 import { formatInteger } from "#ui/format.ts";
-import type { Tone } from "#ui/tone.tsx";
 
 interface CategoryWords {
   label: string;
   short: string;
   /** Out of four. */
   step: number;
-  tone: Tone;
+  tone: "fail" | "warn" | "pass" | "unknown";
 }
 
 export const IP_RISK_CATEGORIES: Record<IpRiskCategory, CategoryWords> = {
@@ -43,7 +42,7 @@ const CATEGORIES = new Map(Object.entries(IP_RISK_CATEGORIES));
 /** Nothing for a category that only a newer service knows. */
 export const ipRiskCategoryWords = (category: string) => CATEGORIES.get(category);
 
-export const ipRiskCategoryTone = (category: string): Tone => CATEGORIES.get(category)?.tone ?? "unknown";
+export const ipRiskCategoryTone = (category: string) => CATEGORIES.get(category)?.tone ?? "unknown";
 
 export const ipRiskCategoryLabel = (category: string, serverLabel?: string | null): string =>
   serverLabel?.trim() || (CATEGORIES.get(category)?.label ?? "Unknown");

@@ -1,0 +1,80 @@
+import type { StepPoints } from "#core/api/records/ip-risk.ts";
+import { DAY } from "#service/kernel/clock.ts";
+import { dayOf } from "#service/world/market.ts";
+import { type Blip, blipOn, readAt, wasRead } from "#service/world/readings.ts";
+import type { Market, Product, World } from "#service/world/world.ts";
+
+export interface Reading extends Market {
+  /** Sellers other than Amazon. */
+  count: number;
+  hasAmazon: boolean;
+  blip?: Blip;
+}
+
+/** What Keepa saw of one product in a window, a reading for each day on which it looked. */
+export interface History {
+  world: World;
+  product: Product;
+  now: number;
+  readings: Reading[];
+  /** The share of the window's days that have a reading, from 0 to 100. */
+  coverage: number;
+}
+
+export type Point = [at: number, value: StepPoints[number][1]];
+
+/** A window of 0 days is the whole history. */
+export function readHistory(world: World, product: Product, days: number, now: number): History {
+  const today = dayOf(now);
+  const first = Math.max(dayOf(product.listedAt), days ? today - days + 1 : 0);
+  const readings: Reading[] = [];
+  for (let day = first; day <= today; day++) {
+    if (day < today && !wasRead(product, day)) continue;
+    const market = world.market(product, day * DAY);
+    const hasAmazon = market.amazonPrice !== null;
+    readings.push({
+      ...market,
+      at: Math.min(now, readAt(product, day)),
+      count: market.offerCount - Number(hasAmazon),
+      hasAmazon,
+      blip: day < today && market.offerCount > 0 ? blipOn(product, day) : undefined,
+    });
+  }
+  return { world, product, now, readings, coverage: share(readings.length, today - first + 1) };
+}
+
+export const pairsOf = <Item>(items: readonly Item[]) =>
+  items.slice(1).map((item, i) => [items[i]!, item] as const);
+
+export const isGapBetween = (before: Reading, after: Reading) => dayOf(after.at) - dayOf(before.at) > 1;
+
+/** Where a reading stops saying anything, when no other follows on the next day. */
+export const endOfDay = ({ at }: Reading) => (dayOf(at) + 1) * DAY;
+
+/** A point where the figure changes, null where Keepa stopped looking, and one that closes the series. */
+export function pointsOf(
+  { readings }: History,
+  figureOf: (reading: Reading) => number | null,
+  withBlips = false,
+): Point[] {
+  const all = readings.flatMap((reading, i) => {
+    const { at, blip } = reading;
+    const value = figureOf(reading);
+    const points: Point[] = [[at, value]];
+    if (withBlips && blip) points.push([blip.start, reading.count + blip.added], [blip.end, value]);
+    const next = readings[i + 1];
+    if (next && isGapBetween(reading, next)) points.push([endOfDay(reading), null]);
+    return points;
+  });
+  return all.filter(([, value], i) => i === 0 || i === all.length - 1 || value !== all[i - 1]![1]);
+}
+
+export const tenth = (value: number) => Math.round(value * 10) / 10;
+export const share = (part: number, whole: number) => (whole > 0 ? tenth((100 * part) / whole) : 0);
+export const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
+
+export function median(values: readonly number[]): number | null {
+  const sorted = values.toSorted((a, b) => a - b);
+  const middle = (sorted.length - 1) / 2;
+  return sorted.length > 0 ? (sorted[Math.floor(middle)]! + sorted[Math.ceil(middle)]!) / 2 : null;
+}

@@ -1,0 +1,77 @@
+import type { IpRiskEventType, IpRiskSnippet } from "#core/api/records/ip-risk.ts";
+import { DAY, iso } from "#service/kernel/clock.ts";
+import type { Happening } from "./events.ts";
+import { type History, type Point, pointsOf } from "./history.ts";
+
+const MARGIN = 7 * DAY;
+
+const BANDS: Partial<Record<IpRiskEventType, { kind: "stockout" | "gap"; label: string }>> = {
+  stockout: { kind: "stockout", label: "Out of stock" },
+  coverage_gap: { kind: "gap", label: "Data gap" },
+};
+
+const FOLDED: Partial<Record<IpRiskEventType, string>> = {
+  amazon_entry: "Amazon entries and exits",
+  amazon_exit: "Amazon entries and exits",
+  variation_change: "variation changes",
+};
+
+/** With the point whose value still holds at `from`. */
+const within = (points: readonly Point[], from: number, to: number) =>
+  points.filter(([at], i) => at <= to && (points[i + 1]?.[0] ?? Number.POSITIVE_INFINITY) > from);
+
+/** Gives each of the events the stretch of history around it. */
+export function snippetsOf(history: History, all: readonly Happening[]) {
+  const series = [
+    {
+      key: "third_party",
+      label: "Third-party sellers",
+      unit: "count",
+      role: "primary",
+      points: pointsOf(history, ({ count }) => count, true),
+    },
+    {
+      key: "buy_box_price",
+      label: "Buy Box price",
+      unit: "price",
+      role: "context",
+      points: pointsOf(history, ({ price }) => price),
+    },
+    {
+      key: "amazon",
+      label: "Amazon selling",
+      unit: "flag",
+      role: "context",
+      points: pointsOf(history, ({ hasAmazon }) => Number(hasAmazon)),
+    },
+  ] as const;
+
+  return (event: Happening): IpRiskSnippet => {
+    const { at, start = at, end = at } = event;
+    const from = Math.max(history.readings[0]!.at, start - MARGIN);
+    const to = Math.min(history.now, end + MARGIN);
+    const near = all.filter((other) => other.at <= to && (other.end ?? other.at) >= from);
+    const folded = Map.groupBy(
+      near.filter((other) => other.at !== at && !BANDS[other.type]),
+      ({ type }) => FOLDED[type] ?? "other flagged moments",
+    );
+    return {
+      from: iso(from),
+      to: iso(to),
+      series: series
+        .map((one) => ({ ...one, points: within(one.points, from, to) }))
+        .filter(({ unit, points }) => unit !== "flag" || points.some(([, value]) => value === 1)),
+      markers: [{ at: iso(at), label: "" }],
+      bands: [
+        ...(BANDS[event.type]
+          ? []
+          : [{ from: iso(start), to: iso(end), label: event.title, kind: "flag" as const }]),
+        ...near.flatMap((other) => {
+          const band = BANDS[other.type];
+          return band ? { ...band, from: iso(other.at), to: iso(other.end ?? other.at) } : [];
+        }),
+      ],
+      folded: [...folded].map(([label, events]) => ({ label, count: events.length })),
+    };
+  };
+}

@@ -1,0 +1,11 @@
+import { formatDecimal } from "#ui/format.ts";
+
+const DATE = new Intl.DateTimeFormat("en-US", { dateStyle: "medium", timeZone: "UTC" });
+
+export const dateText = (at: number) => DATE.format(at);
+
+export const percentText = (percent: number) => `${formatDecimal(percent, 0)}%`;
+
+/** The texts whose conditions hold. */
+export const those = (...texts: (string | false | undefined)[]) =>
+  texts.filter((text) => typeof text === "string");

@@ -1,0 +1,43 @@
+/** When Keepa looked at a product, and what it saw between one day's figures and the next's. */
+import { DAY, HOUR, MINUTE } from "../kernel/clock.ts";
+import { dice } from "./noise.ts";
+import type { Product } from "./products.ts";
+
+const [TIME, PAUSE, VISIT, MERGE] = [40, 41, 42, 43];
+
+/** Keepa misses a few days now and then, and most days of a few products. */
+export function wasRead({ chance }: Product, day: number): boolean {
+  const own = day + (chance % 12);
+  const spell = Math.floor(own / 12);
+  if (chance % 23 === 0) return own % 12 < 1 + dice(chance, PAUSE, spell) * 3;
+  return dice(chance, PAUSE, spell) > 0.04 || own % 12 > 2 + dice(chance, PAUSE, -spell) * 4;
+}
+
+/** The moment of a day's reading. */
+export const readAt = ({ chance }: Product, day: number) =>
+  day * DAY + Math.floor(dice(chance, TIME, day) * 18 * 60) * MINUTE;
+
+/** More offers than the day's, for a short while after its reading. */
+export interface Blip {
+  /** A seller that is gone within minutes, or the offers of other variations, counted in for some hours. */
+  cause: "visit" | "variations";
+  start: number;
+  end: number;
+  added: number;
+}
+
+export function blipOn(product: Product, day: number): Blip | undefined {
+  const { chance, churn, sellers } = product;
+  const start = readAt(product, day) + 95 * MINUTE;
+  if (chance % 5 === 0 && dice(chance, MERGE, day) < 0.008) {
+    return { cause: "variations", start, end: start + 3 * HOUR, added: 12 + 3 * sellers.length };
+  }
+  if (churn < 0.15 || chance % 3 !== 0 || dice(chance, VISIT, day) > churn / 3) return undefined;
+  const luck = dice(chance, VISIT, -day);
+  return {
+    cause: "visit",
+    start,
+    end: start + Math.round(8 + luck * 40) * MINUTE,
+    added: luck < 0.8 ? 1 : 2,
+  };
+}
