@@ -24,23 +24,29 @@ export const ChartSwatch = ({ color, shape = "line" }: ChartSwatchProps) => (
 );
 
 interface LegendItem extends ChartSwatchProps {
+  key?: string;
   label: string;
   value?: ReactNode;
+  /** In place of the swatch of a colour and shape. */
+  swatch?: ReactNode;
 }
 
 interface ChartLegendProps {
   items: readonly LegendItem[];
+  label?: string;
   className?: string;
+  /** Further entries, as list items. */
+  children?: ReactNode;
 }
 
-export const ChartLegend = ({ items, className }: ChartLegendProps) => (
+export const ChartLegend = ({ items, label = "Chart legend", className, children }: ChartLegendProps) => (
   <ul
-    aria-label="Chart legend"
+    aria-label={label}
     className={mergeClasses("flex flex-wrap items-center gap-x-4 gap-y-1 text-label text-ink-2", className)}
   >
-    {items.map(({ label, value, color, shape }) => (
-      <li key={label} className="flex items-center gap-1.5">
-        <ChartSwatch color={color} shape={shape} />
+    {items.map(({ key, label, value, color, shape, swatch }) => (
+      <li key={key ?? label} className="flex items-center gap-1.5">
+        {swatch ?? <ChartSwatch color={color} shape={shape} />}
         {label}
         {value != null && (
           <span data-slot="legend-value" className="font-medium text-ink">
@@ -49,5 +55,6 @@ export const ChartLegend = ({ items, className }: ChartLegendProps) => (
         )}
       </li>
     ))}
+    {children}
   </ul>
 );

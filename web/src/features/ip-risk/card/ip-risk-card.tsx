@@ -1,0 +1,100 @@
+import { PanelRightOpen, RefreshCw } from "lucide-react";
+import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
+import { Button } from "#ui/button.tsx";
+import { countOf } from "#ui/format.ts";
+import { IpRiskCategoryChip } from "../category-chip.tsx";
+import { formatIpRiskIndex, IP_RISK_TEXTS, ipRiskSensitivityLabel } from "../vocabulary.ts";
+import { indicatorSummary } from "../wording/figures.ts";
+import { dotted, IP_RISK_OFFER_COVERAGE_LABELS, topIndicators, windowLabelOf } from "../wording/labels.ts";
+import { ipRiskTimeTexts } from "../wording/times.ts";
+import { IpRiskFindingList } from "./finding-list.tsx";
+import { Bullets, DataConfidenceMeter, RiskIndex, StrengthMeter } from "./marks.tsx";
+
+interface IpRiskCardProps {
+  assessment: IpRiskAssessment;
+  onDetails: () => void;
+  onRefresh?: () => void;
+  refreshing?: boolean;
+}
+
+/** An assessment leads with its findings; an older one, which has none, with its category and index. */
+export function IpRiskCard({ assessment, onDetails, onRefresh, refreshing }: IpRiskCardProps) {
+  const { category, confidence } = assessment;
+  const isOlder = !assessment.findings;
+  const isThin = category === "insufficient_data";
+  const headline = (
+    <p className="max-w-prose font-medium">{isThin ? IP_RISK_TEXTS.insufficient : assessment.headline}</p>
+  );
+  return (
+    <div data-category={category} className="grid gap-3 text-copy">
+      <div className="flex flex-wrap-reverse items-end gap-x-6 gap-y-2">
+        <div className="flex min-h-7 flex-1 basis-64 flex-wrap items-center gap-x-4 gap-y-1">
+          {isOlder ? <IpRiskCategoryChip category={category} label={assessment.category_label} /> : headline}
+          {isOlder && formatIpRiskIndex(assessment) && <RiskIndex assessment={assessment} />}
+        </div>
+        <div className="ml-auto flex gap-1">
+          {onRefresh && (
+            <Button variant="ghost" size="sm" disabled={refreshing} onClick={onRefresh}>
+              <RefreshCw aria-hidden="true" className={refreshing ? "motion-safe:animate-spin" : undefined} />
+              Recheck
+            </Button>
+          )}
+          <Button size="sm" aria-haspopup="dialog" onClick={onDetails}>
+            {IP_RISK_TEXTS.details}
+            <PanelRightOpen aria-hidden="true" />
+          </Button>
+        </div>
+      </div>
+      {isOlder && headline}
+      {isOlder && !isThin && <MainIndicators assessment={assessment} />}
+      <IpRiskFindingList assessment={assessment} />
+      {isOlder && (
+        <p className="flex flex-wrap items-center gap-x-4 gap-y-1 text-ink-2 text-label">
+          <DataConfidenceMeter confidence={confidence} />
+          {typeof confidence.coverage_pct === "number" && (
+            <span>{confidence.coverage_pct}% of the window observed</span>
+          )}
+          <span>{IP_RISK_OFFER_COVERAGE_LABELS[confidence.offer_coverage]}</span>
+        </p>
+      )}
+      {isThin && <Bullets texts={confidence.reasons?.slice(0, 3)} className="text-label" />}
+      <div className="grid gap-1 text-ink-3">
+        <IpRiskCostLine assessment={assessment} />
+        <p className="text-meta">{assessment.disclaimer}</p>
+      </div>
+    </div>
+  );
+}
+
+function MainIndicators({ assessment }: { assessment: IpRiskAssessment }) {
+  const indicators = topIndicators(assessment);
+  if (indicators.length === 0) return null;
+  return (
+    <ul aria-label="Main indicators" className="divide-y divide-rule">
+      {indicators.map((indicator) => (
+        <li key={indicator.key} className="flex items-baseline py-2">
+          <StrengthMeter strength={indicator.strength} />
+          <p className="flex flex-1 flex-wrap items-baseline justify-between gap-x-4">
+            {indicator.title}
+            <span className="text-ink-3 text-label">{indicatorSummary(indicator)}</span>
+          </p>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+function IpRiskCostLine({ assessment }: { assessment: IpRiskAssessment }) {
+  const { exact, relative } = ipRiskTimeTexts(assessment.computed_at);
+  const { cached, tokens_spent } = assessment.cost;
+  return (
+    <p title={`Analysed ${exact}`} className="text-label">
+      {dotted(
+        windowLabelOf(assessment),
+        ipRiskSensitivityLabel(assessment.sensitivity),
+        `analysed ${relative ?? exact}`,
+        cached ? IP_RISK_TEXTS.cached : `${countOf(tokens_spent, "token")} spent`,
+      )}
+    </p>
+  );
+}

@@ -1,0 +1,80 @@
+/** The small pieces that the card and the report share. */
+import type { IpRiskAssessment, IpRiskConfidence, IpRiskStrength } from "#core/api/records/ip-risk.ts";
+import { LevelMeter } from "#ui/level-meter.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { FIGURE_STYLE } from "#ui/text-styles.ts";
+import { StatusText, TONE_TEXT_CLASS } from "#ui/tone.tsx";
+import { formatIpRiskIndex, IP_RISK_INDEX_LABEL, ipRiskCategoryTone } from "../vocabulary.ts";
+import type { Figure } from "../wording/figures.ts";
+import {
+  confidenceLabelOf,
+  IP_RISK_LIKELIHOOD_LABELS,
+  IP_RISK_LIKELIHOOD_TONES,
+  IP_RISK_STRENGTHS,
+} from "../wording/labels.ts";
+
+/** Of one width, so that those of a list line up. */
+export function StrengthMeter({ strength, className }: { strength: IpRiskStrength; className?: string }) {
+  const { label, step } = IP_RISK_STRENGTHS[strength] ?? IP_RISK_STRENGTHS.weak;
+  return (
+    <LevelMeter
+      label="Strength"
+      level={step}
+      tone="warn"
+      text={label}
+      className={mergeClasses("w-28 shrink-0", className)}
+    />
+  );
+}
+
+const CONFIDENCE_LEVELS = { low: 1, moderate: 2, high: 3 };
+
+export const DataConfidenceMeter = ({ confidence }: { confidence: IpRiskConfidence }) => (
+  <LevelMeter
+    label="Data confidence"
+    level={CONFIDENCE_LEVELS[confidence.level]}
+    text={confidenceLabelOf(confidence)}
+  />
+);
+
+/** The index never stands without the words that it is no probability. */
+export const RiskIndex = ({ assessment, large }: { assessment: IpRiskAssessment; large?: boolean }) => (
+  <p className="flex flex-wrap items-baseline gap-x-2">
+    <span
+      className={mergeClasses(
+        FIGURE_STYLE,
+        large ? "text-stat" : "text-section",
+        TONE_TEXT_CLASS[ipRiskCategoryTone(assessment.category)],
+      )}
+    >
+      {formatIpRiskIndex(assessment) ?? "Unknown"}
+    </span>
+    <span className="text-ink-3 text-label">{assessment.index_label || IP_RISK_INDEX_LABEL}</span>
+  </p>
+);
+
+export const Likelihood = ({ of, className }: { of: string; className?: string }) => (
+  <StatusText tone={IP_RISK_LIKELIHOOD_TONES[of]} className={className}>
+    {IP_RISK_LIKELIHOOD_LABELS[of]}
+  </StatusText>
+);
+
+export const Bullets = ({ texts, className }: { texts?: readonly string[]; className?: string }) =>
+  texts?.length ? (
+    <ul className={mergeClasses("grid list-disc gap-0.5 pl-4 text-ink-2 marker:text-ink-3", className)}>
+      {[...new Set(texts)].map((text) => (
+        <li key={text}>{text}</li>
+      ))}
+    </ul>
+  ) : null;
+
+export const InlineFigures = ({ figures }: { figures: readonly Figure[] }) =>
+  figures.length > 0 && (
+    <ul aria-label="Figures" className="flex flex-wrap gap-x-4 gap-y-0.5 text-label">
+      {figures.map(({ key, label, value }) => (
+        <li key={key} className="text-ink-3">
+          {label} <span className="font-medium text-ink">{value}</span>
+        </li>
+      ))}
+    </ul>
+  );

@@ -1,0 +1,81 @@
+export interface ChartImageLegendItem {
+  label: string;
+  kind: "line" | "marker" | "outline" | "hatch" | "box";
+  color?: string;
+  width?: number;
+  /** Numbers apart by blanks or commas. */
+  dash?: string;
+  opacity?: number;
+}
+
+export const GLYPH_ROOM = 28;
+const ITEM_GAP = 16;
+
+/** Rows of items, each with its offset. An item that is too wide has a row of its own. */
+export function legendRows(
+  context: Pick<CanvasText, "measureText">,
+  items: readonly ChartImageLegendItem[],
+  width: number,
+) {
+  const rows: { item: ChartImageLegendItem; x: number }[][] = [];
+  let x = 0;
+  for (const item of items) {
+    const itemWidth = GLYPH_ROOM + context.measureText(item.label).width;
+    if (rows.length === 0 || x + itemWidth > width) {
+      rows.push([]);
+      x = 0;
+    }
+    rows.at(-1)!.push({ item, x });
+    x += itemWidth + ITEM_GAP;
+  }
+  return rows;
+}
+
+/** Draws with the context's colours, from `left` and around the line `middle`. */
+export function drawGlyph(
+  context: CanvasRenderingContext2D,
+  { kind, width = 2, dash = "", opacity = 1 }: ChartImageLegendItem,
+  left: number,
+  middle: number,
+): void {
+  function stroke(x1: number, y1: number, x2: number, y2: number) {
+    context.beginPath();
+    context.moveTo(x1, y1);
+    context.lineTo(x2, y2);
+    context.stroke();
+  }
+
+  context.save();
+  context.translate(left, middle);
+  context.globalAlpha = opacity;
+  switch (kind) {
+    case "line":
+      context.lineWidth = width;
+      context.setLineDash(
+        dash
+          .split(/[\s,]+/)
+          .filter(Boolean)
+          .map(Number),
+      );
+      stroke(0, 0, 22, 0);
+      break;
+    case "marker":
+      context.lineWidth = 1.25;
+      stroke(11, -7, 11, 7);
+      context.beginPath();
+      context.arc(11, 0, 3.5, 0, 2 * Math.PI);
+      context.fill();
+      break;
+    case "outline":
+      context.setLineDash([3, 2]);
+      context.strokeRect(4.5, -5.5, 12, 11);
+      break;
+    case "hatch":
+      context.strokeRect(4.5, -5.5, 12, 11);
+      for (const step of [0, 4, 8]) stroke(4.5 + step, 5.5, 8.5 + step, -5.5);
+      break;
+    default:
+      context.fillRect(4, -6, 13, 12);
+  }
+  context.restore();
+}

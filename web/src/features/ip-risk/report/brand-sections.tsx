@@ -1,0 +1,76 @@
+/** The sections that tell what is known of the brand. */
+import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
+import { StatusText } from "#ui/tone.tsx";
+import { Bullets } from "../card/marks.tsx";
+import { IpRiskCategoryChip } from "../category-chip.tsx";
+import { IP_RISK_CATEGORY_ORDER, ipRiskCategoryLabel } from "../vocabulary.ts";
+import { ipRiskSellerName } from "../wording/labels.ts";
+import { IpRiskFigures, IpRiskReportSection, Note } from "./report-section.tsx";
+
+export const BrandRelationship = ({
+  brand: { name, affiliation_label, matched_seller: match },
+}: Pick<IpRiskAssessment, "brand">) => (
+  <IpRiskReportSection id="ipr-brand" title="Brand relationship">
+    <IpRiskFigures
+      figures={{
+        Brand: name,
+        Relationship: affiliation_label,
+        "Matched seller": match ? ipRiskSellerName(match) : "None identified",
+      }}
+    />
+    {match && <Note>Basis: {match.basis}</Note>}
+    <p className="text-ink-3 text-label">
+      A name match is a lead to check, not proof that a seller is the brand owner or works for it.
+    </p>
+  </IpRiskReportSection>
+);
+
+export const AcrossBrand = ({ brand: { brand_level: level } }: Pick<IpRiskAssessment, "brand">) => (
+  <IpRiskReportSection id="ipr-brand-level" title="Across this brand">
+    {level.available ? (
+      <>
+        <Note>{level.asins_analyzed} products of this brand analysed in your workspace</Note>
+        <ul aria-label="Products by category" className="flex flex-wrap gap-x-5 gap-y-1">
+          {IP_RISK_CATEGORY_ORDER.filter((category) => level.categories[category]).map((category) => (
+            <li key={category} className="flex items-center gap-1.5 text-ink-2 text-label">
+              <IpRiskCategoryChip category={category} size="sm" />× {level.categories[category]}
+              <span className="sr-only">{ipRiskCategoryLabel(category)}</span>
+            </li>
+          ))}
+        </ul>
+        <Bullets texts={level.findings} />
+      </>
+    ) : (
+      <Note>
+        {level.reason ||
+          "Brand-level analysis is off. Turn it on in Settings to compare this brand's products."}
+      </Note>
+    )}
+  </IpRiskReportSection>
+);
+
+export const ComplaintsList = ({ external: { records, disclaimer } }: Pick<IpRiskAssessment, "external">) => (
+  <IpRiskReportSection id="ipr-external" title="Reported-complaints list">
+    <Note>
+      Zanquill's reported-complaints list, per marketplace. An entry here is a report on record, not a
+      pattern: it is separate from the history read above.
+    </Note>
+    {records.length === 0 ? (
+      <StatusText as="p">Not on the reported-complaints list</StatusText>
+    ) : (
+      <ul aria-label="Reported-complaints list records" className="grid gap-2">
+        {records.map(({ label, detail, marketplace }) => (
+          <li key={`${marketplace} ${label} ${detail}`}>
+            <StatusText tone="fail">
+              On the reported-complaints list{marketplace && ` for ${marketplace}`}
+            </StatusText>
+            <Note>
+              {label}: {detail}
+            </Note>
+          </li>
+        ))}
+      </ul>
+    )}
+    <p className="text-ink-3 text-label">The list has no dates or counts. {disclaimer}</p>
+  </IpRiskReportSection>
+);

@@ -1,0 +1,204 @@
+/** The sections that tell what happened. */
+import { Crosshair } from "lucide-react";
+import type { IpRiskAssessment, IpRiskEvent } from "#core/api/records/ip-risk.ts";
+import { Button } from "#ui/button.tsx";
+import { ExplainText } from "#ui/explain.tsx";
+import {
+  Table,
+  TableBody,
+  TableCaption,
+  TableCell,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from "#ui/table/table.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { Bullets, InlineFigures, StrengthMeter } from "../card/marks.tsx";
+import { FlaggedMomentCard } from "../snippet/flagged-moment-card.tsx";
+import { eventSummary, indicatorFigures } from "../wording/figures.ts";
+import {
+  countedIndicatorInGroup,
+  IP_RISK_DROP_KINDS,
+  IP_RISK_EVENT_TITLES,
+  ipRiskEventBadge,
+} from "../wording/labels.ts";
+import { describeTiming, exactTime } from "../wording/times.ts";
+import { IpRiskReportSection, Note } from "./report-section.tsx";
+
+export interface EventSectionProps {
+  assessment: IpRiskAssessment;
+  onShow: (event: IpRiskEvent) => void;
+}
+
+interface EventProps extends Pick<EventSectionProps, "onShow"> {
+  event: IpRiskEvent;
+  /** Its place among all events, from 1. */
+  number: number;
+}
+
+const ShowButton = ({ event, number, onShow }: EventProps) => (
+  <Button
+    size="xs"
+    variant="plain"
+    aria-label={`Show event ${number} on the chart`}
+    onClick={() => onShow(event)}
+  >
+    <Crosshair aria-hidden="true" />
+    Show
+  </Button>
+);
+
+export function ExplainedEvents({ assessment: { events }, onShow }: EventSectionProps) {
+  const rows = events.flatMap((event, i) =>
+    event.kind && event.kind !== "context" ? (
+      <ExplainedEvent key={event.id} event={event} number={i + 1} onShow={onShow} />
+    ) : (
+      []
+    ),
+  );
+  return (
+    <IpRiskReportSection id="ipr-indicators" title="Seller-count events explained">
+      {rows.length > 0 ? (
+        <ul className="-my-3 divide-y divide-rule">{rows}</ul>
+      ) : (
+        <Note>No seller-count drop or rapid fluctuation worth describing in this window.</Note>
+      )}
+    </IpRiskReportSection>
+  );
+}
+
+const TIMING_HELP =
+  "Keepa reads a listing irregularly: the change happened after its last reading at the old level and by its first reading at the new one. Nothing narrower is claimed.";
+
+function ExplainedEvent(props: EventProps) {
+  const { event, number } = props;
+  const { label, tone } = ipRiskEventBadge(event);
+  const reasons = Object.entries({
+    "Why it is rated this way": event.why,
+    "Detail from offer records and the Buy Box": event.supporting,
+    "Counterevidence (ordinary explanations that fit)": event.counterevidence,
+  }).filter(([, texts]) => texts?.length > 0);
+  return (
+    <li data-event={event.id} data-finding={event.finding} className="grid gap-1.5 py-3 pl-6">
+      <div>
+        <div className="flex items-start gap-2">
+          <p className="flex flex-1 flex-wrap items-baseline gap-x-2 pt-0.5">
+            <span className="-ml-6 w-4 text-ink-3 text-label">{number}</span>
+            <span className="font-medium">{event.title}</span>
+            <StatusText tone={tone} className="text-label">
+              {label}
+            </StatusText>
+          </p>
+          <ShowButton {...props} />
+        </div>
+        <p className="text-ink-3 text-label">{IP_RISK_DROP_KINDS[event.kind ?? ""]}</p>
+      </div>
+      <Note>{event.explanation || event.detail}</Note>
+      {event.timing && (
+        <p className="text-ink-2 text-label">
+          <ExplainText why={TIMING_HELP}>When Keepa saw it</ExplainText>: {describeTiming(event.timing)}
+        </p>
+      )}
+      {reasons.map(([heading, texts]) => (
+        <div key={heading} className="text-label">
+          <h4 className="font-medium">{heading}</h4>
+          <Bullets texts={texts} />
+        </div>
+      ))}
+    </li>
+  );
+}
+
+/** What an older assessment has in place of explained events. */
+export const Indicators = ({ assessment }: { assessment: IpRiskAssessment }) => (
+  <IpRiskReportSection id="ipr-indicators" title="Indicators">
+    {assessment.indicators.length === 0 && <Note>Nothing in this window adds to the index.</Note>}
+    <ul className="-my-3 divide-y divide-rule empty:hidden">
+      {assessment.indicators.map((indicator) => {
+        const { key, strength, title, counted, points, detail, group } = indicator;
+        const stronger = countedIndicatorInGroup(assessment, group);
+        return (
+          <li key={key} className={`flex items-baseline py-3 ${counted ? "text-ink" : "text-ink-3"}`}>
+            <StrengthMeter strength={strength} />
+            <div className="grid flex-1 gap-1">
+              <p className="flex items-baseline justify-between gap-3">
+                <span className="font-medium">{title}</span>
+                <span className="shrink-0 text-ink-3 text-label">
+                  {counted ? `+${points} points` : "Not counted again"}
+                </span>
+              </p>
+              <p className={counted ? "text-ink-2" : undefined}>{detail}</p>
+              {!counted && (
+                <p className="text-label">
+                  Same episode as {stronger ? `“${stronger.title}”` : "a stronger indicator"}, so it adds
+                  nothing to the index.
+                </p>
+              )}
+              <InlineFigures figures={indicatorFigures(indicator)} />
+            </div>
+          </li>
+        );
+      })}
+    </ul>
+  </IpRiskReportSection>
+);
+
+export const DetectedEvents = ({ assessment: { events }, onShow }: EventSectionProps) => (
+  <IpRiskReportSection id="ipr-events" title="Detected events" aside={events.length}>
+    {events.length === 0 ? (
+      <Note>No drops, exits, entries or gaps were detected in this window.</Note>
+    ) : (
+      <Table resizableColumns={false} className="text-label [&_td]:whitespace-normal [&_:is(td,th)]:px-1.5">
+        <TableCaption className="sr-only">Events detected in Keepa's history, in time order</TableCaption>
+        <TableHeader>
+          <TableRow>
+            <TableHead numeric>#</TableHead>
+            <TableHead>When</TableHead>
+            <TableHead>Event</TableHead>
+            <TableHead>Figures</TableHead>
+            <TableHead>Strength</TableHead>
+            <TableHead>
+              <span className="sr-only">Chart</span>
+            </TableHead>
+          </TableRow>
+        </TableHeader>
+        <TableBody>
+          {events.map((event, i) => (
+            <TableRow key={event.id}>
+              <TableCell numeric className="text-ink-3">
+                {i + 1}
+              </TableCell>
+              <TableCell className="w-24 min-w-24 text-ink-2">{exactTime(event.at)}</TableCell>
+              <TableCell>
+                <p className="font-medium">{event.title}</p>
+                <p className="text-ink-3">{IP_RISK_EVENT_TITLES[event.type]}</p>
+              </TableCell>
+              <TableCell className="text-ink-2">{eventSummary(event) || "None"}</TableCell>
+              <TableCell>
+                <StrengthMeter strength={event.strength} className="w-auto" />
+              </TableCell>
+              <TableCell>
+                <ShowButton event={event} number={i + 1} onShow={onShow} />
+              </TableCell>
+            </TableRow>
+          ))}
+        </TableBody>
+      </Table>
+    )}
+  </IpRiskReportSection>
+);
+
+export const FlaggedMoments = ({ assessment, onShow }: EventSectionProps) =>
+  assessment.events.length > 0 && (
+    <IpRiskReportSection id="ipr-moments" title="Flagged moments">
+      <Note>
+        Each place on the Keepa chart that was flagged, drawn from Keepa's recorded points with the exact
+        time. Save one as an image to keep or share it.
+      </Note>
+      <div className="grid gap-3 @2xl:grid-cols-2">
+        {assessment.events.map((event) => (
+          <FlaggedMomentCard key={event.id} event={event} assessment={assessment} onShow={onShow} />
+        ))}
+      </div>
+    </IpRiskReportSection>
+  );

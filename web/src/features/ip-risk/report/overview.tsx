@@ -1,0 +1,145 @@
+import type { Ref } from "react";
+import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
+import { Contained } from "#ui/contained.tsx";
+import { countOf } from "#ui/format.ts";
+import { IpRiskFindingList } from "../card/finding-list.tsx";
+import { Bullets, Likelihood, RiskIndex } from "../card/marks.tsx";
+import { IpRiskCategoryChip } from "../category-chip.tsx";
+import type { Zoom } from "../seller-count/chart-model.ts";
+import { SellerCountChart } from "../seller-count/seller-count-chart.tsx";
+import { formatIpRiskNumber } from "../wording/figures.ts";
+import {
+  confidenceLabelOf,
+  dotted,
+  IP_RISK_OFFER_COVERAGE_LABELS,
+  IP_RISK_TREND_LABELS,
+  windowLabelOf,
+} from "../wording/labels.ts";
+import { exactTime } from "../wording/times.ts";
+import { AcrossBrand, BrandRelationship, ComplaintsList } from "./brand-sections.tsx";
+import {
+  DetectedEvents,
+  type EventSectionProps,
+  ExplainedEvents,
+  FlaggedMoments,
+  Indicators,
+} from "./event-sections.tsx";
+import { IpRiskFigures, IpRiskReportSection, Note } from "./report-section.tsx";
+import { BuyBoxConcentration, SellerParticipation } from "./seller-sections.tsx";
+
+interface IpRiskOverviewProps extends EventSectionProps {
+  zoom: Zoom | null;
+  onReset: () => void;
+  /** The block around the chart, which takes the focus. */
+  chartRef: Ref<HTMLDivElement>;
+}
+
+/** All that an assessment says, section by section. */
+export function IpRiskOverview({ assessment, onShow, zoom, onReset, chartRef }: IpRiskOverviewProps) {
+  const { findings, confidence, brand } = assessment;
+  return (
+    <>
+      <section aria-labelledby="ipr-overall" className="grid gap-3">
+        <h3 id="ipr-overall" className="sr-only">
+          Overall
+        </h3>
+        {!findings && (
+          <div className="grid gap-1">
+            <IpRiskCategoryChip category={assessment.category} label={assessment.category_label} />
+            <RiskIndex assessment={assessment} large />
+          </div>
+        )}
+        <p className="font-medium">{assessment.headline}</p>
+        <IpRiskFindingList assessment={assessment} openFirst />
+      </section>
+
+      <IpRiskReportSection id="ipr-confidence" title="Data confidence">
+        <Note>
+          How complete and fresh Keepa's observations are. It isn't a measure of how likely an IP complaint
+          is.
+        </Note>
+        <IpRiskFigures
+          figures={{
+            Confidence: findings?.data_confidence?.label || confidenceLabelOf(confidence),
+            "Window observed": formatIpRiskNumber(confidence.coverage_pct, "%"),
+            "Offer history": IP_RISK_OFFER_COVERAGE_LABELS[confidence.offer_coverage],
+          }}
+        />
+        <Bullets texts={confidence.reasons} />
+      </IpRiskReportSection>
+
+      {findings ? (
+        <ExplainedEvents assessment={assessment} onShow={onShow} />
+      ) : (
+        <Indicators assessment={assessment} />
+      )}
+
+      <IpRiskReportSection
+        id="ipr-trend"
+        title="Seller count over the window"
+        aside={windowLabelOf(assessment)}
+      >
+        <div ref={chartRef} tabIndex={-1} data-chart-anchor className="outline-none">
+          <Contained thing="the chart">
+            <SellerCountChart assessment={assessment} zoom={zoom} onReset={onReset} />
+          </Contained>
+        </div>
+        <IpRiskFigures figures={sellerCountFigures(assessment.seller_count)} />
+      </IpRiskReportSection>
+
+      <DetectedEvents assessment={assessment} onShow={onShow} />
+      <FlaggedMoments assessment={assessment} onShow={onShow} />
+      <SellerParticipation lifecycle={assessment.lifecycle} />
+      <BuyBoxConcentration buy_box={assessment.buy_box} />
+      <BrandRelationship brand={brand} />
+      <AcrossBrand brand={brand} />
+      <ComplaintsList external={assessment.external} />
+
+      <IpRiskReportSection id="ipr-alternatives" title="Other explanations">
+        <ul className="-my-2 divide-y divide-rule">
+          {assessment.alternatives.map(({ key, title, detail, assessment: likelihood }) => (
+            <li key={key} className="flex gap-3 py-2">
+              <Likelihood of={likelihood} className="w-20 shrink-0" />
+              <div>
+                <p className="font-medium">{title}</p>
+                <Note>{detail}</Note>
+              </div>
+            </li>
+          ))}
+        </ul>
+      </IpRiskReportSection>
+
+      <IpRiskReportSection id="ipr-limits" title="Limitations">
+        <Bullets texts={assessment.limitations} />
+      </IpRiskReportSection>
+
+      <p className="text-ink-3 text-label">{closingLine(assessment)}</p>
+    </>
+  );
+}
+
+function sellerCountFigures({ stats, trend }: IpRiskAssessment["seller_count"]) {
+  const pair = (...values: (number | null)[]) => {
+    const texts = values.map((value) => formatIpRiskNumber(value));
+    return texts.includes(null) ? null : dotted(...texts);
+  };
+  return {
+    Now: formatIpRiskNumber(stats.current),
+    "Lowest · highest": pair(stats.min, stats.max),
+    "Median · mean": pair(stats.median, stats.mean),
+    "Spread (std dev)": formatIpRiskNumber(stats.stdev),
+    "Time at 0 sellers": formatIpRiskNumber(stats.time_at_zero_pct, "%"),
+    "Time at 1 seller": formatIpRiskNumber(stats.time_at_one_pct, "%"),
+    Trend: IP_RISK_TREND_LABELS[trend],
+  };
+}
+
+function closingLine({ cost, computed_at, data_as_of, engine_version }: IpRiskAssessment): string {
+  const when = cost.cached_at ? ` (${exactTime(cost.cached_at)})` : "";
+  return dotted(
+    cost.cached ? `From cache${when}, no tokens spent` : `${countOf(cost.tokens_spent, "Keepa token")} spent`,
+    `analysed ${exactTime(computed_at)}`,
+    data_as_of && `Keepa data as of ${exactTime(data_as_of)}`,
+    `engine ${engine_version}`,
+  );
+}

@@ -1,0 +1,55 @@
+import { useCallback, useRef, useState } from "react";
+import type { IpRiskEvent } from "#core/api/records/ip-risk.ts";
+import { Contained } from "#ui/contained.tsx";
+import { isMotionAllowed } from "#ui/use-motion.ts";
+import { IpRiskStateView } from "../card/state-view.tsx";
+import type { Zoom } from "../seller-count/chart-model.ts";
+import type { IpRiskCheck } from "../use-ip-risk-check.ts";
+import { parseIpRiskTime } from "../wording/times.ts";
+import { IpRiskOverview } from "./overview.tsx";
+import { IpRiskSectionNav } from "./section-nav.tsx";
+import { IpRiskWindowControls } from "./window-controls.tsx";
+
+/** What scrolls in the open sheet. The zoom ends with it. */
+export function ReportBody({ ip: { state, prefs, approve, retry } }: { ip: IpRiskCheck }) {
+  const root = useRef<HTMLDivElement>(null);
+  const chart = useRef<HTMLDivElement>(null);
+  const [zoom, setZoom] = useState<Zoom | null>(null);
+
+  const show = useCallback(({ id, title, snippet }: IpRiskEvent) => {
+    setZoom({ id, title, from: parseIpRiskTime(snippet.from), to: parseIpRiskTime(snippet.to) });
+    chart.current?.scrollIntoView({ block: "center", behavior: isMotionAllowed() ? "smooth" : "auto" });
+    chart.current?.focus({ preventScroll: true });
+  }, []);
+
+  function showAll() {
+    setZoom(null);
+    chart.current?.focus({ preventScroll: true });
+  }
+
+  return (
+    <div ref={root} className="@container min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable]">
+      <div className="grid gap-x-1 p-5 aura:px-6 @2xl:grid-cols-[8.5rem_minmax(0,1fr)]">
+        {state.kind === "ready" && (
+          <IpRiskSectionNav root={root} hasMoments={state.assessment.events.length > 0} />
+        )}
+        <div className="grid content-start gap-5 @2xl:col-start-2">
+          <IpRiskWindowControls prefs={prefs} />
+          {state.kind === "ready" ? (
+            <Contained thing="the report">
+              <IpRiskOverview
+                assessment={state.assessment}
+                onShow={show}
+                zoom={zoom}
+                onReset={showAll}
+                chartRef={chart}
+              />
+            </Contained>
+          ) : (
+            <IpRiskStateView state={state} onApprove={approve} onRetry={retry} />
+          )}
+        </div>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,32 @@
+import { PlaneNote } from "#ui/data-plane.tsx";
+import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import type { IpRiskCheck } from "../use-ip-risk-check.ts";
+import { IP_RISK_TEXTS } from "../vocabulary.ts";
+import { dotted } from "../wording/labels.ts";
+import { ReportBody } from "./report-body.tsx";
+
+interface IpRiskReportSheetProps {
+  asin: string;
+  ip: IpRiskCheck;
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+}
+
+export function IpRiskReportSheet({ asin, ip, open, onOpenChange }: IpRiskReportSheetProps) {
+  const assessment = ip.state.kind === "ready" ? ip.state.assessment : null;
+  return (
+    <Sheet open={open} onOpenChange={onOpenChange}>
+      <SheetContent size="md" className="overflow-hidden">
+        <SheetHeader>
+          <PlaneNote plane="keepa" essential>
+            {dotted(IP_RISK_TEXTS.eyebrow, IP_RISK_TEXTS.title)}
+          </PlaneNote>
+          <SheetTitle>Seller-count anomalies and IP evidence</SheetTitle>
+          <SheetDescription>{dotted(asin, assessment?.brand?.name)}</SheetDescription>
+          {assessment && <p className="text-ink-3 text-meta">{assessment.disclaimer}</p>}
+        </SheetHeader>
+        <ReportBody ip={ip} />
+      </SheetContent>
+    </Sheet>
+  );
+}

@@ -1,0 +1,57 @@
+import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
+import {
+  type BucketRow,
+  bucketStepSeries,
+  DAY_MS,
+  extentOf,
+  holdUntilGaps,
+  pickBucketMs,
+} from "#ui/chart/chart-series.ts";
+import type { Interval } from "#ui/chart/event-marks.ts";
+import { timeAxisTicks } from "#ui/chart/time-axis.ts";
+import { readPoints } from "../snippet/step-points.ts";
+import { ipRiskShortDate } from "../wording/times.ts";
+
+/** The stretch around one event. */
+export interface Zoom {
+  id: string;
+  title: string;
+  from: number;
+  to: number;
+}
+
+const BUCKETS = 240;
+
+/** Nothing without points. A zoom is bucketed a day wider than it shows, so that the steps running into it are right. */
+export function sellerCountModel(
+  { series, amazon_series }: Pick<IpRiskAssessment["seller_count"], "series" | "amazon_series">,
+  zoom: Zoom | null,
+) {
+  const [third, amazon] = [readPoints(series), readPoints(amazon_series)];
+  const times = [...third, ...amazon].map(([at]) => at);
+  if (times.length === 0) return null;
+  const domain: Interval = zoom ? [zoom.from, zoom.to] : extentOf(times);
+  const margin = zoom ? DAY_MS : 0;
+  const [start, end] = [domain[0] - margin, domain[1] + margin];
+  const rows: BucketRow[] =
+    end > start
+      ? holdUntilGaps(
+          bucketStepSeries({ third, amazon }, { start, end, bucketMs: pickBucketMs(end - start, BUCKETS) }),
+          ["third", "amazon"],
+        )
+      : [{ t: start, third: third[0]?.[1] ?? null }];
+  return { rows, domain, counts: third };
+}
+
+/** The kit's ticks, moved from UTC's midnights to the user's. Over more than a year, days alone would repeat. */
+export function localTimeTicks([from, to]: Interval) {
+  const onClock = (time: number) => time - new Date(time).getTimezoneOffset() * 60_000;
+  const { ticks, format } = timeAxisTicks(onClock(from), onClock(to));
+  const midnights = ticks.map((tick) =>
+    new Date(`${new Date(tick).toISOString().slice(0, 10)}T00:00`).getTime(),
+  );
+  return {
+    ticks: midnights.length > 0 ? midnights : [from],
+    format: (tick: number) => (to - from > 400 * DAY_MS ? format(onClock(tick)) : ipRiskShortDate(tick)),
+  };
+}

@@ -1,0 +1,204 @@
+import { useMemo } from "react";
+import {
+  Area,
+  CartesianGrid,
+  ComposedChart,
+  Line,
+  ReferenceArea,
+  ReferenceDot,
+  ReferenceLine,
+  ResponsiveContainer,
+  Tooltip,
+  XAxis,
+  YAxis,
+} from "recharts";
+import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
+import { Button } from "#ui/button.tsx";
+import { ChartLegend } from "#ui/chart/chart-legend.tsx";
+import {
+  CHART_AXIS_PROPS,
+  CHART_COLORS,
+  CHART_CURSOR_PROPS,
+  CHART_GRID_PROPS,
+  chartLineProps,
+} from "#ui/chart/chart-style.tsx";
+import { ChartTip } from "#ui/chart/chart-tip.tsx";
+import type { Interval } from "#ui/chart/event-marks.ts";
+import { formatDateTime } from "#ui/format.ts";
+import { useElementWidth } from "#ui/use-element-width.ts";
+import { lastKnownValueAt } from "../snippet/step-points.ts";
+import { ipRiskShortDate } from "../wording/times.ts";
+import { localTimeTicks, sellerCountModel, type Zoom } from "./chart-model.ts";
+import { flaggedMomentMarks } from "./moment-marks.ts";
+
+const AXIS_WIDTH = 36;
+const MARGIN = { top: 16, right: 8, bottom: 0, left: 0 };
+const SELLERS = { label: "Third-party sellers", color: CHART_COLORS.ink };
+const AMAZON = { label: "Amazon offer", color: CHART_COLORS.ink2 };
+const SHADE = "var(--ink)";
+const { axis, caution, ring } = CHART_COLORS;
+
+const valueText = (value: number, name: string) =>
+  name === AMAZON.label ? (["Not selling", "Selling"][value] ?? "Unknown") : value;
+
+interface SellerCountChartProps {
+  assessment: IpRiskAssessment;
+  zoom: Zoom | null;
+  onReset: () => void;
+}
+
+export function SellerCountChart({
+  assessment: { seller_count, events },
+  zoom,
+  onReset,
+}: SellerCountChartProps) {
+  const [frame, width] = useElementWidth(640);
+  const model = useMemo(() => sellerCountModel(seller_count, zoom), [seller_count, zoom]);
+  if (!model) return <p className="text-ink-2">Keepa recorded no seller counts in this window.</p>;
+
+  const { rows, domain, counts } = model;
+  const [from, to] = domain;
+  const plotWidth = Math.max(1, width - AXIS_WIDTH - MARGIN.right);
+  const { bands, active, lines, tabs, hidden } = flaggedMomentMarks(
+    events,
+    zoom?.id,
+    (time) => ((time - from) / (to - from || 1)) * plotWidth,
+    domain,
+  );
+  const { ticks, format } = localTimeTicks(domain);
+
+  return (
+    <div className="grid gap-2">
+      {zoom && (
+        <div className="flex items-center justify-between gap-3 text-label">
+          <p role="status" className="text-ink-3">
+            Showing <span className="mr-1 font-medium text-ink">{zoom.title}</span> {ipRiskShortDate(from)} to{" "}
+            {ipRiskShortDate(to)}
+          </p>
+          <Button variant="plain" size="sm" onClick={onReset}>
+            Whole window
+          </Button>
+        </div>
+      )}
+      <div
+        ref={frame}
+        role="img"
+        aria-label="Third-party sellers over time"
+        data-zoom={zoom?.id}
+        className="h-64 2xl:h-72"
+      >
+        <ResponsiveContainer>
+          <ComposedChart data={rows} margin={MARGIN} accessibilityLayer={false}>
+            <CartesianGrid {...CHART_GRID_PROPS} />
+            <XAxis
+              {...CHART_AXIS_PROPS}
+              dataKey="t"
+              type="number"
+              scale="time"
+              domain={[from, to]}
+              allowDataOverflow
+              ticks={ticks}
+              tickFormatter={format}
+              minTickGap={32}
+              tickMargin={8}
+            />
+            <YAxis {...CHART_AXIS_PROPS} width={AXIS_WIDTH} allowDecimals={false} />
+            <YAxis yAxisId="amazon" hide width={0} domain={[0, 8]} />
+            <Tooltip
+              cursor={CHART_CURSOR_PROPS}
+              filterNull={false}
+              isAnimationActive={false}
+              content={<ChartTip format={valueText} chip={(time) => formatDateTime(Number(time))} />}
+            />
+            {bands.map((band) => shaded(band, SHADE, 0.05))}
+            {active && shaded(active, caution, 0.22)}
+            <Area
+              yAxisId="amazon"
+              dataKey="amazon"
+              name={AMAZON.label}
+              type="stepAfter"
+              {...chartLineProps(AMAZON.color)}
+              strokeWidth={1}
+              fill={AMAZON.color}
+              fillOpacity={0.25}
+              activeDot={false}
+            />
+            <Line
+              dataKey="third"
+              name={SELLERS.label}
+              type="stepAfter"
+              {...chartLineProps(SELLERS.color)}
+              strokeWidth={2}
+            />
+            {lines.map(({ id, time, active }) => (
+              <ReferenceLine
+                key={id}
+                x={time}
+                shapeRendering="crispEdges"
+                {...(active
+                  ? { stroke: caution }
+                  : { stroke: axis, strokeDasharray: "3 3", strokeOpacity: 0.7 })}
+              />
+            ))}
+            {tabs.map(({ time, text }) => (
+              <ReferenceLine
+                key={text}
+                x={time}
+                stroke="none"
+                label={{ value: text, position: "top", fontSize: 10, fill: axis }}
+              />
+            ))}
+            {lines.map(({ id, time, active }) => {
+              const count = lastKnownValueAt(counts, time);
+              return (
+                count !== null && (
+                  <ReferenceDot
+                    key={id}
+                    x={time}
+                    y={count}
+                    r={active ? 5 : 3.5}
+                    fill={caution}
+                    stroke={ring}
+                    ifOverflow="extendDomain"
+                  />
+                )
+              );
+            })}
+          </ComposedChart>
+        </ResponsiveContainer>
+      </div>
+      <ChartLegend
+        label="Chart key"
+        items={[
+          SELLERS,
+          { ...AMAZON, shape: "bar" },
+          {
+            label: "Flagged moment, numbered as in the events below",
+            swatch: <span className="size-2 rounded-pill bg-warning" />,
+          },
+          ...(bands.length > 0
+            ? [{ label: "Flagged period", swatch: <span className="size-2.5 rounded-[2px] bg-ink/12.5" /> }]
+            : []),
+        ]}
+      >
+        {hidden > 0 && (
+          <li className="text-ink-3">
+            {hidden} Amazon, stock or data {hidden === 1 ? "event is" : "events are"} listed below, not marked
+          </li>
+        )}
+      </ChartLegend>
+    </div>
+  );
+}
+
+const shaded = ([start, end]: Interval, fill: string, opacity: number) => (
+  <ReferenceArea
+    key={start}
+    x1={start}
+    x2={end}
+    fill={fill}
+    fillOpacity={opacity}
+    stroke="none"
+    ifOverflow="hidden"
+  />
+);

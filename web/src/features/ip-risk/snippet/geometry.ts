@@ -1,0 +1,229 @@
+/** Turns the stretch of history around an event into coordinates and texts. It draws nothing. */
+import type { IpRiskSnippet } from "#core/api/records/ip-risk.ts";
+import { DAY_MS } from "#ui/chart/chart-series.ts";
+import { parseIpRiskTime } from "../wording/times.ts";
+import { pickSnippetBands } from "./bands.ts";
+import { isFlag, pickSnippetSeries, type SnippetSeries } from "./series.ts";
+import {
+  pointsWithin,
+  roundTenth,
+  type Scale,
+  snippetStepPath,
+  snippetYRange,
+  type ValueRange,
+} from "./step-path.ts";
+import { stepValueAt } from "./step-points.ts";
+import { snippetAxisValue, snippetTimeTick } from "./texts.ts";
+
+export type SnippetGeometry = ReturnType<typeof buildSnippetGeometry>;
+export type LineStyle = "primary" | "primary2" | "context";
+type Anchor = "start" | "middle" | "end";
+
+export type SnippetLegendEntry = { key: string; label: string; note?: string } & (
+  | { kind: "line"; style: LineStyle }
+  | { kind: "band"; band: "stockout" | "gap" }
+  | { kind: "strip" | "focus" | "span" }
+);
+
+/** The window in time, and where it lies on the chart. */
+interface Frame {
+  start: number;
+  end: number;
+  plot: Record<"x0" | "x1" | "y0" | "y1", number>;
+  toX: Scale;
+}
+
+const STRIP_STEP = 8;
+
+const scaleOf =
+  (low: number, high: number, from: number, to: number): Scale =>
+  (value) =>
+    from + ((Math.min(high, Math.max(low, value)) - low) / (high - low || 1)) * (to - from);
+
+export function buildSnippetGeometry(
+  snippet: IpRiskSnippet,
+  focusAt: string | null,
+  { width = 360, height = 176 } = {},
+) {
+  const series = pickSnippetSeries(snippet);
+  const flags = series.filter(isFlag);
+  const start = parseIpRiskTime(snippet.from);
+  const end = Math.max(parseIpRiskTime(snippet.to), start + 1);
+  const plot = {
+    x0: 38,
+    x1: width - 10,
+    y0: 20,
+    y1: height - 20 - (flags.length && flags.length * STRIP_STEP + 2),
+  };
+  const toX = scaleOf(start, end, plot.x0, plot.x1);
+  const frame = { start, end, plot, toX };
+
+  const { moment, otherMarkers } = focusMoment(snippet, focusAt, frame);
+  const { lines, yTicks, focusY } = linesOf(
+    series.filter((one) => !isFlag(one)),
+    moment?.time,
+    frame,
+  );
+  const strips = flags.map((flag, i) => stripOf(flag, plot.y1 + 6 + i * STRIP_STEP, frame));
+  const span = spanOf(snippet, frame);
+  const { kept, extra } = pickSnippetBands(snippet, start, end, moment?.time ?? end);
+  const bands = kept.map(({ from, to, label, kind }) => ({
+    x: roundTenth(toX(from)),
+    w: roundTenth(Math.max(2, toX(to) - toX(from))),
+    label,
+    kind,
+  }));
+  const focus = moment && {
+    ...placeOf(toX(moment.time), frame),
+    y: focusY,
+    at: moment.at,
+    label: moment.label,
+  };
+
+  const legend: SnippetLegendEntry[] = lines.toReversed().map(({ key, label, style, onAxis, clipped }) => {
+    const note = [!onAxis && "own scale", clipped && "spikes cut off"].filter(Boolean).join(", ");
+    return { kind: "line", key, label, style, ...(note && { note }) };
+  });
+  for (const { key, label } of strips) legend.push({ kind: "strip", key, label });
+  if (focus) legend.push({ kind: "focus", key: "focus", label: "Flagged moment" });
+  if (span) legend.push({ kind: "span", key: "span", label: "Event span" });
+  for (const [i, { kind, label }] of bands.entries())
+    legend.push({ kind: "band", key: `band${i}`, label, band: kind });
+
+  return {
+    width,
+    height,
+    plot,
+    lines,
+    strips,
+    span,
+    bands,
+    focus,
+    xTicks: (["start", "middle", "end"] as const).map((anchor, i) => {
+      const time = start + (i * (end - start)) / 2;
+      return { x: roundTenth(toX(time)), label: snippetTimeTick(time, (end - start) / DAY_MS), anchor };
+    }),
+    yTicks,
+    legend,
+    folded: totalled([
+      ...(snippet.folded ?? []),
+      { label: "other marked changes", count: otherMarkers },
+      ...extra,
+    ]),
+    empty: lines.length === 0 && strips.every(({ rects }) => rects.length === 0),
+  };
+}
+
+/** A marker's label that means nothing beside the flagged moment. */
+const BARE_LABEL = /^([+−-]?\d+|entry|exit|return|)$/;
+
+function focusMoment({ markers }: IpRiskSnippet, focusAt: string | null, { start, end }: Frame) {
+  const timed = ({ at, label }: IpRiskSnippet["markers"][number]) => ({
+    at,
+    time: parseIpRiskTime(at),
+    label: BARE_LABEL.test(label ?? "") ? "flagged" : label,
+  });
+  const isInside = ({ time }: { time: number }) => time >= start && time <= end;
+  const asked = timed({ at: focusAt ?? "", label: "" });
+  const distanceOf = ({ time }: typeof asked) => Math.abs(time - asked.time) || 0;
+  const [nearest, ...others] = markers
+    .map(timed)
+    .filter(isInside)
+    .sort((a, b) => distanceOf(a) - distanceOf(b));
+  return { moment: nearest ?? (isInside(asked) ? asked : null), otherMarkers: others.length };
+}
+
+function placeOf(x: number, { plot }: Frame): { x: number; anchor: Anchor } {
+  return { x: roundTenth(x), anchor: x > plot.x1 - 60 ? "end" : x < plot.x0 + 60 ? "start" : "middle" };
+}
+
+/** The lines in the main series' unit share the axis; any other has a scale of its own. Context lies underneath. */
+function linesOf(series: SnippetSeries[], focus: number | undefined, { start, end, plot, toX }: Frame) {
+  const main = series.find(({ role }) => role === "primary") ?? series[0];
+  const axisUnit = main?.unit ?? "count";
+  const valuesOf = ({ points }: SnippetSeries) =>
+    pointsWithin(points, start, end).flatMap(([, value]) => value ?? []);
+  const atFocus =
+    main && focus !== undefined ? [focus, focus - 1].map((time) => stepValueAt(main.points, time)) : [];
+  const axis = snippetYRange(
+    series.filter(({ unit }) => unit === axisUnit).flatMap(valuesOf),
+    axisUnit,
+    atFocus,
+  );
+  const yScale = ({ lo, hi }: ValueRange) => scaleOf(lo, hi, plot.y1, plot.y0);
+  const leader = series.find(({ role }) => role !== "context");
+
+  const lines = series
+    .map((one) => {
+      const { key, label, unit, role, points } = one;
+      const onAxis = unit === axisUnit;
+      const values = valuesOf(one);
+      const range = onAxis ? axis : snippetYRange(values, unit);
+      const style: LineStyle = role === "context" ? "context" : one === leader ? "primary" : "primary2";
+      const clipped = values.some((value) => value < range.lo || value > range.hi);
+      return {
+        key,
+        label,
+        unit,
+        role,
+        style,
+        onAxis,
+        clipped,
+        d: snippetStepPath(points, start, end, toX, yScale(range)),
+      };
+    })
+    .filter(({ d }) => d !== "")
+    .sort((a, b) => Number(b.role === "context") - Number(a.role === "context"));
+
+  const toY = (value: number) => roundTenth(yScale(axis)(value));
+  const ticks = lines.some(({ onAxis }) => onAxis) ? tickValues(axis, axisUnit) : [];
+  return {
+    lines,
+    yTicks: ticks
+      .map((value) => ({ y: toY(value), label: snippetAxisValue(value, axisUnit) }))
+      .filter(({ label }, i, all) => all.findIndex((tick) => tick.label === label) === i),
+    focusY: typeof atFocus[0] === "number" ? toY(atFocus[0]) : null,
+  };
+}
+
+const tickValues = ({ lo, hi }: ValueRange, unit: string) =>
+  unit === "count"
+    ? [0, Math.round(hi / 2), Math.floor(hi)].filter((value) => value >= lo && value <= hi)
+    : [0.1, 0.5, 0.9].map((share) => lo + share * (hi - lo));
+
+function stripOf({ key, label, role, points }: SnippetSeries, y: number, { start, end, toX }: Frame) {
+  const rects: { x: number; w: number }[] = [];
+  pointsWithin(points, start, end).forEach(([at, value], i, all) => {
+    if (value !== 1) return;
+    const x = toX(at);
+    const right = Math.max(x + 1.5, toX(all[i + 1]?.[0] ?? end));
+    const last = rects.at(-1);
+    if (last && x - (last.x + last.w) < 2) last.w = Math.max(last.w, right - last.x);
+    else rects.push({ x, w: right - x });
+  });
+  return {
+    key,
+    label,
+    role,
+    y,
+    h: 5,
+    rects: rects.map(({ x, w }) => ({ x: roundTenth(x), w: roundTenth(w) })),
+  };
+}
+
+/** A span that is hardly there, or that is nearly all, says nothing. */
+function spanOf({ bands }: IpRiskSnippet, { plot, toX }: Frame) {
+  const band = bands.find(({ kind }) => kind === "flag");
+  if (!band) return null;
+  const x = toX(parseIpRiskTime(band.from));
+  const w = toX(parseIpRiskTime(band.to)) - x;
+  return w >= 3 && w < 0.85 * (plot.x1 - plot.x0)
+    ? { x: roundTenth(x), w: roundTenth(w), label: band.label }
+    : null;
+}
+
+const totalled = (counts: IpRiskSnippet["folded"]) =>
+  [...Map.groupBy(counts, ({ label }) => label)]
+    .map(([label, alike]) => ({ label, count: alike.reduce((total, { count }) => total + count, 0) }))
+    .filter(({ count }) => count > 0)
+    .sort((a, b) => b.count - a.count);

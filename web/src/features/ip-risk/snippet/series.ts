@@ -1,0 +1,47 @@
+import type { IpRiskSnippet } from "#core/api/records/ip-risk.ts";
+import { type Point, readPoints } from "./step-points.ts";
+
+const SNIPPET_SERIES_LABELS: Partial<Record<string, string>> = {
+  third_party: "Third-party sellers",
+  amazon: "Amazon selling",
+  buy_box_price: "Buy Box price",
+  new_fba: "New FBA offers",
+  new_fbm: "New FBM offers",
+  sales_rank: "Sales rank",
+};
+
+export interface SnippetSeries {
+  key: string;
+  label: string;
+  unit: string;
+  role: "primary" | "context";
+  points: Point[];
+}
+
+export const isFlag = ({ unit }: SnippetSeries) => unit === "flag";
+
+/** The few series that a small chart has room for. Where the service gives no roles, they are guessed. */
+export function pickSnippetSeries(snippet: IpRiskSnippet): SnippetSeries[] {
+  const withData = snippet.series
+    .map(
+      ({ key, label, unit, role, points }): SnippetSeries => ({
+        key,
+        unit,
+        label: SNIPPET_SERIES_LABELS[key] ?? label,
+        role: role ?? "context",
+        points: readPoints(points),
+      }),
+    )
+    .filter(({ points }) => points.some(([, value]) => value !== null));
+
+  if (snippet.series.some(({ role }) => role)) {
+    const context = withData.find((series) => series.role !== "primary" && !isFlag(series));
+    return withData.filter((series) => series.role === "primary" || isFlag(series) || series === context);
+  }
+  const [first, ...others] = withData.filter((series) => !isFlag(series));
+  return [
+    first && { ...first, role: "primary" as const },
+    others.find(({ key }) => key === "buy_box_price"),
+    withData.find((series) => isFlag(series) && series.points.some(([, value]) => value === 1)),
+  ].filter((series) => series !== undefined);
+}

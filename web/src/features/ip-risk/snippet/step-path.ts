@@ -1,0 +1,95 @@
+/** How a series is drawn without claiming more than was observed. */
+import { isFiniteNumber } from "#ui/chart/chart-series.ts";
+import { type Point, stepValueAt } from "./step-points.ts";
+
+export type Scale = (value: number) => number;
+
+export interface ValueRange {
+  lo: number;
+  hi: number;
+  /** Some value lies outside it. */
+  clipped: boolean;
+}
+
+const TINY = 1e-9;
+
+export const roundTenth = (value: number) => Math.round(value * 10) / 10;
+
+export function quantileOfSorted(sorted: readonly number[], q: number): number {
+  const position = (sorted.length - 1) * q;
+  const [below = 0, above = 0] = [sorted[Math.floor(position)], sorted[Math.ceil(position)]];
+  return below + (above - below) * (position - Math.floor(position));
+}
+
+/** Cuts off a spike that would flatten the rest, but none of the `extra` values. Counts start at 0. */
+export function snippetYRange(
+  values: readonly unknown[],
+  unit: string,
+  extra: readonly unknown[] = [],
+): ValueRange {
+  const sorted = values.filter(isFiniteNumber).sort((a, b) => a - b);
+  if (sorted.length === 0) return { lo: 0, hi: 1, clipped: false };
+  const isCount = unit === "count";
+  const [min, max] = [sorted[0]!, sorted.at(-1)!];
+  const [low, high] = [quantileOfSorted(sorted, 0.02), quantileOfSorted(sorted, 0.98)];
+  const spread = Math.max(high - low, 0.05 * Math.abs(high), isCount ? 1 : 0.01);
+
+  const kept = extra.filter(isFiniteNumber);
+  const lowest = min < low - 1.5 * spread ? low - 0.15 * spread : min;
+  let bottom = Math.min(isCount ? 0 : lowest, ...kept);
+  let top = Math.max(max > high + 1.5 * spread ? high + 0.15 * spread : max, ...kept);
+  const clipped = max > top + TINY || min < bottom - TINY;
+
+  if (isCount) top = Math.max(top, 1);
+  else if (top - bottom < TINY) {
+    const room = 0.05 * Math.abs(top) || 1;
+    [bottom, top] = [bottom - room, top + room];
+  }
+  const padding = 0.08 * (top - bottom);
+  return { lo: isCount ? bottom : bottom - padding, hi: top + padding, clipped };
+}
+
+/** The points inside a window, led by the value that holds at its start. */
+export function pointsWithin(points: readonly Point[], from: number, to: number): Point[] {
+  const held = stepValueAt(points, from);
+  const inside = points.filter(([at]) => at > from && at <= to);
+  return held === undefined ? inside : [[from, held], ...inside];
+}
+
+/** Flat until the next reading, one vertical stroke for each column of pixels, and nothing in a gap. */
+export function snippetStepPath(
+  points: readonly Point[],
+  from: number,
+  to: number,
+  toX: Scale,
+  toY: Scale,
+): string {
+  let path = "";
+  let isOpen = false;
+  let column: { x: number; first: number; low: number; high: number; last: number } | undefined;
+
+  function endColumn() {
+    if (!column) return;
+    const { x, first, low, high, last } = column;
+    path += isOpen ? `H${x}V${first}` : `M${x} ${first}`;
+    [first, low, high, last].forEach((y, i, all) => {
+      if (i > 0 && y !== all[i - 1]) path += `V${y}`;
+    });
+    isOpen = true;
+    column = undefined;
+  }
+
+  for (const [at, value] of [...pointsWithin(points, from, to), [to, null] as const]) {
+    const x = Math.round(toX(at));
+    if (value === null || x !== column?.x) endColumn();
+    if (value === null) {
+      if (isOpen) path += `H${x}`;
+      isOpen = false;
+      continue;
+    }
+    const y = roundTenth(toY(value));
+    column ??= { x, first: y, low: y, high: y, last: y };
+    Object.assign(column, { low: Math.min(column.low, y), high: Math.max(column.high, y), last: y });
+  }
+  return path;
+}

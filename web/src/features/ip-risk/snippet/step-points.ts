@@ -1,0 +1,22 @@
+import type { StepPoints } from "#core/api/records/ip-risk.ts";
+import { parseIpRiskTime } from "../wording/times.ts";
+
+export type Point = readonly [at: number, value: number | null];
+
+export const readPoints = (points: StepPoints): Point[] =>
+  points
+    .map(([at, value]): Point => [parseIpRiskTime(at), value ?? null])
+    .filter(([at]) => Number.isFinite(at));
+
+/** The value that holds at a time: null in a gap, nothing before the first point. */
+export function stepValueAt(points: readonly Point[], time: number): number | null | undefined {
+  const later = points.findIndex(([at]) => at > time);
+  return points[(later < 0 ? points.length : later) - 1]?.[1];
+}
+
+/** The same, but in a gap the value from before it. */
+export const lastKnownValueAt = (points: readonly Point[], time: number) =>
+  stepValueAt(
+    points.filter(([, value]) => value !== null),
+    time,
+  ) ?? null;
