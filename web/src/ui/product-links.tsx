@@ -1,6 +1,7 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { ExternalLink } from "lucide-react";
 import { qk } from "#core/api/endpoints.ts";
+import { Button, type ButtonVariant } from "./button.tsx";
 import { ContextMenuItem } from "./context-menu.tsx";
 import { openExternalLink } from "./external.ts";
 
@@ -62,5 +63,41 @@ export function OpenOnAmazonMenuItem({ asin }: { asin: string | null | undefined
       <ExternalLink aria-hidden="true" />
       Open on Amazon
     </ContextMenuItem>
+  );
+}
+
+interface OpenOnAmazonButtonProps {
+  asin: string | null | undefined;
+  label?: string;
+  size?: "sm" | "xs";
+  variant?: ButtonVariant;
+  iconOnly?: boolean;
+}
+
+export function OpenOnAmazonButton({
+  asin,
+  label = "Open on Amazon",
+  size = "sm",
+  variant,
+  iconOnly,
+}: OpenOnAmazonButtonProps) {
+  const homeMarketplace = getHomeMarketplace();
+  const url = asinProductUrl(asin, homeMarketplace);
+  if (!url) return null;
+  return (
+    <Button
+      type="button"
+      variant={variant}
+      size={iconOnly ? `icon-${size}` : size}
+      aria-label={iconOnly ? `${label} (${asin})` : undefined}
+      title={url}
+      onClick={(event) => {
+        event.stopPropagation();
+        openProductPage(asin, homeMarketplace);
+      }}
+    >
+      <ExternalLink aria-hidden="true" />
+      {!iconOnly && label}
+    </Button>
   );
 }

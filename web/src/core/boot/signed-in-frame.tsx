@@ -1,5 +1,6 @@
-import { Suspense } from "react";
+import { Fragment, Suspense } from "react";
 import { useOutlet } from "react-router";
+import { KeepaSheetHost } from "#features/keepa/keepa-sheet-host.tsx";
 import { setFrameFooter } from "#frame/frame-footer.tsx";
 import { SignedInShell } from "#frame/signed-in-shell.tsx";
 import { Contained } from "#ui/contained.tsx";
@@ -25,7 +26,10 @@ export default function SignedInFrame() {
   return (
     <TooltipProvider>
       <SignedInShell>
-        <PageOutlet key={session?.organizationId} />
+        <Fragment key={session?.organizationId}>
+          <PageOutlet />
+          <KeepaSheetHost />
+        </Fragment>
       </SignedInShell>
     </TooltipProvider>
   );

@@ -44,7 +44,7 @@ function tokenText({ cached, cached_at, tokens_consumed, tokens_estimated, token
 
 /** What an answer cost. */
 export const KeepaTokenLine = ({ meta }: { meta?: KeepaAnalysisMeta | null }) =>
-  meta ? <p className="text-ink-3 text-label">{tokenText(meta)}</p> : null;
+  meta ? <span className="text-ink-3 text-label">{tokenText(meta)}</span> : null;
 
 export const KeepaDisclaimer = () => (
   <p className="max-w-[110ch] text-ink-3 text-label">

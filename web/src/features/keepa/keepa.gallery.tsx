@@ -4,13 +4,10 @@ import { ApiError } from "#core/api/api-error.ts";
 import { keepaKeys } from "#core/api/operations/keepa.ts";
 import type { KeepaAnalysisMeta, KeepaSeries, KeepaSeriesMap } from "#core/api/records/keepa.ts";
 import { Button } from "#ui/button.tsx";
-import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { ALL_YEARS, pointsOf } from "#ui/gallery/histories.ts";
 import { Specimen } from "#ui/gallery/specimen.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { KEEPA_HISTORY_RANGES } from "./keepa-history.ts";
-import { KeepaHistoryPlot } from "./keepa-history-plot.tsx";
 import { KeepaDisclaimer, KeepaOffNotice, KeepaTokenLine } from "./keepa-notices.tsx";
+import { KeepaTimeRangePanel } from "./keepa-time-range-panel.tsx";
 import { useKeepaTokenConfirm } from "./use-keepa-token-confirm.tsx";
 
 const seriesOf = (
@@ -30,23 +27,6 @@ const SERIES: KeepaSeriesMap = {
   COUNT_NEW: seriesOf("New offers", "count", "offerCount"),
   COUNT_NEW_FBA: seriesOf("FBA offers", "count", "fbaCount"),
 };
-const RANGES = new Map(Object.entries(KEEPA_HISTORY_RANGES));
-
-function History({ title, keys }: { title: string; keys: string[] }) {
-  const [range, setRange] = useState("90d");
-  const items = [...RANGES.keys()].map((value) => ({ value, label: value }));
-  return (
-    <Panel
-      title={title}
-      className="w-full"
-      actions={
-        <SegmentedFilter label={`Range of ${title}`} value={range} onChange={setRange} items={items} />
-      }
-    >
-      <KeepaHistoryPlot title={title} series={SERIES} keys={keys} days={RANGES.get(range)} />
-    </Panel>
-  );
-}
 
 async function dearRequest(tokens: number, confirmed: boolean): Promise<KeepaAnalysisMeta> {
   if (confirmed) return { cached: false, tokens_consumed: tokens, tokens_left: 18_750 };
@@ -72,14 +52,16 @@ keepaOff.setQueryData(keepaKeys.status, { available: false, reason: "No Keepa ke
 
 const Demo = () => (
   <>
-    <Specimen name="Prices and rank">
-      <History title="Prices and rank" keys={["AMAZON", "BUY_BOX_SHIPPING", "SALES"]} />
-    </Specimen>
-    <Specimen name="Rank alone">
-      <History title="Rank history" keys={["SALES"]} />
-    </Specimen>
-    <Specimen name="Counts">
-      <History title="Offer history" keys={["COUNT_NEW", "COUNT_NEW_FBA"]} />
+    <Specimen name="Histories">
+      <div className="grid w-full gap-3">
+        <KeepaTimeRangePanel
+          series={SERIES}
+          title="Price history"
+          keys={["AMAZON", "BUY_BOX_SHIPPING", "SALES"]}
+        />
+        <KeepaTimeRangePanel series={SERIES} title="Sales rank" keys={["SALES"]} />
+        <KeepaTimeRangePanel series={SERIES} title="Offer counts" keys={["COUNT_NEW", "COUNT_NEW_FBA"]} />
+      </div>
     </Specimen>
     <Specimen name="Tokens">
       <Tokens />

@@ -50,6 +50,13 @@ export function useKeepaTokenConfirm<Args, Answer>(
     }
   });
   const clearError = useCallback(() => setError(null), []);
+  /** Begins anew: a run that is still under way delivers nothing. */
+  const reset = useCallback(() => {
+    runs.current++;
+    setPending(false);
+    setError(null);
+    setQuestion(null);
+  }, []);
 
   const dialog = question && (
     <TokenQuestion
@@ -61,7 +68,7 @@ export function useKeepaTokenConfirm<Args, Answer>(
       }}
     />
   );
-  return { run, pending, dialog, error, clearError };
+  return { run, pending, dialog, error, clearError, reset };
 }
 
 interface TokenQuestionProps {

@@ -95,6 +95,8 @@ export const keepaKeys = keyTable({
   fields: ["keepa", "fields"],
   usage: (days: number) => ["keepa", "usage", days],
   analysis: (asin: string) => ["keepa", "analysis", asin],
+  comparison: (asins: string[], approved: boolean) => ["keepa", "compare", asins, approved],
+  finderEstimate: (text: string) => ["keepa", "finder-estimate", text],
   summary: (asins: string | string[]) => ["keepa", "summary", asins],
   categoryTree: (parent: number, offset: number) => ["keepa", "category-tree", parent, offset],
 });

@@ -169,7 +169,7 @@ export interface KeepaProductAnalysis {
   demand: KeepaDemand;
   competition: KeepaCompetition;
   risk: {
-    score: number | null;
+    score: number;
     level: "low" | "medium" | "high";
     parts: KeepaScorePart[];
     note?: string | null;
@@ -192,17 +192,18 @@ export interface KeepaSimulationRequest {
   days: number | null;
 }
 
+/** All null where the window holds no price. */
 export interface KeepaScenario {
-  price: number;
-  fees: number;
-  profit: number;
+  price: number | null;
+  fees: number | null;
+  profit: number | null;
   roi_pct: number | null;
   margin_pct: number | null;
 }
 
 export interface KeepaSimulation {
   /** At the 20th, 50th and 80th percentile of past prices. */
-  scenarios: Record<"conservative" | "expected" | "optimistic", KeepaScenario>;
+  scenarios: Partial<Record<"conservative" | "expected" | "optimistic", KeepaScenario>>;
   breakeven_price: number | null;
   /** In percent. */
   volatility_risk: number | null;
@@ -217,8 +218,8 @@ export interface KeepaComparison {
 
 export interface KeepaCategoryMatch {
   id: number;
-  name: string | null;
-  products: number | null;
+  name: string;
+  products?: number | null;
 }
 
 export interface KeepaCategory {
@@ -254,8 +255,8 @@ export interface KeepaPriceDropRequest extends IpRiskFilterParams {
 
 export interface KeepaPriceDrop extends Pick<KeepaRow, "asin" | "title" | "image" | "ip_risk_summary"> {
   current_price?: number | null;
-  drop_pct: number;
-  last_update: string;
+  drop_pct: number | null;
+  last_update: string | null;
 }
 
 export interface KeepaPriceDropScan {
@@ -295,7 +296,8 @@ export interface KeepaStorefrontReport extends KeepaRowList {
   /** Listings by name. */
   brands: Record<string, number>;
   categories: Record<string, number>;
-  changes?: { since: string; new: number; removed: number } | null;
+  /** The ASINs that came and went since the look before. */
+  changes?: { since: string; new: string[]; removed: string[] } | null;
   /** The rows that meet the criteria, when any were sent. */
   candidates?: KeepaRow[] | null;
   note: string;
@@ -305,7 +307,7 @@ export interface KeepaLeadsSaved {
   added: number;
   /** They were leads already. */
   skipped: number;
-  rejected: unknown[];
+  rejected: { asin?: string; reason?: string }[];
 }
 
 export interface KeepaOffersEstimate {

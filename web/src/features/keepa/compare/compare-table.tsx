@@ -1,0 +1,74 @@
+import type { KeepaRow } from "#core/api/records/keepa.ts";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { StatusText } from "#ui/tone.tsx";
+import { KeepaUnknownMark } from "../keepa-facts.tsx";
+import { KEEPA_FIGURES } from "../keepa-figures.ts";
+import { openKeepaSheet } from "../keepa-sheet-store.ts";
+import { bestValue, KEEPA_COMPARE_ROWS } from "./comparison.ts";
+
+const CELL = "border-rule border-b px-3 py-2 last:pr-panel";
+const PINNED = `${CELL} sticky left-0 bg-panel pl-panel text-left font-normal whitespace-nowrap`;
+
+/** The products side by side. It scrolls in itself, both ways, under its head and beside its labels. */
+export const KeepaCompareTable = ({ rows }: { rows: readonly KeepaRow[] }) => (
+  <div className="isolate max-h-[60vh] overflow-auto">
+    <table className="w-full min-w-140 border-separate border-spacing-0 text-copy">
+      <caption className="sr-only">Compared products</caption>
+      <thead className="sticky top-0 z-1 bg-panel align-bottom">
+        <tr>
+          <th scope="col" className={`${PINNED} text-ink-3`}>
+            Product
+          </th>
+          {rows.map(({ asin, title, brand }) => (
+            <th key={asin} scope="col" className={`${CELL} min-w-44 text-right font-normal`}>
+              <button
+                type="button"
+                aria-label={`Open ${asin}`}
+                title={title || asin}
+                className="ml-auto line-clamp-2 text-right font-medium hover:underline"
+                onClick={() => openKeepaSheet(asin)}
+              >
+                {title || asin}
+              </button>
+              <div className="line-clamp-1 text-ink-3 text-label">
+                <span className="font-mono">{asin}</span>
+                {brand && ` · ${brand}`}
+              </div>
+            </th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {KEEPA_COMPARE_ROWS.map((metric) => {
+          const { text, unknown } = KEEPA_FIGURES[metric.figure];
+          const best = bestValue(rows, metric);
+          return (
+            <tr key={metric.figure}>
+              <th scope="row" className={`${PINNED} text-ink-2`}>
+                {metric.label}
+              </th>
+              {rows.map(({ asin, [metric.figure]: value = null }) => (
+                <td
+                  key={asin}
+                  className={mergeClasses(
+                    CELL,
+                    "text-right tabular-nums",
+                    value === best && "bg-positive-soft font-semibold",
+                  )}
+                >
+                  {value === null ? <KeepaUnknownMark why={unknown} /> : text(value)}
+                  {value === best && (
+                    <StatusText tone="pass" className="ml-2 text-label">
+                      {" "}
+                      Best
+                    </StatusText>
+                  )}
+                </td>
+              ))}
+            </tr>
+          );
+        })}
+      </tbody>
+    </table>
+  </div>
+);

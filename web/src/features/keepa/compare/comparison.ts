@@ -1,0 +1,59 @@
+import type { KeepaComparison, KeepaRow, KeepaSeriesMap } from "#core/api/records/keepa.ts";
+import type { KeepaFigureName } from "../keepa-figures.ts";
+
+export const KEEPA_COMPARE_MEASURES = [
+  {
+    key: "BUY_BOX_SHIPPING",
+    tab: "Buy Box",
+    title: "Buy Box price history (incl. shipping)",
+    short: "Buy Box",
+  },
+  { key: "NEW", tab: "Lowest new price", title: "Lowest new price history (3rd-party)", short: "lowest new" },
+] as const;
+
+export type CompareMeasure = (typeof KEEPA_COMPARE_MEASURES)[number];
+
+interface CompareRow {
+  label: string;
+  figure: KeepaFigureName;
+  better?: "low" | "high";
+}
+
+export const KEEPA_COMPARE_ROWS: readonly CompareRow[] = [
+  { label: "Buy Box now", figure: "buy_box" },
+  { label: "90-day average", figure: "buy_box_avg_90d" },
+  { label: "Volatility (90 days)", figure: "volatility_90d_pct", better: "low" },
+  { label: "Sales rank", figure: "bsr", better: "low" },
+  { label: "Bought / month", figure: "monthly_sold", better: "high" },
+  { label: "Offers", figure: "offers", better: "low" },
+  { label: "Amazon present (90 days)", figure: "amazon_presence_90d_pct", better: "low" },
+  { label: "Competition score", figure: "competition_score", better: "high" },
+];
+
+/** None where there is nothing to tell apart. */
+export function bestValue(
+  products: readonly Partial<KeepaRow>[],
+  { figure, better }: Omit<CompareRow, "label">,
+) {
+  const values = new Set(products.flatMap((product) => product[figure] ?? []));
+  if (!better || values.size < 2) return undefined;
+  return better === "low" ? Math.min(...values) : Math.max(...values);
+}
+
+/** A line for each product, under its ASIN. One without that history is named in the note. */
+export function comparedSeries({ items }: KeepaComparison, { key, short }: CompareMeasure) {
+  const series: KeepaSeriesMap = {};
+  const keys: string[] = [];
+  const missing: string[] = [];
+  for (const { summary, series: own } of items) {
+    const { asin, title } = summary;
+    if (own[key]?.points.length) {
+      series[asin] = { ...own[key], label: `${asin} ${title?.slice(0, 30) ?? ""} · ${short}` };
+      keys.push(asin);
+    } else missing.push(asin);
+  }
+  const note =
+    missing.length > 0 &&
+    `No ${short} history from Keepa for ${missing.join(", ")}: not drawn, rather than shown as a different price.`;
+  return { series, keys, note };
+}

@@ -1,0 +1,116 @@
+import { type ReactNode, useState } from "react";
+import { isApiError } from "#core/api/api-error.ts";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { Button } from "#ui/button.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { ErrorState, RetryButton } from "#ui/states.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { keepaErrorText, keepaTokenEstimate } from "./keepa-errors.ts";
+import { keepaSavedEntity } from "./keepa-saved.ts";
+import { ActionNotice, LoadButton } from "./sheet/action-notice.tsx";
+import { DemandTab } from "./sheet/demand-tab.tsx";
+import { OffersTab } from "./sheet/offers-tab.tsx";
+import { OverviewTab } from "./sheet/overview-tab.tsx";
+import { RiskTab } from "./sheet/risk-tab.tsx";
+import { useKeepaAnalysis } from "./sheet/use-keepa-analysis.ts";
+
+const TABS = [
+  { value: "overview", label: "Overview", Content: OverviewTab },
+  { value: "offers", label: "Offers", Content: OffersTab },
+  { value: "demand", label: "Demand & competition", Content: DemandTab },
+  { value: "risk", label: "Risk", Content: RiskTab },
+];
+
+interface KeepaAnalysisSheetProps {
+  /** The sheet is open while there is one. */
+  asin: string | null;
+  onOpenChange: (open: boolean) => void;
+  /** Stands first in the body. */
+  aside?: ReactNode;
+}
+
+/** Pages call `openKeepaSheet`; only one that has an `aside` places a sheet of its own. */
+export const KeepaAnalysisSheet = ({ asin, onOpenChange, aside }: KeepaAnalysisSheetProps) =>
+  asin && (
+    <Sheet open onOpenChange={onOpenChange}>
+      <SheetContent size="lg">
+        <Analysis key={asin} asin={asin} aside={aside} />
+      </SheetContent>
+    </Sheet>
+  );
+
+function Analysis({ asin, aside }: { asin: string; aside: ReactNode }) {
+  const { analysis, ...request } = useKeepaAnalysis(asin);
+  const [tab, setTab] = useState("overview");
+  return (
+    <>
+      <SheetHeader className="flex-row items-center gap-3">
+        {analysis && <ProductThumbnail src={analysis.image} size="lg" />}
+        <div className="min-w-0 flex-1">
+          <SheetTitle className="line-clamp-2">{analysis?.title || "Keepa product analysis"}</SheetTitle>
+          <SheetDescription className="text-ink-3 text-label">
+            <span className="font-mono">{asin}</span>
+            {analysis?.brand && ` · ${analysis.brand}`}
+            {analysis?.category_path.length ? ` · ${analysis.category_path.join(" › ")}` : null}
+          </SheetDescription>
+        </div>
+        <SaveToFolderButton item={keepaSavedEntity(asin, analysis?.title)} />
+      </SheetHeader>
+      <div className="isolate grid gap-4 p-5 aura:p-6">
+        {aside}
+        {request.error ? (
+          <Failure {...request} />
+        ) : analysis ? (
+          <Tabs mode="tabs" value={tab} onValueChange={setTab} className="-mt-2 gap-4">
+            <TabsList aria-label="Keepa analysis sections">
+              {TABS.map(({ value, label }) => (
+                <TabsTrigger key={value} value={value}>
+                  {label}
+                </TabsTrigger>
+              ))}
+            </TabsList>
+            {TABS.map(({ value, Content }) => (
+              <TabsContent key={value} value={value} className="grid gap-4">
+                <Content analysis={analysis} />
+              </TabsContent>
+            ))}
+          </Tabs>
+        ) : (
+          <TableSkeleton rows={6} />
+        )}
+      </div>
+    </>
+  );
+}
+
+function Failure({ error, retry, confirm }: Omit<ReturnType<typeof useKeepaAnalysis>, "analysis">) {
+  const tokens = formatInteger(keepaTokenEstimate(error));
+  if (tokens) {
+    return (
+      <ActionNotice
+        title="This product needs Keepa tokens"
+        description={`Full history, offers and Buy Box data for this product cost about ${tokens} Keepa tokens, above your workspace's threshold.`}
+      >
+        <LoadButton onLoad={confirm}>Load ({tokens} tokens)</LoadButton>
+      </ActionNotice>
+    );
+  }
+  if (!isApiError(error) || error.kind === "network") {
+    return <ErrorState error={error} onRetry={retry} thing="this product" />;
+  }
+  return (
+    <ActionNotice role="alert" title="Keepa couldn't load this product" description={keepaErrorText(error)}>
+      {error.kind === "capability_unavailable" ? (
+        <Button asChild size="sm">
+          <Link href="/integrations">Connect Keepa in Integrations</Link>
+        </Button>
+      ) : (
+        <RetryButton onRetry={retry}>Try again</RetryButton>
+      )}
+    </ActionNotice>
+  );
+}

@@ -1,0 +1,79 @@
+import { useQuery } from "@tanstack/react-query";
+import { useMemo, useState } from "react";
+import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { KeepaCompareTable } from "./compare/compare-table.tsx";
+import { comparedSeries, KEEPA_COMPARE_MEASURES } from "./compare/comparison.ts";
+import { keepaTokenEstimate } from "./keepa-errors.ts";
+import { KeepaDisclaimer } from "./keepa-notices.tsx";
+import { keepaComparisonEntity } from "./keepa-saved.ts";
+import { KeepaTimeRangePanel } from "./keepa-time-range-panel.tsx";
+import { ActionNotice, LoadButton } from "./sheet/action-notice.tsx";
+import { KeepaPanel } from "./sheet/keepa-panel.tsx";
+
+const MEASURES = KEEPA_COMPARE_MEASURES.map(({ key, tab }) => ({ value: key, label: tab }));
+
+/** Open for as long as it is drawn. */
+export function KeepaCompareDialog({ asins, onClose }: { asins: string[]; onClose: () => void }) {
+  const [chosen, setChosen] = useState(MEASURES[0]!.value);
+  const [approved, setApproved] = useState(false);
+  const { data, error, refetch } = useQuery({
+    queryKey: keepaKeys.comparison(asins, approved),
+    queryFn: () => keepaApi.compare(asins, approved),
+    retry: false,
+    meta: { costs: true },
+  });
+  const measure = KEEPA_COMPARE_MEASURES.find(({ key }) => key === chosen)!;
+  const chart = useMemo(() => data && comparedSeries(data, measure), [data, measure]);
+  const tokens = formatInteger(keepaTokenEstimate(error));
+
+  return (
+    <Sheet open onOpenChange={onClose}>
+      <SheetContent size="lg">
+        <SheetHeader className="flex-row items-center gap-3">
+          <div className="min-w-0 flex-1">
+            <SheetTitle>Compare {asins.length} products</SheetTitle>
+            <SheetDescription className="text-ink-3 text-label">
+              {measure.title} and current metrics from Keepa. Select a product to open it.
+            </SheetDescription>
+          </div>
+          <SaveToFolderButton item={keepaComparisonEntity(asins)} />
+        </SheetHeader>
+        <div className="isolate grid gap-4 p-5 aura:p-6">
+          {tokens ? (
+            <ActionNotice
+              title="These histories need Keepa tokens"
+              description={`Loading them costs about ${tokens} Keepa tokens. You spend nothing until you load.`}
+            >
+              <LoadButton onLoad={() => setApproved(true)}>Load ({tokens} Keepa tokens)</LoadButton>
+            </ActionNotice>
+          ) : error ? (
+            <ErrorState
+              error={error}
+              onRetry={() => refetch({ cancelRefetch: false })}
+              thing="the comparison"
+            />
+          ) : data && chart ? (
+            <>
+              <SegmentedFilter label="Price measure" items={MEASURES} value={chosen} onChange={setChosen} />
+              <KeepaTimeRangePanel title={measure.title} {...chart} />
+              <KeepaPanel title="Current metrics" description="The best value of a row is marked Best." flush>
+                <KeepaCompareTable rows={data.items.map(({ summary }) => summary)} />
+                <div className="px-panel pb-3">
+                  <KeepaDisclaimer />
+                </div>
+              </KeepaPanel>
+            </>
+          ) : (
+            <TableSkeleton rows={4} />
+          )}
+        </div>
+      </SheetContent>
+    </Sheet>
+  );
+}

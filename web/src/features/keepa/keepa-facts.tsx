@@ -1,0 +1,77 @@
+import type { ReactNode } from "react";
+import type { KeepaScorePart } from "#core/api/records/keepa.ts";
+import { UnknownValue } from "#ui/explain.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+
+export const KeepaUnknownMark = ({ why = "Keepa returned no value" }: { why?: string }) => (
+  <UnknownValue why={why} />
+);
+
+export interface KeepaFact {
+  label: string;
+  value?: ReactNode;
+  /** Why the value is missing. */
+  unknown?: string;
+  hint?: string;
+  tone?: keyof typeof TONES;
+}
+
+const TONES = { up: "text-positive", down: "text-negative", caution: "text-warning" };
+
+/** A value, or the mark that says why there is none. */
+export const KeepaValue = ({ value, unknown }: Pick<KeepaFact, "value" | "unknown">) =>
+  value ?? <KeepaUnknownMark why={unknown} />;
+
+const Facts = ({ facts }: { facts: readonly KeepaFact[] }) => (
+  <KeyValueList>
+    {facts.map(({ label, hint, tone, ...value }) => (
+      <KeyValueRow key={label} label={label} hint={hint} valueClassName={tone && TONES[tone]}>
+        <KeepaValue {...value} />
+      </KeyValueRow>
+    ))}
+  </KeyValueList>
+);
+
+export function KeepaFactsGrid({ facts, columns = 1 }: { facts: readonly KeepaFact[]; columns?: 1 | 2 }) {
+  if (columns === 1) return <Facts facts={facts} />;
+  const half = Math.ceil(facts.length / 2);
+  return (
+    <div className="@container">
+      <div className="grid items-start gap-x-10 gap-y-4 @xl:grid-cols-2">
+        <Facts facts={facts.slice(0, half)} />
+        <Facts facts={facts.slice(half)} />
+      </div>
+    </div>
+  );
+}
+
+/** The weighted parts of a score, where more is better, or of a risk, where it is worse. */
+export const ScoreBreakdown = ({
+  parts,
+  kind,
+}: {
+  parts: readonly KeepaScorePart[];
+  kind: "score" | "risk";
+}) => (
+  <ul className="grid content-start gap-3.5">
+    {parts.map(({ key, label, weight, explanation, [kind]: value }) => (
+      <li key={key} className="grid gap-1.5">
+        <div className="flex items-baseline justify-between gap-4 text-copy">
+          <span className="text-ink-2">{label}</span>
+          <span className="whitespace-nowrap">
+            {value ?? <UnknownValue />}
+            <span className="text-ink-3"> × {Math.round(weight * 100)}%</span>
+          </span>
+        </div>
+        <div aria-hidden="true" className="h-1 overflow-hidden rounded-full bg-well">
+          <div
+            className={mergeClasses("h-full rounded-full", kind === "score" ? "bg-positive" : "bg-warning")}
+            style={{ width: `${value ?? 0}%` }}
+          />
+        </div>
+        <p className="text-ink-3 text-label">{explanation}</p>
+      </li>
+    ))}
+  </ul>
+);

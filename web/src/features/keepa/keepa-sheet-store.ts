@@ -1,0 +1,15 @@
+import { createStore } from "#core/session/store.ts";
+
+const openAsin = createStore<string | null>(null);
+
+/** Opens the Keepa analysis of a product over whatever page is shown. */
+export function openKeepaSheet(asin: string | null | undefined): void {
+  const wanted = asin?.trim().toUpperCase();
+  if (wanted && wanted !== openAsin.get()) openAsin.set(wanted);
+}
+
+export function closeKeepaSheet(): void {
+  if (openAsin.get() !== null) openAsin.set(null);
+}
+
+export const useKeepaSheetAsin = openAsin.use;

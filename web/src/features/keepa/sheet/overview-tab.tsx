@@ -1,0 +1,112 @@
+import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
+import { Callout } from "#ui/callout.tsx";
+import { Metric, SummaryBand } from "#ui/figure.tsx";
+import { formatCurrency } from "#ui/format.ts";
+import { OpenOnAmazonButton } from "#ui/product-links.tsx";
+import { KeepaFactsGrid, KeepaValue } from "../keepa-facts.tsx";
+import { KEEPA_FIGURES, keepaFigure, scoreText } from "../keepa-figures.ts";
+import { KeepaTokenLine } from "../keepa-notices.tsx";
+import { KeepaTimeRangePanel } from "../keepa-time-range-panel.tsx";
+import { KeepaPanel } from "./keepa-panel.tsx";
+import { ProductRiskBadge } from "./product-risk-badge.tsx";
+import { HistoricalProfitSimulator } from "./profit-simulator.tsx";
+
+type Props = { analysis: KeepaProductAnalysis };
+
+export const OverviewTab = ({ analysis }: Props) => (
+  <>
+    <Summary analysis={analysis} />
+    <AtAGlance analysis={analysis} />
+    <KeepaTimeRangePanel
+      title="Price history"
+      series={analysis.series}
+      keys={["BUY_BOX_SHIPPING", "AMAZON", "NEW", "NEW_FBA", "USED"]}
+    />
+    <KeepaTimeRangePanel title="Sales rank history" series={analysis.series} keys={["SALES"]} />
+    <HistoricalProfitSimulator analysis={analysis} />
+  </>
+);
+
+function Summary({ analysis: { summary, demand } }: Props) {
+  const price = formatCurrency(summary.buy_box);
+  return (
+    <section aria-label={`Buy Box now (incl. shipping): ${price ?? "unknown"}`} className="grid gap-2">
+      <SummaryBand label="Buy Box and demand">
+        <Metric
+          hero
+          label="Buy Box now"
+          hint="Including shipping, at Keepa's latest observation."
+          value={<KeepaValue value={price} unknown="Keepa observed no Buy Box offer" />}
+        />
+        <Metric
+          label="90-day average"
+          hint="The Buy Box price averaged over the past 90 days of Keepa's history."
+          value={<KeepaValue {...keepaFigure("buy_box_avg_90d", summary.buy_box_avg_90d)} />}
+        />
+        <Metric
+          label="Sales rank"
+          hint="Amazon's relative ranking in the category; a lower number means more recent sales, not a sales count."
+          value={<KeepaValue {...keepaFigure("bsr", summary.bsr)} />}
+        />
+        <Metric
+          label="Bought / month"
+          hint="Amazon's bracketed “bought in past month” figure (for example 1K+), not an exact count."
+          value={<KeepaValue {...keepaFigure("monthly_sold", demand.monthly_sold)} />}
+        />
+      </SummaryBand>
+      <p className="text-ink-3 text-label">
+        Averages are historical; sales rank and bought / month are not counts of sales.
+      </p>
+    </section>
+  );
+}
+
+function AtAGlance({ analysis: { asin, competition, risk, fba_fee, prices_now, meta } }: Props) {
+  const primePrice = prices_now?.prime_exclusive_active && formatCurrency(prices_now.prime_exclusive);
+  const regularPrice = formatCurrency(prices_now?.buy_box);
+  return (
+    <KeepaPanel
+      id="at-a-glance-title"
+      title="At a glance"
+      description="Offers, competition, Amazon's presence, risk and the FBA fee."
+      footer={
+        <div className="-my-1 flex flex-wrap items-center justify-between gap-x-4">
+          <KeepaTokenLine meta={meta} />
+          <OpenOnAmazonButton asin={asin} variant="plain" />
+        </div>
+      }
+    >
+      <KeepaFactsGrid
+        columns={2}
+        facts={[
+          { label: "New offers now", ...keepaFigure("offers", competition.offers_now) },
+          {
+            label: "Competition",
+            value: scoreText(competition.score),
+            unknown: KEEPA_FIGURES.competition_score.unknown,
+          },
+          {
+            label: "Amazon present, 90 days",
+            ...keepaFigure("amazon_presence_90d_pct", competition.amazon_presence_90d_pct),
+          },
+          { label: "Product risk", value: <ProductRiskBadge {...risk} /> },
+          {
+            label: "FBA fee",
+            value: formatCurrency(fba_fee && fba_fee / 100),
+            unknown: "Keepa has no FBA fee for this product",
+            hint: "Keepa's FBA pick & pack fee",
+          },
+        ]}
+      />
+      {primePrice && (
+        <Callout role="status">
+          <p>
+            <strong className="font-semibold">Prime-exclusive price active</strong>, {primePrice}
+            {regularPrice && `; regular Buy Box ${regularPrice}`}. Prime members pay it on the featured offer;
+            Amazon's offer data reports only the regular price.
+          </p>
+        </Callout>
+      )}
+    </KeepaPanel>
+  );
+}

@@ -1,0 +1,69 @@
+import type { KeepaPriceWindow, KeepaProductAnalysis } from "#core/api/records/keepa.ts";
+import { formatCurrency, formatDateTime, parseServerTime } from "#ui/format.ts";
+import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { KeepaUnknownMark } from "../keepa-facts.tsx";
+import { FigureTable } from "./figure-table.tsx";
+
+const WINDOWS = ["30d", "90d", "180d", "1y", "all"] as const;
+
+export const KeepaPriceStats = ({ analysis }: { analysis: KeepaProductAnalysis }) => (
+  <FigureTable caption="Historical price statistics by range">
+    <TableHeader>
+      <TableRow>
+        <TableHead>Series</TableHead>
+        <TableHead numeric>Current ($)</TableHead>
+        {WINDOWS.map((window) => (
+          <TableHead key={window} numeric title="Historical: time-weighted average · min–max · volatility">
+            {window === "all" ? "All history" : window}
+          </TableHead>
+        ))}
+      </TableRow>
+    </TableHeader>
+    <TableBody>
+      {Object.entries(analysis.price).map(([key, { label, flags, current, history }]) => (
+        <TableRow key={key} className="*:py-2 *:align-top">
+          <TableCell className="min-w-32 whitespace-normal">
+            <div className="font-medium">{label}</div>
+            {flags.map((flag) => (
+              <StatusText key={flag} as="div" tone="warn" className="whitespace-normal text-label">
+                {flag}
+              </StatusText>
+            ))}
+          </TableCell>
+          <TableCell
+            numeric
+            title={current ? `Observed ${formatDateTime(parseServerTime(current.observed_at))}` : undefined}
+          >
+            {formatCurrency(current?.value) ?? <span className="text-ink-3">no offer</span>}
+          </TableCell>
+          {WINDOWS.map((window) => (
+            <TableCell key={window} numeric>
+              <WindowFigures figures={history[window]} />
+            </TableCell>
+          ))}
+        </TableRow>
+      ))}
+    </TableBody>
+  </FigureTable>
+);
+
+function WindowFigures({ figures }: { figures?: KeepaPriceWindow }) {
+  const average = formatCurrency(figures?.average);
+  if (!figures || !average) return <KeepaUnknownMark why="No observations in this range" />;
+  const { min, max, volatility_pct, trend_pct: trend } = figures;
+  return (
+    <>
+      <div className="font-semibold">{average}</div>
+      <div className="whitespace-normal text-ink-3 text-meta *:whitespace-nowrap">
+        <span>
+          {formatCurrency(min ?? 0)}–{formatCurrency(max ?? 0)} ·
+        </span>{" "}
+        <span>
+          {volatility_pct ?? "?"}%
+          {typeof trend === "number" && ` · ${trend > 0 ? "up" : "down"} ${Math.abs(trend)}%`}
+        </span>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,16 @@
+import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
+import { capitalize } from "#ui/format.ts";
+import { LevelMeter } from "#ui/level-meter.tsx";
+
+const LEVELS = {
+  low: { level: 1, tone: "pass" },
+  medium: { level: 2, tone: "warn" },
+  high: { level: 3, tone: "fail" },
+} as const;
+
+export const ProductRiskBadge = ({ score, level }: Pick<KeepaProductAnalysis["risk"], "score" | "level">) => (
+  <span className="inline-flex items-center gap-2.5">
+    <span className="font-semibold">{score}/100</span>
+    <LevelMeter label="Product risk" text={capitalize(level)} {...LEVELS[level]} />
+  </span>
+);

@@ -1,0 +1,109 @@
+import { Calculator } from "lucide-react";
+import { useId, useState } from "react";
+import { keepaApi } from "#core/api/operations/keepa.ts";
+import type {
+  KeepaProductAnalysis,
+  KeepaSimulation,
+  KeepaSimulationRequest,
+} from "#core/api/records/keepa.ts";
+import { Button } from "#ui/button.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { NativeSelect } from "#ui/native-select.tsx";
+import { UnitInput } from "#ui/unit-input.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { keepaErrorText } from "../keepa-errors.ts";
+import { formatKeepaValue, percentInputValue, referralFeeLabel } from "../keepa-values.ts";
+import { KeepaPanel } from "./keepa-panel.tsx";
+import { SimulationResult } from "./simulation-result.tsx";
+
+const HISTORIES = [
+  ["30", "30 days"],
+  ["90", "90 days"],
+  ["180", "180 days"],
+  ["365", "1 year"],
+  ["", "All"],
+];
+
+type Texts = Record<keyof KeepaSimulationRequest, string>;
+
+const requestOf = (texts: Texts): KeepaSimulationRequest => ({
+  cost: texts.cost,
+  referral_pct: percentInputValue(texts.referral_pct),
+  fba_fee: texts.fba_fee.trim() || null,
+  other_costs: texts.other_costs.trim() || "0",
+  days: Number(texts.days) || null,
+});
+
+export function HistoricalProfitSimulator({ analysis }: { analysis: KeepaProductAnalysis }) {
+  const id = useId();
+  const [texts, setTexts] = useState<Texts>({
+    cost: "",
+    referral_pct: "",
+    fba_fee: typeof analysis.fba_fee === "number" ? formatKeepaValue("cents", analysis.fba_fee) : "",
+    other_costs: "0",
+    days: "90",
+  });
+  const [result, setResult] = useState<KeepaSimulation>();
+  const simulate = useWrite({
+    send: (body: KeepaSimulationRequest) => keepaApi.simulate(analysis.asin, body),
+    fails: keepaErrorText,
+    onSuccess: setResult,
+  });
+  const canRun = !simulate.pending && Boolean(Number(texts.cost));
+
+  const control = (name: keyof Texts) => ({
+    id: `${id}-${name}`,
+    value: texts[name],
+    onChange: ({ target }: { target: { value: string } }) => setTexts({ ...texts, [name]: target.value }),
+  });
+
+  return (
+    <KeepaPanel
+      title="Historical profit simulator"
+      description="Hypothetical profit at Keepa's historical Amazon prices for your purchase cost. Not realized or expected earnings."
+      className="@container"
+    >
+      <form
+        className="grid grid-cols-2 gap-3 @xl:grid-cols-5"
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (canRun) simulate.run(requestOf(texts));
+        }}
+      >
+        <FormField label="Your cost ($)" htmlFor={`${id}-cost`}>
+          <UnitInput {...control("cost")} aria-label="Purchase cost" />
+        </FormField>
+        <FormField label="Referral fee (%)" htmlFor={`${id}-referral_pct`}>
+          <UnitInput {...control("referral_pct")} placeholder={referralFeeLabel(analysis)} />
+        </FormField>
+        <FormField label="FBA fee ($)" htmlFor={`${id}-fba_fee`}>
+          <UnitInput {...control("fba_fee")} placeholder="Keepa fee" />
+        </FormField>
+        <FormField label="Other costs ($)" htmlFor={`${id}-other_costs`}>
+          <UnitInput {...control("other_costs")} />
+        </FormField>
+        <FormField label="Price history" htmlFor={`${id}-days`}>
+          <NativeSelect {...control("days")}>
+            {HISTORIES.map(([days, label]) => (
+              <option key={days} value={days}>
+                {label}
+              </option>
+            ))}
+          </NativeSelect>
+        </FormField>
+        <Button
+          type="submit"
+          variant="keepa"
+          size="sm"
+          disabled={!canRun}
+          loading={simulate.pending}
+          className="col-span-full justify-self-start"
+        >
+          <Calculator aria-hidden="true" />
+          Simulate
+        </Button>
+      </form>
+      {result && <SimulationResult simulation={result} />}
+    </KeepaPanel>
+  );
+}

@@ -1,0 +1,22 @@
+import { useState } from "react";
+import { mergeClasses } from "./merge-classes.ts";
+
+const SIZES = { sm: "size-6", md: "size-8", lg: "size-14" };
+
+/** A product's picture on white. Without one its place stays empty, so that rows keep their height. */
+export function ProductThumbnail({ src, size = "md" }: { src?: string | null; size?: keyof typeof SIZES }) {
+  const [failed, setFailed] = useState<string>();
+  return (
+    <span data-slot="product-thumbnail" className={mergeClasses("block shrink-0", SIZES[size])}>
+      {src && src !== failed && (
+        <img
+          src={src}
+          alt=""
+          loading="lazy"
+          onError={() => setFailed(src)}
+          className="size-full rounded-tag bg-white object-contain outline outline-rule -outline-offset-1"
+        />
+      )}
+    </span>
+  );
+}
