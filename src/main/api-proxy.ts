@@ -150,7 +150,7 @@ function buildBody(body: ApiRequestBody): string | FormData {
       throw new ProxyRejected(`This upload exceeds the ${MAX_UPLOAD_BYTES / 2 ** 20} MB limit.`);
     }
     const type = part.type || "application/octet-stream";
-    form.append(part.name, new Blob([part.data], { type }), part.filename);
+    form.append(part.name, new File([part.data], part.filename, { type }));
   }
   return form;
 }

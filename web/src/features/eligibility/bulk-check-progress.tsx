@@ -35,45 +35,47 @@ export function BulkCheckProgress({ run }: { run: BulkCheckRun }) {
       <div className="flex flex-wrap items-center justify-end gap-2">
         {busy && <Spinner />}
         <p className="min-w-0 flex-[1_1_18rem]">{progressText(state)}</p>
-        {needsConnection && (
-          <Button asChild variant="primary" size="sm">
-            <Link href="/integrations">Connect your Amazon seller account</Link>
-          </Button>
-        )}
-        {/* One button, so that the focus stays on it from stopping to continuing. */}
-        {(busy || canContinue) && (
-          <Button
-            type="button"
-            size="sm"
-            variant={needsConnection ? "ghost" : "secondary"}
-            onClick={({ detail: clicks }) => {
-              if (clicks > 1) return;
-              if (busy) run.stop();
-              else if (batchId) void run.resume(batchId);
-            }}
-          >
-            {busy ? "Stop" : "Continue checking"}
-          </Button>
-        )}
-        {!busy && (
-          <>
-            <Button asChild variant="ghost" size="sm">
-              <Link href={{ pathname: "/ungating/batches", query: { batch: batchId } }}>Results</Link>
+        <div className="flex flex-wrap items-center justify-end gap-2">
+          {needsConnection && (
+            <Button asChild variant="primary" size="sm">
+              <Link href="/integrations">Connect your Amazon seller account</Link>
             </Button>
+          )}
+          {/* One button, so that the focus stays on it from stopping to continuing. */}
+          {(busy || canContinue) && (
             <Button
               type="button"
-              variant="ghost"
-              size="icon-sm"
-              aria-label="Dismiss"
-              onClick={() => {
-                run.reset();
-                focusOrMain(null);
+              size="sm"
+              variant={needsConnection ? "ghost" : "secondary"}
+              onClick={({ detail: clicks }) => {
+                if (clicks > 1) return;
+                if (busy) run.stop();
+                else if (batchId) void run.resume(batchId);
               }}
             >
-              <X aria-hidden="true" />
+              {busy ? "Stop" : "Continue checking"}
             </Button>
-          </>
-        )}
+          )}
+          {!busy && (
+            <>
+              <Button asChild variant="ghost" size="sm">
+                <Link href={{ pathname: "/ungating/batches", query: { batch: batchId } }}>Results</Link>
+              </Button>
+              <Button
+                type="button"
+                variant="ghost"
+                size="icon-sm"
+                aria-label="Dismiss"
+                onClick={() => {
+                  run.reset();
+                  focusOrMain(null);
+                }}
+              >
+                <X aria-hidden="true" />
+              </Button>
+            </>
+          )}
+        </div>{" "}
       </div>
       {phase !== "done" && (
         <ProgressBar

@@ -16,25 +16,25 @@ import { FormField } from "#ui/form-field.tsx";
 import { countOf } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
 import { Label } from "#ui/label.tsx";
-import { Textarea } from "#ui/textarea.tsx";
 import { useDebouncedValue } from "#ui/use-debounced-value.ts";
 import { parseAsinCheckList } from "./checks/asin-list.ts";
 import { AsinListSummary } from "./checks/asin-list-summary.tsx";
+import { ListField, type ListText, listTextOf } from "./checks/list-field.tsx";
 import type { BulkCheckRun } from "./use-bulk-eligibility-run.ts";
 import { ANALYSTS_ONLY } from "./vocabulary.ts";
 
 interface Draft {
-  text: string;
+  text: ListText;
   fileName: string | null;
   recheck: boolean;
   name: string;
 }
 
-const EMPTY: Draft = { text: "", fileName: null, recheck: false, name: "" };
+const EMPTY: Draft = { text: listTextOf(""), fileName: null, recheck: false, name: "" };
 
 const MAX_FILE_BYTES = 2 * 1024 * 1024;
-/** A longer text is read when typing pauses, not at every key. */
-const LONG_TEXT = 50_000;
+
+const listOf = ({ shown, rest }: ListText) => parseAsinCheckList(shown + rest);
 
 interface CheckAsinListDialogProps {
   open: boolean;
@@ -48,7 +48,7 @@ export function CheckAsinListDialog({ open, onOpenChange, run, canRun }: CheckAs
   const [unsaved, setUnsaved] = useState<Draft>();
 
   function start(draft: Draft) {
-    const { items } = parseAsinCheckList(draft.text);
+    const { items } = listOf(draft.text);
     if (items.length === 0) return;
     setUnsaved(draft);
     onOpenChange(false);
@@ -97,19 +97,15 @@ function ListForm({ initial, canRun, busy, onStart }: ListFormProps) {
   const [draft, setDraft] = useState(initial);
   const change = (changes: Partial<Draft>) => setDraft((now) => ({ ...now, ...changes }));
 
-  // The field keeps its own text: React would copy all of it into the document at every key.
-  const [loaded, setLoaded] = useState({ count: 0, text: initial.text });
-  const settled = useDebouncedValue(draft.text, 300);
-  const isTypingInLong = draft.text.length > LONG_TEXT && !draft.fileName && settled.length > LONG_TEXT;
-  const read = isTypingInLong ? settled : draft.text;
-  const list = useMemo(() => parseAsinCheckList(read), [read]);
+  // A long text is read when typing pauses, not at every key.
+  const settled = useDebouncedValue(draft.text, 500);
+  const read = draft.text.rest && settled.rest && !draft.fileName ? settled : draft.text;
+  const list = useMemo(() => listOf(read), [read]);
   const count = list.items.length;
 
   async function load(file: File) {
     try {
-      const text = await file.text();
-      setLoaded(({ count }) => ({ count: count + 1, text }));
-      change({ text, fileName: file.name });
+      change({ text: listTextOf(await file.text()), fileName: file.name });
     } catch {
       toast.error(`Couldn't read ${file.name}`);
     }
@@ -117,18 +113,7 @@ function ListForm({ initial, canRun, busy, onStart }: ListFormProps) {
 
   return (
     <>
-      <FormField label="ASINs" htmlFor={`${id}-list`} hideLabel>
-        <Textarea
-          key={loaded.count}
-          id={`${id}-list`}
-          rows={6}
-          spellCheck={false}
-          placeholder={"B0EXAMPLE1\nB0EXAMPLE2"}
-          defaultValue={loaded.text}
-          onChange={({ target }) => change({ text: target.value, fileName: null })}
-          className="field-sizing-fixed font-mono"
-        />
-      </FormField>
+      <ListField text={draft.text} onChange={(text) => change({ text, fileName: null })} />
       <FileDrop
         accept=".csv,.tsv,.txt,text/csv,text/plain,text/tab-separated-values"
         label="Or drop a CSV here"
@@ -138,9 +123,9 @@ function ListForm({ initial, canRun, busy, onStart }: ListFormProps) {
         className="[&>label]:py-3"
       />
       <AsinListSummary list={list} fileName={draft.fileName} />
-      <FormField label="Name (optional)" htmlFor={`${id}-name`}>
+      <FormField label="Name (optional)" htmlFor={id}>
         <Input
-          id={`${id}-name`}
+          id={id}
           autoComplete="off"
           maxLength={200}
           placeholder="e.g. Supplier list, October"

@@ -70,7 +70,7 @@ function LongTable() {
         Requests so far: {requests}
         <EligibilityRecheckBar elig={elig} targets={ASINS.slice(0, 50)} />
       </div>
-      <div className="max-h-96 overflow-y-auto">
+      <div className="max-h-96 overflow-y-auto [--app-header-h:0px]">
         <DataTable
           id="gallery.eligibility"
           caption="Products and their eligibility"

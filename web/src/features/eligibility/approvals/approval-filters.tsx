@@ -34,7 +34,7 @@ export function ApprovalFilters({ records, filter, onChange }: ApprovalFiltersPr
   const expiring = button("expiring", "Expiring in 30 days", filter === "expiring" ? "all" : "expiring");
   return (
     <Toolbar label="Approval filters">
-      <ToolbarGroup label="Filter by state">
+      <ToolbarGroup label="Filter by state" className="contents">
         {button("all", "All")}
         {APPROVAL_STATES.map((state) => button(state, APPROVAL_STATE_BADGES[state].label))}
       </ToolbarGroup>

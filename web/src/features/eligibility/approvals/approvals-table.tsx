@@ -24,7 +24,7 @@ interface ApprovalsTableProps {
 }
 
 export const ApprovalsTable = ({ records, selected, onOpen, onEdit }: ApprovalsTableProps) => (
-  <Panel as="div">
+  <Panel as="div" className="overflow-clip">
     <Table aria-label="Approval records" className="min-w-176">
       <TableHeader>
         <TableRow>

@@ -67,6 +67,12 @@ const ELIGIBILITY_BAR_TONES: Record<EligibilityState, string> = {
 function BatchCountsBar({ batch: { counts, total } }: { batch: EligibilityBatch }) {
   const present = ELIGIBILITY_STATES.filter((state) => counts[state]);
   const count = (state: EligibilityState) => formatInteger(counts[state] ?? 0);
+  const more = (state: EligibilityState, words: string) => (
+    <>
+      {" · "}
+      <span>{`${count(state)} ${words}`}</span>
+    </>
+  );
   return (
     <div className="relative grid min-w-28 gap-1.5">
       <div aria-hidden="true" className="flex h-1 overflow-hidden rounded-pill bg-well-2 aura:h-1.5">
@@ -83,11 +89,11 @@ function BatchCountsBar({ batch: { counts, total } }: { batch: EligibilityBatch 
           .map((state) => `${count(state)} ${ELIGIBILITY_STATE_LABELS[state].toLowerCase()}`)
           .join(", ")}
       </span>
-      <p aria-hidden="true" className="whitespace-normal text-ink-3 text-label">
-        <span className="font-medium text-ink">{count("eligible")} can sell</span> ·{" "}
-        {count("approval_required")} need approval
-        {present.includes("not_eligible") && ` · ${count("not_eligible")} can't sell`}
-        {present.includes("unknown") && ` · ${count("unknown")} unknown`}
+      <p aria-hidden="true" className="whitespace-normal text-ink-3 text-label *:whitespace-nowrap">
+        <span className="font-medium text-ink">{count("eligible")} can sell</span>
+        {more("approval_required", "need approval")}
+        {present.includes("not_eligible") && more("not_eligible", "can't sell")}
+        {present.includes("unknown") && more("unknown", "unknown")}
       </p>
     </div>
   );

@@ -114,7 +114,7 @@ function BatchHistory({ history, run, canRun }: { history: History; run: BulkChe
         select,
       )}
       list={
-        <Panel as="div">
+        <Panel as="div" className="overflow-clip">
           <BatchesTable
             batches={batches}
             selected={selected}

@@ -1,0 +1,48 @@
+import { expect, test } from "vitest";
+import { parseAsinCheckList } from "./asin-list.ts";
+
+const [A, B] = ["B0AAAAAAA1", "B0BBBBBBB2"];
+
+test.each<[string, string, [string, string | null][]]>([
+  [
+    "a file with a byte-order mark",
+    `\uFEFFASIN,SKU\r\n${A},one\r\n\r\n${B},`,
+    [
+      [A, "one"],
+      [B, null],
+    ],
+  ],
+  ["a remark in a heading", `Title,ASIN (child),Seller SKU (yours)\nLamp,${A},one`, [[A, "one"]]],
+  ["semicolons", `\nasin;sku;seller sku\n${A};no;yes`, [[A, "yes"]]],
+  ["commas before semicolons", `a;b,asin\nx;y,${A}`, [[A, null]]],
+  ["tabs and a short line", `name, long\tasin\nLamp\nCup, red\t${A}`, [[A, null]]],
+  ["quoted cells", `sku,asin\n"6"" pot, red",${A}`, [[A, '6" pot, red']]],
+  ["a repeat in another case", `asin,sku\n${A.toLowerCase()},first\n${A},second`, [[A, "first"]]],
+  [
+    "any mix of dividers",
+    ` "${A}"|;\n${B} 030640615x,asin`,
+    [
+      [A, null],
+      [B, null],
+      ["030640615X", null],
+    ],
+  ],
+])("reads %s", (_, text, items) => {
+  expect(parseAsinCheckList(text)).toEqual({
+    items: items.map(([asin, seller_sku]) => ({ asin, seller_sku })),
+    identifiers: [],
+    invalid: [],
+    overflow: 0,
+  });
+});
+
+test("tells barcodes from other words, and counts only new ASINs beyond the cap", () => {
+  expect(
+    parseAsinCheckList(`Name,Code\nLamp,${A}\nLamp 4006381333931 12345678901 ${B} ${B} ${A}`, 1),
+  ).toEqual({
+    items: [{ asin: A, seller_sku: null }],
+    identifiers: ["4006381333931"],
+    invalid: ["Name", "Code", "Lamp", "12345678901"],
+    overflow: 1,
+  });
+});

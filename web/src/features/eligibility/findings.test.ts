@@ -1,0 +1,100 @@
+import { expect, test } from "vitest";
+import type { RiskAnalysisSection } from "#core/api/records/research.ts";
+import { findingMetrics } from "./finding-metrics.ts";
+import {
+  ipBrandsParam,
+  mergeFindingSections,
+  noticeFinding,
+  sectionToFinding,
+  splitFirstSentence,
+} from "./findings.ts";
+
+const section = (fields: Partial<RiskAnalysisSection>): RiskAnalysisSection => ({
+  key: "ip",
+  title: "IP complaints",
+  label: "Listed",
+  tone: "neutral",
+  status: "ok",
+  source: "keepa",
+  source_label: "",
+  explanation: "One sentence.",
+  indicators: [],
+  metrics: {},
+  period_days: null,
+  evidence: [],
+  limitations: [],
+  links: [],
+  ...fields,
+});
+
+test.each([
+  [" It fell 2.5 times. (Twice.) More ", "It fell 2.5 times.", "(Twice.) More"],
+  ["Sold by Acme Inc. since May! 3 sellers left.", "Sold by Acme Inc. since May!", "3 sellers left."],
+  ["Ends the line.\n“Next”", "Ends the line.", "“Next”"],
+  ["No end here\nBut here. Really", "No end here\nBut here. Really", ""],
+  [null, "", ""],
+])("the first sentence of %j", (text, first, rest) => {
+  expect(splitFirstSentence(text)).toEqual([first, rest]);
+});
+
+test("key figures are worded, and those that say nothing left out", () => {
+  const metrics = findingMetrics({
+    ip_risk_index: 72.6,
+    ip_risk_category: "low",
+    ip_risk_window_days: 1,
+    gap_days: 1234.56,
+    new_seller_pct: 0,
+    amazon_seen: false,
+    pattern: " slow_decline ",
+    top_seller_id: " ",
+    detector: "v2",
+  });
+  expect(metrics.map(({ label, value }) => `${label}: ${value}`)).toEqual([
+    "Heuristic index: 73/100",
+    "IP risk: No unusual seller exits",
+    "Window: 1 day",
+    "Gap days: 1,234.6 days",
+    "New seller share: 0%",
+    "Amazon seen: No",
+    "Pattern: slow decline",
+  ]);
+});
+
+test("a settled section wins over an earlier one that isn't, and else the first", () => {
+  const merged = mergeFindingSections(
+    { eligibility: section({ label: "first", status: "unknown" }), ip: section({ status: "unavailable" }) },
+    null,
+    { eligibility: section({ status: "unavailable" }), ip: section({ label: "settled" }) },
+  );
+  expect(merged.map(({ label }) => label)).toEqual(["settled", "first"]);
+});
+
+test("sections and notices become findings", () => {
+  const indicators = [{ code: "drop", label: "Drop", tone: "bad", explanation: "Six left." }];
+  expect(
+    sectionToFinding(
+      section({
+        explanation: "Few sell it. That is rare.",
+        indicators,
+        period_days: 365,
+        source_label: "Keepa",
+      }),
+    ),
+  ).toMatchObject({
+    id: "section-ip",
+    severity: "unknown",
+    title: "Few sell it.",
+    why: ["That is rare.", "Drop: Six left."],
+    chips: [{ key: "drop", severity: "critical", detail: "Six left." }],
+    source: "Past year · Keepa",
+  });
+  expect(sectionToFinding(section({}))).toMatchObject({ why: [], source: undefined });
+  expect(noticeFinding("Fees are old. Ask again.")).toMatchObject({
+    severity: "warning",
+    why: ["Ask again."],
+  });
+});
+
+test("a comma in a brand's name doesn't divide it", () => {
+  expect(ipBrandsParam(["Acme,Inc", " ,", " Oru "])).toBe("Acme Inc,Oru");
+});

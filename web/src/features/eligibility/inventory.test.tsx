@@ -1,0 +1,90 @@
+import { act, screen } from "@testing-library/react";
+import type { ComponentProps } from "react";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { ungatingKeys } from "#core/api/operations/ungating.ts";
+import type { EligibilityBatchPage, InventoryEligibilityList } from "#core/api/records/eligibility.ts";
+import { type Opening, openPart } from "#testing/open-page.tsx";
+import { BulkCheckButton } from "./bulk-check-button.tsx";
+import { InventoryEligibilityCell } from "./inventory-eligibility-cell.tsx";
+import { useBulkEligibilityRun } from "./use-bulk-eligibility-run.ts";
+import { useInventoryEligibility } from "./use-inventory-eligibility.ts";
+import { useInventoryEligibilityChecks } from "./use-inventory-eligibility-checks.ts";
+
+const CHECK = "POST /products/eligibility/check";
+
+function Inventory({ enabled }: { enabled: boolean }) {
+  const list = useInventoryEligibility();
+  const { observe } = useInventoryEligibilityChecks(list, enabled);
+  return list.data?.items.map((item) => (
+    <InventoryEligibilityCell key={item.asin} ref={observe(item.asin)} item={item} />
+  ));
+}
+
+/** Without an observer every row is in view. */
+async function openInventory(enabled: boolean, opening?: Opening) {
+  vi.stubGlobal("IntersectionObserver", undefined);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const page = await openPart(<Inventory enabled={enabled} />, opening);
+  await page.pass(200);
+  return page;
+}
+
+const unchecked = () => screen.queryAllByText("Not checked").length;
+
+test("rows never checked are checked once, and a failed chunk says so", async () => {
+  const page = await openInventory(true, {
+    before: ({ control }) => control.fault({ path: "/products/eligibility/check", status: 500, times: 1 }),
+  });
+  await page.pass(1000);
+  const { items } = await page.ask<InventoryEligibilityList>("/ungating/inventory");
+  expect(items.filter(({ state }) => state === "not_checked")).toHaveLength(25);
+  expect(screen.getAllByText("Couldn't check eligibility; recheck to try again")).toHaveLength(25);
+  expect(unchecked()).toBe(0);
+  expect(page.sent("GET /ungating/inventory")).toHaveLength(1);
+});
+
+test("nothing is checked for who may not", async () => {
+  const page = await openInventory(false);
+  expect(unchecked()).toBeGreaterThan(0);
+  expect(page.sent(CHECK)).toEqual([]);
+});
+
+test("a list that was read before the answers doesn't take them back", async () => {
+  const held: { release(): Promise<void> }[] = [];
+  const page = await openInventory(true, { before: ({ hold }) => held.push(hold(CHECK)) });
+  held.push(page.hold("GET /ungating/inventory"));
+  act(() => void page.cache.invalidateQueries({ queryKey: ungatingKeys.inventory }));
+  await page.settled();
+  for (const answer of held) await answer.release();
+  expect(unchecked()).toBe(0);
+});
+
+const Recheck = ({ rows }: Pick<ComponentProps<typeof BulkCheckButton>, "rows">) => (
+  <BulkCheckButton rows={rows} run={useBulkEligibilityRun()} canRun recheck label="Re-check" />
+);
+
+test("rows are checked by ASIN, once however quickly the button is pressed", async () => {
+  const rows = [
+    { asin: "b0sb000001", seller_sku: "first" },
+    { asin: "B0SB000001", seller_sku: "second" },
+    { asin: "B0BUNDLE01", seller_sku: "bundle", is_bundle: true },
+    { asin: null, seller_sku: "unlisted" },
+  ];
+  const page = await openPart(<Recheck rows={rows} />);
+  const button = screen.getByRole("button", { name: "Re-check" });
+  act(() => {
+    button.click();
+    button.click();
+  });
+  await page.pass(50);
+  expect(page.sent("POST /ungating/batches").map(({ body }) => body)).toEqual([
+    {
+      source: "recheck",
+      recheck: true,
+      label: "Re-check (1 product)",
+      items: [{ asin: "B0SB000001", seller_sku: "first" }],
+    },
+  ]);
+  expect(page.toasts()).toEqual(["2 rows without an ASIN left out"]);
+  expect((await page.ask<EligibilityBatchPage>("/ungating/batches")).items[0]?.checked).toBe(1);
+});
