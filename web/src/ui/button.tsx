@@ -12,7 +12,7 @@ const buttonClass = cva(
   [
     "inline-flex shrink-0 select-none items-center justify-center whitespace-nowrap rounded-ctl font-medium",
     "transition-[background-color,border-color,color,box-shadow,scale] outline-focus focus-visible:outline-2 focus-visible:outline-offset-2",
-    "disabled:not-focus:pointer-events-none disabled:cursor-not-allowed disabled:opacity-45 aria-busy:cursor-progress aria-invalid:text-negative",
+    "disabled:not-focus:not-[[title]]:pointer-events-none disabled:cursor-not-allowed disabled:opacity-45 aria-busy:cursor-progress aria-invalid:text-negative",
     "[&_svg]:pointer-events-none [&_svg]:shrink-0 [&_svg:not([class*=size-])]:size-[1.1em] aura:[&_svg:not([class*=size-])]:size-[1.15em]",
   ],
   {

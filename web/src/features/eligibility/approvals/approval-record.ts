@@ -60,7 +60,7 @@ export function daysUntil(date?: string | null): number | null {
   return Number.isNaN(days) ? null : Math.round(days);
 }
 
-export function isExpiringSoon(record: ApprovalRecord): boolean {
+function isExpiringSoon(record: ApprovalRecord): boolean {
   const days = daysUntil(record.expires_on);
   return days !== null && days >= 0 && days <= EXPIRY_WARNING_DAYS;
 }

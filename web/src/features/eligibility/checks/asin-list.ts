@@ -49,7 +49,7 @@ function tokensOf(text: string): [token: string, sku: string | null][] {
   });
 }
 
-export function splitDelimitedLine(line: string, delimiter: string): string[] {
+function splitDelimitedLine(line: string, delimiter: string): string[] {
   const cells: string[] = [];
   let cell = "";
   let isQuoted = false;

@@ -4,7 +4,7 @@ import type { ChunkResult } from "#core/api/records/eligibility.ts";
 import { failureText } from "#ui/use-write.ts";
 import { chunkList } from "./pacing.ts";
 
-export interface RunEnd {
+interface RunEnd {
   phase: "done" | "stopped";
   note?: string;
   needsConnection?: boolean;
