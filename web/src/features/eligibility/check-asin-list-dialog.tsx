@@ -1,4 +1,4 @@
-import { useId, useMemo, useState } from "react";
+import { useEffect, useId, useMemo, useState } from "react";
 import { toast } from "sonner";
 import { Button } from "#ui/button.tsx";
 import { Checkbox } from "#ui/checkbox.tsx";
@@ -16,7 +16,6 @@ import { FormField } from "#ui/form-field.tsx";
 import { countOf } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
 import { Label } from "#ui/label.tsx";
-import { useDebouncedValue } from "#ui/use-debounced-value.ts";
 import { parseAsinCheckList } from "./checks/asin-list.ts";
 import { AsinListSummary } from "./checks/asin-list-summary.tsx";
 import { ListField, type ListText, listTextOf } from "./checks/list-field.tsx";
@@ -97,9 +96,13 @@ function ListForm({ initial, canRun, busy, onStart }: ListFormProps) {
   const [draft, setDraft] = useState(initial);
   const change = (changes: Partial<Draft>) => setDraft((now) => ({ ...now, ...changes }));
 
-  // A long text is read when typing pauses, not at every key.
-  const settled = useDebouncedValue(draft.text, 500);
-  const read = draft.text.rest && settled.rest && !draft.fileName ? settled : draft.text;
+  // While the beginning of a long text is typed in, it is read at the pauses and not at every key.
+  const [read, setRead] = useState(draft.text);
+  if (read !== draft.text && (!draft.text.rest || draft.text.rest !== read.rest)) setRead(draft.text);
+  useEffect(() => {
+    const timer = setTimeout(() => setRead(draft.text), 500);
+    return () => clearTimeout(timer);
+  }, [draft.text]);
   const list = useMemo(() => listOf(read), [read]);
   const count = list.items.length;
 
