@@ -37,5 +37,13 @@ export function storageFee(product: Product, units: number, at: number): number 
   return Math.round((units * cubicInches(product) * perCubicFoot) / 1728);
 }
 
+const PLACEMENT_SHARES = { amazon_optimized: 0, partial: 0.6, minimal: 1 };
+
+/** For one unit of a shipment that goes to fewer warehouses than Amazon would choose. */
+export function placementFee(product: Product, split: keyof typeof PLACEMENT_SHARES): number {
+  const base = sizeTierOf(product) === "Large bulky" ? 160 : 21;
+  return Math.round(PLACEMENT_SHARES[split] * (base + 6 * Math.ceil(shippingWeight(product))));
+}
+
 /** The label for a unit that the seller ships. */
 export const postageOf = (product: Product) => 395 + 55 * Math.ceil(shippingWeight(product));

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { AlertRule } from "#core/api/records/alerts.ts";
+import { asin } from "#service/kernel/fields.ts";
 import { random } from "#service/kernel/random.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { created, del, get, patch, post } from "#service/kernel/route.ts";
@@ -88,6 +89,14 @@ export const alertRuleRoutes = [
   post("[/keepa]/alerts/rules", { right: "work", audit: "alert_rule.create" }, ({ workspace, body }) => {
     const added = createRule(workspace, body(newRule));
     rules(workspace).push(added);
+    return created(added);
+  }),
+  post("[/keepa]/alerts/rules/batch", { right: "work", audit: "alert_rule.create" }, (member) => {
+    const { workspace, body, note } = member;
+    const { rule, asins } = body(z.object({ rule: newRule, asins: z.array(asin).min(1).max(50) }));
+    const added = [...new Set(asins)].map((one) => createRule(workspace, { ...rule, asin: one }));
+    rules(workspace).push(...added);
+    note({ target: rule.name });
     return created(added);
   }),
   patch(

@@ -3,8 +3,10 @@ import { Decimal } from "decimal.js";
 import type { CalculatorInputs, Fulfillment, ProfitResult } from "#core/api/records/profit.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { calculateProfit } from "#service/areas/profit/profit.ts";
-import { feesOf } from "#service/world/fees.ts";
-import type { Product } from "#service/world/world.ts";
+import { DAY } from "#service/kernel/clock.ts";
+import { feesOf, placementFee, storageFee } from "#service/world/fees.ts";
+import type { Market, Product, World } from "#service/world/world.ts";
+import { quirkOf } from "./quirks.ts";
 
 export interface Terms {
   price: string | null;
@@ -22,14 +24,59 @@ export interface FeeQuote {
 
 const dollars = (cents: number) => (cents / 100).toFixed(2);
 
+/** The days up to and with that of a moment, the oldest first. */
+export const marketsBefore = (world: World, product: Product, at: number, days: number): Market[] =>
+  Array.from({ length: days }, (_, i) => world.market(product, at - (days - 1 - i) * DAY));
+
+/** The days of a time frame such as "avg90". */
+export const daysOf = (timeframe: `avg${number}`) => Number(timeframe.slice(3));
+
+const PRIME_SHARE = 0.88;
+
+/** The price that the figures assume while nobody names one, and the others that there are. */
+export function salePriceOf(world: World, product: Product, criteria: SourcingSettings, at: number) {
+  const { price } = world.market(product, at);
+  const featured = price?.toFixed(2) ?? null;
+  const prime = price && quirkOf(product) === "prime-price" ? (price * PRIME_SHARE).toFixed(2) : null;
+  const timeframe = criteria.ranks_prices_timeframe;
+
+  if (timeframe !== "current") {
+    const prices = marketsBefore(world, product, at, daysOf(timeframe)).flatMap((day) => day.price ?? []);
+    const average =
+      prices.length > 0
+        ? Decimal.sum(...prices)
+            .div(prices.length)
+            .toFixed(2)
+        : null;
+    return { price: average, basis: "average", regular: null, prime };
+  }
+  return prime && criteria.sale_price_prime_exclusive
+    ? { price: prime, basis: "prime_exclusive", regular: featured, prime }
+    : { price: featured, basis: "featured", regular: null, prime };
+}
+
 export function quoteFees(product: Product, { price, fulfillment }: Omit<Terms, "cost">): FeeQuote | null {
-  if (price === null) return null;
+  if (price === null || quirkOf(product) === "no-fees") return null;
   const { referral, fulfilment } = feesOf(product, Math.round(Number(price) * 100));
   return {
     price,
     referral: dollars(referral),
     fulfilment: fulfillment === "FBA" ? dollars(fulfilment) : null,
   };
+}
+
+/** Moments at which storage costs the usual and the peak rate. */
+const [SPRING, AUTUMN] = [Date.UTC(2025, 3), Date.UTC(2025, 10)];
+/** Stock that is spread over several countries waits longer. */
+const PAN_EU_STORAGE = 1.25;
+const CEP_SURCHARGE = 26;
+
+/** In cents, for the months that one unit waits. */
+function storageEstimate(product: Product, criteria: SourcingSettings): number {
+  const months =
+    Number(criteria.storage_months) * (criteria.european_fulfillment === "PAN_EU" ? PAN_EU_STORAGE : 1);
+  const surcharge = criteria.enable_cep_storage && months > 0 ? CEP_SURCHARGE : 0;
+  return storageFee(product, months, criteria.use_peak_storage ? AUTUMN : SPRING) + surcharge;
 }
 
 /** With a quote that was made at another price, the referral fee follows the price and the rest stays. */
@@ -42,6 +89,8 @@ export function profitInputs(
   const isFba = terms.fulfillment === "FBA";
   const own = (name: keyof SourcingSettings) => String(criteria[name] ?? 0);
   const forFba = (amount: Decimal.Value) => (isFba ? String(amount) : "0");
+  const ownOr = (name: keyof SourcingSettings, cents: number) =>
+    Number(own(name)) > 0 ? own(name) : dollars(cents);
   return {
     sale_price: terms.price,
     acquisition_cost: terms.cost,
@@ -56,8 +105,10 @@ export function profitInputs(
     prep_cost: own("prep_cost"),
     variable_closing_fee: "0",
     other_amazon_fees: "0",
-    inbound_placement_fee: forFba(own("inbound_placement_fee_per_unit")),
-    storage_fee: forFba(new Decimal(own("storage_fee_per_unit")).mul(own("storage_months"))),
+    inbound_placement_fee: forFba(
+      ownOr("inbound_placement_fee_per_unit", placementFee(product, criteria.inbound_placement)),
+    ),
+    storage_fee: forFba(ownOr("storage_fee_per_unit", storageEstimate(product, criteria))),
     advertising_pct: own("advertising_pct"),
     advertising_per_unit: "0",
     returns_allowance_pct: own("returns_allowance_pct"),

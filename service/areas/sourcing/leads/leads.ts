@@ -1,9 +1,11 @@
 /** The workspace's leads, for every area that finds, lists or adds them. ASINs are in capitals. */
+
 import { randomUUID } from "node:crypto";
 import { planeOf } from "#core/api/plane.ts";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { LeadChanges, NewLead } from "#core/api/records/sourcing.ts";
 import { eligibilityOf, statusOf } from "#service/areas/eligibility/eligibility.ts";
+import { salePriceOf } from "#service/areas/research/pricing.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { User, Workspace } from "#service/kernel/workspace.ts";
@@ -85,13 +87,14 @@ export function analyseLead(member: Member, lead: LeadRecord): { lead: LeadRecor
   if (isAmazon && !hasAmazon(workspace))
     return { lead, warnings: ["Connect your Amazon seller account to see this lead's figures."] };
 
+  const [at, criteria] = [workspace.clock.now(), settingsOf(member)];
   const price = lead.sale_price_is_override
     ? lead.sale_price
-    : inCents(workspace.world.market(product).price);
+    : salePriceOf(workspace.world, product, criteria, at).price;
   const eligibility = isAmazon
     ? statusOf(eligibilityOf(workspace).check(lead.asin, "Lead analysis", { fresh: true }))
     : "unknown";
-  const analysis = { at: workspace.clock.now(), criteria: settingsOf(member), eligibility };
+  const analysis = { at, criteria, eligibility };
   return {
     lead: keep(workspace, { ...lead, sale_price: price, figures_stale: false, analysis }),
     warnings: [

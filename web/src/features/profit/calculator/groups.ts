@@ -87,7 +87,7 @@ export const countMessages = (fields: readonly string[], messages: FormMessages)
 export const groupErrorCount = (group: CalcGroupKey, messages: FormMessages): number =>
   countMessages(CALC_GROUPS[group].fields, messages);
 
-type TextField = { [K in FieldName]: CalculatorFormValues[K] extends string ? K : never }[FieldName];
+export type TextField = { [K in FieldName]: CalculatorFormValues[K] extends string ? K : never }[FieldName];
 
 const countSet = (values: CalculatorFormValues, fields: readonly TextField[]) =>
   fields.filter((field) => values[field].trim() !== "" && Number(values[field]) !== 0).length;

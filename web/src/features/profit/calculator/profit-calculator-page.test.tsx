@@ -29,6 +29,7 @@ async function openCalculator() {
   await type("Cost price", "5");
   await type("Referral fee rate", "0");
   await type("Minimum referral fee", "0");
+  await type("Prep & labeling", "0");
   await type("FBA fulfillment fee", "0");
   async function enter(name: string, value: string) {
     await type(name, value);

@@ -1,0 +1,63 @@
+import { screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { AlertRule } from "#core/api/records/alerts.ts";
+import { EXAMPLE } from "#service/world/products.ts";
+import { openPart } from "#testing/open-page.tsx";
+import { listUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+import { AlertRuleForm } from "./alert-rule-form.tsx";
+
+const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
+const button = (name: string) => screen.getByRole("button", { name });
+
+test.each([
+  ["live", "/keepa/alerts/rules", "keepa_buy_box_price"],
+  ["quiet", "/alerts/rules", "buy_box_price"],
+] as const)("a new rule in the %s workspace goes to %s", async (workspace, path, metric) => {
+  const page = await openPart(<AlertRuleForm defaultAsin={EXAMPLE.asin} />, { workspace });
+  expect(listUnsavedChanges()).toEqual([]);
+  await page.user.type(field("Value"), "19.99{Enter}");
+  await page.settled();
+  expect(page.sent("POST *rules")).toMatchObject([{ path, body: { metric, threshold: "19.99" } }]);
+  expect(page.toasts()).toEqual([`Rule “Watch ${EXAMPLE.asin}” created`]);
+  expect([field("Rule name").value, field("Value").value, listUnsavedChanges()]).toEqual(["", "", []]);
+});
+
+test("the type decides operator, value and channels", async () => {
+  const { user, sent, settled } = await openPart(<AlertRuleForm defaultAsin={EXAMPLE.asin} />);
+  const watch = (type: string) => user.selectOptions(field("What to watch"), type);
+  await watch("eligibility");
+  await user.click(screen.getByRole("checkbox", { name: "Discord" }));
+  await user.click(screen.getByRole("checkbox", { name: "In-app" }));
+  screen.getByText(/Discord isn't connected yet/);
+  await watch("buy_box");
+  expect(field("Condition").value).toBe("lt");
+
+  await watch("lowest_ever");
+  await user.click(button("Create rule"));
+  await settled();
+  expect(sent("POST *rules")).toMatchObject([
+    { body: { metric: "keepa_historical_low", operator: "gt", threshold: "0", channels: ["in_app"] } },
+  ]);
+});
+
+test("an edited rule stays on its plane, also without Keepa", async () => {
+  let rule: AlertRule | undefined;
+  const Edit = () => <AlertRuleForm rule={rule} />;
+  const page = await openPart(<Edit />, {
+    workspace: "quiet",
+    before: async ({ ask }) => ([rule] = await ask<AlertRule[]>("GET /keepa/alerts/rules")),
+  });
+  screen.getByRole("option", { name: "Your ROI (this rule uses Keepa data)" });
+  await page.user.type(field("Rule name"), "!{Enter}");
+  await page.settled();
+  expect(page.sent("PATCH /keepa/alerts/rules/*")).toMatchObject([{ body: { metric: rule?.metric } }]);
+  expect(listUnsavedChanges()).toEqual([]);
+});
+
+test("a list gets one rule for each product", async () => {
+  const bulk = { asins: [EXAMPLE.asin, "B0SB000003"], label: "“Q4”", plane: "amazon" } as const;
+  const page = await openPart(<AlertRuleForm bulk={{ ...bulk, asins: [...bulk.asins] }} />);
+  await page.user.type(field("Value"), "10{Enter}");
+  await page.settled();
+  expect(page.toasts()).toEqual(["2 rules created for “Q4”"]);
+});

@@ -1,0 +1,96 @@
+import type { ReactNode } from "react";
+import { Button } from "#ui/button.tsx";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { NumberField, TextField } from "#ui/form/text-fields.tsx";
+import { SheetFooter } from "#ui/sheet.tsx";
+import { Eyebrow } from "#ui/surface.tsx";
+import { RULE_NAME_LIMIT } from "./rule-form/rule-choices.ts";
+import { ChannelsField, ConditionFields } from "./rule-form/rule-fields.tsx";
+import { type AlertRuleFormOptions, useAlertRuleForm } from "./rule-form/use-alert-rule-form.ts";
+
+interface AlertRuleFormProps extends AlertRuleFormOptions {
+  /** The short form of a product's own sheet. */
+  compact?: boolean;
+  /** It fills a sheet below the sheet's header, and its buttons stay at the foot. */
+  inDrawer?: boolean;
+}
+
+/** Creates, edits or copies an alert rule, or makes one for each product of a list. */
+export function AlertRuleForm({ compact = false, inDrawer = false, ...options }: AlertRuleFormProps) {
+  const { rule, bulk, defaultAsin, onDone } = options;
+  const state = useAlertRuleForm(options);
+  const { form } = state;
+  const heading = (title: string) => (compact ? undefined : title);
+  const buttons = (
+    <>
+      {onDone && (rule || compact || inDrawer) && (
+        <Button type="button" onClick={onDone}>
+          Cancel
+        </Button>
+      )}
+      <SubmitButton form={form} disabled={state.unavailable !== undefined}>
+        {rule ? "Save changes" : bulk ? `Create ${bulk.asins.length} rules` : "Create rule"}
+      </SubmitButton>
+    </>
+  );
+
+  return (
+    <Form
+      form={form}
+      aria-label={rule ? "Edit alert rule" : "Create alert rule"}
+      className="flex flex-1 flex-col"
+    >
+      <div className={`grid ${compact ? "gap-4" : "gap-6"} ${inDrawer ? "p-5 aura:p-6" : "pb-5"}`}>
+        <Fields title={heading("Rule")}>
+          <TextField form={form} name="name" label="Rule name" maxLength={RULE_NAME_LIMIT} />
+          {bulk ? (
+            <p className="text-copy text-ink-2">
+              One rule for each of the {bulk.asins.length} products in {bulk.label}. Products added to the
+              list later aren't included.
+            </p>
+          ) : (
+            <TextField
+              form={form}
+              name="asin"
+              label="Product (ASIN)"
+              maxLength={10}
+              readOnly={compact && Boolean(defaultAsin)}
+              hint={compact ? undefined : "The product this rule watches."}
+              className="[&_input]:uppercase"
+            />
+          )}
+        </Fields>
+        <Fields title={heading("Condition")}>
+          <ConditionFields state={state} />
+        </Fields>
+        <Fields title={heading("Delivery")}>
+          <ChannelsField state={state} compact={compact} />
+          <NumberField
+            form={form}
+            name="cooldown_minutes"
+            label="Quiet time (minutes)"
+            inputMode="numeric"
+            hint="The shortest time between two alerts from this rule."
+            className="[&_input]:max-w-32"
+          />
+        </Fields>
+      </div>
+      {inDrawer ? (
+        <SheetFooter>{buttons}</SheetFooter>
+      ) : (
+        <div className="flex justify-end gap-2">{buttons}</div>
+      )}
+    </Form>
+  );
+}
+
+const Fields = ({ title, children }: { title?: string; children: ReactNode }) => (
+  <div className="grid gap-4">
+    {title && (
+      <Eyebrow as="h3" className="-mb-1">
+        {title}
+      </Eyebrow>
+    )}
+    {children}
+  </div>
+);

@@ -1,0 +1,93 @@
+/** How the condition type, Keepa and the rule's plane decide the other fields of the form. */
+import { alertRulePlane, type DataPlane } from "#core/api/plane.ts";
+import type { AlertMetric, AlertOperator, AlertRule } from "#core/api/records/alerts.ts";
+import {
+  type AlertConditionType,
+  alertChannelsForMetric,
+  alertMetricForType,
+  alertTypeUnavailableReason,
+  DEFAULT_COOLDOWN_MINUTES,
+} from "../alert-conditions.ts";
+import { type AlertRuleFormValues, alertRuleToForm } from "../alert-rule-values.ts";
+
+export const RULE_NAME_LIMIT = 120;
+
+/** What the form is for. With none of the last three it makes one new rule. */
+export interface RuleSubject {
+  defaultAsin?: string;
+  /** The rule to edit. */
+  rule?: AlertRule;
+  copyOf?: AlertRule;
+  /** One rule for each product; `label` names the list in texts. */
+  bulk?: { asins: string[]; label: string; plane: DataPlane };
+}
+
+/** The metric that reads a type here, or why there is none. */
+export function metricChoice(
+  type: AlertConditionType,
+  { rule, bulk }: RuleSubject,
+  keepaAvailable: boolean,
+): { metric?: AlertMetric; reason?: string } {
+  const choice = (metric: AlertMetric | undefined, reason?: string) => (metric ? { metric } : { reason });
+  if (rule) {
+    return rulePlane(rule) === "keepa"
+      ? choice(type.keepa, "this rule uses Keepa data")
+      : choice(type.amazon, "this rule uses your Amazon account");
+  }
+  if (bulk?.plane === "keepa") {
+    return keepaAvailable
+      ? choice(type.keepa, "this list holds Keepa research products")
+      : { reason: "needs Keepa, which isn't available to this workspace" };
+  }
+  return choice(alertMetricForType(type, keepaAvailable), alertTypeUnavailableReason(type, keepaAvailable));
+}
+
+export const rulePlane = ({ plane, metric }: AlertRule): DataPlane => plane ?? alertRulePlane(metric);
+
+export function firstValues(
+  { defaultAsin = "", rule, copyOf, bulk }: RuleSubject,
+  keepaAvailable: boolean,
+): AlertRuleFormValues {
+  if (rule) return alertRuleToForm(rule);
+  if (copyOf) return { ...alertRuleToForm(copyOf), name: `${copyOf.name} (copy)`.slice(0, RULE_NAME_LIMIT) };
+  const name = defaultAsin ? `Watch ${defaultAsin}` : bulk ? `${bulk.label} price drop` : "";
+  return {
+    name: name.slice(0, RULE_NAME_LIMIT),
+    asin: defaultAsin,
+    // What it would turn into at once, so that an untouched form has nothing unsaved.
+    metric: keepaAvailable ? "keepa_buy_box_price" : "buy_box_price",
+    operator: "lt",
+    threshold: "",
+    channels: ["in_app"],
+    cooldown_minutes: String(DEFAULT_COOLDOWN_MINUTES),
+  };
+}
+
+/** The values as they have to be for the chosen type and its metric. */
+export function fitToType(
+  values: AlertRuleFormValues,
+  type: AlertConditionType,
+  metric: AlertMetric | undefined,
+): AlertRuleFormValues {
+  const fitted = { ...values, metric: metric ?? values.metric };
+  if (metric === "eligibility") fitted.operator = "changed";
+  else if (type.flag) Object.assign(fitted, { operator: "gt", threshold: "0" });
+  else if (values.operator === "changed" && values.metric === "eligibility") fitted.operator = "lt";
+
+  const allowed = values.channels.filter((one) => !metric || alertChannelsForMetric(metric).includes(one));
+  if (allowed.length < values.channels.length) fitted.channels = allowed.length > 0 ? allowed : ["in_app"];
+  return fitted;
+}
+
+const UNIT_HINTS: Partial<Record<AlertConditionType["unit"], string>> = {
+  rank: "A rank: lower is better selling.",
+  percent: "Percent, e.g. 30",
+  count: "Number of sellers",
+  score: "0 to 100",
+};
+
+export function valueHint({ unit }: AlertConditionType, operator: AlertOperator): string {
+  if (operator === "changed") return "Not needed for “changes at all”.";
+  if (operator === "change_pct") return "Percent move since the last alert (or since you save the rule).";
+  return UNIT_HINTS[unit] ?? "Dollars, e.g. 19.99";
+}

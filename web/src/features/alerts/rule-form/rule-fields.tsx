@@ -1,0 +1,121 @@
+import { useId } from "react";
+import { alertRulePlane } from "#core/api/plane.ts";
+import { Checkbox } from "#ui/checkbox.tsx";
+import { SelectField } from "#ui/form/choice-fields.tsx";
+import { NumberField } from "#ui/form/text-fields.tsx";
+import { useField } from "#ui/form/use-field.ts";
+import { FieldNote, FormField } from "#ui/form-field.tsx";
+import { Link } from "#ui/link.tsx";
+import { NativeSelect } from "#ui/native-select.tsx";
+import {
+  ALERT_CHANNEL_LABELS,
+  ALERT_CHANNELS,
+  ALERT_OPERATOR_HELP,
+  ALERT_OPERATOR_LABELS,
+  ALERT_OPERATORS,
+  alertChannelsForMetric,
+  alertConditionGroups,
+} from "../alert-conditions.ts";
+import { valueHint } from "./rule-choices.ts";
+import type { AlertRuleFormState } from "./use-alert-rule-form.ts";
+
+const OPERATORS = ALERT_OPERATORS.map((value) => ({ value, label: ALERT_OPERATOR_LABELS[value] }));
+
+export function ConditionFields({ state }: { state: AlertRuleFormState }) {
+  const { form, type, operator, unavailable } = state;
+  const id = useId();
+  return (
+    <>
+      <FormField
+        label="What to watch"
+        htmlFor={id}
+        hint={unavailable ? `Not available: ${unavailable}.` : type.help}
+      >
+        <NativeSelect id={id} value={type.key} onChange={({ target }) => state.setTypeKey(target.value)}>
+          {alertConditionGroups(state.keepaAvailable).map(({ label, types }) => (
+            <optgroup key={label} label={label}>
+              {types.map((one) => {
+                const { reason } = state.choiceOf(one);
+                return (
+                  <option key={one.key} value={one.key} disabled={reason !== undefined}>
+                    {reason ? `${one.label} (${reason})` : one.label}
+                  </option>
+                );
+              })}
+            </optgroup>
+          ))}
+        </NativeSelect>
+      </FormField>
+      {state.yesNo ? (
+        <p className="text-copy text-ink-2">
+          {type.flag
+            ? "Notifies once when this becomes true."
+            : "Notifies when your eligibility changes (for example from eligible to restricted)."}
+        </p>
+      ) : (
+        <div className="grid grid-cols-2 items-start gap-3">
+          <SelectField
+            form={form}
+            name="operator"
+            label="Condition"
+            options={OPERATORS}
+            hint={ALERT_OPERATOR_HELP[operator]}
+          />
+          <NumberField
+            form={form}
+            name="threshold"
+            label="Value"
+            hint={valueHint(type, operator)}
+            disabled={operator === "changed"}
+          />
+        </div>
+      )}
+    </>
+  );
+}
+
+const CHANNEL_NOTES = {
+  keepa: "Keepa alerts notify in the app and by email.",
+  amazon: "Discord needs a webhook on the Integrations page.",
+};
+
+export function ChannelsField({ state, compact }: { state: AlertRuleFormState; compact: boolean }) {
+  const { form, metric, discordMissing } = state;
+  const { value, onChange, frame, control } = useField({ form, name: "channels", label: "Notify me by" });
+  return (
+    <fieldset aria-describedby={control["aria-describedby"]} className="grid gap-1.5">
+      <legend className="mb-1.5 font-medium text-ink-2 text-label">{frame.label}</legend>
+      <div className="flex flex-wrap gap-x-5 gap-y-2 aura:gap-x-2">
+        {alertChannelsForMetric(metric).map((channel, place) => (
+          <label
+            key={channel}
+            htmlFor={`${control.id}-${channel}`}
+            className="flex cursor-pointer items-center gap-2 text-copy text-ink aura:h-8 aura:rounded-pill aura:bg-well aura:pr-3.5 aura:pl-2.5 aura:has-data-[state=checked]:bg-accent-soft"
+          >
+            <Checkbox
+              id={`${control.id}-${channel}`}
+              ref={place === 0 ? control.ref : undefined}
+              checked={value.includes(channel)}
+              onCheckedChange={(isOn) =>
+                onChange(ALERT_CHANNELS.filter((one) => (one === channel ? isOn : value.includes(one))))
+              }
+            />
+            {ALERT_CHANNEL_LABELS[channel]}
+          </label>
+        ))}
+      </div>
+      <FieldNote id={control["aria-describedby"]} error={frame.error} />
+      {discordMissing ? (
+        <p className="text-label text-warning">
+          Discord isn't connected yet:{" "}
+          <Link href="/integrations" className="underline underline-offset-3">
+            add a webhook on the Integrations page
+          </Link>{" "}
+          or untick Discord.
+        </p>
+      ) : (
+        !compact && <FieldNote hint={CHANNEL_NOTES[alertRulePlane(metric)]} />
+      )}
+    </fieldset>
+  );
+}

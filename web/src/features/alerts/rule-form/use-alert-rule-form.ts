@@ -1,0 +1,114 @@
+import { useQuery } from "@tanstack/react-query";
+import { useEffect, useLayoutEffect, useState } from "react";
+import { useWatch } from "react-hook-form";
+import { toast } from "sonner";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { usePlaneStatus } from "#ui/data-plane.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+import { isSame } from "#ui/form/values.ts";
+import { countOf } from "#ui/format.ts";
+import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { ALERT_CONDITION_TYPES, type AlertConditionType, alertConditionTypeOf } from "../alert-conditions.ts";
+import {
+  type AlertRuleFormValues,
+  alertRuleBatchFormSchema,
+  alertRuleFormSchema,
+  alertRuleFromForm,
+  alertRulePatchFromForm,
+} from "../alert-rule-values.ts";
+import { firstValues, fitToType, metricChoice, type RuleSubject, rulePlane } from "./rule-choices.ts";
+
+export interface AlertRuleFormOptions extends RuleSubject {
+  /** After a save, and for "Cancel". */
+  onDone?: () => void;
+  onDirtyChange?: (isDirty: boolean) => void;
+}
+
+export type AlertRuleFormState = ReturnType<typeof useAlertRuleForm>;
+
+const FITTED = ["metric", "operator", "threshold", "channels"] as const;
+
+export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRuleFormOptions) {
+  const { rule, bulk } = subject;
+  const keepaAvailable = usePlaneStatus().keepa === "on";
+  const { data: integrations } = useQuery({
+    queryKey: qk.integrations,
+    queryFn: () => endpoints.integrations(),
+    retry: false,
+  });
+  const defaults = firstValues(subject, keepaAvailable);
+  const [typeKey, setTypeKey] = useState(alertConditionTypeOf(defaults.metric));
+  const type = ALERT_CONDITION_TYPES.find(({ key }) => key === typeKey)!;
+  const choiceOf = (one: AlertConditionType) => metricChoice(one, subject, keepaAvailable);
+  const choice = choiceOf(type);
+
+  const form = useForm({
+    schema: bulk ? alertRuleBatchFormSchema : alertRuleFormSchema,
+    defaults,
+    send: async (values) => ({ values, ...(await save(values, subject)) }),
+    refreshes: [qk.alertRules],
+    saved: ({ values }): AlertRuleFormValues =>
+      rule ? values : { ...values, name: "", threshold: type.flag ? values.threshold : "" },
+    onSuccess({ title, description }) {
+      toast.success(title, { description });
+      onDone?.();
+      if (!rule && !bulk) setTimeout(offerNextRule);
+    },
+  });
+  const [metric, operator, channels] = useWatch({
+    control: form.control,
+    name: ["metric", "operator", "channels"],
+  });
+
+  function offerNextRule(): void {
+    if (document.activeElement === document.body) form.places.focusFirst(["name"]);
+  }
+
+  const { getValues, setValue, isDirty } = form;
+  useLayoutEffect(() => {
+    const values = { ...getValues(), metric };
+    const fitted = fitToType(values, type, choice.metric);
+    for (const name of FITTED)
+      if (!isSame(values[name], fitted[name])) setValue(name, fitted[name], { shouldDirty: true });
+  }, [type, choice.metric, metric, getValues, setValue]);
+
+  const tellDirty = useStableCallback((dirty: boolean) => onDirtyChange?.(dirty));
+  useEffect(() => tellDirty(isDirty), [tellDirty, isDirty]);
+  useUnsavedChanges(isDirty, rule ? "Alert rule changes" : "Alert rule");
+
+  const hasDiscord = integrations?.some(({ key, status }) => key === "discord" && status === "connected");
+  return {
+    form,
+    type,
+    setTypeKey,
+    choiceOf,
+    keepaAvailable,
+    metric,
+    operator,
+    unavailable: choice.reason,
+    yesNo: type.unit === "flag",
+    discordMissing: channels.includes("discord") && hasDiscord === false,
+  };
+}
+
+/** Sends what the form is for, and words the outcome. */
+async function save(
+  values: AlertRuleFormValues,
+  { rule, bulk }: RuleSubject,
+): Promise<{ title: string; description?: string }> {
+  if (rule) {
+    await endpoints.updateAlertRule(rule.id, alertRulePatchFromForm(values), rulePlane(rule));
+    return { title: `Rule “${values.name}” saved` };
+  }
+  if (bulk) {
+    const { asin: _, ...shared } = alertRuleFromForm(values);
+    const made = await endpoints.createAlertRules({ rule: shared, asins: bulk.asins });
+    return {
+      title: `${countOf(made.length, "rule")} created for ${bulk.label}`,
+      description: "This rule skips products you add to the list later.",
+    };
+  }
+  await endpoints.createAlertRule(alertRuleFromForm(values));
+  return { title: `Rule “${values.name}” created`, description: "Manage it on the Alert rules page." };
+}

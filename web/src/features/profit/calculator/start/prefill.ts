@@ -1,0 +1,93 @@
+/** What the form holds before anything is typed: the buying criteria, and over them a product's figures. */
+import type { Decimal } from "#core/api/records/common.ts";
+import type { Fulfillment } from "#core/api/records/profit.ts";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
+import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
+import type { FieldNotes } from "../calc-field.tsx";
+import { CALCULATOR_DEFAULTS, type CalculatorFormValues } from "../form-values.ts";
+import type { TextField } from "../groups.ts";
+
+const SETTINGS_NOTE = "From your settings";
+
+const COPIED = [
+  "min_profit",
+  "min_roi_pct",
+  "min_margin_pct",
+  "acquisition_tax_pct",
+  "prep_cost",
+  "advertising_pct",
+  "returns_allowance_pct",
+  "overhead_per_unit",
+  "misc_fee_pct",
+] as const;
+const FBA_ONLY = ["fulfillment_fee", "inbound_shipping", "inbound_placement_fee", "storage_fee"] as const;
+
+const isAboveZero = (value: unknown) => (toNumberOrNull(value) ?? 0) > 0;
+
+export function prefillFromSettings(settings: Partial<SourcingSettings>, fulfillment?: Fulfillment) {
+  const values: Partial<CalculatorFormValues> = {};
+  const notes: FieldNotes = {};
+  function put(name: TextField, value: string, more = ""): void {
+    Object.assign(values, { [name]: value });
+    notes[name] = { value, note: SETTINGS_NOTE + more };
+  }
+  function copy(name: TextField, value: Decimal | null | undefined, more?: string): void {
+    if (toNumberOrNull(value) !== null) put(name, String(value).trim(), more);
+  }
+
+  for (const name of COPIED) copy(name, settings[name]);
+  if (settings.roi_basis === "acquisition" || settings.roi_basis === "landed_cost")
+    put("roi_basis", settings.roi_basis);
+
+  if ((fulfillment ?? settings.default_fulfillment) === "FBM") {
+    for (const name of FBA_ONLY) put(name, "0", ": you fulfil orders yourself (FBM)");
+    const amount = String(settings.fbm_shipping_per_unit).trim();
+    values.custom_costs = isAboveZero(amount) ? [{ label: "FBM shipping", amount, kind: "per_unit" }] : [];
+    return { values, notes };
+  }
+
+  const { inbound_shipping_per_lb: perPound, inbound_placement_fee_per_unit: placement } = settings;
+  const byWeight = isAboveZero(perPound)
+    ? `; add ${formatCurrency(perPound)} per lb of the product's weight`
+    : "";
+  copy("inbound_shipping", settings.inbound_shipping_per_unit, byWeight);
+
+  if (isAboveZero(placement)) copy("inbound_placement_fee", placement);
+  else if (settings.inbound_placement === "amazon_optimized")
+    put("inbound_placement_fee", "0", ": Amazon-optimized split, no placement fee");
+
+  if (isAboveZero(settings.storage_fee_per_unit)) copy("storage_fee", settings.storage_fee_per_unit);
+  else if (!isAboveZero(settings.storage_months)) put("storage_fee", "0", ": no storage time");
+  return { values, notes };
+}
+
+export function overlayProductAnalysis(
+  { quick_info: quick, fees, profit, fulfillment }: ProductAnalysis,
+  values: CalculatorFormValues,
+): CalculatorFormValues {
+  const line = (key: TextField) => String(profit.lines.find((it) => it.key === key)?.amount ?? values[key]);
+  return {
+    ...values,
+    sale_price: String(quick.sale_price ?? ""),
+    acquisition_cost: String(quick.cost_price ?? ""),
+    ...(fees?.referral_fee != null && {
+      referral_mode: "amount",
+      referral_amount: String(fees.referral_fee),
+    }),
+    fulfillment_mode: "fee",
+    fulfillment_fee: fulfillment === "FBM" ? "0" : String(fees?.fulfillment_fee ?? ""),
+    variable_closing_fee: String(fees?.variable_closing_fee ?? values.variable_closing_fee),
+    other_amazon_fees: String(fees?.other_fees ?? values.other_amazon_fees),
+    inbound_shipping: line("inbound_shipping"),
+    prep_cost: line("prep_cost"),
+    inbound_placement_fee: line("inbound_placement_fee"),
+    storage_fee: line("storage_fee"),
+  };
+}
+
+export function startingValues(settings: SourcingSettings | undefined, product: ProductAnalysis | undefined) {
+  const prefill = settings && prefillFromSettings(settings, product?.fulfillment);
+  const values = { ...CALCULATOR_DEFAULTS, ...prefill?.values };
+  return { values: product ? overlayProductAnalysis(product, values) : values, notes: prefill?.notes };
+}

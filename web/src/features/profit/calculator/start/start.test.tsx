@@ -1,0 +1,64 @@
+import { screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { EXAMPLE } from "#service/world/products.ts";
+import { openPage } from "#testing/open-page.tsx";
+import { prefillFromSettings } from "./prefill.ts";
+
+const FBM = { default_fulfillment: "FBM", fbm_shipping_per_unit: "1.50" } as const;
+
+test.each([
+  [{ prep_cost: 0 }, "prep_cost", "0", ""],
+  [{ min_profit: "some" }, "min_profit", undefined, undefined],
+  [FBM, "fulfillment_fee", "0", ": you fulfil orders yourself (FBM)"],
+  [
+    { inbound_shipping_per_unit: "0.80", inbound_shipping_per_lb: 0.5 },
+    "inbound_shipping",
+    "0.80",
+    "; add $0.50 per lb of the product's weight",
+  ],
+  [{ inbound_placement: "minimal" }, "inbound_placement_fee", undefined, undefined],
+  [{ storage_months: 0 }, "storage_fee", "0", ": no storage time"],
+  [{ storage_months: 2 }, "storage_fee", undefined, undefined],
+] as const)("%j fills %s with %s", (settings, name, value, more) => {
+  const { values, notes } = prefillFromSettings(settings);
+  expect([values[name], notes[name]?.note.replace("From your settings", "")]).toEqual([value, more]);
+});
+
+test("a product's fulfilment wins over that of the settings", () => {
+  expect(prefillFromSettings(FBM).values.custom_costs).toMatchObject([{ amount: "1.50" }]);
+  expect(prefillFromSettings(FBM, "FBA").values.custom_costs).toBeUndefined();
+});
+
+const box = () => screen.getByRole("combobox", { name: "Start from a product" });
+const field = (name: string) => screen.getByLabelText<HTMLInputElement>(name);
+
+test("a stored analysis fills the form with what gives the same profit, also a second time", async () => {
+  const page = await openPage("/calculator");
+  await page.user.type(box(), EXAMPLE.asin.toLowerCase());
+  await page.pass(300);
+  page.main.getByText(/You haven't analysed that product yet/);
+
+  await page.ask(`POST /products/${EXAMPLE.asin}/analyze`, { cost: "4" });
+  page.control.advance(5000);
+  const { profit } = await page.ask<ProductAnalysis>(`GET /products/${EXAMPLE.asin}`);
+  await page.user.keyboard("{Enter}");
+  await page.settled();
+  await page.pass(400);
+  const shown = page.main.getByRole("figure", { name: /^Net profit/ }).getAttribute("aria-label");
+  expect(shown).toContain(String(profit.net_profit).replace("-", ""));
+
+  await page.user.click(page.main.getByRole("button", { name: "Clear product" }));
+  expect(field("Cost price").value).toBe("");
+  await page.user.type(box(), EXAMPLE.asin);
+  await page.pass(300);
+  expect(field("Cost price").value).toBe("4");
+});
+
+test("without the settings the form starts blank, and says so", async () => {
+  const page = await openPage("/calculator", {
+    before: ({ control }) => control.fault({ path: "/settings/sourcing", status: 500 }),
+  });
+  page.main.getByText("Saved targets didn't load");
+  expect(field("Prep & labeling").value).toBe("");
+});

@@ -1,0 +1,63 @@
+import { useQuery } from "@tanstack/react-query";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { isValidAsin } from "#ui/product-links.tsx";
+import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+
+const LOOKUP_PAUSE_MS = 300;
+const MOST_SUGGESTIONS = 6;
+const SAVED_PRODUCTS = { entity_type: "asin" } as const;
+
+/** Finds the stored analysis of the ASIN that is typed, and the saved products that a shorter text may mean. */
+export function useProductLookup(loaded: string | null, onLoad: (analysis: ProductAnalysis) => void) {
+  const [text, setText] = useState("");
+  const typed = text.trim().toUpperCase();
+  const isAsin = isValidAsin(typed);
+  const isSettled = useDebouncedValue(typed, LOOKUP_PAUSE_MS) === typed;
+  const isAsked = isAsin && isSettled;
+  const lookup = useQuery({
+    queryKey: ["calculator", "start-from", typed],
+    queryFn: () => endpoints.product(typed),
+    enabled: isAsked,
+    retry: false,
+    // An answer from before a newer analysis would fill the form, and its successor wipe what was typed since.
+    gcTime: 0,
+  });
+
+  const applied = useRef<ProductAnalysis>(undefined);
+  const load = useEffectEvent(onLoad);
+  useEffect(() => {
+    if (!lookup.data || JSON.stringify(lookup.data) === JSON.stringify(applied.current)) return;
+    applied.current = lookup.data;
+    load(lookup.data);
+  }, [lookup.data]);
+
+  const { data: saved = [] } = useQuery({
+    queryKey: qk.savedItems(SAVED_PRODUCTS),
+    queryFn: () => endpoints.savedItems(SAVED_PRODUCTS),
+    staleTime: 60_000,
+  });
+  // A product may be saved in several folders.
+  const products = new Map(saved.map(({ entity_key, label }) => [entity_key.toUpperCase(), label]));
+  const matches = [...products]
+    .map(([asin, label]) => ({ asin, label: label || asin }))
+    .filter(
+      ({ asin, label }) => asin !== loaded && (asin.includes(typed) || label.toUpperCase().includes(typed)),
+    );
+
+  return {
+    text,
+    setText,
+    isInvalid: typed.length >= 10 && !isAsin,
+    isLoading: lookup.isFetching,
+    error: lookup.isFetching ? null : lookup.error,
+    hasSaved: products.size > 0,
+    suggestions: isAsked ? [] : matches.slice(0, MOST_SUGGESTIONS),
+    lookAgain: () => void (isAsin && lookup.refetch()),
+    forget() {
+      setText("");
+      applied.current = undefined;
+    },
+  };
+}
