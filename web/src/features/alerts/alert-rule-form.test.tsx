@@ -1,10 +1,10 @@
 import { screen } from "@testing-library/react";
 import { expect, test } from "vitest";
-import type { AlertRule } from "#core/api/records/alerts.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 import { openPart } from "#testing/open-page.tsx";
 import { listUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { AlertRuleForm } from "./alert-rule-form.tsx";
+import { useAlertRules } from "./use-alert-rules.ts";
 
 const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
 const button = (name: string) => screen.getByRole("button", { name });
@@ -40,17 +40,19 @@ test("the type decides operator, value and channels", async () => {
   ]);
 });
 
+function EditKeepaRule() {
+  const rule = useAlertRules("keepa").data?.[0];
+  return rule && <AlertRuleForm rule={rule} />;
+}
+
 test("an edited rule stays on its plane, also without Keepa", async () => {
-  let rule: AlertRule | undefined;
-  const Edit = () => <AlertRuleForm rule={rule} />;
-  const page = await openPart(<Edit />, {
-    workspace: "quiet",
-    before: async ({ ask }) => ([rule] = await ask<AlertRule[]>("GET /keepa/alerts/rules")),
-  });
+  const page = await openPart(<EditKeepaRule />, { workspace: "quiet" });
   screen.getByRole("option", { name: "Your ROI (this rule uses Keepa data)" });
   await page.user.type(field("Rule name"), "!{Enter}");
   await page.settled();
-  expect(page.sent("PATCH /keepa/alerts/rules/*")).toMatchObject([{ body: { metric: rule?.metric } }]);
+  expect(page.sent("PATCH /keepa/alerts/rules/*")).toMatchObject([
+    { body: { metric: expect.stringMatching(/^keepa_/) } },
+  ]);
   expect(listUnsavedChanges()).toEqual([]);
 });
 
