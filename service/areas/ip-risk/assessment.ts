@@ -1,6 +1,7 @@
 import type { IpRiskAssessment, IpRiskQuery, IpRiskSummary } from "#core/api/records/ip-risk.ts";
 import { IP_RISK_CATEGORIES, IP_RISK_INDEX_LABEL, ipRiskWindowLabel } from "#features/ip-risk/vocabulary.ts";
 import { iso } from "#service/kernel/clock.ts";
+import { hash } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
 import { countOf } from "#ui/format.ts";
@@ -56,7 +57,7 @@ export function assessmentOf(
   const sellers = enrich ? participation.sellers : [];
   const match = participation.sellers.find(({ affiliation }) => affiliation === "possible");
   // Some products are still read by the engine from before the findings.
-  const isOlder = product.chance % 7 === 0;
+  const isOlder = hash(`${product.asin} engine`) % 7 === 0;
 
   return {
     asin: product.asin,

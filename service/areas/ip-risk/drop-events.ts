@@ -1,5 +1,5 @@
 import type { IpRiskSensitivity } from "#core/api/records/ip-risk.ts";
-import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
+import { DAY, HOUR, iso, MINUTE } from "#service/kernel/clock.ts";
 import { countOf } from "#ui/format.ts";
 import type { Happening } from "./events.ts";
 import { type History, tenth } from "./history.ts";
@@ -47,7 +47,8 @@ export function dropEvents(
       title: `Sellers fell from ${before.count} to ${after.count}`,
       detail,
       explanation: `${detail} ${outcomeOf(drop)} Keepa shows that they left, not why.`,
-      start: before.at,
+      // Right after the last reading at the old level.
+      start: before.at + MINUTE,
       at: after.at,
       strength,
       finding,

@@ -51,7 +51,7 @@ export function eventsOf(
         values: {},
         alternatives: [],
         ...told,
-        at: iso(at),
+        at: iso(at).replace(".000", ""),
         start: iso(start),
         end: iso(end),
         snippet: snippetOf(happening),
@@ -71,7 +71,9 @@ const visitEvents = (history: History, sensitivity: IpRiskSensitivity) =>
     return {
       type: isOnce ? "short_lived_entrant" : "oscillation",
       kind: "rapid_churn",
-      title: isOnce ? "An offer came and went" : `Offers came and went ${blips.length} times`,
+      title: isOnce
+        ? "An offer came and went"
+        : `Offers came and went ${blips.length === 2 ? "twice" : `${blips.length} times`}`,
       detail: `The seller count rose and fell straight back${isOnce ? "" : ", each time"} within ${countOf(minutes, "minute")}.`,
       start: first.start,
       at: last.start,
@@ -82,7 +84,9 @@ const visitEvents = (history: History, sensitivity: IpRiskSensitivity) =>
         `At this sensitivity it takes ${THRESHOLDS[sensitivity].visits} short visits close together to count.`,
       ],
       counterevidence: ["A seller who tries a listing or sells a single unit leaves the same trace."],
-      values: isOnce ? { minutes } : { days: daysBetween(first.start, last.end), swings: blips.length },
+      values: isOnce
+        ? { stay: countOf(minutes, "minute") }
+        : { days: daysBetween(first.start, last.end), swings: blips.length },
       alternatives: ["repricing"],
     };
   });
@@ -95,7 +99,11 @@ function* contextEvents(history: History): Generator<Happening> {
       detail: "Every offer was gone for a short while, which is how a shortage looks.",
       at: after.at,
       end,
-      values: { before: before.count, after: 0, out_days: daysBetween(after.at, end) },
+      values: {
+        before: before.count,
+        after: 0,
+        lasted: countOf(Math.max(1, Math.round((end - after.at) / DAY)), "day"),
+      },
       alternatives: ["supply"],
     };
   }

@@ -1,9 +1,10 @@
 import type { IpRiskEventType, IpRiskSnippet } from "#core/api/records/ip-risk.ts";
-import { DAY, iso } from "#service/kernel/clock.ts";
+import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
 import type { Happening } from "./events.ts";
 import { type History, type Point, pointsOf } from "./history.ts";
 
 const MARGIN = 7 * DAY;
+const CONFIRMED_EVERY = 4 * HOUR;
 
 const BANDS: Partial<Record<IpRiskEventType, { kind: "stockout" | "gap"; label: string }>> = {
   stockout: { kind: "stockout", label: "Out of stock" },
@@ -19,6 +20,14 @@ const FOLDED: Partial<Record<IpRiskEventType, string>> = {
 /** With the point whose value still holds at `from`. */
 const within = (points: readonly Point[], from: number, to: number) =>
   points.filter(([at], i) => at <= to && (points[i + 1]?.[0] ?? Number.POSITIVE_INFINITY) > from);
+
+/** A level is confirmed every few hours. Only against these does the page know a spike from a level that held. */
+const confirmed = (points: readonly Point[], from: number, to: number) =>
+  points.flatMap(([at, value], i): Point[] => {
+    const since = Math.max(at, from);
+    const times = value === null ? 1 : Math.ceil(((points[i + 1]?.[0] ?? to) - since) / CONFIRMED_EVERY);
+    return Array.from({ length: Math.max(1, times) }, (_, n) => [since + n * CONFIRMED_EVERY, value]);
+  });
 
 /** Gives each of the events the stretch of history around it. */
 export function snippetsOf(history: History, all: readonly Happening[]) {
@@ -59,7 +68,10 @@ export function snippetsOf(history: History, all: readonly Happening[]) {
       from: iso(from),
       to: iso(to),
       series: series
-        .map((one) => ({ ...one, points: within(one.points, from, to) }))
+        .map((one) => {
+          const points = within(one.points, from, to);
+          return { ...one, points: one.role === "primary" ? confirmed(points, from, to) : points };
+        })
         .filter(({ unit, points }) => unit !== "flag" || points.some(([, value]) => value === 1)),
       markers: [{ at: iso(at), label: "" }],
       bands: [

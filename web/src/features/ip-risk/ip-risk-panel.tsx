@@ -21,7 +21,8 @@ export function IpRiskPanel({ asin, embedded, ip, className }: IpRiskPanelProps)
   const { state } = check;
   const [open, setOpen] = useState(false);
   return (
-    <div aria-live="polite" className={className}>
+    // A live region would stay within a screen reader's reach behind the open sheet.
+    <div aria-live={open ? undefined : "polite"} className={className}>
       {state.kind === "ready" ? (
         <Contained thing="the IP risk">
           <IpRiskCard

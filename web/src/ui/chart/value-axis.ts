@@ -30,7 +30,7 @@ export function niceTicks(a: number, b: number, count = 5): number[] {
   return Array.from({ length: last - first + 1 }, (_, n) => Number(((first + n) * step).toFixed(10)));
 }
 
-function quantile(sorted: readonly number[], share: number): number {
+export function quantileOfSorted(sorted: readonly number[], share: number): number {
   const position = Math.min(1, Math.max(0, share)) * (sorted.length - 1);
   const below = sorted[Math.floor(position)]!;
   return below + (sorted[Math.ceil(position)]! - below) * (position % 1);
@@ -55,8 +55,8 @@ export function robustDomain(
   if (!sorted.length) return null;
   const lowest = sorted[0]!;
   const highest = sorted.at(-1)!;
-  const usualLow = quantile(sorted, trim);
-  const usualHigh = quantile(sorted, 1 - trim);
+  const usualLow = quantileOfSorted(sorted, trim);
+  const usualHigh = quantileOfSorted(sorted, 1 - trim);
   const margin = fence * (usualHigh - usualLow || Math.abs(usualHigh) / 10 || 1);
   const clippedHigh = highest > usualHigh + margin;
   const clippedLow = !includeZero && lowest < usualLow - margin;

@@ -23,7 +23,7 @@ export function IpRiskCard({ assessment, onDetails, onRefresh, refreshing }: IpR
   const isOlder = !assessment.findings;
   const isThin = category === "insufficient_data";
   const headline = (
-    <p className="max-w-prose font-medium">{isThin ? IP_RISK_TEXTS.insufficient : assessment.headline}</p>
+    <p className="max-w-prose text-ink">{isThin ? IP_RISK_TEXTS.insufficient : assessment.headline}</p>
   );
   return (
     <div data-category={category} className="grid gap-3 text-copy">

@@ -1,6 +1,6 @@
 /** A chart as a picture that explains itself outside the application. */
 import { downloadBlob } from "#core/api/files.ts";
-import { type ChartImageLegendItem, drawGlyph, GLYPH_ROOM, legendRows } from "./legend.ts";
+import { type ChartImageLegendItem, drawGlyph, GLYPH_ROOM, legendRows, type Ruler } from "./legend.ts";
 import { resolverFor, serializeChartSvg } from "./standalone-svg.ts";
 
 interface ChartImageOptions {
@@ -40,7 +40,7 @@ export function chartImageFileName(...parts: string[]): string {
   return `${usable.filter(Boolean).join("-") || "chart"}.png`;
 }
 
-export function wrapText(context: Pick<CanvasText, "measureText">, text: string, width: number): string[] {
+export function wrapText(context: Ruler, text: string, width: number): string[] {
   const lines: string[] = [];
   for (const word of text.split(/\s+/).filter(Boolean)) {
     const longer = `${lines.at(-1)} ${word}`;

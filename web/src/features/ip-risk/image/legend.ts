@@ -8,15 +8,15 @@ export interface ChartImageLegendItem {
   opacity?: number;
 }
 
+export interface Ruler {
+  measureText(text: string): { width: number };
+}
+
 export const GLYPH_ROOM = 28;
 const ITEM_GAP = 16;
 
 /** Rows of items, each with its offset. An item that is too wide has a row of its own. */
-export function legendRows(
-  context: Pick<CanvasText, "measureText">,
-  items: readonly ChartImageLegendItem[],
-  width: number,
-) {
+export function legendRows(context: Ruler, items: readonly ChartImageLegendItem[], width: number) {
   const rows: { item: ChartImageLegendItem; x: number }[][] = [];
   let x = 0;
   for (const item of items) {

@@ -49,7 +49,7 @@ export function IpRiskOverview({ assessment, onShow, zoom, onReset, chartRef }: 
             <RiskIndex assessment={assessment} large />
           </div>
         )}
-        <p className="font-medium">{assessment.headline}</p>
+        <p>{assessment.headline}</p>
         <IpRiskFindingList assessment={assessment} openFirst />
       </section>
 

@@ -7,7 +7,6 @@ import {
   ReferenceArea,
   ReferenceDot,
   ReferenceLine,
-  ResponsiveContainer,
   Tooltip,
   XAxis,
   YAxis,
@@ -15,6 +14,7 @@ import {
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
 import { Button } from "#ui/button.tsx";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
+import { isFiniteNumber } from "#ui/chart/chart-series.ts";
 import {
   CHART_AXIS_PROPS,
   CHART_COLORS,
@@ -87,85 +87,107 @@ export function SellerCountChart({
         data-zoom={zoom?.id}
         className="h-64 2xl:h-72"
       >
-        <ResponsiveContainer>
-          <ComposedChart data={rows} margin={MARGIN} accessibilityLayer={false}>
-            <CartesianGrid {...CHART_GRID_PROPS} />
-            <XAxis
-              {...CHART_AXIS_PROPS}
-              dataKey="t"
-              type="number"
-              scale="time"
-              domain={[from, to]}
-              allowDataOverflow
-              ticks={ticks}
-              tickFormatter={format}
-              minTickGap={32}
-              tickMargin={8}
+        <ComposedChart
+          responsive
+          width="100%"
+          height="100%"
+          data={rows}
+          margin={MARGIN}
+          accessibilityLayer={false}
+        >
+          <CartesianGrid {...CHART_GRID_PROPS} />
+          <XAxis
+            {...CHART_AXIS_PROPS}
+            dataKey="t"
+            type="number"
+            scale="time"
+            domain={[from, to]}
+            allowDataOverflow
+            ticks={ticks}
+            tickFormatter={format}
+            minTickGap={32}
+            tickMargin={8}
+          />
+          <YAxis {...CHART_AXIS_PROPS} width={AXIS_WIDTH} allowDecimals={false} />
+          <YAxis yAxisId="amazon" hide width={0} domain={[0, 8]} />
+          <Tooltip
+            cursor={CHART_CURSOR_PROPS}
+            filterNull={false}
+            isAnimationActive={false}
+            content={<ChartTip format={valueText} chip={(time) => formatDateTime(Number(time))} />}
+          />
+          {bands.map((band) => shaded(band, SHADE, 0.05))}
+          {active && shaded(active, caution, 0.22)}
+          <Area
+            yAxisId="amazon"
+            dataKey="amazon"
+            name={AMAZON.label}
+            type="stepAfter"
+            {...chartLineProps(AMAZON.color)}
+            strokeWidth={1}
+            fill={AMAZON.color}
+            fillOpacity={0.25}
+            activeDot={false}
+          />
+          <Line
+            dataKey="third"
+            name={SELLERS.label}
+            type="stepAfter"
+            {...chartLineProps(SELLERS.color)}
+            strokeWidth={2}
+          />
+          {lines.map(({ id, time, active }) => (
+            <ReferenceLine
+              key={id}
+              x={time}
+              shapeRendering="crispEdges"
+              {...(active
+                ? { stroke: caution }
+                : { stroke: axis, strokeDasharray: "3 3", strokeOpacity: 0.7 })}
             />
-            <YAxis {...CHART_AXIS_PROPS} width={AXIS_WIDTH} allowDecimals={false} />
-            <YAxis yAxisId="amazon" hide width={0} domain={[0, 8]} />
-            <Tooltip
-              cursor={CHART_CURSOR_PROPS}
-              filterNull={false}
-              isAnimationActive={false}
-              content={<ChartTip format={valueText} chip={(time) => formatDateTime(Number(time))} />}
-            />
-            {bands.map((band) => shaded(band, SHADE, 0.05))}
-            {active && shaded(active, caution, 0.22)}
-            <Area
-              yAxisId="amazon"
-              dataKey="amazon"
-              name={AMAZON.label}
-              type="stepAfter"
-              {...chartLineProps(AMAZON.color)}
-              strokeWidth={1}
-              fill={AMAZON.color}
-              fillOpacity={0.25}
-              activeDot={false}
-            />
-            <Line
-              dataKey="third"
-              name={SELLERS.label}
-              type="stepAfter"
-              {...chartLineProps(SELLERS.color)}
-              strokeWidth={2}
-            />
-            {lines.map(({ id, time, active }) => (
+          ))}
+          {lines.map(({ id, time }) => {
+            // A visit of minutes vanishes in its bucket; the stem keeps its dot on the line.
+            const ends = [rows.findLast(({ t }) => t <= time)?.third, lastKnownValueAt(counts, time)];
+            const [level, peak] = ends.filter(isFiniteNumber);
+            if (peak === undefined || peak === level) return null;
+            return (
               <ReferenceLine
                 key={id}
-                x={time}
-                shapeRendering="crispEdges"
-                {...(active
-                  ? { stroke: caution }
-                  : { stroke: axis, strokeDasharray: "3 3", strokeOpacity: 0.7 })}
+                segment={[
+                  { x: time, y: level },
+                  { x: time, y: peak },
+                ]}
+                stroke={SELLERS.color}
+                strokeWidth={2}
               />
-            ))}
-            {tabs.map(({ time, text }) => (
-              <ReferenceLine
-                key={text}
-                x={time}
-                stroke="none"
-                label={{ value: text, position: "top", fontSize: 10, fill: axis }}
-              />
-            ))}
-            {lines.map(({ id, time, active }) => {
-              const count = lastKnownValueAt(counts, time);
-              return (
-                count !== null && (
-                  <ReferenceDot
-                    key={id}
-                    x={time}
-                    y={count}
-                    r={active ? 5 : 3.5}
-                    fill={caution}
-                    stroke={ring}
-                    ifOverflow="extendDomain"
-                  />
-                )
-              );
-            })}
-          </ComposedChart>
-        </ResponsiveContainer>
+            );
+          })}
+          {tabs.map(({ time, text }) => (
+            <ReferenceLine
+              key={text}
+              x={time}
+              stroke="none"
+              label={{ value: text, position: "top", fontSize: 10, fill: axis }}
+            />
+          ))}
+          {lines.map(({ id, time, active }) => {
+            const count = lastKnownValueAt(counts, time);
+            return (
+              count !== null && (
+                <ReferenceDot
+                  key={id}
+                  x={time}
+                  y={count}
+                  r={active ? 5 : 3.5}
+                  fill={caution}
+                  stroke={ring}
+                  ifOverflow="extendDomain"
+                />
+              )
+            );
+          })}
+        </ComposedChart>
       </div>
       <ChartLegend
         label="Chart key"

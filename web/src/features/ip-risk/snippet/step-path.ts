@@ -1,5 +1,6 @@
 /** How a series is drawn without claiming more than was observed. */
 import { isFiniteNumber } from "#ui/chart/chart-series.ts";
+import { quantileOfSorted } from "#ui/chart/value-axis.ts";
 import { type Point, stepValueAt } from "./step-points.ts";
 
 export type Scale = (value: number) => number;
@@ -14,12 +15,6 @@ export interface ValueRange {
 const TINY = 1e-9;
 
 export const roundTenth = (value: number) => Math.round(value * 10) / 10;
-
-export function quantileOfSorted(sorted: readonly number[], q: number): number {
-  const position = (sorted.length - 1) * q;
-  const [below = 0, above = 0] = [sorted[Math.floor(position)], sorted[Math.ceil(position)]];
-  return below + (above - below) * (position - Math.floor(position));
-}
 
 /** Cuts off a spike that would flatten the rest, but none of the `extra` values. Counts start at 0. */
 export function snippetYRange(

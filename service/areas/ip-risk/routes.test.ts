@@ -1,0 +1,79 @@
+import { expect, test } from "vitest";
+import type { IpRiskAssessment, IpRiskEstimate } from "#core/api/records/ip-risk.ts";
+import { HOUR } from "#service/kernel/clock.ts";
+import { tokensLeft } from "#service/kernel/tokens.ts";
+import { testService } from "#service/testing.ts";
+import { isOnComplaintsList } from "./complaints.ts";
+import { assessmentOf, filterByIpRisk } from "./ip-risk.ts";
+
+const { ask, call, control, workspace, world } = testService();
+const moment = () => ({ workspace: workspace(), now: workspace().clock.now() });
+const assessAll = (lens?: Parameters<typeof assessmentOf>[2]) =>
+  world().products.map((product) => assessmentOf(moment(), product, lens));
+
+test("a dear check asks first, is paid for once, and is reused for as long as allowed", async () => {
+  const { asin } = world().products.find(({ sellers }) => sellers.length > 40)!;
+  const check = (query = "") => `GET /keepa/ip-risk/${asin}?enrich=true&cache_hours=2${query}`;
+  const { tokens_max } = await ask<IpRiskEstimate>(`GET /keepa/ip-risk/${asin}/estimate?enrich=true`);
+  expect(await call(check())).toMatchObject({
+    status: 409,
+    body: { detail: { code: "confirm_tokens", estimate: tokens_max } },
+  });
+
+  const balance = tokensLeft(moment());
+  const first = await ask<IpRiskAssessment>(check("&confirm=true"));
+  expect([first.cost.tokens_spent, balance - tokensLeft(moment())]).toEqual([tokens_max, tokens_max]);
+
+  control.advance(HOUR);
+  expect(await ask(check())).toEqual({
+    ...first,
+    cost: { tokens_spent: 0, cached: true, cached_at: first.computed_at },
+  });
+  control.advance(HOUR);
+  expect((await ask<IpRiskAssessment>(check("&confirm=true"))).cost.cached).toBe(false);
+});
+
+test("assessments agree with the marketplace and with the complaints list", () => {
+  for (const { asin, category, seller_count, buy_box, events, external } of assessAll()) {
+    const product = world().product(asin)!;
+    const sellersAt = (at?: number) =>
+      workspace()
+        .world.offers(product, at)
+        .filter(({ fulfillment }) => fulfillment !== "AMZ").length;
+    expect(seller_count.stats.current).toBe(sellersAt());
+    for (const { values, start, at } of events.filter(({ type }) => type === "seller_drop")) {
+      expect([values.before, values.after]).toEqual([start, at].map((time) => sellersAt(Date.parse(time))));
+    }
+    expect(
+      buy_box.winners.reduce((total, { share_pct }) => total + share_pct, buy_box.no_winner_pct ?? 0),
+    ).toBeCloseTo(100, -0.5);
+    expect(external.records.length > 0).toBe(isOnComplaintsList(product));
+    if (category === "high") expect(external.records).not.toEqual([]);
+  }
+});
+
+test("the world holds every kind of assessment, and a finer sensitivity finds more", () => {
+  const all = assessAll();
+  expect(new Set(all.map(({ category }) => category)).size).toBe(5);
+  expect(all.some(({ findings }) => !findings)).toBe(true);
+  expect(all.some(({ events }) => events.length === 0)).toBe(true);
+  expect(all.some(({ events }) => events.length >= 10)).toBe(true);
+  const calm = (assessments: typeof all) => assessments.filter(({ category }) => category === "low").length;
+  expect(calm(assessAll({ window_days: 90, sensitivity: "aggressive" }))).toBeLessThan(calm(all));
+});
+
+test("a list hides the products that the check calls strong", () => {
+  const all = assessAll();
+  const rows = all.map(({ asin }) => ({ asin }));
+  const kept = all.filter(({ category }) => category !== "high" && category !== "elevated");
+  expect(
+    filterByIpRisk(moment(), rows, {
+      ip_filter: "hide_elevated",
+      ip_window_days: 90,
+      ip_sensitivity: "balanced",
+    }),
+  ).toMatchObject({
+    rows: kept.map(({ asin, category }) => ({ asin, ip_risk_summary: { category } })),
+    ip_filter: { hidden: all.length - kept.length },
+  });
+});

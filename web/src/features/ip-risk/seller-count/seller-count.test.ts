@@ -1,0 +1,66 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { IpRiskEventType, StepPoints } from "#core/api/records/ip-risk.ts";
+import { DAY_MS } from "#ui/chart/chart-series.ts";
+import { localTimeTicks, sellerCountModel } from "./chart-model.ts";
+import { flaggedMomentMarks } from "./moment-marks.ts";
+
+const iso = (ms: number) => new Date(ms).toISOString();
+const eventOf = (start: number, end: number, type: IpRiskEventType = "seller_drop") => ({
+  id: `e${end}`,
+  type,
+  at: iso(end),
+  start: iso(start),
+  end: iso(end),
+});
+const EVENTS = [
+  eventOf(0, 100),
+  eventOf(150, 200, "stockout"),
+  eventOf(280, 300),
+  eventOf(290, 320),
+  eventOf(340, 640),
+  { ...eventOf(0, 1), at: "soon" },
+];
+
+test("close moments share a tab, context isn't marked, and the longest span goes unshaded", () => {
+  const { tabs, bands, hidden, lines } = flaggedMomentMarks(EVENTS, undefined, Number, [0, 1000]);
+  expect(tabs.map(({ text }) => text)).toEqual(["1", "3–4", "5"]);
+  expect(lines).toHaveLength(4);
+  expect(bands).toEqual([
+    [0, 100],
+    [280, 320],
+  ]);
+  expect(hidden).toBe(2);
+});
+
+test("a context event is marked while it is zoomed to", () => {
+  expect(flaggedMomentMarks(EVENTS, "e200", Number, [120, 250])).toMatchObject({
+    active: [150, 200],
+    lines: [{ number: 2, active: true }],
+    bands: [],
+    hidden: 1,
+  });
+});
+
+test("a zoom shows its stretch exactly and buckets a day more on each side", () => {
+  const series: StepPoints = [
+    [iso(0), 7],
+    [30 * DAY_MS, 2],
+  ];
+  const [from, to] = [10 * DAY_MS, 12 * DAY_MS];
+  const { rows, domain } = sellerCountModel({ series, amazon_series: [] }, { id: "", title: "", from, to })!;
+  expect(domain).toEqual([from, to]);
+  expect([rows[0], rows.at(-1)]).toMatchObject([{ t: from - DAY_MS, third: 7 }, { t: to + DAY_MS }]);
+  expect(sellerCountModel({ series: [[5, 3]], amazon_series: [] }, null)?.rows).toEqual([{ t: 5, third: 3 }]);
+  expect(sellerCountModel({ series: [], amazon_series: [] }, null)).toBeNull();
+});
+
+test("ticks stand at the user's midnights, also across a change of the clocks", () => {
+  vi.stubEnv("TZ", "America/Los_Angeles");
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { ticks, format } = localTimeTicks([
+    new Date(2026, 2, 6, 20).getTime(),
+    new Date(2026, 2, 9, 20).getTime(),
+  ]);
+  expect(ticks).toEqual([7, 8, 9].map((day) => new Date(2026, 2, day).getTime()));
+  expect(ticks.map(format)).toEqual(["Mar 7", "Mar 8", "Mar 9"]);
+});
