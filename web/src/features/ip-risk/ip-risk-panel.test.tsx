@@ -1,10 +1,11 @@
 import { screen, within } from "@testing-library/react";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { IpRiskAssessment, IpRiskSettings } from "#core/api/records/ip-risk.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { assessmentOf } from "#service/areas/ip-risk/ip-risk.ts";
 import { createControl } from "#service/kernel/control.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
+import type { Product } from "#service/world/world.ts";
 import { NOW, type Opening, type OpenPage, openPart } from "#testing/open-page.tsx";
 import { IpRiskPanel } from "./ip-risk-panel.tsx";
 
@@ -17,10 +18,11 @@ const CROWDED = products.find(({ sellers }) => sellers.length > 40)!.asin;
 
 function sample(fits: (assessment: IpRiskAssessment) => unknown): IpRiskAssessment {
   const cost = { tokens_spent: 1, cached: false, cached_at: null };
-  return products
-    .values()
-    .map((product) => ({ ...assessmentOf({ workspace, now: Date.parse(NOW) }, product), cost }))
-    .find(fits)!;
+  const assess = (product: Product) => ({
+    ...assessmentOf({ workspace, now: Date.parse(NOW) }, product),
+    cost,
+  });
+  return assess(products.find((product) => fits(assess(product)))!);
 }
 const CLEARED = sample(({ category, findings }) => category === "high" && findings);
 
@@ -186,4 +188,15 @@ test("a save that fails takes back its own choice only, and says so", async () =
   expect(chosen()).toEqual(["90d", "Aggressive"]);
   expect(report().getByText("Not saved to your settings. No.")).toBeTruthy();
   expect(page.toasts()).toEqual([]);
+});
+
+test("a picture that can't be drawn is told, and nothing is saved", async () => {
+  const canvas = vi.spyOn(HTMLCanvasElement.prototype, "getContext").mockReturnValue(null);
+  onTestFinished(() => canvas.mockRestore());
+  const page = await openEmbedded({ ...CLEARED, events: CLEARED.events.slice(0, 1) });
+  await press(page, "Details");
+  await press(page, "Save image");
+  expect(page.toasts()).toEqual(["This browser can't draw images."]);
+  expect(page.files).toEqual([]);
+  expect(report().queryByText("Saving…")).toBeNull();
 });

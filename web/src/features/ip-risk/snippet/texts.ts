@@ -27,7 +27,7 @@ export function snippetTimeTick(time: number, spanDays: number): string {
 const snippetMoment = (time: string) =>
   localTime(parseIpRiskTime(time), { day: "numeric", hour: "numeric", minute: "2-digit" });
 
-export function snippetValueText(value: number | null | undefined, unit: string): string {
+function snippetValueText(value: number | null | undefined, unit: string): string {
   if (value === null || value === undefined) return unit === "price" ? "none" : "no data";
   if (unit === "price") return `$${value.toFixed(2)}`;
   return unit === "rank" ? `#${formatInteger(value)}` : `${Math.round(value)}`;

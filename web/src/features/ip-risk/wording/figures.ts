@@ -36,10 +36,10 @@ export const formatIpRiskNumber = (value: number | null | undefined, suffix = ""
 
 const withUnit = (value: number, unit: string) => `${formatDecimal(value)} ${unit}${value === 1 ? "" : "s"}`;
 
-export const metricLabel = (key: string) =>
+const metricLabel = (key: string) =>
   IP_RISK_METRIC_LABELS[key] ?? capitalize(key.replace(/_pct$/, "").replaceAll("_", " ").trim());
 
-export function metricValue(key: string, value: IpRiskMetrics[string]): string {
+function metricValue(key: string, value: IpRiskMetrics[string]): string {
   if (typeof value === "boolean") return value ? "Yes" : "No";
   if (typeof value === "string") return value;
   if (!isFiniteNumber(value)) return "Unknown";

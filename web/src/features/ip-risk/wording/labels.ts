@@ -19,7 +19,7 @@ export const IP_RISK_STRENGTHS = {
   strong: { label: "Strong", step: 3 },
 };
 
-export const IP_RISK_CONFIDENCE_LABELS: ByCode = {
+const IP_RISK_CONFIDENCE_LABELS: ByCode = {
   low: "Low data confidence",
   moderate: "Moderate data confidence",
   high: "High data confidence",

@@ -16,7 +16,7 @@ export const ipRiskShortDate = (time: number | string) => formatDay(parseIpRiskT
 
 const UTC_DATE = new Intl.DateTimeFormat("en-US", { dateStyle: "medium", timeZone: "UTC" });
 
-export function formatUtcMoment(time: string, withTime: boolean): string {
+function formatUtcMoment(time: string, withTime: boolean): string {
   const at = parseIpRiskTime(time);
   if (Number.isNaN(at)) return time;
   return withTime
