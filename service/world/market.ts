@@ -105,17 +105,24 @@ const markupOn = ({ chance, fulfillment }: Listing, day: number) =>
 
 const monthlySales = ({ size }: Category, rank: number) => 0.12 * size ** 0.95 * rank ** -0.82;
 
+/** The rank that goes with a day's Buy Box price. */
+export function rankOn(product: Product, day: number, price: number | null): number | null {
+  const { chance, basePrice, baseRank, category, listedAt } = product;
+  if (day <= dayOf(listedAt)) return null;
+  const demand = Math.exp(0.45 * wave(chance, RANK!, day, 30) + 0.25 * wave(chance, RANK!, -day, 5));
+  // Dear days sell less, and a product that is gone sinks.
+  const place = Math.round(baseRank * demand * (price === null ? 3 : (price / basePrice) ** 1.6));
+  return Math.min(category.size, Math.max(1, place));
+}
+
 export function marketOn(product: Product, day: number): Market {
-  const { chance, basePrice, baseRank, category, rating, reviewShare } = product;
+  const { baseRank, category, rating, reviewShare } = product;
   const offers = product.sellers.filter((it) => isOffering(product, it, day));
   const price = offers.length ? buyBoxPrice(product, day) : null;
   const amazon = offers.find(({ seller }) => seller === AMAZON);
   const lowestMarkup = () => Math.min(...offers.map((it) => markupOn(it, day)));
-  const demand = Math.exp(0.45 * wave(chance, RANK!, day, 30) + 0.25 * wave(chance, RANK!, -day, 5));
-  // Dear days sell less, and a product that is gone sinks.
-  const place = Math.round(baseRank * demand * (price === null ? 3 : (price / basePrice) ** 1.6));
   const age = Math.max(0, day - dayOf(product.listedAt));
-  const rank = age === 0 ? null : Math.min(category.size, Math.max(1, place));
+  const rank = rankOn(product, day, price);
   const reviewCount = Math.round((reviewShare * monthlySales(category, baseRank) * age) / 30);
   return {
     at: day * DAY,

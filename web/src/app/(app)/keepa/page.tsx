@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Product finder" />;
+export { ProductFinderPage as default } from "#features/keepa/explorer/product-finder-page.tsx";

@@ -1,5 +1,6 @@
 import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
 import { mergeFindingSections } from "#features/eligibility/findings.ts";
+import { IpRiskPanel } from "#features/ip-risk/ip-risk-panel.tsx";
 import { RiskAnalysisList } from "#features/ip-risk/risk-analysis-list.tsx";
 import { useSellerHistoryPeriod } from "#features/ip-risk/use-seller-history-period.ts";
 import { ScoreBreakdown } from "../keepa-facts.tsx";
@@ -11,6 +12,13 @@ export function RiskTab({ analysis }: { analysis: KeepaProductAnalysis }) {
   const { risk } = analysis;
   return (
     <>
+      <KeepaPanel
+        id="ip-risk-title"
+        title="IP enforcement risk"
+        description="Patterns in Keepa's seller history that resemble enforcement, and the reported-complaints list."
+      >
+        <IpRiskPanel asin={analysis.asin} embedded={analysis.ip_risk} />
+      </KeepaPanel>
       <KeepaPanel
         id="risk-analysis-title"
         title="Risk analysis"

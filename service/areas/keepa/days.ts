@@ -1,0 +1,91 @@
+import { DAY } from "#service/kernel/clock.ts";
+import type { Context } from "#service/kernel/route.ts";
+import { buyBoxPrice, dayOf, isOffering, rankOn } from "#service/world/market.ts";
+import { wasRead } from "#service/world/readings.ts";
+import { AMAZON } from "#service/world/sellers.ts";
+import type { Market, Offer, Product, World } from "#service/world/world.ts";
+
+/** Whose marketplace is read, and when: a request's context will do. */
+export type Reader = Pick<Context, "workspace" | "now">;
+
+/**
+ * A product on one day. A search looks at a million of these, so each figure is worked out only when it is asked
+ * for, and the cheap ones without the day's whole market.
+ */
+export class Day {
+  readonly product: Product;
+  /** Days since the epoch. */
+  readonly number: number;
+  readonly #world: World;
+  /** Today the workspace's own offers count too, which only its world knows. */
+  readonly #isToday: boolean;
+  #market?: Market;
+  #offers?: Offer[];
+
+  constructor({ workspace, now }: Reader, product: Product, number = dayOf(now)) {
+    this.product = product;
+    this.number = number;
+    this.#world = workspace.world;
+    this.#isToday = number === dayOf(now);
+  }
+
+  get market(): Market {
+    this.#market ??= this.#world.market(this.product, this.number * DAY);
+    return this.#market;
+  }
+
+  get offers(): Offer[] {
+    this.#offers ??= this.#world.offers(this.product, this.number * DAY);
+    return this.#offers;
+  }
+
+  get price(): number | null {
+    const { product, number } = this;
+    if (this.#isToday) return this.market.price;
+    return product.sellers.some((it) => isOffering(product, it, number))
+      ? buyBoxPrice(product, number)
+      : null;
+  }
+
+  get rank(): number | null {
+    return this.#isToday ? this.market.rank : rankOn(this.product, this.number, this.price);
+  }
+
+  get hasAmazon(): boolean {
+    const [first] = this.product.sellers;
+    return first?.seller === AMAZON && isOffering(this.product, first, this.number);
+  }
+}
+
+/** Those of the last `count` days on which Keepa looked, or every `step`th; the oldest first, today always. */
+export function lastDays(reader: Reader, product: Product, count = Infinity, step = 1): Day[] {
+  const today = dayOf(reader.now);
+  const first = Math.max(today - count + 1, dayOf(product.listedAt));
+  const days: Day[] = [];
+  for (let day = today; day >= first; day -= step) {
+    if (day === today || wasRead(product, day)) days.push(new Day(reader, product, day));
+  }
+  return days.reverse();
+}
+
+/** The share of the days for which something holds, in percent. */
+export const shareOfDays = (days: readonly Day[], holds: (day: Day) => boolean) =>
+  days.length > 0 ? Math.round((1000 * days.filter(holds).length) / days.length) / 10 : null;
+
+/** Who held the Buy Box on these days, the most often first. */
+export function buyBoxShares(days: readonly Day[]) {
+  const winners = days.flatMap(({ offers }) => offers[0] ?? []);
+  return Array.from(
+    Map.groupBy(winners, ({ seller }) => seller.id),
+    ([seller_id, won]) => ({
+      seller_id,
+      share_pct: Math.round((1000 * won.length) / winners.length) / 10,
+      fba: won[0]!.fulfillment !== "FBM",
+    }),
+  ).sort((a, b) => b.share_pct - a.share_pct);
+}
+
+export const amazonBuyBoxShare = (days: readonly Day[]) =>
+  days.some((day) => day.hasAmazon)
+    ? (buyBoxShares(days).find((it) => it.seller_id === AMAZON.id)?.share_pct ?? 0)
+    : 0;

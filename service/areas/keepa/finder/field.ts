@@ -1,0 +1,49 @@
+import type { KeepaFinderField, KeepaUnit } from "#core/api/records/keepa.ts";
+import { type Day, lastDays, type Reader } from "../days.ts";
+
+/** In the field's stored unit; null where Keepa has none, which no filter lets through. */
+export type FieldValue = number | boolean | string | (string | number)[] | null;
+
+/** A field of the finder, and how a product's value of it is found. */
+export interface Field extends KeepaFinderField {
+  of(today: Day, reader: Reader): FieldValue;
+  /** How many days it reads beside today. A search asks the cheap fields first, and keeps what the dear ones say. */
+  effort: number;
+}
+
+const fieldOf =
+  (kind: Field["kind"], unit: Field["unit"]) =>
+  (name: string, label: string, of: Field["of"]): Field => ({ name, label, unit, kind, of, effort: 0 });
+
+export const range = (name: string, label: string, unit: KeepaUnit, of: Field["of"]) =>
+  fieldOf("range", unit)(name, label, of);
+export const yesNo = fieldOf("flag", "flag");
+export const text = fieldOf("text", "text");
+export const texts = fieldOf("text_list", "text");
+export const ids = fieldOf("int_list", "id");
+
+export const noted = (field: Field, note: string): Field => ({ ...field, note });
+
+/** So many readings stand for a longer time, where each takes a day's offers. */
+const MOST_READINGS = 30;
+const MOST_CHEAP_READINGS = 90;
+
+/** The `of` and `effort` of a field that looks back. */
+export function lookingBack(
+  count: number,
+  read: (days: Day[]) => FieldValue,
+  isCheap = false,
+): Pick<Field, "of" | "effort"> {
+  const step = Math.ceil(count / (isCheap ? MOST_CHEAP_READINGS : MOST_READINGS));
+  return {
+    of: ({ product }, reader) => read(lastDays(reader, product, count, step)),
+    effort: (count / step) * (isCheap ? 1 : 10),
+  };
+}
+
+export const pastRange = (
+  name: string,
+  label: string,
+  unit: KeepaUnit,
+  past: ReturnType<typeof lookingBack>,
+): Field => ({ name, label, unit, kind: "range", ...past });

@@ -1,0 +1,148 @@
+/** Reads a filter list as it is copied from Keepa's own finder: a name, perhaps a measure, then bounds or a value. */
+import type { KeepaFinderSelection, KeepaParsedFilters } from "#core/api/records/keepa.ts";
+import { readTypedNumber } from "#features/keepa/explorer/typed-number.ts";
+import { finderChips } from "#features/keepa/finder/chips.ts";
+import { parseListField } from "#features/keepa/finder/simple-filters.ts";
+import { parseKeepaValue } from "#features/keepa/keepa-values.ts";
+import { FIELDS } from "./catalogue.ts";
+import type { Field } from "./field.ts";
+import { readSearch } from "./selection.ts";
+
+const plain = (text: string) =>
+  text
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, " ")
+    .trim();
+
+const NAMES = new Map<string, string>([
+  ...[...FIELDS.values()].map(({ name, label }) => [plain(label), name] as const),
+  ["new", "current_NEW"],
+  ["new 3rd party fba", "current_NEW_FBA"],
+  ["new 3rd party fbm", "current_NEW_FBM"],
+  ["new offer count", "current_COUNT_NEW"],
+  ["reviews rating", "current_RATING"],
+  ["reviews review count", "current_COUNT_REVIEWS"],
+  ["monthly sold", "monthlySold"],
+]);
+
+/** Such as "Current", "90 days avg." and "30 days drop %". */
+const MEASURE = /^(?:current|(\d+)[ -]days? (avg|average|drop|change)\.?\s*(%)?)$/i;
+/** Each piece of a line: a colon ends one, a sign of comparison begins one. */
+const PIECES = /\n|:|(?=[≥≤<>])/;
+
+interface Entry {
+  name: string;
+  field: Field;
+  measure?: RegExpExecArray;
+  values: string[];
+}
+
+function entriesOf(text: string, errors: string[]): Entry[] {
+  const entries: Entry[] = [];
+  for (const piece of text
+    .split(PIECES)
+    .map((it) => it.trim())
+    .filter(Boolean)) {
+    const last = entries.at(-1);
+    const field = FIELDS.get(NAMES.get(plain(piece)) ?? "");
+    const measure = MEASURE.exec(piece);
+    const awaitsText = last && last.field.kind !== "range" && last.values.length === 0;
+    if (field && !awaitsText) entries.push({ name: piece, field, values: [] });
+    else if (measure && last) {
+      // One name may head several measures.
+      if (last.values.length > 0) entries.push({ ...last, measure, values: [] });
+      else last.measure = measure;
+    } else if (last && (awaitsText || (last.field.kind === "range" && /^[≥≤<>$\d-]/.test(piece))))
+      last.values.push(piece);
+    else {
+      errors.push(`“${piece}” isn't a filter that can be read.`);
+      // Its bounds mustn't go to the filter before.
+      entries.push({ name: "", field: UNREAD, values: [] });
+    }
+  }
+  return entries.filter(({ field }) => field !== UNREAD);
+}
+
+const UNREAD: Field = { name: "", label: "", unit: "count", kind: "range", effort: 0, of: () => null };
+
+/** The field of a series that a measure names, or the one with the nearest number of days. */
+function measured({ name, field, measure }: Entry, approximations: string[]): Field | undefined {
+  const [, days, word = "", percent] = measure ?? [];
+  if (!days) return field;
+  const prefix = /^av/i.test(word) ? "avg" : percent ? "deltaPercent" : "delta";
+  const like = new RegExp(`^${prefix}(\\d+)_${field.name.replace("current_", "")}$`);
+  const distance = (it: Field) => Math.abs(Number(like.exec(it.name)?.[1]) - Number(days));
+  const [nearest] = [...FIELDS.values()]
+    .filter((it) => like.test(it.name))
+    .sort((a, b) => distance(a) - distance(b));
+  if (nearest && distance(nearest) > 0)
+    approximations.push(`${name} has no window of ${days} days; “${nearest.label}” is used.`);
+  return nearest;
+}
+
+/** Null when a bound can't be read. A drop is a change below 0, so its bounds turn round. */
+function boundsOf(
+  { name, unit }: Field,
+  values: readonly string[],
+  isDrop: boolean,
+): KeepaFinderSelection | null {
+  const bounds: KeepaFinderSelection = {};
+  for (const value of values.flatMap((it) =>
+    it.replace(/^([^≥≤<>].*?)(?:\s*–\s*|\s+(?:-|to)\s+)/, "≥$1\n≤").split("\n"),
+  )) {
+    const typed = value.replace(/^[≥≤<>=\s#]+|[,\s★]+$|\s*(?:g|mm)$/g, "");
+    const number = parseKeepaValue(unit, unit === "minutes" ? typed : String(readTypedNumber(typed)));
+    if (number === null) return null;
+    if (!/^[≤<]/.test(value)) bounds[`${name}_${isDrop ? "lte" : "gte"}`] = isDrop ? -number : number;
+    if (!/^[≥>]/.test(value)) bounds[`${name}_${isDrop ? "gte" : "lte"}`] = isDrop ? -number : number;
+  }
+  return values.length > 0 ? bounds : null;
+}
+
+function filterOf(field: Field, { values, measure }: Entry): KeepaFinderSelection | null {
+  if (field.kind === "range") return boundsOf(field, values, measure?.[2]?.toLowerCase() === "drop");
+  const [value = ""] = values;
+  if (field.kind === "flag") return /^(yes|no)$/i.test(value) ? { [field.name]: /yes/i.test(value) } : null;
+  const read = field.kind === "text" ? value : parseListField(field.kind, value);
+  return read ? { [field.name]: read } : null;
+}
+
+export function readPastedFilters(text: string): KeepaParsedFilters {
+  const errors: string[] = [];
+  const approximations: string[] = [];
+  const entries = entriesOf(text, errors);
+  const nothing = { token_estimate: null, interpretation: [], approximations, selection: null };
+  if (entries.length === 0) {
+    return {
+      ...nothing,
+      recognized: false,
+      errors: ["This doesn't look like a filter list from Keepa's Product Finder."],
+    };
+  }
+
+  const selection: KeepaFinderSelection = {};
+  const interpretation = entries.flatMap((entry) => {
+    const field = measured(entry, approximations);
+    const filter = field && filterOf(field, entry);
+    if (!filter) {
+      errors.push(`“${entry.name}” has no value that can be read.`);
+      return [];
+    }
+    if (entry.values.some((value) => /^[<>](?!=)/.test(value)))
+      approximations.push(`${entry.name}: Keepa's bounds include the number itself.`);
+    Object.assign(selection, filter);
+    const label = [entry.name, entry.measure?.[0]].filter(Boolean).join(", ");
+    return finderChips(filter, { fields: [field] }).map((chip) => ({ label, value: chip.label }));
+  });
+
+  const search = readSearch(selection);
+  if (search.errors && errors.length === 0) errors.push(...search.errors);
+  return {
+    recognized: true,
+    token_estimate: search.errors ? null : search.tokens + search.rowTokens,
+    interpretation,
+    approximations: [...new Set(approximations)],
+    errors: [...new Set(errors)],
+    selection,
+  };
+}

@@ -1,0 +1,82 @@
+/** Reads a search as it was sent into tests of products, or says what is wrong with it. */
+import { z } from "zod";
+import { FINDER_RESULT_CAP } from "#features/keepa/finder/selection.ts";
+import { searched } from "#service/kernel/lists.ts";
+import { TOKEN_COSTS } from "#service/kernel/tokens.ts";
+import { ROW_TOKENS } from "../reads.ts";
+import { MAX_BULK_ASINS, MAX_PER_PAGE } from "../tokens.ts";
+import { FIELDS } from "./catalogue.ts";
+import type { Field, FieldValue } from "./field.ts";
+
+export interface Filter {
+  field: Field;
+  passes(value: NonNullable<FieldValue>): boolean;
+}
+
+const paging = z.looseObject({
+  sort: z.tuple([z.tuple([z.string(), z.enum(["asc", "desc"])])]).default([["current_SALES", "asc"]]),
+  perPage: z.number().int().min(1).max(MAX_PER_PAGE).default(50),
+  page: z.number().int().min(0).default(0),
+});
+
+const lowerCase = (values: unknown) => [values].flat().map((value) => String(value).toLowerCase());
+
+/** The filter, or the complaint. */
+function filterOf(key: string, asked: unknown): Filter | string {
+  const [, name = key, end] = /^(.+)_(gte|lte)$/.exec(key) ?? [];
+  const field = FIELDS.get(name);
+  if (!field || (field.kind === "range") !== (end !== undefined)) return `Keepa has no filter “${key}”`;
+
+  if (end) {
+    if (typeof asked !== "number") return `${field.label} takes a number`;
+    return { field, passes: (value) => (end === "gte" ? Number(value) >= asked : Number(value) <= asked) };
+  }
+  if (field.kind === "flag") {
+    return typeof asked === "boolean"
+      ? { field, passes: (value) => value === asked }
+      : `${field.label} takes yes or no`;
+  }
+  if (field.kind === "text") {
+    if (typeof asked !== "string") return `${field.label} takes a text`;
+    return { field, passes: (value) => searched([String(value)], asked, (it) => [it]).length > 0 };
+  }
+  if (!Array.isArray(asked)) return `${field.label} takes a list`;
+  const wanted = new Set(lowerCase(asked));
+  const includes = !name.endsWith("_exclude");
+  return { field, passes: (value) => lowerCase(value).some((it) => wanted.has(it)) === includes };
+}
+
+export type Search = Exclude<ReturnType<typeof readSearch>, { errors: string[] }>;
+
+export function readSearch(selection: Record<string, unknown>) {
+  const { data, error } = paging.safeParse(selection);
+  if (!data) return { errors: error.issues.map(({ path }) => `“${String(path[0])}” isn't valid`) };
+  const { sort, perPage, page, ...asked } = data;
+  const [[sortName, order]] = sort;
+  const sortField = FIELDS.get(sortName);
+  const read = Object.entries(asked).map(([key, value]) => filterOf(key, value));
+
+  const errors = [
+    ...read.filter((it) => typeof it === "string"),
+    ...[...FIELDS.values()]
+      .filter(({ name }) => Number(asked[`${name}_gte`]) > Number(asked[`${name}_lte`]))
+      .map(({ label }) => `${label}: the minimum is above the maximum`),
+    read.length === 0 && "Set at least one filter",
+    page * perPage >= FINDER_RESULT_CAP && "A search reaches only its first 10,000 results",
+    !sortField && `Keepa can't sort by “${sortName}”`,
+  ].filter((it) => it !== false);
+  if (errors.length > 0 || !sortField) return { errors };
+
+  return {
+    filters: read.filter((it) => typeof it !== "string"),
+    sortField,
+    order,
+    perPage,
+    page,
+    /** The same for the same filters in any order. */
+    key: JSON.stringify([Object.entries(asked).sort(), sort, perPage, page]),
+    tokens: TOKEN_COSTS.product_finder + Math.ceil(perPage / 100),
+    /** At most: rows that were read lately cost nothing. */
+    rowTokens: Math.ceil(Math.min(perPage, MAX_BULK_ASINS) * ROW_TOKENS),
+  };
+}

@@ -1,0 +1,163 @@
+/** The blocks of a product's analysis. `days` are all that Keepa has read of it, the oldest first. */
+import type {
+  KeepaCompetition,
+  KeepaDemand,
+  KeepaPriceStatistics,
+  KeepaProductAnalysis,
+  KeepaRow,
+} from "#core/api/records/keepa.ts";
+import { KEEPA_HISTORY_RANGES } from "#features/keepa/keepa-history.ts";
+import { DAY } from "#service/kernel/clock.ts";
+import { buyBoxShares, type Day } from "../days.ts";
+import { competitionParts, outOf100, weightedScore } from "../rows.ts";
+import { PRICE_KEYS, SERIES, valuesOf } from "../series.ts";
+import { changePct, meanOf, percentileOf, statisticsOf } from "../statistics.ts";
+
+/** The last `count` of them by the calendar; all for null. */
+export const within = (days: readonly Day[], count: number | null) =>
+  count === null ? days : days.filter(({ number }) => number > days.at(-1)!.number - count);
+
+/** A price this far from its 90-day average, in percent, is remarked on. */
+const UNUSUAL_PCT = 15;
+
+export function priceStatistics(
+  days: readonly Day[],
+  observed_at: string,
+): Record<string, KeepaPriceStatistics> {
+  return Object.fromEntries(
+    PRICE_KEYS.flatMap((key) => {
+      const series = SERIES[key];
+      const history: KeepaPriceStatistics["history"] = Object.fromEntries(
+        Object.entries(KEEPA_HISTORY_RANGES).flatMap(([range, count]) => {
+          const figures = statisticsOf(valuesOf(series, within(days, count)));
+          return figures ? [[range, figures]] : [];
+        }),
+      );
+      if (!history.all) return [];
+      const value = series.on(days.at(-1)!);
+      const usual = history["90d"]?.average;
+      const change = value && usual ? changePct(usual, value) : 0;
+      const flags =
+        Math.abs(change) < UNUSUAL_PCT ? [] : [`Well ${change > 0 ? "above" : "below"} its 90-day average`];
+      return [[key, { label: series.label, flags, current: { value, observed_at }, history }]];
+    }),
+  );
+}
+
+function seasonalityOf(days: readonly Day[]): KeepaDemand["seasonality"] {
+  if (days.at(-1)!.number - days[0]!.number < 365) return null;
+  const months = Array.from(
+    Map.groupBy(within(days, 3 * 365), ({ number }) => new Date(number * DAY).getUTCMonth() + 1),
+    ([month, own]) => ({ month, rank: meanOf(valuesOf(SERIES.SALES, own)) }),
+  ).sort((a, b) => a.rank - b.rank);
+  const strength_pct = -changePct(months.at(-1)!.rank, months[0]!.rank);
+  return { strength_pct, seasonal: strength_pct >= 45, best_month: months[0]!.month };
+}
+
+export function demandOf(row: KeepaRow, days: readonly Day[]): KeepaDemand {
+  const { category, leaf } = days[0]!.product;
+  const ranks = statisticsOf(valuesOf(SERIES.SALES, within(days, 90)));
+  const trend = ranks?.trend_pct ?? null;
+  const rank = row.bsr;
+  return {
+    current_rank: { value: rank },
+    monthly_sold: row.monthly_sold,
+    monthly_sold_note: "Amazon shows “bought in past month” in brackets, and only from 50",
+    bsr_note: "Sales rank is relative to the category and is no count of sales",
+    rank_drops: { "30d": row.rank_drops_30d ?? null, "90d": row.rank_drops_90d ?? null },
+    consistency: ranks && outOf100(100 - ranks.volatility_pct),
+    rank_history: { "90d": { trend_pct: trend, average: ranks?.average ?? null } },
+    seasonality: seasonalityOf(days),
+    category_ranks: rank
+      ? {
+          [category.name]: { rank },
+          ...(leaf.size && { [leaf.name]: { rank: Math.ceil((rank * leaf.size) / category.size) } }),
+        }
+      : {},
+    warnings: [
+      Number(trend) >= 40 && `Demand is weakening. The sales rank has worsened by ${trend}% over 90 days.`,
+      Number(row.rank_drops_30d) < 5 &&
+        "It rarely sells. The rank dropped fewer than 5 times in 30 days, so stock may sit for a long time.",
+    ].filter((text) => text !== false),
+  };
+}
+
+function priceWarSignals(days: readonly Day[]): string[] {
+  const month = within(days, 30);
+  const trend = statisticsOf(valuesOf(SERIES.BUY_BOX_SHIPPING, month))?.trend_pct ?? 0;
+  const joined = month.at(-1)!.market.offerCount - month[0]!.market.offerCount;
+  return [
+    trend <= -10 &&
+      `The Buy Box price fell by ${-trend}% in 30 days. Sellers may be undercutting each other.`,
+    joined >= 4 && `There are ${joined} more offers than 30 days ago. More sellers usually press the price.`,
+  ].filter((text) => text !== false);
+}
+
+export function competitionOf(row: KeepaRow, days: readonly Day[]): KeepaCompetition {
+  const { market, offers, hasAmazon } = days.at(-1)!;
+  const prices = offers.map(({ price }) => price);
+  return {
+    offers_now: row.offers,
+    fba_offers: market.fbaCount,
+    fbm_offers: market.offerCount - market.fbaCount,
+    amazon_sells_now: hasAmazon,
+    amazon_presence_90d_pct: row.amazon_presence_90d_pct,
+    score: row.competition_score,
+    score_note: "A rule of thumb from Keepa's history, not a forecast of your share of the sales.",
+    score_parts: competitionParts(row),
+    offer_price_distribution:
+      prices.length > 0
+        ? { offers: prices.length, min: prices[0]!, max: prices.at(-1)!, median: percentileOf(prices, 0.5) }
+        : null,
+    buy_box_shares: buyBoxShares(within(days, 90)),
+    price_war_signals: priceWarSignals(days),
+  };
+}
+
+export function riskOf(row: KeepaRow, { consistency }: KeepaDemand): KeepaProductAnalysis["risk"] {
+  const part = (key: string, label: string, weight: number, risk: number | null, explanation: string) => ({
+    key,
+    label,
+    weight,
+    risk: outOf100(risk ?? 50),
+    explanation: risk === null ? "Too little history to tell, so it counts as middling." : explanation,
+  });
+  const volatility = row.volatility_90d_pct;
+  const parts = [
+    part(
+      "price",
+      "Price swings",
+      0.3,
+      volatility && 5 * volatility,
+      `The Buy Box price strays from its 90-day average by ${volatility}%.`,
+    ),
+    part(
+      "demand",
+      "Unsteady demand",
+      0.25,
+      consistency && 100 - consistency,
+      "How much the sales rank moved over 90 days.",
+    ),
+    part(
+      "amazon",
+      "Amazon on the listing",
+      0.25,
+      row.amazon_presence_90d_pct,
+      "The share of the last 90 days on which Amazon sold it.",
+    ),
+    part(
+      "offers",
+      "Crowded listing",
+      0.2,
+      row.offers && 5 * row.offers,
+      `Each offer adds 5 points; there are ${row.offers}.`,
+    ),
+  ];
+  const score = weightedScore(parts, "risk") ?? 50;
+  return {
+    score,
+    level: score < 34 ? "low" : score < 55 ? "medium" : "high",
+    parts,
+    note: "It rests on past prices, ranks and offers. IP risk and your eligibility are not part of it.",
+  };
+}

@@ -1,0 +1,31 @@
+/** What each thing that is read of Keepa costs, for `spendTokens`. */
+import { type KeepaRead, TOKEN_COSTS } from "#service/kernel/tokens.ts";
+import type { Product } from "#service/world/world.ts";
+
+/** The rule of a route that only reads Keepa. */
+export const KEEPA_READ = { right: "member", needs: ["keepa"], audit: false } as const;
+
+/** The rows of a list are read in bulk, at half the price. */
+export const ROW_TOKENS = TOKEN_COSTS.product / 2;
+export const OFFERS_PER_PAGE = 10;
+
+const asinsOf = (products: readonly Product[]) => products.map(({ asin }) => asin);
+
+export const rowsRead = (products: readonly Product[], purpose: string): KeepaRead => ({
+  kind: "product",
+  keys: asinsOf(products),
+  tokens: ROW_TOKENS,
+  purpose,
+});
+
+/** The whole history of each, and as many of its offers. */
+export const historyReads = (products: readonly Product[], offers: number, purpose: string): KeepaRead[] => [
+  { kind: "product_with_buy_box", keys: asinsOf(products), purpose },
+  {
+    kind: "offers_page",
+    keys: asinsOf(products).flatMap((asin) =>
+      Array.from({ length: Math.ceil(offers / OFFERS_PER_PAGE) }, (_, page) => `${asin} ${page}`),
+    ),
+    purpose,
+  },
+];

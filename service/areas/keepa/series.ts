@@ -1,0 +1,66 @@
+import type { KeepaSeriesMap, SeriesUnit } from "#core/api/records/keepa.ts";
+import { pointsOf, readHistory } from "#service/areas/ip-risk/history.ts";
+import { iso } from "#service/kernel/clock.ts";
+import { dayOf } from "#service/world/market.ts";
+import type { Offer, Product } from "#service/world/world.ts";
+import { Day, type Reader } from "./days.ts";
+
+export interface Series {
+  label: string;
+  unit: SeriesUnit;
+  on(day: Day): number | null;
+}
+
+const lowestOf = (label: string, ...channels: Offer["fulfillment"][]): Series => ({
+  label,
+  unit: "dollars",
+  on: ({ offers }) => offers.find(({ fulfillment }) => channels.includes(fulfillment))?.price ?? null,
+});
+
+/** What Keepa records of a product, by its own names. */
+export const SERIES = {
+  BUY_BOX_SHIPPING: { label: "Buy Box", unit: "dollars", on: (day) => day.price },
+  AMAZON: { label: "Amazon", unit: "dollars", on: (day) => (day.hasAmazon ? day.market.amazonPrice : null) },
+  NEW: lowestOf("New (3rd party)", "FBA", "FBM"),
+  NEW_FBA: lowestOf("New FBA", "FBA"),
+  NEW_FBM: lowestOf("New FBM", "FBM"),
+  SALES: { label: "Sales rank", unit: "rank", on: (day) => day.rank },
+  COUNT_NEW: { label: "New offers", unit: "count", on: ({ market }) => market.offerCount },
+  COUNT_NEW_FBA: { label: "FBA offers", unit: "count", on: ({ market }) => market.fbaCount },
+  COUNT_NEW_FBM: {
+    label: "FBM offers",
+    unit: "count",
+    on: ({ market }) => market.offerCount - market.fbaCount,
+  },
+  RATING: { label: "Rating", unit: "rating", on: ({ market }) => market.rating },
+  COUNT_REVIEWS: { label: "Review count", unit: "count", on: ({ market }) => market.reviewCount },
+} satisfies Record<string, Series>;
+
+export type SeriesKey = keyof typeof SERIES;
+
+export const PRICE_KEYS = ["BUY_BOX_SHIPPING", "AMAZON", "NEW", "NEW_FBA", "NEW_FBM"] as const;
+
+/** Days without a value are left out. */
+export const valuesOf = (series: Series, days: readonly Day[]) =>
+  days.map(series.on).filter((value) => value !== null);
+
+/** The change points of the last `days`, or of all time. A series that never had a value has none. */
+export function productHistory(
+  reader: Reader,
+  product: Product,
+  keys: readonly SeriesKey[],
+  days = 0,
+): KeepaSeriesMap {
+  const read = readHistory(reader.workspace.world, product, days, reader.now);
+  // Here Amazon counts among the offers.
+  const history = { ...read, readings: read.readings.map((it) => ({ ...it, count: it.offerCount })) };
+  const dayAt = new Map(history.readings.map(({ at }) => [at, new Day(reader, product, dayOf(at))]));
+  return Object.fromEntries(
+    keys.map((key) => {
+      const { label, unit, on } = SERIES[key];
+      const points = pointsOf(history, ({ at }) => on(dayAt.get(at)!), key === "COUNT_NEW");
+      const hasValue = points.some(([, value]) => value !== null);
+      return [key, { label, unit, points: hasValue ? points.map(([at, value]) => [iso(at), value]) : [] }];
+    }),
+  );
+}

@@ -1,0 +1,27 @@
+export const rounded = (value: number, decimals = 0) => Math.round(value * 10 ** decimals) / 10 ** decimals;
+
+export const meanOf = (values: readonly number[]) =>
+  values.reduce((sum, value) => sum + value, 0) / values.length;
+
+/** The value that this share of all lies below; they needn't be sorted. */
+export const percentileOf = (values: readonly number[], share: number) =>
+  values.toSorted((a, b) => a - b)[Math.round(share * (values.length - 1))]!;
+
+/** In percent, to one decimal. */
+export const changePct = (from: number, to: number) => rounded((100 * (to - from)) / from, 1);
+
+/** Of daily values, the oldest first; null for none. The trend sets the last quarter against the first. */
+export function statisticsOf(values: readonly number[]) {
+  if (values.length === 0) return null;
+  const mean = meanOf(values);
+  const spread = Math.sqrt(meanOf(values.map((value) => (value - mean) ** 2)));
+  const quarter = Math.floor(values.length / 4);
+  return {
+    average: rounded(mean, 2),
+    min: Math.min(...values),
+    max: Math.max(...values),
+    volatility_pct: mean > 0 ? rounded((100 * spread) / mean, 1) : 0,
+    trend_pct:
+      quarter > 0 ? changePct(meanOf(values.slice(0, quarter)), meanOf(values.slice(-quarter))) : null,
+  };
+}

@@ -1,0 +1,69 @@
+import { Search } from "lucide-react";
+import type { KeepaCategoryMatch } from "#core/api/records/keepa.ts";
+import { formatInteger } from "#ui/format.ts";
+import { Input } from "#ui/input.tsx";
+import { Spinner } from "#ui/spinner.tsx";
+import { ChoiceButton } from "../explorer/choice-button.tsx";
+import { CountSelect, ExplorerFilterRail, RailField, RailNote } from "../explorer/explorer-layout.tsx";
+import { useCategorySearch } from "./use-category-search.ts";
+
+const MOST_MATCHES = 12;
+
+interface CategoryRailProps {
+  /** The first one also fills the search. */
+  chosen?: KeepaCategoryMatch;
+  onChoose: (category: KeepaCategoryMatch) => void;
+  limit: number;
+  onLimit: (limit: number) => void;
+}
+
+export function CategoryRail({ chosen, onChoose, limit, onLimit }: CategoryRailProps) {
+  const { text, setText, matches, searching, failure } = useCategorySearch(chosen);
+  return (
+    <ExplorerFilterRail title="Category" line="Type a name, pick a category; the list loads by itself.">
+      <RailField label="Category" hint="Matching categories appear as you type (1 Keepa token per name).">
+        <span className="relative">
+          <Input
+            aria-label="Category"
+            placeholder="e.g. Home & Kitchen"
+            autoComplete="off"
+            className="pr-9"
+            value={text}
+            onChange={({ target }) => setText(target.value)}
+          />
+          <span className="pointer-events-none absolute inset-y-0 right-3 flex items-center text-ink-3">
+            {searching ? <Spinner /> : <Search aria-hidden="true" className="size-4" />}
+          </span>
+        </span>
+      </RailField>
+      <RailField label="Top">
+        <CountSelect aria-label="How many best sellers" value={limit} onChange={onLimit} />
+      </RailField>
+      {failure && (
+        <p role="alert" className="col-span-full text-label text-negative">
+          Category search didn't run: {failure}
+        </p>
+      )}
+      {matches && (
+        <section aria-label="Matching categories" className="col-span-full grid grid-cols-subgrid gap-y-0.5">
+          <p className="col-span-full mb-1 text-ink-2 text-label">
+            {matches.length > 0
+              ? "Pick a category; its best sellers load."
+              : "No Keepa category matches that name."}
+          </p>
+          {matches.slice(0, MOST_MATCHES).map((category) => (
+            <ChoiceButton
+              key={category.id}
+              pressed={category.id === chosen?.id}
+              count={category.products ? formatInteger(category.products) : null}
+              onClick={() => onChoose(category)}
+            >
+              {category.name}
+            </ChoiceButton>
+          ))}
+        </section>
+      )}
+      <RailNote>A best-seller list costs about 50 tokens plus product details.</RailNote>
+    </ExplorerFilterRail>
+  );
+}

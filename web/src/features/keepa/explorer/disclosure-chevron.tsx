@@ -1,0 +1,9 @@
+import { ChevronDown } from "lucide-react";
+
+/** Turns while the button that it stands in is expanded. */
+export const DisclosureChevron = () => (
+  <ChevronDown
+    aria-hidden="true"
+    className="size-4 shrink-0 text-ink-3 in-aria-expanded:rotate-180 motion-safe:transition-transform"
+  />
+);

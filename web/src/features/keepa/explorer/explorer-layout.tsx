@@ -1,0 +1,100 @@
+import type { ComponentProps, ReactNode } from "react";
+import { NativeSelect } from "#ui/native-select.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { TableViewOptions } from "#ui/table/table-view-options.tsx";
+
+/** The rail stands beside the results where there is room, else above them. */
+export const ExplorerLayout = ({ rail, children }: { rail: ReactNode; children: ReactNode }) => (
+  <div className="grid items-start gap-4 @5xl/main:grid-cols-[18.75rem_minmax(0,1fr)]">
+    {rail}
+    {children}
+  </div>
+);
+
+export const ExplorerFilterRail = ({
+  title,
+  line,
+  children,
+}: {
+  title: string;
+  line: string;
+  children: ReactNode;
+}) => (
+  <Panel
+    as="aside"
+    aria-label="Filters"
+    title={title}
+    description={line}
+    className="top-[calc(var(--app-header-h,0px)+1rem)] @5xl/main:sticky @5xl/main:max-h-[calc(100dvh-var(--app-header-h,0px)-2rem)] @5xl/main:overflow-y-auto"
+    // Above the results the fields share rows, so that the results stay in sight.
+    bodyClassName="grid items-start gap-4 @xl/main:@max-5xl/main:grid-cols-3"
+  >
+    {children}
+  </Panel>
+);
+
+export const RAIL_LABEL = "font-medium text-ink-2 text-label";
+
+/** All of it is the control's label. */
+export const RailField = ({
+  label,
+  hint,
+  children,
+}: {
+  label: ReactNode;
+  hint?: string;
+  children: ReactNode;
+}) => (
+  // biome-ignore lint/a11y/noLabelWithoutControl: the control is the child
+  <label className="grid min-w-0 content-start gap-1.5">
+    <span className={RAIL_LABEL}>{label}</span>
+    {children}
+    {hint && <span className="text-ink-3 text-label">{hint}</span>}
+  </label>
+);
+
+export const RailNote = ({ children }: { children: ReactNode }) => (
+  <p className="col-span-full text-ink-3 text-label">{children}</p>
+);
+
+/** The two ends of a range. */
+export const FromTo = ({ from, to }: { from: ReactNode; to: ReactNode }) => (
+  <div className="grid grid-cols-[1fr_auto_1fr] items-center gap-2">
+    {from}
+    <span className="text-ink-3 text-label">to</span>
+    {to}
+  </div>
+);
+
+interface CountSelectProps extends Omit<ComponentProps<"select">, "onChange"> {
+  counts?: readonly number[];
+  onChange: (count: number) => void;
+}
+
+/** How many products a list holds. */
+export const CountSelect = ({ counts = [25, 50, 100], onChange, ...select }: CountSelectProps) => (
+  <NativeSelect {...select} onChange={({ target }) => onChange(Number(target.value))}>
+    {counts.map((count) => (
+      <option key={count}>{count}</option>
+    ))}
+  </NativeSelect>
+);
+
+/** Its table reaches the edges; what stands above and below the table doesn't. */
+export const ResultsPanel = (panel: ComponentProps<typeof Panel>) => (
+  <Panel
+    flush
+    bodyClassName="[&>[data-slot=data-table]>:not([data-slot=data-table-frame])]:mx-panel [&>[data-slot=data-table]>[data-slot=data-table-frame]+:not(.sr-only)]:mb-3"
+    {...panel}
+  />
+);
+
+export const ResultsToolbar = ({ children, end }: { children?: ReactNode; end?: ReactNode }) => (
+  <div className="flex min-h-8 flex-wrap items-center gap-2">
+    {children}
+    <div className="ml-auto flex flex-wrap items-center gap-2">
+      {end}
+      <TableViewOptions />
+    </div>
+  </div>
+);

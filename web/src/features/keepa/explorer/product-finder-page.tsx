@@ -1,0 +1,107 @@
+import { Coins, ListFilter, Search, TrendingDown, Trophy } from "lucide-react";
+import { useEffect } from "react";
+import { Navigate } from "react-router";
+import { useSearchParams } from "#core/session/router-hooks.ts";
+import { Button } from "#ui/button.tsx";
+import { Link } from "#ui/link.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { useAddressState } from "#ui/use-address-state.ts";
+import { KeepaBestSellers } from "../best-sellers/best-sellers.tsx";
+import { ProductFinderPanel } from "../finder/product-finder-panel.tsx";
+import { KeepaOffNotice } from "../keepa-notices.tsx";
+import { openKeepaSheet } from "../keepa-sheet-store.ts";
+import { KeepaPriceDrops } from "../price-drops/price-drops.tsx";
+import { useKeepaStatus } from "../use-keepa-status.ts";
+import { FINDER_MODES } from "./finder-modes.ts";
+import {
+  FINDER_MODE_ORDER,
+  MODE_IN_ADDRESS,
+  readFinderMode,
+  redirectOf,
+  startOf,
+  storeFinderMode,
+  toFinderMode,
+} from "./page-address.ts";
+
+const ICONS = { finder: ListFilter, best: Trophy, deals: TrendingDown };
+
+export function ProductFinderPage() {
+  const target = redirectOf(useSearchParams());
+  return target ? <Navigate to={target} replace /> : <Explorers />;
+}
+
+function Explorers() {
+  const query = useSearchParams();
+  const [{ mode }, change] = useAddressState({ mode: readFinderMode() ?? "finder" }, MODE_IN_ADDRESS);
+  const isOff = useKeepaStatus().data?.available === false;
+  const start = startOf(query);
+  const asin = query.get("asin");
+  useEffect(() => openKeepaSheet(asin), [asin]);
+
+  function choose(value: string): void {
+    const chosen = toFinderMode(value) ?? mode;
+    storeFinderMode(chosen);
+    change({ mode: chosen });
+  }
+
+  return (
+    <Tabs mode="tabs" value={mode} onValueChange={choose} className="gap-0">
+      <PageHeader
+        title="Product Finder"
+        description={FINDER_MODES[mode].line}
+        about="Find products to sell with Keepa's data: filter the whole catalog, browse best sellers by category, or scan recent price drops. Cheap searches run by themselves; anything above your workspace's token threshold asks first. To look closely at one product, use Product Research."
+        actions={
+          <>
+            <Button asChild variant="ghost">
+              <Link href="/research">
+                <Search aria-hidden="true" />
+                Research one product
+              </Link>
+            </Button>
+            <Button asChild variant="ghost">
+              <Link href="/settings/keepa-tokens">
+                <Coins aria-hidden="true" />
+                Keepa tokens
+              </Link>
+            </Button>
+          </>
+        }
+        tabs={!isOff && <ModeTabs />}
+      />
+      <KeepaOffNotice summary="When Keepa is on, Product Finder filters Amazon's whole catalog in everyday terms (price, monthly sales, sales rank, FBA sellers, Amazon on the listing), browses best sellers by category and scans recent price drops." />
+      {!isOff && (
+        // A link with another category begins anew.
+        <div key={JSON.stringify(start)}>
+          <TabsContent value="finder">
+            <ProductFinderPanel
+              onOpen={openKeepaSheet}
+              initialSelection={start.selection}
+              initialCategoryName={start.category}
+            />
+          </TabsContent>
+          <TabsContent value="best">
+            <KeepaBestSellers onOpen={openKeepaSheet} initialCategory={start.category} />
+          </TabsContent>
+          <TabsContent value="deals">
+            <KeepaPriceDrops onOpen={openKeepaSheet} />
+          </TabsContent>
+        </div>
+      )}
+    </Tabs>
+  );
+}
+
+const ModeTabs = () => (
+  <TabsList variant="segment" aria-label="Ways to find products">
+    {FINDER_MODE_ORDER.map((mode) => {
+      const Icon = ICONS[mode];
+      return (
+        <TabsTrigger key={mode} value={mode}>
+          <Icon aria-hidden="true" className="size-3.5" />
+          {FINDER_MODES[mode].label}
+        </TabsTrigger>
+      );
+    })}
+  </TabsList>
+);

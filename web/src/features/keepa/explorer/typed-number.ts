@@ -1,0 +1,11 @@
+import { toNumberOrNull } from "#ui/format.ts";
+import { isInvalidNumber } from "#ui/numeric-input.ts";
+
+/** A number as people write it in a filter: "$20", "100,000", "25k", "2%". Null for anything else. */
+export function readTypedNumber(text: string): number | null {
+  const bare = text.replace(/[$,%\s]/g, "");
+  const digits = bare.replace(/k$/i, "");
+  const number = isInvalidNumber(digits) ? null : toNumberOrNull(digits);
+  if (number === null || digits === bare) return number;
+  return Number((number * 1000).toPrecision(15));
+}

@@ -1,0 +1,17 @@
+import { useCallback, useEffect, useRef } from "react";
+
+/**
+ * Runs once for each new key. The function that comes back notes the key of a run by hand, so that it starts no
+ * second one; called with null it forgets, so that the same key runs again.
+ */
+export function useAutoRun(key: string | null, run: () => void, enabled = true) {
+  const last = useRef<string | null>(null);
+  useEffect(() => {
+    if (!enabled || key === null || key === last.current) return;
+    last.current = key;
+    run();
+  });
+  return useCallback((ran: string | null) => {
+    last.current = ran;
+  }, []);
+}

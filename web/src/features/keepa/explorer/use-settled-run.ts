@@ -1,0 +1,13 @@
+import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { useAutoRun } from "./use-auto-run.ts";
+
+/** Runs when the inputs have stood still for a while. The function that comes back runs at once, in place of that. */
+export function useSettledRun(inputs: unknown, delayMs: number, run: () => void, enabled: boolean) {
+  const key = JSON.stringify(inputs);
+  const isSettled = useDebouncedValue(key, delayMs) === key;
+  const markRun = useAutoRun(key, run, enabled && isSettled);
+  return () => {
+    markRun(key);
+    run();
+  };
+}

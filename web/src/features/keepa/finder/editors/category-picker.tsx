@@ -1,0 +1,101 @@
+import { Search, X } from "lucide-react";
+import { useState } from "react";
+import { keepaApi } from "#core/api/operations/keepa.ts";
+import type { KeepaCategoryMatch, KeepaFinderSelection } from "#core/api/records/keepa.ts";
+import { Badge } from "#ui/badge.tsx";
+import { Button } from "#ui/button.tsx";
+import { Input } from "#ui/input.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { RAIL_LABEL } from "../../explorer/explorer-layout.tsx";
+import { keepaErrorText } from "../../keepa-errors.ts";
+import { simpleFilterText } from "../simple-filters.ts";
+
+const LABEL_ID = "finder-category-label";
+const MOST_HITS = 8;
+
+interface FinderCategoryPickerProps {
+  sel: KeepaFinderSelection;
+  names: Partial<Record<number, string>>;
+  onPick: (category: KeepaCategoryMatch | null) => void;
+}
+
+export function FinderCategoryPicker({ sel, names, onPick }: FinderCategoryPickerProps) {
+  const id = simpleFilterText("category", sel);
+  return (
+    <div className="grid gap-1.5">
+      <span id={LABEL_ID} className={RAIL_LABEL}>
+        Category
+      </span>
+      {id ? (
+        <div className="flex h-field items-center gap-1">
+          <Badge>{names[Number(id)] ?? `#${id}`}</Badge>
+          <Button
+            variant="plain"
+            size="icon-xs"
+            aria-label="Remove the category"
+            onClick={() => onPick(null)}
+          >
+            <X aria-hidden="true" />
+          </Button>
+        </div>
+      ) : (
+        <CategorySearch onPick={onPick} />
+      )}
+      <p className="text-ink-3 text-label">
+        Searching names uses 1 Keepa token, then it is cached for a week.
+      </p>
+    </div>
+  );
+}
+
+function CategorySearch({ onPick }: Pick<FinderCategoryPickerProps, "onPick">) {
+  const [text, setText] = useState("");
+  const [hits, setHits] = useState<KeepaCategoryMatch[]>();
+  const search = useWrite({
+    send: keepaApi.categories,
+    fails: keepaErrorText,
+    onSuccess: ({ categories }) => setHits(categories.slice(0, MOST_HITS)),
+  });
+  const canSearch = text.trim().length >= 2 && !search.pending;
+
+  return (
+    <>
+      <form
+        className="flex items-center gap-2"
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (canSearch) search.run(text.trim());
+        }}
+      >
+        <Input
+          aria-labelledby={LABEL_ID}
+          placeholder="e.g. Kitchen"
+          autoComplete="off"
+          value={text}
+          onChange={({ target }) => setText(target.value)}
+        />
+        <Button
+          type="submit"
+          size="icon"
+          aria-label="Find categories"
+          disabled={!canSearch}
+          loading={search.pending}
+        >
+          <Search aria-hidden="true" />
+        </Button>
+      </form>
+      {hits && (
+        <ul aria-label="Matching categories" className="flex flex-wrap gap-1.5">
+          {hits.map((hit) => (
+            <li key={hit.id}>
+              <Button size="xs" onClick={() => onPick(hit)}>
+                {hit.name}
+              </Button>
+            </li>
+          ))}
+          {hits.length === 0 && <li className="text-ink-2 text-label">No category by that name.</li>}
+        </ul>
+      )}
+    </>
+  );
+}

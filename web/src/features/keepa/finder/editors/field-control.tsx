@@ -1,0 +1,87 @@
+import type { KeepaFinderField, KeepaFinderValue } from "#core/api/records/keepa.ts";
+import { Input } from "#ui/input.tsx";
+import { NativeSelect } from "#ui/native-select.tsx";
+import { hasInvalidInteger } from "#ui/numeric-input.ts";
+import { FromTo } from "../../explorer/explorer-layout.tsx";
+import { formatKeepaValue, KEEPA_UNIT_SUFFIXES, parseKeepaValue } from "../../keepa-values.ts";
+import { parseListField } from "../simple-filters.ts";
+import type { SetFilter } from "../use-product-finder.ts";
+import { useFilterText } from "./use-filter-text.ts";
+
+interface ControlProps {
+  field: KeepaFinderField;
+  value?: KeepaFinderValue;
+  set: SetFilter;
+}
+
+export interface FinderFieldControlProps extends ControlProps {
+  /** The bounds of a range. */
+  low?: KeepaFinderValue;
+  high?: KeepaFinderValue;
+}
+
+/** The control that a field of the catalogue takes, by its kind. */
+export function FinderFieldControl({ low, high, ...control }: FinderFieldControlProps) {
+  const { kind } = control.field;
+  if (kind === "range") {
+    return (
+      <FromTo
+        from={<Bound {...control} end="min" value={low} />}
+        to={<Bound {...control} end="max" value={high} />}
+      />
+    );
+  }
+  if (kind === "flag") return <Flag {...control} />;
+  if (kind === "text") return <Text {...control} />;
+  return kind.endsWith("list") ? <List {...control} /> : null;
+}
+
+function Bound({ field: { name, label, unit }, end, value, set }: ControlProps & { end: "min" | "max" }) {
+  const text = useFilterText(
+    typeof value === "number" ? formatKeepaValue(unit, value) : "",
+    (typed) => set(`${name}_${end === "min" ? "gte" : "lte"}`, parseKeepaValue(unit, typed)),
+    (typed) => typed.trim() !== "" && parseKeepaValue(unit, typed) === null,
+  );
+  return (
+    <Input
+      {...text}
+      {...(unit === "minutes" ? { type: "date" } : { inputMode: "decimal" })}
+      aria-label={`${label} ${end}imum`}
+      placeholder={`${end} ${KEEPA_UNIT_SUFFIXES[unit] ?? ""}`.trim()}
+    />
+  );
+}
+
+const Flag = ({ field: { name, label }, value, set }: ControlProps) => (
+  <NativeSelect
+    aria-label={label}
+    value={typeof value === "boolean" ? String(value) : ""}
+    onChange={({ target }) => set(name, target.value ? target.value === "true" : null)}
+  >
+    <option value="">Any</option>
+    <option value="true">Yes</option>
+    <option value="false">No</option>
+  </NativeSelect>
+);
+
+function Text({ field: { name, label }, value = "", set }: ControlProps) {
+  return (
+    <Input {...useFilterText(String(value), (typed) => set(name, typed.trim() || null))} aria-label={label} />
+  );
+}
+
+function List({ field: { name, label, kind }, value = [], set }: ControlProps) {
+  const holdsTexts = kind === "text_list";
+  const text = useFilterText(
+    [value].flat().join(", "),
+    (typed) => set(name, parseListField(kind, typed)),
+    holdsTexts ? undefined : hasInvalidInteger,
+  );
+  return (
+    <Input
+      {...text}
+      aria-label={label}
+      placeholder={holdsTexts ? "comma-separated" : "comma-separated numbers"}
+    />
+  );
+}

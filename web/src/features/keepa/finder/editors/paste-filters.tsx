@@ -1,0 +1,134 @@
+import { ClipboardPaste } from "lucide-react";
+import { Fragment, useState } from "react";
+import { keepaApi } from "#core/api/operations/keepa.ts";
+import type { KeepaFinderQuery, KeepaParsedFilters } from "#core/api/records/keepa.ts";
+import { Button } from "#ui/button.tsx";
+import { formatInteger } from "#ui/format.ts";
+import {
+  Popover,
+  PopoverContent,
+  PopoverDescription,
+  PopoverHeader,
+  PopoverTitle,
+  PopoverTrigger,
+} from "#ui/popover.tsx";
+import { Textarea } from "#ui/textarea.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { keepaErrorText } from "../../keepa-errors.ts";
+
+const TITLE = "Paste Keepa filters";
+
+export function PasteKeepaFilters({ onApply }: { onApply: (query: KeepaFinderQuery) => void }) {
+  const [isOpen, setOpen] = useState(false);
+  const [text, setText] = useState("");
+  const [answer, setAnswer] = useState<KeepaParsedFilters>();
+  const read = useWrite({
+    send: keepaApi.parseFilters,
+    fails: keepaErrorText,
+    // What was read of a text that has been edited since says nothing about this one.
+    onSuccess: (parsed, sent) => sent === text && setAnswer(parsed),
+  });
+  const usable = answer?.errors.length === 0 && answer.selection;
+
+  return (
+    <Popover open={isOpen} onOpenChange={setOpen}>
+      <PopoverTrigger asChild>
+        <Button size="sm">
+          <ClipboardPaste aria-hidden="true" />
+          {TITLE}
+        </Button>
+      </PopoverTrigger>
+      <PopoverContent
+        align="end"
+        aria-label={TITLE}
+        className="flex max-h-(--radix-popover-content-available-height) w-[min(30rem,100vw-2rem)] flex-col items-start gap-3 overflow-y-auto"
+      >
+        <PopoverHeader>
+          <PopoverTitle>{TITLE}</PopoverTitle>
+          <PopoverDescription>
+            Copy the filter list from Keepa's Product Finder page. Read by fixed rules, not AI; nothing runs
+            and no tokens are used until Run.
+          </PopoverDescription>
+        </PopoverHeader>
+        <Textarea
+          rows={4}
+          aria-label="Keepa filter list"
+          placeholder={"Buy Box $\nCurrent\n≥ 10"}
+          className="shrink-0"
+          value={text}
+          onChange={({ target }) => {
+            setText(target.value);
+            setAnswer(undefined);
+          }}
+        />
+        <Button
+          size="sm"
+          disabled={read.pending || text.trim().length < 3}
+          loading={read.pending}
+          onClick={() => read.run(text)}
+        >
+          Read filters
+        </Button>
+        {answer && (
+          <div
+            role="status"
+            className="grid w-full justify-items-start gap-2 border-rule border-t pt-3 text-label"
+          >
+            <Reading {...answer} />
+            {usable && (
+              <Button
+                size="sm"
+                variant="primary"
+                onClick={() => {
+                  onApply(usable);
+                  setOpen(false);
+                }}
+              >
+                Use these
+              </Button>
+            )}
+          </div>
+        )}
+      </PopoverContent>
+    </Popover>
+  );
+}
+
+const Reading = ({
+  recognized,
+  token_estimate,
+  interpretation,
+  approximations,
+  errors,
+}: KeepaParsedFilters) => (
+  <>
+    {recognized && (
+      <p className="font-semibold text-control">
+        Product Finder filters{" "}
+        {typeof token_estimate === "number" && (
+          <span className="ml-1 font-normal text-ink-3">about {formatInteger(token_estimate)} tokens</span>
+        )}
+      </p>
+    )}
+    {interpretation.length > 0 && (
+      <dl className="grid grid-cols-[auto_1fr] gap-x-4 gap-y-1">
+        {interpretation.map(({ label, value }) => (
+          <Fragment key={`${label} ${value}`}>
+            <dt className="text-ink-3">{label}</dt>
+            <dd>{value}</dd>
+          </Fragment>
+        ))}
+      </dl>
+    )}
+    {approximations.map((text) => (
+      <p key={text} className="text-warning">
+        Approximation: {text}
+      </p>
+    ))}
+    {errors.map((text) => (
+      <p key={text} className={recognized ? "text-negative" : "text-ink-2"}>
+        {text}
+      </p>
+    ))}
+  </>
+);

@@ -1,0 +1,166 @@
+import type { KeepaFinderResult } from "#core/api/records/keepa.ts";
+import { Button } from "#ui/button.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { NativeSelect } from "#ui/native-select.tsx";
+import { EmptyState, NoMatches } from "#ui/states.tsx";
+import type { TableSort } from "#ui/table/model.ts";
+import { CountSelect, ResultsPanel, ResultsToolbar } from "../explorer/explorer-layout.tsx";
+import { FINDER_MODES } from "../explorer/finder-modes.ts";
+import { useKeepaResultActions } from "../explorer/use-result-actions.tsx";
+import { KeepaDisclaimer, KeepaTokenLine } from "../keepa-notices.tsx";
+import { KeepaRowsTable } from "../keepa-rows-table.tsx";
+import {
+  columnOfSortField,
+  FINDER_PAGE_SIZES,
+  FINDER_RESULT_CAP,
+  FINDER_SORT_FIELDS,
+  type FinderSearch,
+  sortFieldOfColumn,
+} from "./selection.ts";
+import type { FinderRun } from "./use-finder-run.ts";
+
+const SORTABLE_COLUMNS = FINDER_SORT_FIELDS.flatMap(({ column }) => column ?? []);
+
+interface FinderResultsProps {
+  search: FinderSearch;
+  run: FinderRun;
+  onOpen: (asin: string) => void;
+  onBrowse: () => void;
+}
+
+export function FinderResults({ search, run, onOpen, onBrowse }: FinderResultsProps) {
+  const { result, count, pending, error } = run;
+  const actions = useKeepaResultActions("keepa-finder", result?.rows);
+  const sortedColumn = columnOfSortField(search.sort.field);
+
+  function sortBy(sort: TableSort | null): void {
+    const field = sort && sortFieldOfColumn(sort.id);
+    if (field) run.rearrange({ sort: { field, dir: sort.dir } });
+  }
+
+  return (
+    <ResultsPanel
+      title="Results"
+      description={
+        result ? (
+          <PageLine {...result} />
+        ) : (
+          "Current prices, 90-day averages, demand and competition for each product found."
+        )
+      }
+      footer={result && !error && result.asins.length > 0 && <Footnotes {...result} />}
+    >
+      {result || pending || error ? (
+        <KeepaRowsTable
+          {...actions.table}
+          id="keepa.finder"
+          caption="Product Finder results"
+          serverHidden={result?.ip_filter?.hidden}
+          onOpen={onOpen}
+          loading={pending && !result}
+          refetching={pending}
+          error={error}
+          onRetry={run.retry}
+          sortableColumns={SORTABLE_COLUMNS}
+          sort={sortedColumn ? { id: sortedColumn, dir: search.sort.dir } : null}
+          onSortChange={sortBy}
+          pagination={
+            result && count > 0
+              ? {
+                  page: result.page,
+                  pageSize: result.per_page,
+                  total: Math.min(count, FINDER_RESULT_CAP),
+                  onPage: run.turnTo,
+                }
+              : undefined
+          }
+          toolbar={result && <ResultsToolbar end={<Arrangement {...search} onChange={run.rearrange} />} />}
+          empty={
+            <NoMatches onClear={run.reset} clearLabel="Reset filters">
+              No products match these filters. Loosen a range or remove a chip, then run again.
+            </NoMatches>
+          }
+        />
+      ) : (
+        <EmptyState
+          title="Find products worth researching"
+          className="mx-panel mb-panel"
+          actions={
+            <Button size="sm" onClick={onBrowse}>
+              Browse every filter
+            </Button>
+          }
+        >
+          {FINDER_MODES.finder.empty} {FINDER_MODES.finder.example} The presets above are a quick start; cheap
+          searches run by themselves and expensive ones ask before using tokens.
+        </EmptyState>
+      )}
+      {actions.dialog}
+    </ResultsPanel>
+  );
+}
+
+function PageLine({ total, page, per_page, meta }: KeepaFinderResult) {
+  const pages = Math.ceil(Math.min(total ?? 0, FINDER_RESULT_CAP) / per_page);
+  return (
+    <>
+      {pages > 0 ? `Page ${page + 1} of ${formatInteger(pages)}` : "One page"}
+      {meta?.finder && " · "}
+      <KeepaTokenLine meta={meta?.finder} />
+    </>
+  );
+}
+
+const Footnotes = ({ asins, rows }: KeepaFinderResult) => (
+  <div className="grid gap-2">
+    {asins.length > rows.length && (
+      <p>
+        Details are loaded for the first {rows.length} ASINs of this page (bulk limit); the rest:{" "}
+        <span className="font-mono">{asins.slice(rows.length).join(", ")}</span>
+      </p>
+    )}
+    <KeepaDisclaimer />
+  </div>
+);
+
+const SELECT = "h-8 w-auto";
+const WORD = "text-ink-3 text-label";
+
+/** A loaded search may bring an order or a size that isn't offered: it is shown all the same. */
+const Arrangement = ({ sort, perPage, onChange }: FinderSearch & { onChange: FinderRun["rearrange"] }) => (
+  <>
+    <span className={WORD}>Sort</span>
+    <NativeSelect
+      aria-label="Sort field"
+      className={SELECT}
+      value={sort.field}
+      onChange={({ target }) => onChange({ sort: { ...sort, field: target.value } })}
+    >
+      {FINDER_SORT_FIELDS.map(({ field, label }) => (
+        <option key={field} value={field}>
+          {label}
+        </option>
+      ))}
+      {!FINDER_SORT_FIELDS.some(({ field }) => field === sort.field) && <option>{sort.field}</option>}
+    </NativeSelect>
+    <NativeSelect
+      aria-label="Sort direction"
+      className={SELECT}
+      value={sort.dir}
+      onChange={({ target }) =>
+        onChange({ sort: { ...sort, dir: target.value === "desc" ? "desc" : "asc" } })
+      }
+    >
+      <option value="asc">Ascending</option>
+      <option value="desc">Descending</option>
+    </NativeSelect>
+    <span className={`${WORD} ml-2`}>Per page</span>
+    <CountSelect
+      aria-label="Results per page"
+      className={SELECT}
+      counts={[...new Set([...FINDER_PAGE_SIZES, perPage])]}
+      value={perPage}
+      onChange={(size) => onChange({ perPage: size })}
+    />
+  </>
+);

@@ -1,0 +1,68 @@
+import { Play, RotateCcw } from "lucide-react";
+import type { MouseEvent } from "react";
+import { flushSync } from "react-dom";
+import { Button } from "#ui/button.tsx";
+import { countOf, formatInteger } from "#ui/format.ts";
+import { Toolbar, ToolbarSeparator } from "#ui/toolbar.tsx";
+import type { FinderRun } from "./use-finder-run.ts";
+import type { ProductFinder } from "./use-product-finder.ts";
+
+const NOTE_ID = "finder-run-note";
+
+function runNote({ blocked, sample, pricing, tokens, threshold }: ProductFinder): string | null {
+  if (blocked !== null) return blocked;
+  if (sample) return "Sample data: runs by itself, no tokens.";
+  if (tokens === null) return pricing ? "Pricing this search…" : null;
+  const cost = `About ${formatInteger(tokens)} Keepa tokens`;
+  return threshold !== null && tokens > threshold
+    ? `${cost}: above the ${formatInteger(threshold)}-token auto-run limit, so it waits for Run. Cached results cost nothing.`
+    : `${cost} · runs by itself · cached results cost nothing`;
+}
+
+export function RunBar({ finder, run }: { finder: ProductFinder; run: FinderRun }) {
+  const { activeCount, blocked, isTyping } = finder;
+
+  /**
+   * Leaving a field may add a line of chips, which moves the button from under the pointer. So the field is left
+   * only with the click, and its text is taken over before the run.
+   */
+  function runWithTypedText({ currentTarget }: MouseEvent<HTMLElement>): void {
+    flushSync(() => currentTarget.focus());
+    run.runNow();
+  }
+
+  return (
+    <Toolbar label="Run Product Finder" sticky className="flex-nowrap">
+      <div className="flex min-w-0 flex-1 flex-wrap items-baseline gap-x-4 px-3">
+        <p className="font-medium text-control">
+          {run.result
+            ? countOf(run.count, "matching ASIN")
+            : activeCount > 0
+              ? `${countOf(activeCount, "filter")} set`
+              : "No filters set"}
+          {run.filtersChanged && <span className="text-warning"> · filters changed since this run</span>}
+        </p>
+        <p id={NOTE_ID} aria-live="polite" className="text-ink-3 text-label">
+          {runNote(finder)}
+        </p>
+      </div>
+      <ToolbarSeparator />
+      <Button variant="plain" size="sm" disabled={activeCount === 0 && !run.result} onClick={run.reset}>
+        <RotateCcw aria-hidden="true" />
+        Reset
+      </Button>
+      <Button
+        variant="primary"
+        disabled={run.pending || (blocked !== null && !isTyping)}
+        loading={run.pending}
+        title={blocked ?? undefined}
+        aria-describedby={NOTE_ID}
+        onMouseDown={(event) => event.preventDefault()}
+        onClick={runWithTypedText}
+      >
+        <Play aria-hidden="true" />
+        Run Product Finder
+      </Button>
+    </Toolbar>
+  );
+}

@@ -1,0 +1,103 @@
+/** What a search is made of: its filters, its order and its page size. */
+import { z } from "zod";
+import type { KeepaFinderQuery, KeepaFinderSelection, KeepaFinderValue } from "#core/api/records/keepa.ts";
+
+export interface FinderSort {
+  field: string;
+  dir: "asc" | "desc";
+}
+
+export interface FinderSearch {
+  sel: KeepaFinderSelection;
+  sort: FinderSort;
+  perPage: number;
+}
+
+export const FIRST_SEARCH: FinderSearch = {
+  sel: {},
+  sort: { field: "current_SALES", dir: "asc" },
+  perPage: 50,
+};
+export const FINDER_PAGE_SIZES = [50, 100, 250, 500];
+/** A search reaches no further than this many of its results. */
+export const FINDER_RESULT_CAP = 10_000;
+
+export const FINDER_SORT_FIELDS = [
+  { field: "current_SALES", label: "Sales rank", column: "bsr" },
+  { field: "monthlySold", label: "Bought in past month", column: "monthly_sold" },
+  { field: "current_BUY_BOX_SHIPPING", label: "Buy Box price", column: "buy_box" },
+  { field: "current_COUNT_NEW", label: "New offers", column: "offers" },
+  { field: "deltaPercent90_BUY_BOX_SHIPPING", label: "90-day price change %" },
+  { field: "buyBoxStatsAmazon90", label: "Amazon Buy Box share", column: "amazon90" },
+  { field: "current_RATING", label: "Rating" },
+  { field: "current_COUNT_REVIEWS", label: "Review count" },
+];
+
+export const columnOfSortField = (name: string) =>
+  FINDER_SORT_FIELDS.find(({ field }) => field === name)?.column;
+export const sortFieldOfColumn = (id: string) =>
+  FINDER_SORT_FIELDS.find(({ column }) => column === id)?.field;
+
+export const FINDER_PRESETS: readonly { name: string; selection: KeepaFinderSelection }[] = [
+  {
+    name: "Steady sellers, few offers",
+    selection: {
+      current_BUY_BOX_SHIPPING_gte: 2500,
+      current_BUY_BOX_SHIPPING_lte: 10_000,
+      monthlySold_gte: 300,
+      current_COUNT_NEW_lte: 5,
+      deltaPercent90_BUY_BOX_SHIPPING_gte: -10,
+      deltaPercent90_BUY_BOX_SHIPPING_lte: 10,
+    },
+  },
+  {
+    name: "Amazon rarely in the Buy Box",
+    selection: {
+      buyBoxStatsAmazon90_lte: 10,
+      current_SALES_lte: 100_000,
+      current_BUY_BOX_SHIPPING_gte: 2000,
+    },
+  },
+  {
+    name: "Recent price drops",
+    selection: { deltaPercent30_BUY_BOX_SHIPPING_lte: -15, current_SALES_lte: 150_000 },
+  },
+  { name: "At a 90-day low", selection: { isLowest90_BUY_BOX_SHIPPING: true, current_SALES_lte: 100_000 } },
+];
+
+const isNoValue = (value: unknown) => Array.isArray(value) && value.length === 0;
+
+export const withoutKeys = (sel: KeepaFinderSelection, keys: readonly string[]): KeepaFinderSelection =>
+  Object.fromEntries(Object.entries(sel).filter(([key]) => !keys.includes(key)));
+
+/** A key holds a real value or is absent. A changed one keeps its place. */
+export const withValue = (sel: KeepaFinderSelection, key: string, value?: KeepaFinderValue | null) =>
+  value === null || value === undefined || isNoValue(value)
+    ? withoutKeys(sel, [key])
+    : { ...sel, [key]: value };
+
+/** As it is sent and saved. */
+export const queryOf = ({ sel, sort, perPage }: FinderSearch): KeepaFinderQuery => ({
+  ...sel,
+  sort: [[sort.field, sort.dir]],
+  perPage,
+});
+
+const filterValue = z.union([z.number(), z.boolean(), z.string(), z.array(z.string()), z.array(z.number())]);
+const sortPairs = z.array(z.tuple([z.string(), z.enum(["asc", "desc"])]));
+
+/** A preset, a pasted or a saved search in place of the filters. Order and page size stay unless it names them. */
+export function withLoaded(
+  search: FinderSearch,
+  { sort, perPage, page: _, ...filters }: Record<string, unknown>,
+): FinderSearch {
+  const pair = sortPairs.safeParse(sort).data?.[0];
+  return {
+    sel: Object.entries(filters).reduce<KeepaFinderSelection>(
+      (sel, [key, value]) => withValue(sel, key, filterValue.safeParse(value).data),
+      {},
+    ),
+    sort: pair ? { field: pair[0], dir: pair[1] } : search.sort,
+    perPage: Number(perPage) || search.perPage,
+  };
+}

@@ -1,0 +1,84 @@
+/** The everyday filters. Each writes one of Keepa's fields, in that field's unit. */
+import type { KeepaFinderSelection, KeepaFinderValue } from "#core/api/records/keepa.ts";
+import { isInvalidNumber } from "#ui/numeric-input.ts";
+import { readTypedNumber } from "../explorer/typed-number.ts";
+import { formatKeepaValue, parseKeepaValue } from "../keepa-values.ts";
+
+export const GRAMS_PER_POUND = 453.59237;
+
+export const SIMPLE_FILTER_FIELDS = {
+  priceMin: "current_BUY_BOX_SHIPPING_gte",
+  priceMax: "current_BUY_BOX_SHIPPING_lte",
+  soldMin: "monthlySold_gte",
+  topPctMax: "salesRankTopPct_lte",
+  fbaMax: "offerCountFBA_lte",
+  amazon: "availabilityAmazon",
+  category: "categories_include",
+  brands: "brand",
+  weightMaxLb: "packageWeight_lte",
+} as const;
+
+export type SimpleFilter = keyof typeof SIMPLE_FILTER_FIELDS;
+
+/** Those on the first panel. */
+export const CORE_SIMPLE_FILTERS: readonly SimpleFilter[] = [
+  "priceMin",
+  "priceMax",
+  "soldMin",
+  "topPctMax",
+  "fbaMax",
+  "amazon",
+];
+
+/** Keepa's codes for how soon Amazon ships; -1 is no offer. */
+const AMAZON_CHOICES: Partial<Record<string, number[]>> = { no: [-1], yes: [0, 1, 3, 4] };
+
+export const dollarsText = (cents: number) => formatKeepaValue("cents", cents).replace(/\.00$/, "");
+export const poundsText = (grams: number) => String(Math.round((10 * grams) / GRAMS_PER_POUND) / 10);
+
+/** Names are divided by commas, numbers by blanks too. Null for none, or where a number isn't a whole one. */
+export function parseListField(kind: string, text: string): string[] | number[] | null {
+  const parts = text
+    .split(kind === "text_list" ? "," : /[\s,]/)
+    .map((part) => part.trim())
+    .filter(Boolean);
+  if (parts.length === 0) return null;
+  if (kind === "text_list") return parts;
+  const numbers = parts.map(Number);
+  return numbers.every(Number.isInteger) ? numbers : null;
+}
+
+/** Null takes the filter away. */
+export function encodeSimpleFilter(filter: SimpleFilter, text: string): KeepaFinderValue | null {
+  if (filter === "amazon") return AMAZON_CHOICES[text] ?? null;
+  if (filter === "brands") return parseListField("text_list", text);
+  if (filter === "category")
+    return Number.isInteger(Number(text)) && Number(text) > 0 ? [Number(text)] : null;
+
+  const number = readTypedNumber(text);
+  if (number === null || number < 0) return null;
+  if (filter === "priceMin" || filter === "priceMax") return parseKeepaValue("cents", String(number));
+  if (filter === "topPctMax") return number > 100 ? null : number;
+  return Math.round(filter === "weightMaxLb" ? number * GRAMS_PER_POUND : number);
+}
+
+/** Whether a text stays in its field to be mended. */
+export const isBadSimpleText = (filter: SimpleFilter, text: string) =>
+  filter !== "brands" &&
+  (isInvalidNumber(text.replace(/[$k]/gi, "")) || (/\w/.test(text) && readTypedNumber(text) === null));
+
+export function amazonFilterState({ availabilityAmazon: codes }: KeepaFinderSelection): "no" | "yes" | "" {
+  if (!Array.isArray(codes) || codes.length === 0) return "";
+  if (codes.length === 1 && codes[0] === -1) return "no";
+  return codes.every((code) => typeof code === "number" && code >= 0) ? "yes" : "";
+}
+
+export function simpleFilterText(filter: SimpleFilter, sel: KeepaFinderSelection): string {
+  const value = sel[SIMPLE_FILTER_FIELDS[filter]];
+  if (filter === "amazon") return amazonFilterState(sel);
+  if (filter === "brands") return Array.isArray(value) ? value.join(", ") : "";
+  if (filter === "category") return Array.isArray(value) ? String(value[0] ?? "") : "";
+  if (typeof value !== "number") return "";
+  if (filter === "priceMin" || filter === "priceMax") return dollarsText(value);
+  return filter === "weightMaxLb" ? poundsText(value) : String(value);
+}

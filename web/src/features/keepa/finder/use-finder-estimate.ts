@@ -1,0 +1,28 @@
+import { useQuery } from "@tanstack/react-query";
+import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
+import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import type { FinderSearch } from "./selection.ts";
+
+/** Whether Keepa takes a search, and for how many tokens. An answer counts only for the present filters. */
+export function useFinderEstimate({ sel, perPage }: FinderSearch) {
+  const selection = { ...sel, perPage };
+  const text = JSON.stringify(selection);
+  const hasFilters = Object.keys(sel).length > 0;
+  const isSettled = useDebouncedValue(text, 400) === text;
+  const { data, isFetching } = useQuery({
+    queryKey: keepaKeys.finderEstimate(text),
+    queryFn: () => keepaApi.validate(selection),
+    enabled: hasFilters && isSettled,
+    staleTime: 60_000,
+  });
+
+  const pricing = hasFilters && (!isSettled || isFetching);
+  const answer = hasFilters && !pricing ? data : undefined;
+  const searchTokens = answer?.valid ? answer.token_estimate : null;
+  return {
+    pricing,
+    isCurrent: answer !== undefined,
+    errors: answer?.valid === false ? (answer.errors ?? []) : null,
+    tokens: typeof searchTokens === "number" ? searchTokens + (answer?.details_token_estimate ?? 0) : null,
+  };
+}

@@ -1,0 +1,66 @@
+import { useState } from "react";
+import { keepaApi } from "#core/api/operations/keepa.ts";
+import type { KeepaFinderResult } from "#core/api/records/keepa.ts";
+import { ipRiskFilterParams } from "#features/ip-risk/settings.ts";
+import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
+import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useAutoRun } from "../explorer/use-auto-run.ts";
+import { useKeepaTokenConfirm } from "../use-keepa-token-confirm.tsx";
+import { type FinderSearch, queryOf } from "./selection.ts";
+import type { ProductFinder } from "./use-product-finder.ts";
+
+export type FinderRun = ReturnType<typeof useFinderRun>;
+
+const keyOf = (search: FinderSearch) => JSON.stringify(queryOf(search));
+
+/** The runs of a finder, by hand and by themselves, and the result that is shown. */
+export function useFinderRun(finder: ProductFinder) {
+  const { search, blocked } = finder;
+  const ip = useIpRiskSettings();
+  const [shown, setShown] = useState<{ result: KeepaFinderResult; search: FinderSearch }>();
+  const { run, pending, error, dialog, reset } = useKeepaTokenConfirm(
+    (asked: { search: FinderSearch; page: number }, confirmed) =>
+      keepaApi.finder(
+        { ...queryOf(asked.search), page: asked.page },
+        confirmed,
+        ipRiskFilterParams(ip.settings),
+      ),
+    (result, asked) => setShown({ result, search: asked.search }),
+  );
+  const markRun = useAutoRun(keyOf(search), () => run({ search, page: 0 }), finder.runsByItself && ip.ready);
+
+  function start(asked: FinderSearch, page = 0): void {
+    markRun(keyOf(asked));
+    void run({ search: asked, page });
+  }
+
+  /** Filters that can't run leave the pager to the shown result's. */
+  function turnTo(page: number): void {
+    const asked = blocked === null ? search : shown?.search;
+    if (asked) start(asked, page);
+  }
+
+  return {
+    result: shown?.result,
+    /** The total, where the service knows it. */
+    count: shown ? (shown.result.total ?? shown.result.asins.length) : 0,
+    filtersChanged: shown !== undefined && !pending && keyOf(shown.search) !== keyOf(search),
+    pending,
+    error,
+    dialog,
+    runNow: useStableCallback(() => blocked === null && start(search)),
+    turnTo,
+    retry: () => turnTo(shown?.result.page ?? 0),
+    /** Another order or page size shows at once. */
+    rearrange(change: Parameters<ProductFinder["arrange"]>[0]) {
+      finder.arrange(change);
+      if (shown && blocked === null) start({ ...search, ...change });
+    },
+    reset() {
+      finder.clearAll();
+      reset();
+      setShown(undefined);
+      markRun(null);
+    },
+  };
+}

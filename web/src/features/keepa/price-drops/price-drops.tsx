@@ -1,0 +1,138 @@
+import { Radar, RotateCw } from "lucide-react";
+import { useMemo, useState } from "react";
+import { keepaApi } from "#core/api/operations/keepa.ts";
+import type { KeepaPriceDrop, KeepaPriceDropScan } from "#core/api/records/keepa.ts";
+import { ipRiskHiddenMessage } from "#features/ip-risk/list-filter.ts";
+import { ipRiskFilterParams } from "#features/ip-risk/settings.ts";
+import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
+import { Button } from "#ui/button.tsx";
+import { countOf, formatCurrency, formatDateTime, parseServerTime } from "#ui/format.ts";
+import { NoMatches } from "#ui/states.tsx";
+import { DataTable } from "#ui/table/data-table.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import { ExplorerLayout, ResultsPanel, ResultsToolbar } from "../explorer/explorer-layout.tsx";
+import { productColumn, SAVE_COLUMN } from "../explorer/product-columns.tsx";
+import { useSettledRun } from "../explorer/use-settled-run.ts";
+import { KeepaValue } from "../keepa-facts.tsx";
+import { useKeepaTokenConfirm } from "../use-keepa-token-confirm.tsx";
+import { ScanRail } from "./scan-rail.tsx";
+import { FIRST_SETTINGS, scanRequest } from "./scan-settings.ts";
+
+const updatedAt = ({ last_update }: KeepaPriceDrop) => (last_update ? parseServerTime(last_update) : null);
+
+const COLUMNS: DataTableColumn<KeepaPriceDrop>[] = [
+  {
+    id: "price",
+    header: "Current price ($)",
+    label: "Current price",
+    width: 128,
+    numeric: true,
+    sortable: true,
+    sortValue: (row) => row.current_price,
+    cell: (row) => <KeepaValue value={formatCurrency(row.current_price)} unknown="No current offer" />,
+  },
+  {
+    id: "drop",
+    header: "Drop (%)",
+    label: "Drop",
+    width: 96,
+    numeric: true,
+    sortable: true,
+    sortValue: (row) => row.drop_pct,
+    cell: ({ drop_pct }) => (
+      <KeepaValue
+        value={
+          typeof drop_pct === "number" ? (
+            <span className="font-semibold text-positive">−{drop_pct}%</span>
+          ) : null
+        }
+      />
+    ),
+  },
+  {
+    id: "updated",
+    header: "Updated",
+    width: 180,
+    priority: "medium",
+    sortable: true,
+    sortValue: updatedAt,
+    className: "text-ink-2",
+    cell: (row) => <KeepaValue value={formatDateTime(updatedAt(row))} unknown="Keepa gave no time" />,
+  },
+];
+
+export function KeepaPriceDrops({ onOpen }: { onOpen: (asin: string) => void }) {
+  const [settings, setSettings] = useState(FIRST_SETTINGS);
+  const [scan, setScan] = useState<KeepaPriceDropScan>();
+  const ip = useIpRiskSettings();
+  const { run, pending, error, dialog } = useKeepaTokenConfirm(
+    (body: ReturnType<typeof scanRequest>, confirm) =>
+      keepaApi.deals({ ...body, ...ipRiskFilterParams(ip.settings), confirm }),
+    setScan,
+  );
+  const request = scanRequest(settings);
+  const scanNow = useSettledRun(request, 700, () => run(request), ip.ready);
+
+  const { filter } = ip.settings;
+  const columns = useMemo(
+    () => [{ ...productColumn(onOpen, filter), minWidth: 260 }, ...COLUMNS, SAVE_COLUMN],
+    [onOpen, filter],
+  );
+  const shown = error ? undefined : scan;
+  const hidden = shown?.ip_filter?.hidden ?? 0;
+  const isBusy = pending || !ip.ready;
+
+  const button = (
+    <Button variant="keepa" disabled={isBusy} loading={isBusy} onClick={scanNow}>
+      {scan ? <RotateCw aria-hidden="true" /> : <Radar aria-hidden="true" />}
+      {scan ? "Recheck" : "Scan"}
+    </Button>
+  );
+  return (
+    <ExplorerLayout
+      rail={
+        <ScanRail
+          settings={settings}
+          onChange={(change) => setSettings({ ...settings, ...change })}
+          button={button}
+        />
+      }
+    >
+      <ResultsPanel
+        title="Price drops"
+        description={
+          shown
+            ? `${countOf(shown.rows.length, "price drop")}, biggest first`
+            : "Products whose price fell by at least the drop you set."
+        }
+        footer={shown?.note}
+      >
+        <DataTable<KeepaPriceDrop>
+          id="keepa.deals"
+          caption="Amazon price drops"
+          noun="price drop"
+          rows={shown?.rows ?? []}
+          rowKey={({ asin }) => asin}
+          columns={columns}
+          defaultSort={{ id: "drop", dir: "desc" }}
+          onRowOpen={({ asin }) => onOpen(asin)}
+          loading={isBusy && !shown}
+          refetching={pending}
+          error={error}
+          onRetry={scanNow}
+          note={hidden > 0 && <span role="status">{ipRiskHiddenMessage(hidden, filter)}</span>}
+          toolbar={scan && <ResultsToolbar />}
+          filtered
+          empty={{
+            noMatches: (
+              <NoMatches>
+                No price drops match. Lower the minimum drop or widen the price range; the scan runs again.
+              </NoMatches>
+            ),
+          }}
+        />
+      </ResultsPanel>
+      {dialog}
+    </ExplorerLayout>
+  );
+}

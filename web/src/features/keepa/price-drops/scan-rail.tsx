@@ -1,0 +1,83 @@
+import type { ChangeEvent, ReactNode } from "react";
+import { Checkbox } from "#ui/checkbox.tsx";
+import { Label } from "#ui/label.tsx";
+import { NativeSelect } from "#ui/native-select.tsx";
+import { UnitInput } from "#ui/unit-input.tsx";
+import { ExplorerFilterRail, FromTo, RAIL_LABEL, RailField, RailNote } from "../explorer/explorer-layout.tsx";
+import { PRICE_TYPES, type ScanSettings } from "./scan-settings.ts";
+
+interface ScanRailProps {
+  settings: ScanSettings;
+  onChange: (change: Partial<ScanSettings>) => void;
+  button: ReactNode;
+}
+
+export function ScanRail({ settings, onChange, button }: ScanRailProps) {
+  const typed = (name: "max_rank" | "min_price" | "max_price") => ({
+    value: settings[name],
+    onChange: ({ target }: ChangeEvent<HTMLInputElement>) => onChange({ [name]: target.value }),
+  });
+
+  function changeDrop({ target }: ChangeEvent<HTMLInputElement>): void {
+    if (!(Number(target.value) && Number.isFinite(Number(target.value)))) {
+      // Selected, so that the next digit takes its place.
+      target.value = "1";
+      target.select();
+    }
+    onChange({ min_drop_pct: target.value });
+  }
+
+  return (
+    <ExplorerFilterRail title="Scan settings" line="Runs with these settings, and again when you change one.">
+      <RailField label="Price to watch">
+        <NativeSelect
+          aria-label="Price to watch"
+          value={settings.price_type}
+          onChange={({ target }) => onChange({ price_type: PRICE_TYPES[target.selectedIndex]!.type })}
+        >
+          {PRICE_TYPES.map(({ type, label }) => (
+            <option key={type} value={type}>
+              {label}
+            </option>
+          ))}
+        </NativeSelect>
+      </RailField>
+      <RailField label="Drop of at least">
+        <UnitInput
+          aria-label="Minimum drop %"
+          inputMode="numeric"
+          suffix="%"
+          value={settings.min_drop_pct}
+          onChange={changeDrop}
+        />
+      </RailField>
+      <RailField label="Sales rank, at most">
+        <UnitInput
+          aria-label="Max sales rank"
+          inputMode="numeric"
+          placeholder="e.g. 100000"
+          {...typed("max_rank")}
+        />
+      </RailField>
+      <fieldset className="min-w-0">
+        <legend className={`${RAIL_LABEL} mb-1.5`}>Price</legend>
+        <FromTo
+          from={<UnitInput aria-label="Price from" prefix="$" placeholder="min" {...typed("min_price")} />}
+          to={<UnitInput aria-label="Price to" prefix="$" placeholder="max" {...typed("max_price")} />}
+        />
+      </fieldset>
+      <Label className="h-field self-end">
+        <Checkbox
+          checked={settings.near_low}
+          onCheckedChange={(checked) => onChange({ near_low: checked === true })}
+        />
+        At a 90-day low
+      </Label>
+      <div className="grid self-end">{button}</div>
+      <RailNote>
+        A drop on Amazon can still leave you no profit: check a retailer price, the fees and your eligibility
+        before it becomes a lead.
+      </RailNote>
+    </ExplorerFilterRail>
+  );
+}

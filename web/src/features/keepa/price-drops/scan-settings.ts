@@ -1,0 +1,29 @@
+import type { KeepaPriceDropRequest } from "#core/api/records/keepa.ts";
+import { readTypedNumber } from "../explorer/typed-number.ts";
+
+export const PRICE_TYPES = [
+  { type: 0, label: "Amazon" },
+  { type: 1, label: "New (3rd party)" },
+  { type: 18, label: "Buy Box" },
+] as const;
+
+/** As they are typed. */
+export type ScanSettings = Pick<KeepaPriceDropRequest, "price_type" | "near_low"> &
+  Record<"min_drop_pct" | "max_rank" | "min_price" | "max_price", string>;
+
+export const FIRST_SETTINGS: ScanSettings = {
+  price_type: 0,
+  min_drop_pct: "20",
+  max_rank: "",
+  min_price: "",
+  max_price: "",
+  near_low: false,
+};
+
+export const scanRequest = (settings: ScanSettings): Omit<KeepaPriceDropRequest, "confirm"> => ({
+  ...settings,
+  min_drop_pct: Number(settings.min_drop_pct),
+  max_rank: readTypedNumber(settings.max_rank),
+  min_price: settings.min_price || null,
+  max_price: settings.max_price || null,
+});

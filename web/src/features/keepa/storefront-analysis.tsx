@@ -1,0 +1,117 @@
+import { RotateCw, Store } from "lucide-react";
+import { useState } from "react";
+import { keepaApi } from "#core/api/operations/keepa.ts";
+import type { KeepaStorefrontReport, KeepaStorefrontRequest } from "#core/api/records/keepa.ts";
+import { Button } from "#ui/button.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { EmptyState, NoMatches } from "#ui/states.tsx";
+import { ResultsPanel, ResultsToolbar } from "./explorer/explorer-layout.tsx";
+import { useKeepaResultActions } from "./explorer/use-result-actions.tsx";
+import { useSettledRun } from "./explorer/use-settled-run.ts";
+import { KeepaDisclaimer } from "./keepa-notices.tsx";
+import { KeepaRowsTable } from "./keepa-rows-table.tsx";
+import { StorefrontForm } from "./storefront/storefront-form.tsx";
+import {
+  criteriaOf,
+  isStorefrontSellerInput,
+  type StorefrontInputs,
+} from "./storefront/storefront-inputs.ts";
+import { StorefrontSummary } from "./storefront/storefront-summary.tsx";
+import { useKeepaTokenConfirm } from "./use-keepa-token-confirm.tsx";
+
+/** A text this long may be tried by hand, whatever it looks like. */
+const SHORTEST_TRY = 10;
+
+interface KeepaStorefrontAnalysisProps {
+  onOpen: (asin: string) => void;
+  /** Read once: another seller needs another `key`. */
+  initialSeller?: string;
+}
+
+/** One look at a seller's storefront, without tracking it. */
+export function KeepaStorefrontAnalysis({ onOpen, initialSeller = "" }: KeepaStorefrontAnalysisProps) {
+  const [inputs, setInputs] = useState<StorefrontInputs>({ seller: initialSeller, limit: 50, filters: {} });
+  const [report, setReport] = useState<KeepaStorefrontReport>();
+  const { run, pending, error, dialog } = useKeepaTokenConfirm(
+    (body: Omit<KeepaStorefrontRequest, "confirm">, confirm) => keepaApi.storefront({ ...body, confirm }),
+    setReport,
+  );
+  const actions = useKeepaResultActions("storefront", report?.candidates ?? report?.rows);
+
+  const { seller, limit } = inputs;
+  const body = { seller, limit, criteria: criteriaOf(inputs.filters) };
+  const isSeller = isStorefrontSellerInput(seller);
+  const analyzeNow = useSettledRun({ ...body, seller: seller.trim() }, 800, () => run(body), isSeller);
+
+  const shown = error ? undefined : report;
+  const count = actions.table.rows.length;
+  return (
+    <div className="grid gap-4">
+      <StorefrontForm
+        inputs={inputs}
+        onChange={(change) => setInputs({ ...inputs, ...change })}
+        button={
+          <Button
+            variant="keepa"
+            className="h-field"
+            disabled={pending || seller.trim().length < SHORTEST_TRY}
+            loading={pending}
+            onClick={analyzeNow}
+          >
+            {report ? <RotateCw aria-hidden="true" /> : <Store aria-hidden="true" />}
+            {report ? "Recheck" : "Analyze storefront"}
+          </Button>
+        }
+      />
+      {dialog}
+      {actions.dialog}
+      {report || pending || error ? (
+        <section aria-label="Storefront" className="grid gap-4">
+          {report && <StorefrontSummary report={report} />}
+          <ResultsPanel
+            title="Listings"
+            description={
+              shown &&
+              `${formatInteger(count)} ${shown.candidates ? "meet your sourcing filters" : "analyzed listings"}`
+            }
+            footer={
+              shown && (
+                <div className="grid gap-1">
+                  <p>{shown.note} Find a source for it before buying.</p>
+                  <KeepaDisclaimer />
+                </div>
+              )
+            }
+          >
+            <KeepaRowsTable
+              {...actions.table}
+              id="keepa.storefront"
+              caption="Storefront listings"
+              onOpen={onOpen}
+              loading={pending && !shown}
+              refetching={pending}
+              error={error}
+              onRetry={analyzeNow}
+              toolbar={
+                report && (
+                  <ResultsToolbar>{actions.saveAllButton(`Save ${count} to Leads`, !shown)}</ResultsToolbar>
+                )
+              }
+              empty={
+                <NoMatches>
+                  No listings meet these filters. Loosen the sourcing filters; the analysis runs again.
+                </NoMatches>
+              }
+            />
+          </ResultsPanel>
+        </section>
+      ) : (
+        <EmptyState title="Analyze a seller's storefront">
+          Paste a seller ID or storefront URL; the analysis starts by itself. You'll see what they list, their
+          brands and categories, the overlap with your leads and watchlists, and which listings meet your
+          sourcing filters.
+        </EmptyState>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,31 @@
+import type { KeepaStorefrontCriterion, KeepaStorefrontRequest } from "#core/api/records/keepa.ts";
+import { readTypedNumber } from "../explorer/typed-number.ts";
+
+export const STOREFRONT_CRITERIA_FIELDS: readonly [KeepaStorefrontCriterion, string][] = [
+  ["min_price", "Buy Box, at least ($)"],
+  ["max_price", "Buy Box, at most ($)"],
+  ["max_bsr", "Sales rank, at most"],
+  ["max_offers", "Offers, at most"],
+  ["min_monthly_sold", "Bought / month, at least"],
+  ["max_volatility_pct", "90-day volatility, at most (%)"],
+  ["max_amazon_presence_pct", "Amazon presence, at most (%)"],
+];
+
+/** As they are typed. */
+export interface StorefrontInputs {
+  seller: string;
+  limit: number;
+  filters: Partial<Record<KeepaStorefrontCriterion, string>>;
+}
+
+/** Only the filters that are filled; null for none. */
+export function criteriaOf(filters: StorefrontInputs["filters"]): KeepaStorefrontRequest["criteria"] {
+  const filled = STOREFRONT_CRITERIA_FIELDS.flatMap(([key]) =>
+    filters[key]?.trim() ? [[key, readTypedNumber(filters[key])]] : [],
+  );
+  return filled.length > 0 ? Object.fromEntries(filled) : null;
+}
+
+/** A seller ID, or an address that names one. */
+export const isStorefrontSellerInput = (text: string) =>
+  /^A[A-Z0-9]{12,15}$/.test(text.trim()) || /[?&](seller|me|merchant)=A[A-Z0-9]{12}/i.test(text);

@@ -1,0 +1,48 @@
+import type { KeepaStorefrontReport } from "#core/api/records/keepa.ts";
+import { formatDate, formatInteger, parseServerTime } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
+import { KeepaValue } from "../keepa-facts.tsx";
+import { percentText } from "../keepa-figures.ts";
+
+const countsText = (counts: Record<string, number>) =>
+  Object.entries(counts)
+    .map(([name, count]) => `${name} (${count})`)
+    .join(", ") || "None recorded";
+
+export function StorefrontSummary({ report }: { report: KeepaStorefrontReport }) {
+  const { name, seller_id, overlap, changes } = report;
+  const figures = {
+    Listed: formatInteger(report.total_listed),
+    Analyzed: formatInteger(report.analyzed),
+    Rating: percentText(report.rating),
+    Ratings: formatInteger(report.rating_count),
+    "In your leads": formatInteger(overlap.leads),
+    "In watchlists": formatInteger(overlap.watchlists),
+  };
+  return (
+    <Panel
+      title={name || seller_id}
+      description={name && <span className="font-mono">{seller_id}</span>}
+      bodyClassName="grid gap-5"
+    >
+      <StatGrid cols={3}>
+        {Object.entries(figures).map(([label, value]) => (
+          <StatCell key={label} label={label}>
+            <KeepaValue value={value} />
+          </StatCell>
+        ))}
+      </StatGrid>
+      <KeyValueList>
+        <KeyValueRow label="Brands">{countsText(report.brands)}</KeyValueRow>
+        <KeyValueRow label="Categories">{countsText(report.categories)}</KeyValueRow>
+        {changes && (
+          <KeyValueRow label={`Since ${formatDate(parseServerTime(changes.since))}`}>
+            {changes.new.length} new, {changes.removed.length} removed listings
+          </KeyValueRow>
+        )}
+      </KeyValueList>
+    </Panel>
+  );
+}
