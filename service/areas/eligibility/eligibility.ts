@@ -7,7 +7,7 @@ import { iso } from "#service/kernel/clock.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { type Check, pastChecks } from "./past.ts";
-import { approvalUrl, VERDICTS, verdictOf } from "./restrictions.ts";
+import { approvalUrl, isCategoryGated, VERDICTS, verdictOf } from "./restrictions.ts";
 
 const CHECKS_KEPT = 30;
 
@@ -82,7 +82,13 @@ export function eligibilityOf(workspace: Workspace) {
     detail(asin: string): ProductEligibility {
       const check = latest(asin);
       const { reason, approval_url, checked_at, fresh, state } = stored(asin);
-      const approval_links = approval_url ? [approval_url] : [];
+      // A gated brand in a gated category needs both approvals.
+      const needsBoth =
+        check?.verdict === "brand-gated" &&
+        isCategoryGated(workspace, workspace.world.product(asin)!.subcategory);
+      const approval_links = approval_url
+        ? [approval_url, ...(needsBoth ? [`${approval_url}&scope=category`] : [])]
+        : [];
       const isDemo = workspace.mode === "demo";
       return {
         asin,

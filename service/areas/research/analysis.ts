@@ -1,92 +1,161 @@
+import { Decimal } from "decimal.js";
 import { z } from "zod";
-import type { ProductAnalysis } from "#core/api/records/research.ts";
+import type { FeeComponent, ProductAnalysis } from "#core/api/records/research.ts";
+import { eligibilityOf, statusOf } from "#service/areas/eligibility/eligibility.ts";
+import { riskSectionsOf } from "#service/areas/keepa/product/risk-sections.ts";
 import { settingsOf } from "#service/areas/sourcing/criteria.ts";
 import { iso, SECOND } from "#service/kernel/clock.ts";
+import { amount, flag } from "#service/kernel/fields.ts";
 import { job } from "#service/kernel/jobs.ts";
-import { found, refuse } from "#service/kernel/refusal.ts";
+import { refuse } from "#service/kernel/refusal.ts";
 import { get, post } from "#service/kernel/route.ts";
-import { stateOf } from "#service/kernel/state.ts";
 import type { User, Workspace } from "#service/kernel/workspace.ts";
-import { catalogItem, provenanceOf } from "./catalog.ts";
-import { type FeeQuote, profitOf, quoteFees, type Terms } from "./pricing.ts";
+import type { Product } from "#service/world/world.ts";
+import { catalogItem, catalogProduct, provenanceOf } from "./catalog.ts";
+import { checksOf } from "./checks.ts";
+import { salesEstimateOf } from "./history.ts";
+import { type Kept, keepAnalysis, keptAnalysis } from "./kept-analyses.ts";
+import { offersOf } from "./offers.ts";
+import { opportunityOf, rankPercent, riskFlagsOf } from "./opportunity.ts";
+import { type FeeQuote, profitOf, quoteFees, salePriceOf, type Terms } from "./pricing.ts";
+import { quirkOf } from "./quirks.ts";
 
 type Member = { workspace: Workspace; user: User };
 
-/** What a run leaves behind. All else follows from the world at that moment. */
-interface Kept {
-  at: number;
-  /** The cost last used. */
-  cost: string | null;
-  fulfillment: Terms["fulfillment"];
-  quote: FeeQuote | null;
-}
-
-const analyses = stateOf("research.analyses", (_: Workspace) => new Map<string, Kept>());
-
-/** When the workspace last analysed a product. */
-export const analysedAt = (workspace: Workspace, asin: string) => analyses(workspace).get(asin)?.at;
-
-const amount = z
-  .string()
-  .refine((text) => Number(text) >= 0 && Number(text) <= 1e6, "Enter an amount from 0 to 1,000,000")
-  .nullish();
-const pricing = z.object({
-  cost: amount,
-  no_cost: z.union([z.boolean(), z.stringbool()]).optional(),
-  sale_price: amount,
+const money = amount.refine((text) => Number(text) <= 1e6, "Enter an amount from 0 to 1,000,000").nullish();
+export const pricing = z.object({
+  cost: money,
+  no_cost: flag,
+  sale_price: money,
   fulfillment: z.enum(["FBA", "FBM"]).nullish(),
 });
 type Pricing = z.output<typeof pricing>;
+type Asked = { asin: string; asked: Pricing };
 
-const productOf = ({ world }: Workspace, asin: string) =>
-  found(world.product(asin), `Amazon's catalog has no product ${asin}.`);
-
-function keptOf(workspace: Workspace, asin: string): Kept {
-  productOf(workspace, asin);
-  return (
-    analyses(workspace).get(asin) ??
-    refuse(404, { code: "not_run", reason: "This product was never analysed." })
-  );
-}
-
-const termsOf = (workspace: Workspace, asin: string, kept: Omit<Kept, "quote">, asked: Pricing): Terms => ({
-  price:
-    asked.sale_price ?? workspace.world.market(productOf(workspace, asin), kept.at).price?.toFixed(2) ?? null,
+const termsOf = (member: Member, product: Product, kept: Omit<Kept, "quote">, asked: Pricing): Terms => ({
+  price: asked.sale_price ?? salePriceOf(member.workspace.world, product, settingsOf(member), kept.at).price,
   cost: asked.no_cost ? null : (asked.cost ?? kept.cost),
   fulfillment: asked.fulfillment ?? kept.fulfillment,
 });
 
-const analyze = job(
-  "research.analyze",
-  2 * SECOND,
-  (member, { asin, asked }: { asin: string; asked: Pricing }) => {
-    const { workspace, now } = member;
-    const run = {
-      at: now,
-      cost: asked.cost ?? analyses(workspace).get(asin)?.cost ?? null,
-      fulfillment: asked.fulfillment ?? settingsOf(member).default_fulfillment,
-    };
-    const kept = {
-      ...run,
-      quote: quoteFees(productOf(workspace, asin), termsOf(workspace, asin, run, asked)),
-    };
-    analyses(workspace).set(asin, kept);
-    return analysisOf(member, asin, kept, asked);
-  },
-);
+function findKept(workspace: Workspace, asin: string) {
+  const product = catalogProduct(workspace, asin);
+  const kept =
+    keptAnalysis(workspace, product) ??
+    refuse(404, { code: "not_run", reason: "This product was never analysed." });
+  return { product, kept };
+}
 
-function analysisOf(member: Member, asin: string, kept: Kept, asked: Pricing): ProductAnalysis {
+/** The kept analysis, priced anew without asking Amazon. */
+export function storedAnalysis(member: Member, asin: string, asked: Pricing): ProductAnalysis {
+  const { product, kept } = findKept(member.workspace, asin);
+  return analysisOf(member, product, kept, asked);
+}
+
+const analyze = job("research.analyze", 2 * SECOND, (member, { asin, asked }: Asked) => {
+  const { workspace, now } = member;
+  const product = catalogProduct(workspace, asin);
+  if (quirkOf(product) === "fails") refuse(502, "Amazon's catalog didn't answer for this product.");
+  eligibilityOf(workspace).check(asin, "Product analysis", { fresh: true, at: now });
+  const run = {
+    at: now,
+    cost: asked.cost ?? keptAnalysis(workspace, product)?.cost ?? null,
+    fulfillment: asked.fulfillment ?? settingsOf(member).default_fulfillment,
+  };
+  const kept = { ...run, quote: quoteFees(product, termsOf(member, product, run, asked)) };
+  keepAnalysis(workspace, product, kept);
+  return analysisOf(member, product, kept, asked);
+});
+
+const requote = job("research.quote-fees", 0.6 * SECOND, (member, { asin, asked }: Asked) => {
+  const { product, kept } = findKept(member.workspace, asin);
+  const quote = quoteFees(product, termsOf(member, product, kept, asked));
+  return analysisOf(member, product, { ...kept, quote }, asked);
+});
+
+function feesAnswer({ price, referral, fulfilment }: FeeQuote, { fulfillment }: Terms) {
+  const fba = fulfillment === "FBA" ? fulfilment : null;
+  const component = (
+    fee_type: string,
+    label: string,
+    amount: string | null,
+    parent: string | null = null,
+  ): FeeComponent[] => (amount === null ? [] : [{ fee_type, label, amount, parent }]);
+  return {
+    price,
+    total_fees: new Decimal(referral).add(fba ?? 0).toFixed(2),
+    referral_fee: referral,
+    fulfillment_fee: fulfilment,
+    variable_closing_fee: null,
+    other_fees: null,
+    components: [
+      ...component("ReferralFee", "Referral fee", referral),
+      ...component("FBAFees", "FBA fees", fba),
+      ...component("FBAPickAndPack", "Pick and pack", fba, "FBAFees"),
+    ],
+  };
+}
+
+const WITHHELD_FOR = [
+  ["sale_price", "needs_price"],
+  ["referral_fee", "needs_fees"],
+  ["fulfillment_fee", "needs_fees"],
+  ["acquisition_cost", "needs_cost"],
+] as const;
+
+function analysisOf(member: Member, product: Product, kept: Kept, asked: Pricing): ProductAnalysis {
   const { workspace } = member;
+  const { world } = workspace;
+  const { asin } = product;
   const { at, quote } = kept;
-  const product = productOf(workspace, asin);
-  const market = workspace.world.market(product, at);
   const criteria = settingsOf(member);
-  const terms = termsOf(workspace, asin, kept, asked);
+  const { rank } = world.market(product, at);
+  const prices = salePriceOf(world, product, criteria, at);
+  const terms = termsOf(member, product, kept, asked);
   const profit = profitOf(product, criteria, terms, quote);
   const provenance = provenanceOf(workspace, at);
+  const estimate = salesEstimateOf(workspace, product, at);
+  const hasOffers = quirkOf(product) !== "no-offers";
   const [length_in, width_in, height_in] = product.dimensions;
-  const fulfilment = terms.fulfillment === "FBA" ? quote?.fulfilment : null;
+  const isUsed = criteria.analysis_condition === "used";
+  if (isUsed) profit.warnings.push("Amazon reported new offers only, so the price is that of a new one.");
+
+  const found = {
+    eligibility: { ...eligibilityOf(workspace).detail(asin), ...(isUsed && { condition: "used_good" }) },
+    offers: hasOffers ? offersOf(workspace, product, at) : null,
+    offers_error: hasOffers ? null : "Amazon didn't return the offers of this listing.",
+    fees: quote && { ...feesAnswer(quote, terms), provenance },
+    fees_error: quote
+      ? null
+      : quirkOf(product) === "no-fees"
+        ? "Amazon has no size or weight for this product, so it quotes no fees."
+        : "Amazon quotes fees for a price, and nobody offered this product. Enter a sale price and run it again.",
+    catalog: {
+      ...catalogItem(workspace, product, at),
+      parent_asin: null,
+      variation_attributes: { ...(product.color && { color: product.color }), size: product.size },
+      dimensions: { length_in, width_in, height_in, weight_lb: product.weight },
+    },
+  };
+  const eligibility = statusOf(eligibilityOf(workspace).stored(asin));
+  const judged = {
+    product,
+    at,
+    criteria,
+    eligibility,
+    roi: profit.roi_pct === null ? null : Number(profit.roi_pct),
+  };
+  const sections = riskSectionsOf(
+    { workspace, now: at },
+    product,
+    criteria.seller_history_days,
+    criteria.ip_risk_brands,
+  );
+  const hasHistory = workspace.hasKeepa && quirkOf(product) !== "no-history";
+  const withheld = WITHHELD_FOR.find(([input]) => profit.missing_inputs.includes(input))?.[1];
+
   return {
+    ...found,
     asin,
     retrieved_at: iso(at),
     fulfillment: terms.fulfillment,
@@ -97,60 +166,42 @@ function analysisOf(member: Member, asin: string, kept: Kept, asked: Pricing): P
       profit: profit.net_profit,
       roi_pct: profit.roi_pct,
       margin_pct: profit.margin_pct,
-      eligibility: "unknown",
-      regular_sale_price: null,
-      prime_exclusive_price: null,
-      sale_price_basis: "featured",
-      bsr: market.rank,
-      bsr_pct_top: market.rank && ((100 * market.rank) / product.category.size).toFixed(2),
+      eligibility,
+      regular_sale_price: prices.regular,
+      prime_exclusive_price: prices.prime,
+      sale_price_basis: prices.basis,
+      bsr: rank,
+      bsr_pct_top: rank && rankPercent(product, rank).toFixed(2),
       bsr_category: product.category.name,
-      est_monthly_sales: market.monthlySales,
+      est_monthly_sales: estimate.monthly_units,
     },
     profit,
-    fees: quote && {
-      price: quote.price,
-      total_fees: (Number(quote.referral) + Number(fulfilment ?? 0)).toFixed(2),
-      referral_fee: quote.referral,
-      fulfillment_fee: quote.fulfilment,
-      variable_closing_fee: null,
-      other_fees: null,
-      components: null,
-    },
     fees_current: Number(quote?.price) === Number(terms.price),
-    fees_error: quote ? null : "Amazon quotes fees for a price, and nobody offers this product.",
-    offers: null,
-    offers_error: null,
-    eligibility: { asin, status: "unknown", provenance },
-    bsr: { value: market.rank, provenance },
-    checks: [],
-    risk_flags: [],
-    risk_analysis: {},
-    catalog: {
-      ...catalogItem(workspace, product, at),
-      parent_asin: null,
-      variation_attributes: { ...(product.color && { color: product.color }), size: product.size },
-      dimensions: { length_in, width_in, height_in, weight_lb: product.weight },
+    bsr: { value: rank, provenance },
+    checks: checksOf(product, found),
+    risk_flags: riskFlagsOf(world, judged),
+    risk_analysis: hasHistory ? sections : { ip: sections.ip },
+    sales_estimate: estimate,
+    opportunity: {
+      ...opportunityOf(world, judged, workspace.clock.now()),
+      ...(withheld && { score: null, withheld_reason: withheld }),
     },
-    sales_estimate: { method: "rank", monthly_units: market.monthlySales, low: null, high: null, provenance },
-    opportunity: { score: null, confidence: "low", components: [], missing: [], disclaimer: "" },
     settings_used: { ...criteria },
   };
 }
 
+const ASKS_AMAZON = { right: "member", needs: ["amazon"], audit: false } as const;
+
 export const analysisRoutes = [
-  get("/products/:asin", "member", (member) => {
-    const { asin } = member.params;
-    return analysisOf(member, asin, keptOf(member.workspace, asin), member.query(pricing));
-  }),
-  post("/products/:asin/analyze", { right: "member", needs: ["amazon"], audit: false }, (member) => {
-    const { asin } = productOf(member.workspace, member.params.asin);
+  get("/products/:asin", "member", (member) =>
+    storedAnalysis(member, member.params.asin, member.query(pricing)),
+  ),
+  post("/products/:asin/analyze", ASKS_AMAZON, (member) => {
+    const { asin } = catalogProduct(member.workspace, member.params.asin);
     return analyze(member, { asin, asked: member.body(pricing) });
   }),
-  post("/products/:asin/fees", { right: "member", needs: ["amazon"], audit: false }, (member) => {
-    const { workspace, params, body } = member;
-    const asked = body(pricing);
-    const kept = keptOf(workspace, params.asin);
-    const quote = quoteFees(productOf(workspace, params.asin), termsOf(workspace, params.asin, kept, asked));
-    return analysisOf(member, params.asin, { ...kept, quote }, asked);
+  post("/products/:asin/fees", ASKS_AMAZON, (member) => {
+    const { asin } = findKept(member.workspace, member.params.asin).product;
+    return requote(member, { asin, asked: member.body(pricing) });
   }),
 ];

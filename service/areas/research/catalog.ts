@@ -1,8 +1,12 @@
 import type { Provenance } from "#core/api/records/common.ts";
 import type { CatalogItem } from "#core/api/records/research.ts";
 import { iso } from "#service/kernel/clock.ts";
+import { found } from "#service/kernel/refusal.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
+
+export const catalogProduct = ({ world }: Workspace, asin: string) =>
+  found(world.product(asin), `Amazon's catalog has no product ${asin}.`);
 
 /** Of what Amazon answered at a moment. */
 export const provenanceOf = ({ mode }: Workspace, at: number) =>

@@ -3,6 +3,7 @@ import type { ProductOpportunity, RiskFlag } from "#core/api/records/research.ts
 import type { LeadEligibility, SourcingSettings } from "#core/api/records/sourcing.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import type { Product, World } from "#service/world/world.ts";
+import { daysOf } from "./pricing.ts";
 
 /** A product as an analysis found it. */
 export interface Judged {
@@ -15,9 +16,15 @@ export interface Judged {
 
 const share = (value: number) => Math.round(100 * Math.min(1, Math.max(0, value)));
 
-/** The span of the Buy Box price in the last eight weeks, as a share of its highest. */
-function priceSwing(world: World, { product, at }: Judged): number | null {
-  const prices = [0, 14, 28, 42, 56].flatMap((days) => world.market(product, at - days * DAY).price ?? []);
+/** The share of its category that ranks at least as well. */
+export const rankPercent = ({ category }: Product, rank: number) => (100 * rank) / category.size;
+
+/** The span of the Buy Box price in the time frame of the criteria, as a share of its highest. */
+function priceSwing(world: World, { product, at, criteria }: Judged): number | null {
+  const span = daysOf(criteria.buybox_timeframe) * DAY;
+  const prices = [0, 0.25, 0.5, 0.75, 1].flatMap(
+    (back) => world.market(product, at - back * span).price ?? [],
+  );
   return prices.length < 2 ? null : 1 - Math.min(...prices) / Math.max(...prices);
 }
 
@@ -39,7 +46,12 @@ export function opportunityOf(world: World, judged: Judged, now: number): Produc
       roi === null ? null : roi / (2 * (Number(criteria.min_roi_pct) || 30)),
       "ROI against your minimum ROI",
     ),
-    part("demand", 20, Math.log10(1 + monthlySales) / 3.3, "Estimated sales per month"),
+    part(
+      "demand",
+      20,
+      Math.log10(1 + (monthlySales * Number(criteria.expected_sales_share_pct)) / 100) / 2.3,
+      "Your expected share of the estimated sales per month",
+    ),
     part(
       "competition",
       13,
@@ -68,32 +80,40 @@ export function opportunityOf(world: World, judged: Judged, now: number): Produc
 }
 
 export function riskFlagsOf(world: World, judged: Judged): RiskFlag[] {
-  const { product, at, criteria } = judged;
+  const { product, at, criteria, roi } = judged;
   const { amazonPrice, offerCount, rank } = world.market(product, at);
+  const top = rank && rankPercent(product, rank);
   const names = (brands: string[]) =>
     brands.some((brand) => brand.toLowerCase() === product.brand.toLowerCase());
   const rules: [boolean, RiskFlag["severity"], string, string][] = [
     [names(criteria.ip_risk_brands), "critical", "ip_risk_brand", "The brand is on your list of IP risks."],
-    [names(criteria.excluded_brands), "warning", "excluded_brand", "The brand is one that you skip."],
+    [names(criteria.excluded_brands), "warning", "brand", "Excluded in your settings."],
+    [roi !== null && roi < 0, "critical", "negative_profit", "It loses money at this cost and price."],
     [product.hazmat, "warning", "hazmat", "Amazon may treat it as dangerous goods."],
     [amazonPrice !== null, "warning", "amazon_on_listing", "Amazon sells this product itself."],
     [
       offerCount > (criteria.max_offer_count ?? Infinity),
       "warning",
-      "too_many_offers",
+      "crowded_listing",
       "It has more sellers than your limit.",
     ],
     [
-      (rank ?? 0) > (criteria.max_bsr ?? Infinity),
+      (rank ?? 0) > (criteria.max_bsr ?? Infinity) || (top ?? 0) > Number(criteria.max_bsr_pct ?? Infinity),
       "warning",
-      "slow_seller",
+      "bsr_out_of_range",
       "It ranks worse than your limit.",
+    ],
+    [
+      top !== null && top < Number(criteria.min_bsr_pct),
+      "warning",
+      "bsr_out_of_range",
+      "It ranks better than your minimum BSR allows.",
     ],
     [
       (priceSwing(world, judged) ?? 0) > 0.25,
       "info",
-      "volatile_price",
-      "The Buy Box price moved by more than a quarter in eight weeks.",
+      "price_volatility",
+      `The Buy Box price moved by more than a quarter in ${daysOf(criteria.buybox_timeframe)} days.`,
     ],
   ];
   return rules.flatMap(([applies, severity, code, message]) => (applies ? { code, severity, message } : []));

@@ -1,4 +1,13 @@
 import { analysisRoutes } from "./analysis.ts";
+import { historyRoutes } from "./history.ts";
+import { noteRoutes } from "./notes.ts";
+import { productAssistantRoutes } from "./product-assistant.ts";
 import { searchRoutes } from "./search.ts";
 
-export const researchRoutes = [...searchRoutes, ...analysisRoutes];
+export const researchRoutes = [
+  ...searchRoutes,
+  ...analysisRoutes,
+  ...historyRoutes,
+  ...noteRoutes,
+  ...productAssistantRoutes,
+];

@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { WatchItem, Watchlist } from "#core/api/records/sourcing.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
-import { analysedAt } from "#service/areas/research/analysis.ts";
+import { analysedAt } from "#service/areas/research/kept-analyses.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { amount, asin } from "#service/kernel/fields.ts";

@@ -1,14 +1,8 @@
 import type { ReactNode } from "react";
 import { ExplainText, UnknownValue } from "./explain.tsx";
+import type { MaxCostState } from "./max-cost-state.ts";
 import { mergeClasses } from "./merge-classes.ts";
 import { StatusText } from "./tone.tsx";
-
-/** The highest cost that meets the seller's minimums; "none" when no cost does at this price. */
-export interface MaxCostState {
-  kind: "known" | "none" | "unknown";
-  value: string | null;
-  reason: string | null;
-}
 
 interface MaxCostNoneBadgeProps {
   reason?: string | null;

@@ -27,7 +27,7 @@ function complaints(product: Product, ownBrands: readonly string[]): Reading {
         `Other sellers reported complaints by ${brand}. Such reports aren't verified.`,
       )
     : reading(
-        "neutral",
+        "info",
         "None reported",
         `${brand} isn't on the reported-complaints list. That is no guarantee.`,
       );
@@ -45,7 +45,7 @@ function privateLabel(days: readonly Day[]): Reading {
         metrics,
       )
     : reading(
-        "neutral",
+        "info",
         "Sold by several",
         "Several sellers have offered it, which speaks against a private label.",
         metrics,
@@ -66,7 +66,7 @@ function sellerCount(days: readonly Day[]): Reading {
   }
   return current >= 20
     ? reading("info", "Crowded", "Many sellers share its sales.", metrics)
-    : reading("neutral", "Nothing unusual", "The number of offers is near its usual level.", metrics);
+    : reading("info", "Nothing unusual", "The number of offers is near its usual level.", metrics);
 }
 
 function buyBox(days: readonly Day[]): Reading {
@@ -87,7 +87,7 @@ function buyBox(days: readonly Day[]): Reading {
         "One seller had the Buy Box nearly all the time. It may be hard to win.",
         metrics,
       )
-    : reading("neutral", "Shared", "The Buy Box changes hands.", metrics);
+    : reading("info", "Shared", "The Buy Box changes hands.", metrics);
 }
 
 /** What Keepa's history says of a listing's risks over a period. `ownBrands` are those that the user knows to complain. */
@@ -115,7 +115,11 @@ export function riskSectionsOf(
     links: [],
   });
   return {
-    ip: section("ip", "IP complaints", complaints(product, ownBrands)),
+    ip: {
+      ...section("ip", "IP complaints", complaints(product, ownBrands)),
+      status: isOnComplaintsList(product) ? "reported_here" : "ok",
+      metrics: { current_marketplace: reader.workspace.marketplace.country },
+    },
     private_label: section("private_label", "Private label", privateLabel(days)),
     seller_competition: section("seller_competition", "Seller competition", sellerCount(days)),
     featured_offer: section("featured_offer", "Buy Box", buyBox(days)),

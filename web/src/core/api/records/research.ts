@@ -74,6 +74,7 @@ export interface ProductOffers {
   lowest_fba_price: number | null;
   lowest_fbm_price: number | null;
   offers?: ProductOffer[];
+  provenance: Provenance;
 }
 
 export interface ProductEligibility {
@@ -102,6 +103,16 @@ export interface RiskAnalysisSection {
   evidence: string[];
   limitations: string[];
   links: string[];
+}
+
+export interface ProductCheck {
+  /** The key of its flag. */
+  id: string;
+  status: string;
+  value: string;
+  detail: string;
+  /** Where approval is asked for. */
+  link: string | null;
 }
 
 export interface RiskFlag {
@@ -157,6 +168,7 @@ export interface ProductAnalysis {
     variable_closing_fee: Decimal | null;
     other_fees: Decimal | null;
     components: FeeComponent[] | null;
+    provenance?: Provenance;
   } | null;
   /** False when the quote was made at another price than the figures use. */
   fees_current: boolean;
@@ -165,7 +177,7 @@ export interface ProductAnalysis {
   offers_error: string | null;
   eligibility: ProductEligibility;
   bsr: { value: number | null; provenance: Provenance };
-  checks: { id: string; status: string; value: string; detail: string; link: string | null }[];
+  checks: ProductCheck[];
   risk_flags: RiskFlag[];
   risk_analysis: Partial<Record<SectionKey, RiskAnalysisSection>>;
   brand_complaints?: { status: string; tone: string; label: string; note: string };

@@ -9,6 +9,7 @@ import { Spinner } from "#ui/spinner.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { Surface } from "#ui/surface.tsx";
 import { VerdictFigure } from "#ui/verdict-figure.tsx";
+import { KeepaReportButton } from "./keepa-report-button.tsx";
 import { PRODUCT_TABS } from "./tabs/product-tabs.ts";
 
 export const ProductPageSkeleton = () => (
@@ -125,7 +126,10 @@ const AnalysisPendingFrame = ({ asin, note, main, rail, action }: AnalysisPendin
     <div className="grid items-start gap-4 @2xl:grid-cols-[minmax(0,1fr)_20rem]">
       <Surface aria-label="Buy decision" className="grid gap-4 @2xl:order-last">
         {rail}
-        <div className="grid gap-2">{action}</div>
+        <div className="grid gap-2">
+          {action}
+          <KeepaReportButton asin={asin} />
+        </div>
       </Surface>
       <div className="grid gap-3">
         <div aria-hidden="true" className="flex gap-5 font-medium text-control text-ink-3">

@@ -1,6 +1,8 @@
-import { useRouteParams } from "#core/session/router-hooks.ts";
-import { BackLink } from "#ui/page-header.tsx";
-import { ErrorState } from "#ui/states.tsx";
+import type { ReactNode } from "react";
+import { usePathname } from "#core/session/router-hooks.ts";
+import { BackLink, PageHeader } from "#ui/page-header.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { Surface } from "#ui/surface.tsx";
 import {
   AnalysingNotice,
   AnalysisFailedNotice,
@@ -11,14 +13,40 @@ import { ProductResearchView } from "./product-research-view.tsx";
 import { useProductAnalysis } from "./use-product-analysis.ts";
 
 export function ProductPage() {
-  const asin = (useRouteParams().asin ?? "").toUpperCase();
+  const asin = asinAt(usePathname());
   return (
     <div className="grid gap-3">
       <BackLink href="/research">Back to search</BackLink>
-      <ProductResearch key={asin} asin={asin} />
+      {asin ? (
+        <ProductResearch key={asin} asin={asin} />
+      ) : (
+        <NoProduct title="Product Research">
+          <EmptyState title="ASIN not found">
+            This address names no product. Check the link, or search for it.
+          </EmptyState>
+        </NoProduct>
+      )}
     </div>
   );
 }
+
+/** Nothing for an address that can't be read. */
+function asinAt(path: string): string | null {
+  try {
+    return decodeURIComponent(path.split("/")[2] ?? "").toUpperCase();
+  } catch {
+    return null;
+  }
+}
+
+const NoProduct = ({ title, children }: { title: string; children: ReactNode }) => (
+  <div>
+    <PageHeader title={title} />
+    <Surface as="div" padding="none">
+      {children}
+    </Surface>
+  </div>
+);
 
 function ProductResearch({ asin }: { asin: string }) {
   const product = useProductAnalysis(asin);
@@ -32,12 +60,14 @@ function ProductResearch({ asin }: { asin: string }) {
   }
   if (research.error)
     return (
-      <ErrorState
-        thing="this product"
-        notFoundTitle="ASIN not found"
-        error={research.error}
-        onRetry={research.refetchStored}
-      />
+      <NoProduct title={asin}>
+        <ErrorState
+          thing="this product"
+          notFoundTitle="ASIN not found"
+          error={research.error}
+          onRetry={research.refetchStored}
+        />
+      </NoProduct>
     );
   return <ProductPageSkeleton />;
 }

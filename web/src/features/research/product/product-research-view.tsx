@@ -1,15 +1,27 @@
 import { RotateCw } from "lucide-react";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { useIpRiskCheck } from "#features/ip-risk/use-ip-risk-check.ts";
 import { costInputState } from "#features/profit/product-helpers.ts";
 import { Button } from "#ui/button.tsx";
 import { ExplainText } from "#ui/explain.tsx";
 import { formatDateTime } from "#ui/format.ts";
 import { ErrorState } from "#ui/states.tsx";
 import { Surface } from "#ui/surface.tsx";
+import { ProductActionBar } from "../product-actions.tsx";
 import { ProductHeader } from "../product-header.tsx";
 import { useRecordRecentProduct } from "../recent-products.ts";
 import { BuyDecisionPanel } from "./decision/buy-decision-panel.tsx";
+import { buildProductFlags } from "./flags/build-flags.ts";
+import { RisksTab } from "./flags/risks-tab.tsx";
+import { ProductHistoryTab } from "./history/history-tab.tsx";
+import { KeepaReportButton } from "./keepa-report-button.tsx";
+import { ProductOverview } from "./overview/product-overview.tsx";
+import { ProductFacts } from "./product-facts.tsx";
 import { SettingsSetupNotice } from "./settings-setup-notice.tsx";
+import { ProductAssistantTab } from "./tabs/assistant-tab.tsx";
+import { ProductNotesTab } from "./tabs/notes-tab.tsx";
+import { ProductOffersTab } from "./tabs/offers-tab.tsx";
+import { ProductOpportunityTab } from "./tabs/opportunity-tab.tsx";
 import { ProductTabList } from "./tabs/product-tab-list.tsx";
 import { ProfitTab } from "./tabs/profit-tab.tsx";
 import { useProductTabs } from "./tabs/use-product-tabs.ts";
@@ -22,15 +34,39 @@ interface ProductResearchViewProps {
 
 /** The analysed product. */
 export function ProductResearchView({ product, analysis }: ProductResearchViewProps) {
-  const { asin, inputs, research } = product;
+  const { asin, askFirst, inputs, research } = product;
   const { title, brand } = analysis.catalog;
   const tabs = useProductTabs();
   const cost = costInputState(inputs.cost !== null, inputs.cost ?? "", research.data?.quick_info.cost_price);
   useRecordRecentProduct({ asin, title, brand });
+  const ip = useIpRiskCheck({ asin });
+  const flags = buildProductFlags(analysis, ip.state);
+
+  const bodies = {
+    overview: <ProductOverview analysis={analysis} flags={flags} onOpen={tabs.openProductTab} />,
+    profit: <ProfitTab analysis={analysis} />,
+    offers: <ProductOffersTab offers={analysis.offers} error={analysis.offers_error} />,
+    history: <ProductHistoryTab asin={asin} />,
+    eligibility: <RisksTab flags={flags} eligibility={analysis.eligibility} ip={ip} tabs={tabs} />,
+    opportunity: <ProductOpportunityTab score={analysis.opportunity} />,
+    notes: <ProductNotesTab asin={asin} />,
+    assistant: <ProductAssistantTab asin={asin} cost={cost.value} />,
+  };
 
   return (
     <div className="grid gap-page">
-      <ProductHeader catalog={analysis.catalog} />
+      <ProductHeader
+        catalog={analysis.catalog}
+        facts={<ProductFacts analysis={analysis} />}
+        actions={
+          <ProductActionBar
+            analysis={analysis}
+            cost={cost.value}
+            salePrice={inputs.salePrice}
+            askFirst={askFirst}
+          />
+        }
+      />
       {research.error ? (
         <Surface as="div" padding="none">
           <ErrorState
@@ -48,14 +84,12 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
         notice={<SettingsSetupNotice />}
         footer={<SavedAnalysis product={product} analysis={analysis} />}
       />
-      <ProductTabList tabs={tabs}>
-        {tabs.tab === "profit" && <ProfitTab analysis={analysis} />}
-      </ProductTabList>
+      <ProductTabList tabs={tabs}>{bodies[tabs.tab]}</ProductTabList>
     </div>
   );
 }
 
-const SavedAnalysis = ({ product: { research, run }, analysis }: ProductResearchViewProps) => (
+const SavedAnalysis = ({ product: { asin, research, run }, analysis }: ProductResearchViewProps) => (
   <div className="flex flex-wrap content-center items-center justify-between gap-x-4 gap-y-1.5 @5xl:justify-end">
     <p className="text-ink-3 text-label @5xl:w-full @5xl:text-right">
       <ExplainText why="A new cost re-prices it here, by arithmetic. A new sale price also gets Amazon's fees at that price.">
@@ -64,11 +98,12 @@ const SavedAnalysis = ({ product: { research, run }, analysis }: ProductResearch
       {" · "}
       {formatDateTime(analysis.retrieved_at) ?? analysis.retrieved_at}
     </p>
-    <div className="flex gap-2">
+    <div className="flex flex-wrap items-center gap-2 @5xl:justify-end">
       <Button type="button" size="sm" loading={research.running} disabled={research.running} onClick={run}>
         <RotateCw aria-hidden="true" />
         {research.running ? "Running…" : "Run again on Amazon"}
       </Button>
+      <KeepaReportButton asin={asin} quiet />
     </div>
   </div>
 );

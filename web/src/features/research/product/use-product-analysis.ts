@@ -28,7 +28,10 @@ export function useProductAnalysis(asin: string) {
     read: () => endpoints.product(asin, asked),
     run: (sent: AnalyzeInput) => endpoints.analyze(asin, sent),
     keyFor: (sent) => qk.product(asin, sent),
-    onRun: (_analysis, sent) => dropOlderPricings(cache, qk.product(asin, sent)),
+    onRun(_analysis, sent) {
+      dropOlderPricings(cache, qk.product(asin, sent));
+      void refresh(cache, [qk.eligibilityHistory(asin), qk.history(asin)]);
+    },
     runKey: [...qk.productAll(asin), "analyze"],
     runOnOpen: !askFirst && { vars },
     keepPrevious: () => true,

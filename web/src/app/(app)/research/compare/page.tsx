@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Compare products" />;
+export { ProductComparisonPage as default } from "#features/research/compare/product-comparison-page.tsx";

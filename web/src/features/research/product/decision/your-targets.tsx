@@ -1,11 +1,10 @@
-import { ArrowRight } from "lucide-react";
 import type { TargetCheck } from "#core/api/records/profit.ts";
 import { formatTargetValue, targetLabel } from "#features/profit/product-helpers.ts";
 import { targetCheckStatus } from "#features/profit/profit-breakdown.tsx";
-import { Button } from "#ui/button.tsx";
 import { capitalize } from "#ui/format.ts";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { StatusText } from "#ui/tone.tsx";
+import { SeeTabButton } from "../tabs/see-tab-button.tsx";
 
 interface YourTargetsProps {
   checks: readonly TargetCheck[];
@@ -14,16 +13,7 @@ interface YourTargetsProps {
 
 export const YourTargets = ({ checks, onOpenProfit }: YourTargetsProps) => (
   <div>
-    <PanelSubhead
-      actions={
-        <Button type="button" variant="ghost" size="sm" className="-mr-2.5" onClick={onOpenProfit}>
-          See Profit breakdown
-          <ArrowRight aria-hidden="true" />
-        </Button>
-      }
-    >
-      Your targets
-    </PanelSubhead>
+    <PanelSubhead actions={<SeeTabButton tab="profit" onOpen={onOpenProfit} />}>Your targets</PanelSubhead>
     {checks.length === 0 ? (
       <p className="text-copy text-ink-2">No targets set. Add a minimum profit, ROI or margin in Settings.</p>
     ) : (

@@ -1,0 +1,85 @@
+import { expect, test } from "vitest";
+import type { ProductAnalysis, ProductHistory, ProductNote } from "#core/api/records/research.ts";
+import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import { testService } from "#service/testing.ts";
+import { EXAMPLE } from "#service/world/products.ts";
+import { observationsOf } from "./observations.ts";
+import { quirkOf } from "./quirks.ts";
+
+const { ask, call, workspace } = testService();
+const PRODUCT = `/products/${EXAMPLE.asin}`;
+
+const analyse = (asin = EXAMPLE.asin, body = {}) =>
+  ask<ProductAnalysis>(`POST /products/${asin}/analyze`, body);
+const withQuirk = (quirk: ReturnType<typeof quirkOf>) => {
+  const { world } = workspace();
+  return world.products.find((product) => quirkOf(product) === quirk && world.market(product).price)!.asin;
+};
+const change = async (changes: Partial<SourcingSettings>) =>
+  ask("PUT /settings/sourcing", { ...(await ask<SourcingSettings>("GET /settings/sourcing")), ...changes });
+
+test("an analysis is observed, checks eligibility, and keeps the cost for the next", async () => {
+  const checks = (await ask<unknown[]>(`GET ${PRODUCT}/eligibility-history`)).length;
+  await analyse(EXAMPLE.asin, { cost: "4" });
+  const { quick_info, offers } = await analyse(EXAMPLE.asin, { cost: null });
+  expect(quick_info.cost_price).toBe("4");
+  expect(observationsOf(workspace()).of(EXAMPLE.asin, "analysis")).toHaveLength(2);
+  expect(await ask(`GET ${PRODUCT}/eligibility-history`)).toHaveLength(checks + 2);
+
+  const { series } = await ask<ProductHistory>(`GET ${PRODUCT}/history?days=30`);
+  expect([series.buy_box_price?.at(-1)?.v, series.offer_count?.at(-1)?.v, series.bsr?.at(-1)?.v]).toEqual([
+    offers?.featured_offer_price,
+    offers?.new_offer_count,
+    quick_info.bsr,
+  ]);
+});
+
+test("every product that was seeded as analysed opens without a run", async () => {
+  const seeded = observationsOf(workspace()).products("analysis");
+  expect(seeded.length).toBeGreaterThan(5);
+  for (const { asin } of seeded) await ask(`GET /products/${asin}`);
+});
+
+test.each<Partial<SourcingSettings>>([
+  { storage_months: "6" },
+  { storage_fee_per_unit: "1" },
+  { use_peak_storage: true },
+  { inbound_placement: "partial" },
+  { inbound_placement_fee_per_unit: "0.4" },
+  { enable_cep_storage: true },
+  { ranks_prices_timeframe: "avg180" },
+])("%j changes the profit", async (changes) => {
+  const before = await analyse(EXAMPLE.asin, { cost: "4" });
+  await change(changes);
+  expect((await ask<ProductAnalysis>(`GET ${PRODUCT}`)).profit.net_profit).not.toBe(before.profit.net_profit);
+});
+
+test("some products lack fees, offers or a history, or can't be analysed", async () => {
+  expect(await analyse(withQuirk("no-fees"), { cost: "1" })).toMatchObject({
+    fees: null,
+    opportunity: { withheld_reason: "needs_fees" },
+  });
+  expect(await analyse(withQuirk("no-offers"))).toMatchObject({
+    offers: null,
+    offers_error: expect.any(String),
+  });
+  expect((await analyse(withQuirk("no-history"))).sales_estimate.method).toBe("unavailable");
+  expect((await call(`POST /products/${withQuirk("fails")}/analyze`, {})).status).toBe(502);
+});
+
+test("a Prime-exclusive price is used when the criteria say so", async () => {
+  await change({ sale_price_prime_exclusive: true });
+  const { quick_info: quick, offers } = await analyse(withQuirk("prime-price"));
+  expect(quick.sale_price).toBe(quick.prime_exclusive_price);
+  expect(Number(quick.regular_sale_price)).toBe(offers?.featured_offer_price);
+});
+
+test("a note is deleted by its writer or an admin, and a viewer writes none", async () => {
+  const { id } = await ask<ProductNote>(`POST ${PRODUCT}/notes`, { body: "Quote" }, { as: "analyst" });
+  expect(await ask(`GET ${PRODUCT}/notes`, undefined, { as: "nameless" })).toMatchObject([
+    { mine: false, can_delete: false },
+  ]);
+  expect((await call(`DELETE ${PRODUCT}/notes/${id}`, undefined, { as: "nameless" })).status).toBe(403);
+  expect((await call(`POST ${PRODUCT}/notes`, { body: "x" }, { as: "viewer" })).status).toBe(403);
+  expect((await call(`DELETE ${PRODUCT}/notes/${id}`, undefined, { as: "admin" })).status).toBe(204);
+});

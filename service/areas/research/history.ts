@@ -1,0 +1,85 @@
+import { z } from "zod";
+import type { HistoryPoint, ProductHistory, SalesEstimate } from "#core/api/records/research.ts";
+import { Day, lastDays } from "#service/areas/keepa/days.ts";
+import { SERIES } from "#service/areas/keepa/series.ts";
+import { DAY, iso } from "#service/kernel/clock.ts";
+import { get } from "#service/kernel/route.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { dayOf } from "#service/world/market.ts";
+import type { Product } from "#service/world/world.ts";
+import { catalogProduct, provenanceOf } from "./catalog.ts";
+import { observationsOf } from "./observations.ts";
+import { quirkOf } from "./quirks.ts";
+
+/** Keepa's daily readings; without Keepa, only the days on which the workspace looked itself. */
+function recordedDays(workspace: Workspace, product: Product, days: number): Day[] {
+  const reader = { workspace, now: workspace.clock.now() };
+  if (quirkOf(product) === "no-history") return [];
+  if (workspace.hasKeepa) return lastDays(reader, product, days);
+  const looked = observationsOf(workspace)
+    .of(product.asin)
+    .map(({ at }) => dayOf(at));
+  return [...new Set(looked)]
+    .filter((day) => day > dayOf(reader.now) - days)
+    .map((day) => new Day(reader, product, day));
+}
+
+/** The changes of one figure, and where it stood last. */
+const changesOf = (days: Day[], figure: (day: Day) => number | null): HistoryPoint[] =>
+  days
+    .map((day) => ({ t: iso(day.number * DAY), v: figure(day) }))
+    .filter(({ v }, i, all) => i === all.length - 1 || v !== all[i - 1]?.v);
+
+export function salesEstimateOf(workspace: Workspace, product: Product, at: number): SalesEstimate {
+  const provenance = provenanceOf(workspace, at);
+  if (quirkOf(product) === "no-history") {
+    const note = "Unknown source: no sales history is recorded for this ASIN";
+    return {
+      method: "unavailable",
+      monthly_units: null,
+      low: null,
+      high: null,
+      provenance: { ...provenance, status: "unknown", note },
+    };
+  }
+  const units = workspace.world.market(product, at).monthlySales;
+  const [method, spread, confidence, note] = workspace.hasKeepa
+    ? (["rank_history", 1.25, "medium", "Worked out from how the sales rank moved."] as const)
+    : (["rank_curve", 2, "low", "Worked out from one reading of the sales rank."] as const);
+  return {
+    method,
+    monthly_units: units,
+    low: Math.round(units / spread),
+    high: Math.round(units * spread),
+    provenance: {
+      ...provenance,
+      status: workspace.mode === "demo" ? "sample" : "estimated",
+      confidence,
+      note,
+    },
+  };
+}
+
+const range = z.object({ days: z.coerce.number().int().min(1).max(365).default(90) });
+
+export const historyRoutes = [
+  get("/products/:asin/history", "member", ({ workspace, params, query, now }): ProductHistory => {
+    const days = recordedDays(workspace, catalogProduct(workspace, params.asin), query(range).days);
+    const provenance = provenanceOf(workspace, now);
+    return {
+      series: {
+        buy_box_price: changesOf(days, SERIES.BUY_BOX_SHIPPING.on),
+        new_price: changesOf(days, ({ offers }) => offers[0]?.price ?? null),
+        bsr: changesOf(days, SERIES.SALES.on),
+        offer_count: changesOf(days, SERIES.COUNT_NEW.on),
+      },
+      provenance: workspace.hasKeepa
+        ? { ...provenance, source: "Keepa" }
+        : {
+            ...provenance,
+            status: "estimated",
+            note: "Only your own looks at this product; nothing is known between them.",
+          },
+    };
+  }),
+];

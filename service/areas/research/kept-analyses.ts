@@ -1,0 +1,43 @@
+/** What an analysis leaves behind besides its moment. All else follows from the world at that moment. */
+import { workspaceSettingsOf } from "#service/areas/sourcing/criteria.ts";
+import { random } from "#service/kernel/random.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Product } from "#service/world/world.ts";
+import { observationsOf } from "./observations.ts";
+import { type FeeQuote, quoteFees, salePriceOf, type Terms } from "./pricing.ts";
+
+export interface Kept {
+  at: number;
+  /** The cost last used. */
+  cost: string | null;
+  fulfillment: Terms["fulfillment"];
+  quote: FeeQuote | null;
+}
+
+const runs = stateOf("research.analyses", (_: Workspace) => new Map<string, Kept>());
+
+/** When the workspace last analysed a product. */
+export const analysedAt = (workspace: Workspace, asin: string) =>
+  observationsOf(workspace).latest(asin, "analysis")?.at;
+
+export function keepAnalysis(workspace: Workspace, product: Product, kept: Kept): void {
+  observationsOf(workspace).add(product, "analysis", kept.at);
+  runs(workspace).set(product.asin, kept);
+}
+
+export function keptAnalysis(workspace: Workspace, product: Product): Kept | undefined {
+  const at = analysedAt(workspace, product.asin);
+  return at === undefined
+    ? undefined
+    : (runs(workspace).get(product.asin) ?? seededAnalysis(workspace, product, at));
+}
+
+/** Most were made with a supplier's price at hand. */
+function seededAnalysis(workspace: Workspace, product: Product, at: number): Kept {
+  const dice = random(`${workspace.id} analysis ${product.asin}`);
+  const cost = dice.chance(0.75) ? (product.basePrice * dice.between(0.15, 0.5)).toFixed(2) : null;
+  const fulfillment = dice.chance(0.9) ? "FBA" : "FBM";
+  const { price } = salePriceOf(workspace.world, product, workspaceSettingsOf(workspace), at);
+  return { at, cost, fulfillment, quote: quoteFees(product, { price, fulfillment }) };
+}

@@ -1,0 +1,32 @@
+import type { ProductOffers } from "#core/api/records/research.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Product } from "#service/world/world.ts";
+import { provenanceOf } from "./catalog.ts";
+
+/** Amazon names only the cheapest offers, and counts all. */
+const OFFERS_NAMED = 20;
+
+/** A product's offers as Amazon reported them at a moment. */
+export function offersOf(workspace: Workspace, product: Product, at: number): ProductOffers {
+  const offers = workspace.world.offers(product, at);
+  const fbm = offers.filter(({ fulfillment }) => fulfillment === "FBM");
+  const fba = offers.filter(({ fulfillment }) => fulfillment !== "FBM");
+  return {
+    featured_offer_price: offers.find(({ buyBox }) => buyBox)?.price ?? null,
+    new_offer_count: offers.length,
+    fba_offer_count: fba.length,
+    fbm_offer_count: fbm.length,
+    amazon_is_seller: offers.some(({ fulfillment }) => fulfillment === "AMZ"),
+    lowest_fba_price: fba[0]?.price ?? null,
+    lowest_fbm_price: fbm[0]?.price ?? null,
+    offers: offers.slice(0, OFFERS_NAMED).map(({ seller, fulfillment, buyBox, price }) => ({
+      seller_id: seller.id,
+      fulfillment,
+      is_featured_offer: buyBox,
+      landed_price: price,
+      ships_from: seller.country,
+      ships_from_state: seller.country === "US" ? seller.region : null,
+    })),
+    provenance: provenanceOf(workspace, at),
+  };
+}

@@ -1,0 +1,60 @@
+import { type FormEvent, useId, useState } from "react";
+import { toast } from "sonner";
+import { COMPARE_BASKET_LIMIT, compareBasket, useCompareBasket } from "#frame/compare/compare-basket.ts";
+import { Button } from "#ui/button.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { Input } from "#ui/input.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { pastedAsins } from "./comparison.ts";
+
+export function AddProductsForm() {
+  const id = useId();
+  const held = useCompareBasket().length;
+  const [text, setText] = useState("");
+  const [message, setMessage] = useState<string>();
+
+  function add(event: FormEvent): void {
+    event.preventDefault();
+    if (!text.trim()) return;
+    const asins = pastedAsins(text);
+    if (asins.length === 0) return void setMessage("No ASINs found: an ASIN is 10 letters and digits.");
+    const added = asins.filter((asin) => compareBasket.add(asin)).length;
+    const refused = asins.length - added;
+    setText("");
+    if (refused === 0) return;
+    const words = `${added} added; ${refused} not added (already there, or compare is full at ${COMPARE_BASKET_LIMIT}).`;
+    // With two products the table takes this form's place.
+    if (held + added >= 2) toast.warning(words);
+    else setMessage(words);
+  }
+
+  return (
+    <Panel title="Add products" description="Paste ASINs to add them to the comparison.">
+      <form aria-label="Add products to compare" onSubmit={add}>
+        <FormField
+          label="ASINs to compare"
+          htmlFor={id}
+          error={message}
+          hint="Separated by spaces, commas or new lines. A product without a saved analysis is analysed with your Amazon seller account once it is added."
+        >
+          <div className="flex max-w-2xl items-center gap-2">
+            <Input
+              id={id}
+              autoComplete="off"
+              spellCheck={false}
+              placeholder="Paste up to 6, e.g. B0SB000001 B0SB000003"
+              value={text}
+              onChange={({ target }) => {
+                setText(target.value);
+                setMessage(undefined);
+              }}
+            />
+            <Button type="submit" variant="primary" disabled={!text.trim()}>
+              Add
+            </Button>
+          </div>
+        </FormField>
+      </form>
+    </Panel>
+  );
+}

@@ -1,0 +1,148 @@
+import { X } from "lucide-react";
+import { useId } from "react";
+import { parseCostInput } from "#features/profit/product-helpers.ts";
+import { compareBasket } from "#frame/compare/compare-basket.ts";
+import { Badge } from "#ui/badge.tsx";
+import { Button } from "#ui/button.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { Link } from "#ui/link.tsx";
+import { UnitInput } from "#ui/unit-input.tsx";
+import { ProductImage } from "../product-image.tsx";
+import { COMPARE_ROWS, CompareCell } from "./compare-rows.tsx";
+import { bestProfitAt } from "./comparison.ts";
+import type { ComparedProduct, Comparison } from "./use-comparison.ts";
+
+const [LABEL_REMS, COLUMN_REMS] = [10, 10.5];
+
+/** Cells lie over each other as the table scrolls, so the tint of the best column is drawn on the panel's ground. */
+const CELL =
+  "border-rule border-b bg-panel px-3 py-2.5 align-top first:pl-panel last:pr-panel data-best:bg-linear-to-b data-best:from-positive/8 data-best:to-positive/8";
+
+export function CompareTable({ products, setCost }: Pick<Comparison, "products" | "setCost">) {
+  const best = bestProfitAt(products.map(({ analysis }) => analysis));
+  return (
+    <div className="isolate m-px mt-0 max-h-[78vh] overflow-auto rounded-b-panel border-rule border-t">
+      <table
+        aria-label="Product comparison"
+        aria-busy={products.some(({ isFetching }) => isFetching)}
+        style={{ minWidth: `max(640px, ${LABEL_REMS + COLUMN_REMS * products.length}rem)` }}
+        className="w-full table-fixed border-separate border-spacing-0 text-left text-copy text-ink"
+      >
+        <thead>
+          <tr>
+            <th
+              scope="col"
+              style={{ width: `${LABEL_REMS}rem` }}
+              className={`${CELL} sticky top-0 left-0 z-3 font-normal text-ink-2`}
+            >
+              Product
+            </th>
+            {products.map((product, place) => (
+              <th
+                key={product.asin}
+                scope="col"
+                data-best={place === best || undefined}
+                className={`${CELL} sticky top-0 z-2 font-normal`}
+              >
+                <ColumnHead product={product} isBest={place === best} />
+                <CostField product={product} onChange={(text) => setCost(product.asin, text)} />
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {COMPARE_ROWS.map((row) => (
+            <tr key={row.label} className="last:*:border-b-0">
+              <th
+                scope="row"
+                className={`${CELL} sticky left-0 z-1 ${row.decisive ? "font-semibold" : "font-normal text-ink-2"}`}
+              >
+                {row.label}
+              </th>
+              {products.map(({ asin, analysis, cost, isOutdated }, place) => (
+                <td key={asin} data-best={place === best || undefined} className={CELL}>
+                  {analysis ? (
+                    <div
+                      data-outdated={isOutdated || undefined}
+                      className="transition-opacity data-outdated:opacity-60"
+                    >
+                      <CompareCell row={row} analysis={analysis} hasCost={cost.value.trim() !== ""} />
+                    </div>
+                  ) : (
+                    <span className="text-ink-3">
+                      {analysis === null ? "Not analyzed yet" : "Unavailable"}
+                    </span>
+                  )}
+                </td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  );
+}
+
+function ColumnHead({ product: { asin, analysis }, isBest }: { product: ComparedProduct; isBest: boolean }) {
+  const title = analysis?.catalog.title;
+  const image = analysis?.catalog.image_urls[0];
+  return (
+    <div className="mb-2 grid grid-cols-[minmax(0,1fr)_auto] gap-y-1">
+      <div className="flex h-10 items-center gap-2">
+        {image && <ProductImage src={image} alt={title || asin} />}
+        {isBest && <Badge variant="up">Best profit</Badge>}
+      </div>
+      <Button
+        type="button"
+        variant="ghost"
+        size="icon-xs"
+        aria-label={`Remove ${asin} from compare`}
+        onClick={() => compareBasket.remove(asin)}
+      >
+        <X aria-hidden="true" />
+      </Button>
+      <div className="col-span-2 h-[3lh]">
+        <Link
+          href={`/research/${asin}`}
+          title={title ?? undefined}
+          className="line-clamp-2 w-fit rounded-tag font-medium hover:underline"
+        >
+          {title || asin}
+        </Link>
+        {title && <span className="font-mono text-ink-3 text-label">{asin}</span>}
+      </div>
+    </div>
+  );
+}
+
+function CostField({
+  product: { asin, cost },
+  onChange,
+}: {
+  product: ComparedProduct;
+  onChange: (text: string) => void;
+}) {
+  const id = useId();
+  const isBlank = cost.value.trim() === "";
+  const isInvalid = !isBlank && parseCostInput(cost.value) === null;
+  const assumed = cost.lastUsed ? "Assumed: your last analysis's cost" : "Assumed: the cost you entered";
+  return (
+    <FormField
+      label="Your cost"
+      htmlFor={id}
+      error={isInvalid && "Enter a cost of 0 or more."}
+      hint={isBlank ? "No cost: profit is unknown" : assumed}
+      className="max-w-56 gap-1"
+    >
+      <UnitInput
+        id={id}
+        prefix="$"
+        placeholder="0.00"
+        aria-label={`Cost price for ${asin}`}
+        aria-invalid={isInvalid || undefined}
+        value={cost.value}
+        onChange={({ target }) => onChange(target.value)}
+      />
+    </FormField>
+  );
+}

@@ -1,0 +1,52 @@
+import { isRecord } from "#core/api/api-error.ts";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
+import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+import { isValidAsin } from "#ui/product-links.tsx";
+
+export const asinsOfAddress = (list: string | null): string[] =>
+  (list ?? "")
+    .split(",")
+    .map((piece) => piece.trim().toUpperCase())
+    .filter(isValidAsin);
+
+export const pastedAsins = (text: string): string[] => [
+  ...new Set(text.toUpperCase().match(/\b[A-Z0-9]{10}\b/g)),
+];
+
+/** The same products in another order are the same comparison. */
+export const savedComparison = (asins: readonly string[]): SavedItemInput => ({
+  entity_type: "comparison",
+  entity_key: asins.toSorted().join(","),
+  label: `Comparison: ${asins.join(", ")}`,
+  data: { asins },
+  shared: false,
+});
+
+type Priced = {
+  quick_info: Pick<ProductAnalysis["quick_info"], "cost_price">;
+  profit: Pick<ProductAnalysis["profit"], "net_profit">;
+};
+
+/** The place of the product that earns most; -1 unless all can be judged and one earns anything. */
+export function bestProfitAt(analyses: readonly (Priced | null | undefined)[]): number {
+  const profits = analyses.flatMap((it) =>
+    it?.quick_info.cost_price == null ? [] : (toNumberOrNull(it.profit.net_profit) ?? []),
+  );
+  const best = Math.max(...profits);
+  return profits.length === analyses.length && best > 0 ? profits.indexOf(best) : -1;
+}
+
+/** Older analyses hold bare codes. */
+export function riskSummary(flags: readonly unknown[]) {
+  const read = flags.flatMap((flag) => {
+    if (typeof flag === "string") return { severity: "info", message: flag.replaceAll("_", " ") };
+    if (!isRecord(flag)) return [];
+    const severity = flag.severity === "critical" || flag.severity === "warning" ? flag.severity : "info";
+    return { severity, message: String(flag.message || flag.code) };
+  });
+  const counts = (["critical", "warning", "info"] as const)
+    .map((severity) => ({ severity, count: read.filter((flag) => flag.severity === severity).length }))
+    .filter(({ count }) => count > 0);
+  return { counts, messages: read.map(({ message }) => message) };
+}

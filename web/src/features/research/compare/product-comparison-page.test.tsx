@@ -1,0 +1,103 @@
+import { fireEvent, screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { ProductAnalysis, ProductSearchResult } from "#core/api/records/research.ts";
+import { EXAMPLE } from "#service/world/products.ts";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
+import { formatCurrency } from "#ui/format.ts";
+import { asinsOfAddress, bestProfitAt, riskSummary } from "./comparison.ts";
+
+const enter = (asin: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(`Cost price for ${asin}`), { target: { value } });
+const row = (name: string) =>
+  within(screen.getByRole("rowheader", { name }).closest("tr")!)
+    .getAllByRole("cell")
+    .map((cell) => cell.textContent);
+
+/** The example product, which nobody has analysed, and others like it. */
+async function bottles({ ask }: OpenPage) {
+  const { items } = await ask<ProductSearchResult>("POST /products/search", {
+    q: "water bottle",
+    id_type: "KEYWORD",
+  });
+  return [...new Set([EXAMPLE.asin, ...items.map(({ asin }) => asin)])];
+}
+
+async function openWith(count: number, prepare?: (page: OpenPage) => void) {
+  const page = await openPage("/research/compare");
+  const asins = (await bottles(page)).slice(0, count);
+  prepare?.(page);
+  await page.go(`/research/compare?asins=${asins.join()}&run=ask`);
+  return { page, asins };
+}
+
+test("costs typed in a rush end on their own figures, in whatever order the answers come", async () => {
+  const { page, asins } = await openWith(6);
+  const late = asins.map((asin) => page.hold(`GET /products/${asin}`));
+  for (const asin of asins) enter(asin, "1");
+  await page.pass(500);
+  for (const [place, asin] of asins.entries()) enter(asin, `$${2 + place}`);
+  expect(document.querySelectorAll("td > :not([data-outdated])")).toHaveLength(0);
+  await page.pass(500);
+  for (const answer of late.toReversed()) await answer.release();
+
+  const right = await Promise.all(
+    asins.map((asin, place) => page.ask<ProductAnalysis>(`GET /products/${asin}?cost=${2 + place}`)),
+  );
+  expect(row("Profit per unit")).toEqual(
+    right.map(({ profit }) => expect.stringContaining(formatCurrency(profit.net_profit) ?? "Unknown")),
+  );
+  expect(document.querySelectorAll("[data-outdated]")).toHaveLength(0);
+
+  enter(EXAMPLE.asin, "-1");
+  await page.pass(500);
+  expect(row("ROI")[0]).toBe("UnknownEnter a cost price");
+});
+
+test("a product is analysed by itself once, and again on demand", async () => {
+  const ANALYZE = `/products/${EXAMPLE.asin}/analyze`;
+  const { page } = await openWith(2, ({ control }) =>
+    control.fault({ path: ANALYZE, status: 503, times: 1 }),
+  );
+  await page.pass(5000);
+  expect(page.sent(ANALYZE)).toHaveLength(1);
+  expect(row("Sales rank")[0]).toBe("Not analyzed yet");
+  await page.user.click(page.main.getByRole("button", { name: "Try again" }));
+  await page.settled();
+  expect(row("Sales rank")[0]).toMatch(/^#/);
+});
+
+test("a mistyped ASIN is named and can be removed by itself", async () => {
+  const page = await openPage("/research/compare");
+  await page.user.type(screen.getByLabelText("ASINs to compare"), `${EXAMPLE.asin}, b0nosuch00{Enter}`);
+  await page.user.click(await page.main.findByRole("button", { name: "Remove B0NOSUCH00 from compare" }));
+  page.main.getByText(`In tray: ${EXAMPLE.asin}`);
+});
+
+test("a paste that doesn't fit says so, though the form is gone", async () => {
+  const page = await openPage("/research/compare");
+  const ten = Array.from({ length: 10 }, (_, n) => `B0NOSUCH0${n}`);
+  await page.user.type(screen.getByLabelText("ASINs to compare"), `${ten.join()}{Enter}`);
+  await page.settled();
+  expect(page.toasts()).toEqual(["6 added; 4 not added (already there, or compare is full at 6)."]);
+});
+
+test.each([
+  [[2, 5, 5], 1],
+  [[0, -1], -1],
+  [[5, null], -1],
+])("of the profits %j the best is at %s", (profits, place) => {
+  expect(
+    bestProfitAt(profits.map((net_profit) => ({ quick_info: { cost_price: 1 }, profit: { net_profit } }))),
+  ).toBe(place);
+});
+
+test("addresses and risk flags are read leniently", () => {
+  expect(asinsOfAddress(" b0sb000001 ,short,B0SB00000!")).toEqual(["B0SB000001"]);
+  expect(riskSummary(["old_code", 7, { code: "x", severity: "critical" }])).toEqual({
+    counts: [
+      { severity: "critical", count: 1 },
+      { severity: "info", count: 1 },
+    ],
+    messages: ["old code", "x"],
+  });
+});

@@ -1,0 +1,129 @@
+import { RotateCw } from "lucide-react";
+import { useLayoutEffect } from "react";
+import { useSearchParams } from "#core/session/router-hooks.ts";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { compareBasket, useCompareBasket } from "#frame/compare/compare-basket.ts";
+import { Button } from "#ui/button.tsx";
+import { Link } from "#ui/link.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { Spinner } from "#ui/spinner.tsx";
+import { EmptyState, ErrorState, RetryButton } from "#ui/states.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { AddProductsForm } from "./add-products-form.tsx";
+import { CompareTable } from "./compare-table.tsx";
+import { asinsOfAddress, savedComparison } from "./comparison.ts";
+import { type Comparison, useComparison } from "./use-comparison.ts";
+
+export function ProductComparisonPage() {
+  const named = useSearchParams().get("asins");
+  useLayoutEffect(() => {
+    for (const asin of asinsOfAddress(named)) compareBasket.add(asin);
+  }, [named]);
+
+  const asins = useCompareBasket();
+  const isEnough = asins.length >= 2;
+  const comparison = useComparison(isEnough ? asins : []);
+  const { analysing, analyseAll } = comparison;
+
+  return (
+    <>
+      <PageHeader
+        title="Compare products"
+        description="See up to six products side by side. Enter your cost under each one to compare profit and ROI."
+        secondaryActions={
+          asins.length > 0 && (
+            <>
+              {isEnough && (
+                <>
+                  <Button type="button" loading={analysing} disabled={analysing} onClick={analyseAll}>
+                    <RotateCw aria-hidden="true" />
+                    {analysing ? "Analysing…" : "Recheck on Amazon"}
+                  </Button>
+                  <SaveToFolderButton label="Save comparison" size="md" item={savedComparison(asins)} />
+                </>
+              )}
+              <Button type="button" variant="ghost" onClick={compareBasket.clear}>
+                Clear all
+              </Button>
+            </>
+          )
+        }
+      />
+      {isEnough ? <SideBySide {...comparison} /> : <TooFew asin={asins[0]} />}
+    </>
+  );
+}
+
+const TooFew = ({ asin }: { asin: string | undefined }) => (
+  <div className="grid gap-4">
+    <Panel title="Comparison">
+      <EmptyState
+        title={asin ? "Add one more product" : "Nothing to compare yet"}
+        actions={
+          <Button asChild size="sm">
+            <Link href="/research">Find products</Link>
+          </Button>
+        }
+      >
+        <p>
+          Open a product and choose <strong className="font-semibold text-ink">Compare</strong> to add it
+          here. You can compare up to six.
+        </p>
+        {asin && <p>In tray: {asin}</p>}
+      </EmptyState>
+    </Panel>
+    <AddProductsForm />
+  </div>
+);
+
+function SideBySide({ products, setCost, missing, isAwaited, analyseAll, readAgain }: Comparison) {
+  if (
+    products.some(({ isFetching }) => isFetching) &&
+    products.every(({ analysis }) => analysis === undefined)
+  )
+    return <TableSkeleton rows={8} />;
+
+  const failed = products.find(({ error }) => error);
+  if (failed) {
+    return (
+      <Panel
+        title={failed.analysis?.catalog.title ?? failed.asin}
+        actions={
+          <Button type="button" size="sm" onClick={() => compareBasket.remove(failed.asin)}>
+            Remove {failed.asin} from compare
+          </Button>
+        }
+      >
+        <ErrorState thing={`the analysis of ${failed.asin}`} error={failed.error} onRetry={readAgain} />
+      </Panel>
+    );
+  }
+
+  const asins = missing.join(", ");
+  return (
+    <Panel title="Side by side" description="Saved analyses, re-priced at the cost under each product." flush>
+      <div
+        role="status"
+        className="flex flex-wrap items-center gap-2 px-panel text-copy text-ink-2 not-empty:pb-3"
+      >
+        {asins && isAwaited && (
+          <>
+            <Spinner />
+            Analysing {asins} with your Amazon seller account…
+          </>
+        )}
+        {asins && !isAwaited && (
+          <>
+            <p>
+              <StatusText tone="warn">Not analysed:</StatusText> {asins}. The analysis didn't finish.
+            </p>
+            <RetryButton onRetry={analyseAll}>Try again</RetryButton>
+          </>
+        )}
+      </div>
+      <CompareTable products={products} setCost={setCost} />
+    </Panel>
+  );
+}

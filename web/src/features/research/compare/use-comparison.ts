@@ -1,0 +1,112 @@
+import { useQueries } from "@tanstack/react-query";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { costInputState } from "#features/profit/product-helpers.ts";
+import { useWrite } from "#ui/use-write.ts";
+import { nullIfNotRun } from "../use-amazon-research.ts";
+
+const TYPING_PAUSE_MS = 450;
+
+type ByAsin<Value> = Partial<Record<string, Value>>;
+type Batch = { asin: string; cost: string | null }[];
+
+export type Comparison = ReturnType<typeof useComparison>;
+export type ComparedProduct = Comparison["products"][number];
+
+/** The stored analyses of some products, each priced at the cost typed under it. Missing ones are made, once. */
+export function useComparison(asins: readonly string[]) {
+  const { typed, settled, setCost } = useTypedCosts();
+  const queryOf = (asin: string) => costInputState(settled[asin] !== undefined, settled[asin] ?? "").query;
+  const reads = useQueries({
+    queries: asins.map((asin) => ({
+      queryKey: qk.product(asin, queryOf(asin)),
+      queryFn: () => endpoints.product(asin, queryOf(asin)).catch(nullIfNotRun),
+    })),
+  });
+
+  // What is shown while another cost is being priced.
+  const [last, setLast] = useState<ByAsin<ProductAnalysis | null>>({});
+  const news = asins.flatMap((asin, i) => {
+    const { data } = reads[i]!;
+    return data === undefined || data === last[asin] ? [] : [[asin, data] as const];
+  });
+  if (news.length > 0) setLast({ ...last, ...Object.fromEntries(news) });
+
+  const products = asins.map((asin, i) => {
+    const { data, error, isFetching } = reads[i]!;
+    const analysis = data === undefined ? last[asin] : data;
+    return {
+      asin,
+      /** Null when it was never analysed. */
+      analysis,
+      cost: costInputState(typed[asin] !== undefined, typed[asin] ?? "", analysis?.quick_info.cost_price),
+      /** The figures belong to another cost than the field's. */
+      isOutdated: data === undefined || typed[asin] !== settled[asin],
+      isFetching,
+      error: data === undefined && !isFetching ? error : null,
+    };
+  });
+
+  const batch = useWrite({
+    key: ["products", "compare", "analyze"],
+    send: analyzeAll,
+    refreshes: (sent) =>
+      sent.flatMap(({ asin }) => [[...qk.productAll(asin), "analysis"], qk.eligibilityHistory(asin)]),
+    waitsForRefresh: true,
+  });
+  const [tried, setTried] = useState<readonly string[]>([]);
+  function analyse(these: readonly string[]): void {
+    setTried([...tried, ...these]);
+    batch.run(these.map((asin) => ({ asin, cost: queryOf(asin).cost ?? null })));
+  }
+
+  const missing = products.filter(({ analysis }) => analysis === null);
+  const due = missing.filter(
+    ({ asin, isFetching, isOutdated }) => !tried.includes(asin) && !isFetching && !isOutdated,
+  );
+  const isDue = due.length > 0 && !batch.pending;
+  const analyseDue = useEffectEvent(() => analyse(due.map(({ asin }) => asin)));
+  useLayoutEffect(() => {
+    if (isDue) analyseDue();
+  }, [isDue]);
+
+  return {
+    products,
+    setCost,
+    missing: missing.map(({ asin }) => asin),
+    analysing: batch.pending,
+    /** What is missing may still come. */
+    isAwaited: batch.pending || missing.some(({ asin, isFetching }) => isFetching || !tried.includes(asin)),
+    analyseAll: () => !batch.pending && analyse(asins),
+    readAgain() {
+      for (const read of reads) void read.refetch();
+    },
+  };
+}
+
+/** Ends when all have answered, with the first one's failure if there is any. */
+async function analyzeAll(batch: Batch): Promise<void> {
+  const outcomes = await Promise.allSettled(batch.map(({ asin, cost }) => endpoints.analyze(asin, { cost })));
+  const failure = outcomes.find((outcome) => outcome.status === "rejected");
+  if (failure) throw failure.reason;
+}
+
+/** Each field settles by itself, so typing in the next one doesn't hold it back. */
+function useTypedCosts() {
+  const [typed, setTyped] = useState<ByAsin<string>>({});
+  const [settled, setSettled] = useState(typed);
+  const timers = useRef(new Map<string, ReturnType<typeof setTimeout>>()).current;
+  useEffect(() => () => timers.forEach(clearTimeout), [timers]);
+
+  function setCost(asin: string, text: string): void {
+    const withText = (costs: ByAsin<string>) => ({ ...costs, [asin]: text });
+    setTyped(withText);
+    clearTimeout(timers.get(asin));
+    timers.set(
+      asin,
+      setTimeout(() => setSettled(withText), TYPING_PAUSE_MS),
+    );
+  }
+  return { typed, settled, setCost };
+}

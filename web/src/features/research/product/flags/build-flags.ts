@@ -1,0 +1,136 @@
+import type { ProductAnalysis, ProductCheck, RiskAnalysisSection } from "#core/api/records/research.ts";
+import { mergeFindingSections, splitFirstSentence } from "#features/eligibility/findings.ts";
+import type { IpRiskCheckState } from "#features/ip-risk/use-ip-risk-check.ts";
+import { humanizeLabel } from "#ui/format.ts";
+import {
+  capitalizeFact,
+  normalizeDangerousGoodsCheck,
+  RISK_CODES,
+  riskFlagKey,
+  sectionFactText,
+} from "./flag-facts.ts";
+import {
+  FLAG_CATALOGUE,
+  type FlagStatus,
+  isConcern,
+  type ProductFlag,
+  rankOf,
+  statusNamed,
+} from "./flag-model.ts";
+import { reportedComplaintsLine, sellerExitPatternsFact, sellerExitPatternsLine } from "./ip-lines.ts";
+
+export type Findings = Partial<
+  Pick<ProductAnalysis, "checks" | "risk_flags" | "risk_analysis" | "brand_complaints">
+> & {
+  eligibility: { status: string };
+  catalog: { package_quantity: number | null };
+};
+
+type Flags = Map<string, ProductFlag>;
+
+/** One flag for each thing that was checked, the worst first. */
+export function buildProductFlags(analysis: Findings, ipCheck?: IpRiskCheckState): ProductFlag[] {
+  const flags: Flags = new Map();
+  const sections = mergeFindingSections(analysis.risk_analysis);
+  addChecks(flags, analysis);
+  addSections(flags, sections);
+  addRiskFlags(flags, analysis);
+  if (ipCheck) addPatterns(flags, ipCheck);
+  for (const { key, links = [] } of sections) for (const href of links) addLink(flags.get(key), href);
+  addIpLines(flags, analysis, ipCheck);
+  return [...flags.values()].sort((a, b) => rankOf(a.status) - rankOf(b.status) || placeOf(a) - placeOf(b));
+}
+
+const KEYS = [...FLAG_CATALOGUE.keys()];
+const placeOf = ({ id }: ProductFlag) => (KEYS.includes(id) ? KEYS.indexOf(id) : KEYS.length);
+
+/** Of two findings about one thing the worse decides status and fact; each adds its detail. */
+function raiseFlag(flags: Flags, id: string, status: FlagStatus, fact: string, detail?: string): ProductFlag {
+  const name = FLAG_CATALOGUE.get(id) ?? humanizeLabel(id);
+  const flag = flags.get(id) ?? { id, name, status, fact, details: [], links: [] };
+  flags.set(id, flag);
+  if (rankOf(status) < rankOf(flag.status)) Object.assign(flag, { status, fact });
+  if (detail && !flag.details.includes(detail)) flag.details.push(detail);
+  return flag;
+}
+
+function addLink(flag: ProductFlag | undefined, href: string): void {
+  if (flag && !flag.links.some((link) => link.href === href))
+    flag.links.push({ href, label: "Request approval" });
+}
+
+function eligibilityCheck({ status }: Findings["eligibility"]): ProductCheck {
+  const check = { id: "eligibility", detail: "", link: null };
+  if (status === "eligible") return { ...check, status: "ok", value: "Eligible" };
+  if (status === "restricted") return { ...check, status: "bad", value: "Restricted" };
+  return { ...check, status: "unknown", value: "Not checked" };
+}
+
+function addChecks(flags: Flags, { checks, eligibility }: Findings): void {
+  for (const check of checks?.length ? checks : [eligibilityCheck(eligibility)]) {
+    const { id, status, value, detail, link } = normalizeDangerousGoodsCheck(check);
+    const fact =
+      id === "eligibility" && value === "Approval required" ? "Approval needed" : capitalizeFact(value);
+    const flag = raiseFlag(flags, id, statusNamed(status), fact, detail);
+    if (link) addLink(flag, link);
+  }
+}
+
+function addSections(flags: Flags, sections: RiskAnalysisSection[]): void {
+  for (const section of sections) {
+    const { key, tone, label, title, explanation } = section;
+    if (key === "eligibility") continue;
+    const status = tone === "bad" || tone === "warn" || tone === "info" ? tone : "unknown";
+    const flag = raiseFlag(flags, key, status, sectionFactText(label, FLAG_CATALOGUE.get(key) ?? title));
+    flag.section = section;
+    flag.details = flag.details.filter((detail) => detail !== explanation);
+  }
+}
+
+function addRiskFlags(flags: Flags, { risk_flags = [], risk_analysis, catalog }: Findings): void {
+  const privateLabelCodes = risk_analysis?.private_label?.indicators?.map(({ code }) => code) ?? [];
+  for (const { code, severity, message } of risk_flags) {
+    const key = riskFlagKey(code, privateLabelCodes);
+    const status = severity === "critical" ? "bad" : severity === "warning" ? "warn" : "info";
+    const held = flags.get(key);
+    const known = RISK_CODES.get(code);
+
+    if (key === "eligibility") continue;
+    if (code === "hazmat_unknown") {
+      if (!held) raiseFlag(flags, "hazmat", "unknown", "Unknown", message);
+    } else if (key === "multipack") {
+      const pack = catalog.package_quantity;
+      raiseFlag(flags, key, status, pack ? `${pack}-pack` : "Yes", message);
+    } else if (key === "ip" && held?.section) {
+      raiseFlag(flags, key, status, held.fact);
+    } else {
+      const fact = known?.key === key ? known.fact : undefined;
+      raiseFlag(flags, key, status, fact ?? capitalizeFact(splitFirstSentence(message)[0]), message);
+    }
+  }
+}
+
+/** A concern about the brand stands whatever the history shows; otherwise the history speaks for the flag. */
+function addPatterns(flags: Flags, ipCheck: IpRiskCheckState): void {
+  const patterns = sellerExitPatternsFact(ipCheck);
+  const held = flags.get("ip");
+  if (!held) raiseFlag(flags, "ip", patterns.status, patterns.fact);
+  else if (!isConcern(held)) Object.assign(held, patterns);
+  else if (isConcern(patterns)) {
+    const fact = `${held.fact} · ${patterns.fact}`;
+    raiseFlag(flags, "ip", patterns.status, fact).fact = fact;
+  }
+}
+
+function addIpLines(
+  flags: Flags,
+  { risk_analysis, brand_complaints }: Findings,
+  ipCheck?: IpRiskCheckState,
+): void {
+  const flag = flags.get("ip") ?? (brand_complaints && raiseFlag(flags, "ip", "unknown", "Not checked"));
+  if (!flag) return;
+  const complaints = reportedComplaintsLine(risk_analysis?.ip, brand_complaints);
+  flag.ip = { complaints, patterns: sellerExitPatternsLine(ipCheck) };
+  if (complaints.status === "bad" && !/reported|complaint/i.test(flag.fact))
+    flag.fact = `Reported complaints · ${flag.fact}`;
+}

@@ -1,0 +1,73 @@
+/** The few words that stand beside a flag's name. */
+import type { ProductCheck } from "#core/api/records/research.ts";
+import { capitalize } from "#ui/format.ts";
+
+export const capitalizeFact = (text: string) => capitalize(text.trim()) || "Unknown";
+
+/** The flag that a risk code raises, and its fact. */
+export const RISK_CODES = new Map<string, { key: string; fact?: string }>([
+  ["restricted", { key: "eligibility" }],
+  ["eligibility_unknown", { key: "eligibility" }],
+  ["amazon_brand", { key: "private_label", fact: "Amazon-owned brand" }],
+  ["private_label", { key: "private_label", fact: "Potential" }],
+  ["brand_controlled", { key: "private_label", fact: "Brand controlled" }],
+  ["crowded_listing", { key: "seller_competition", fact: "Crowded" }],
+  ["negative_profit", { key: "profit", fact: "Loses money" }],
+  ["sample_fees", { key: "fees", fact: "Sample values" }],
+  ["fees_unknown", { key: "fees", fact: "Unavailable" }],
+  ["bsr_out_of_range", { key: "sales_rank", fact: "Outside your range" }],
+  ["price_volatility", { key: "price_swings", fact: "Volatile" }],
+  ["generic_brand", { key: "brand", fact: "Generic or missing" }],
+  ["variation", { key: "variations", fact: "Yes" }],
+  ["hazmat", { key: "hazmat", fact: "Yes" }],
+  ["hazmat_unknown", { key: "hazmat", fact: "Unknown" }],
+  ["amazon_on_listing", { key: "amazon_on_listing", fact: "Yes" }],
+]);
+
+export function riskFlagKey(code: string, privateLabelCodes: readonly string[]): string {
+  const known = RISK_CODES.get(code)?.key;
+  if (known === "eligibility") return known;
+  if (code.startsWith("ip_risk")) return "ip";
+  return privateLabelCodes.includes(code) ? "private_label" : (known ?? code);
+}
+
+const KEEPS_ITS_CASE = /^(Amazon|Keepa|IP|FBA|FBM|BSR|US|UK|EU)(?![a-z])/;
+
+/** A section's verdict, without what the flag's name says already. */
+export function sectionFactText(label: string, flagName: string): string {
+  const verdict = label.trim().replace(/\.$/, "");
+  if (/^insufficient (historical )?data$/i.test(verdict)) return "Not enough history";
+  const named = flagName.toLowerCase().split(/\s+/);
+  const words = verdict.split(/\s+/);
+  const own = words.filter((word) => !named.includes(word.toLowerCase()));
+  const kept = own.length > 0 ? own : words;
+  return capitalize(kept.map((word) => (KEEPS_ITS_CASE.test(word) ? word : word.toLowerCase())).join(" "));
+}
+
+/** Amazon's catalog passes the supplier's declaration on as raw codes. */
+export function normalizeDangerousGoodsCheck(check: ProductCheck): ProductCheck {
+  const isDeclared =
+    check.detail.includes("supplier_declared_dg_hz_regulation") || /declared unknown/i.test(check.value);
+  if (check.id !== "dangerous_goods" || !isDeclared) return check;
+
+  const parts = check.value
+    .split(",")
+    .map((part) => part.trim())
+    .filter((part) => part && part.toLowerCase() !== "declared unknown");
+  if (!parts[0]) {
+    return {
+      ...check,
+      status: "unknown",
+      value: "Unknown",
+      detail:
+        "The supplier declared its dangerous-goods status as unknown in Amazon's catalog, so it isn't known whether this product is regulated.",
+    };
+  }
+  const regulated = parts.find((part) => /^((transport|storage|waste) )?regulated$/i.test(part));
+  return {
+    ...check,
+    status: regulated || check.status === "bad" ? "bad" : "warn",
+    value: regulated ?? parts[0],
+    detail: `The supplier declared a dangerous-goods regulation in Amazon's catalog: ${parts.join(", ")}. FBA may require a hazmat review before it accepts the product.`,
+  };
+}

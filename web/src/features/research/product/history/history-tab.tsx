@@ -1,0 +1,74 @@
+import { keepPreviousData, useQuery } from "@tanstack/react-query";
+import { RotateCw } from "lucide-react";
+import { useState } from "react";
+import { Button } from "#ui/button.tsx";
+import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { DataStatusBadge } from "#ui/provenance.tsx";
+import { Skeleton } from "#ui/skeleton.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { historyQuery } from "../product-queries.ts";
+import { HistoryFigure } from "./history-figure.tsx";
+import { historyWindow } from "./history-stats.ts";
+
+const PRODUCT_HISTORY_RANGES = [
+  { value: "30", label: "30d" },
+  { value: "90", label: "90d" },
+  { value: "180", label: "180d" },
+  { value: "365", label: "1y" },
+];
+
+export function ProductHistoryTab({ asin }: { asin: string }) {
+  const [days, setDays] = useState(90);
+  const { data, error, isFetching, refetch } = useQuery({
+    ...historyQuery(asin, days),
+    placeholderData: keepPreviousData,
+  });
+  const reload = () => void refetch();
+
+  function body() {
+    if (error && !isFetching) return <ErrorState thing="the history" error={error} onRetry={reload} />;
+    if (!data) return <HistorySkeleton />;
+    if (historyWindow(data)) return <HistoryFigure history={data} days={days} isOutdated={isFetching} />;
+    return (
+      <EmptyState title="No history yet">
+        The connected source has no price, rank or offer history for this ASIN in the last {days} days. Try a
+        longer range.
+      </EmptyState>
+    );
+  }
+
+  return (
+    <Panel
+      title="Price, rank and offers"
+      headingAs="h3"
+      description="Each line holds its value until the next change, as the source recorded it."
+      actions={
+        <>
+          <DataStatusBadge provenance={data?.provenance} compact />
+          <SegmentedFilter
+            label="History range"
+            items={PRODUCT_HISTORY_RANGES}
+            value={String(days)}
+            onChange={(range) => setDays(Number(range))}
+          />
+          <Button type="button" size="sm" loading={isFetching} disabled={isFetching} onClick={reload}>
+            <RotateCw aria-hidden="true" />
+            Refresh
+          </Button>
+        </>
+      }
+    >
+      {body()}
+    </Panel>
+  );
+}
+
+const HistorySkeleton = () => (
+  <div aria-busy="true" className="grid gap-4">
+    <span className="sr-only">Loading the history…</span>
+    <Skeleton className="h-12" />
+    <Skeleton className="h-56" />
+    <Skeleton className="h-28" />
+  </div>
+);

@@ -1,0 +1,32 @@
+import { ChartLine } from "lucide-react";
+import { openKeepaSheet } from "#features/keepa/keepa-sheet-store.ts";
+import { Button } from "#ui/button.tsx";
+import { usePlaneStatus } from "#ui/data-plane.tsx";
+import { Link } from "#ui/link.tsx";
+
+/** `quiet` is the small one beside other buttons. */
+export function KeepaReportButton({ asin, quiet = false }: { asin: string; quiet?: boolean }) {
+  const { keepa } = usePlaneStatus();
+  if (keepa === "off") {
+    return (
+      <Link
+        href="/integrations"
+        className="rounded-tag text-ink-3 text-label underline decoration-current/40 underline-offset-3 hover:text-ink"
+      >
+        Keepa report: Keepa is off · connect it in Integrations
+      </Link>
+    );
+  }
+  return (
+    <Button
+      type="button"
+      variant={quiet ? "ghost" : "keepa"}
+      size={quiet ? "sm" : "md"}
+      disabled={keepa === "checking"}
+      onClick={() => openKeepaSheet(asin)}
+    >
+      <ChartLine aria-hidden="true" />
+      Open Keepa report
+    </Button>
+  );
+}

@@ -1,0 +1,111 @@
+import { useQuery } from "@tanstack/react-query";
+import { ArrowRight } from "lucide-react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { ProductOpportunity } from "#core/api/records/research.ts";
+import { opportunityWithheldText } from "#features/profit/product-helpers.ts";
+import { leadLink } from "#features/sourcing/lead-saved.ts";
+import { Button } from "#ui/button.tsx";
+import { PlainUnknownValue } from "#ui/explain.tsx";
+import { countOf, formatDate, formatInteger, humanizeLabel } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { LEAD_STATUS_LABELS } from "#ui/lead-status.ts";
+import { Link } from "#ui/link.tsx";
+import { failureText } from "#ui/use-write.ts";
+import { notesQuery } from "../product-queries.ts";
+import { weightText } from "../product-words.ts";
+import { ScoreBar } from "../score-bar.tsx";
+import { FigureRows, HeadlineFigure, type Opens, OverviewSection } from "./overview-parts.tsx";
+
+export function OpportunitySummarySection({
+  opportunity,
+  onOpen,
+}: Opens & { opportunity: ProductOpportunity }) {
+  const { confidence, components, missing } = opportunity;
+  const withheld = opportunityWithheldText(opportunity);
+  const score = withheld ? null : opportunity.score;
+  return (
+    <OverviewSection
+      quiet
+      title="Opportunity"
+      description="A 0–100 triage score, not a forecast."
+      tab="opportunity"
+      onOpen={onOpen}
+    >
+      <HeadlineFigure
+        label="Score"
+        value={formatInteger(score)}
+        unknown={withheld ?? "No score yet"}
+        caption={`out of 100 · ${confidence} confidence`}
+      />
+      {score !== null && <ScoreBar label="Opportunity score" score={score} />}
+      {components.length > 0 && (
+        <FigureRows
+          aria-label="Factors"
+          rows={components.slice(0, 3).map((factor) => ({
+            label: humanizeLabel(factor.key),
+            value: formatInteger(factor.score),
+            detail: weightText(factor.weight),
+          }))}
+        />
+      )}
+      {missing.length > 0 && (
+        <p className="text-ink-3 text-label">Left out (no data): {missing.map(humanizeLabel).join(", ")}</p>
+      )}
+    </OverviewSection>
+  );
+}
+
+export function NotesSummarySection({ asin, onOpen }: Opens & { asin: string }) {
+  const search = { q: asin, limit: 5 };
+  const leads = useQuery({ queryKey: qk.leads(search), queryFn: () => endpoints.leads(search, "amazon") });
+  const notes = useQuery(notesQuery(asin));
+  const lead = leads.data?.items.find((item) => item.asin.toUpperCase() === asin.toUpperCase());
+  const written = notes.data?.toSorted((a, b) => b.created_at.localeCompare(a.created_at)) ?? [];
+  const [newest] = written;
+  return (
+    <OverviewSection
+      quiet
+      title="Your notes"
+      description="Your team's notes on it, and its lead."
+      tab="notes"
+      onOpen={onOpen}
+    >
+      <KeyValueList>
+        <KeyValueRow label="Lead">
+          {lead ? (
+            <Button asChild variant="link">
+              <Link href={leadLink(lead, "amazon")}>
+                {LEAD_STATUS_LABELS[lead.status ?? "discovered"]}
+                <ArrowRight aria-hidden="true" />
+              </Link>
+            </Button>
+          ) : (
+            <Absent read={leads} loading="Checking…" none="Not saved as a lead" />
+          )}
+        </KeyValueRow>
+        <KeyValueRow
+          label={newest ? `Latest of ${countOf(written.length, "note")}` : "Notes"}
+          detail={formatDate(newest?.created_at)}
+        >
+          {newest ? (
+            <span className="wrap-anywhere line-clamp-2">{newest.body}</span>
+          ) : (
+            <Absent read={notes} loading="Loading…" none="No notes yet" />
+          )}
+        </KeyValueRow>
+      </KeyValueList>
+    </OverviewSection>
+  );
+}
+
+interface AbsentProps {
+  read: { data: unknown; error: unknown };
+  loading: string;
+  none: string;
+}
+
+/** A read that failed doesn't say that there is nothing. */
+function Absent({ read: { data, error }, loading, none }: AbsentProps) {
+  if (!data && error) return <PlainUnknownValue why={failureText(error)} />;
+  return <span className="text-ink-3">{data ? none : loading}</span>;
+}

@@ -1,0 +1,107 @@
+import { useQuery } from "@tanstack/react-query";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { provenanceNoteText } from "#features/profit/product-helpers.ts";
+import { formatCurrency, formatInteger } from "#ui/format.ts";
+import { yesNo } from "../../yes-no.ts";
+import { priceRange, type SeriesStats, seriesStats, stepSparklinePath } from "../history/history-stats.ts";
+import { historyQuery } from "../product-queries.ts";
+import { channelSplit, featuredOfferHolder } from "../product-words.ts";
+import { FigureRows, HeadlineFigure, type Opens, OverviewSection } from "./overview-parts.tsx";
+
+type SectionProps = Opens & { analysis: ProductAnalysis };
+
+const NO_FEATURED_OFFER = "No featured offer right now";
+
+export function PriceAndRankSection({ analysis, onOpen }: SectionProps) {
+  const { asin, offers, quick_info, sales_estimate: estimate } = analysis;
+  const hasSource = estimate.method !== "unavailable";
+  const { data, isLoading } = useQuery({ ...historyQuery(asin, 90), enabled: hasSource });
+  const buyBox = data && seriesStats(data, "buy_box_price");
+  const unknown = provenanceNoteText(
+    hasSource ? null : estimate.provenance.note,
+    isLoading ? "Loading the price history…" : "No price history for the past 90 days",
+  );
+  return (
+    <OverviewSection
+      title="Price and rank"
+      description="The Buy Box now and over 90 days."
+      tab="history"
+      onOpen={onOpen}
+    >
+      <HeadlineFigure
+        label="Buy Box now"
+        value={formatCurrency(offers?.featured_offer_price ?? quick_info.sale_price)}
+        unknown={NO_FEATURED_OFFER}
+        aside={buyBox && <PriceSteps {...buyBox} />}
+      />
+      <FigureRows
+        rows={[
+          { label: "90-day average", value: formatCurrency(buyBox?.average), unknown },
+          { label: "90-day range", value: buyBox ? priceRange(buyBox) : null, unknown },
+        ]}
+      />
+    </OverviewSection>
+  );
+}
+
+const [WIDTH, HEIGHT] = [120, 28];
+
+function PriceSteps({ values, latest }: SeriesStats) {
+  const path = stepSparklinePath(values, WIDTH, HEIGHT);
+  return (
+    path && (
+      <svg
+        role="img"
+        aria-label={`Buy Box price over 90 days, from ${formatCurrency(values[0])} to ${formatCurrency(latest)}`}
+        viewBox={`0 0 ${WIDTH} ${HEIGHT}`}
+        preserveAspectRatio="none"
+        className="mb-1 h-9 w-2/5 max-w-48"
+      >
+        <path
+          d={path}
+          fill="none"
+          strokeWidth={1.5}
+          vectorEffect="non-scaling-stroke"
+          className="stroke-chart-1"
+        />
+      </svg>
+    )
+  );
+}
+
+export const OffersSummarySection = ({ analysis: { offers, offers_error }, onOpen }: SectionProps) => (
+  <OverviewSection
+    title="Offers"
+    description="Who sells it now, and at what price."
+    tab="offers"
+    onOpen={onOpen}
+  >
+    {offers ? (
+      <>
+        <HeadlineFigure
+          label="New offers"
+          value={formatInteger(offers.new_offer_count)}
+          unknown="Amazon returned no offer count"
+          caption={channelSplit(offers)}
+        />
+        <FigureRows
+          rows={[
+            { label: "Buy Box held by", value: featuredOfferHolder(offers), unknown: NO_FEATURED_OFFER },
+            { label: "Lowest FBA", value: formatCurrency(offers.lowest_fba_price), unknown: "No FBA offer" },
+            { label: "Lowest FBM", value: formatCurrency(offers.lowest_fbm_price), unknown: "No FBM offer" },
+            {
+              label: "Amazon on the listing",
+              value: yesNo(offers.amazon_is_seller),
+              unknown: "Not reported",
+              tone: offers.amazon_is_seller ? "warn" : "neutral",
+            },
+          ]}
+        />
+      </>
+    ) : (
+      <p className="text-copy text-ink-3">
+        {offers_error ?? "No connected source returned offers for this listing."}
+      </p>
+    )}
+  </OverviewSection>
+);

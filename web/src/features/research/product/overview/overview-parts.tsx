@@ -1,0 +1,84 @@
+import { type ReactNode, useId } from "react";
+import { PlainUnknownValue, UnknownValue } from "#ui/explain.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { Eyebrow } from "#ui/surface.tsx";
+import { FIGURE_STYLE } from "#ui/text-styles.ts";
+import { StatusText, TONE_TEXT_CLASS, type Tone } from "#ui/tone.tsx";
+import type { ProductTabKey } from "../tabs/product-tabs.ts";
+import { SeeTabButton } from "../tabs/see-tab-button.tsx";
+
+export interface Opens {
+  onOpen: (tab: ProductTabKey, flag?: string) => void;
+}
+
+interface OverviewSectionProps extends Opens {
+  title: string;
+  description: string;
+  /** The tab that it sums up. */
+  tab: ProductTabKey;
+  quiet?: boolean;
+  children: ReactNode;
+}
+
+export function OverviewSection({ title, description, tab, onOpen, quiet, children }: OverviewSectionProps) {
+  const id = useId();
+  return (
+    <section aria-labelledby={id} className="grid content-start gap-3">
+      <div className="grid grid-cols-[minmax(0,1fr)_auto] items-center">
+        <h3 id={id} className={`font-semibold text-ink ${quiet ? "text-subhead" : "text-section"}`}>
+          {title}
+        </h3>
+        <SeeTabButton tab={tab} onOpen={onOpen} />
+        <p className="col-span-2 text-ink-3 text-label">{description}</p>
+      </div>
+      {children}
+    </section>
+  );
+}
+
+interface Figure {
+  label: string;
+  value: string | null;
+  /** Why there is no value. */
+  unknown?: string;
+  tone?: Tone;
+}
+
+export const HeadlineFigure = ({
+  label,
+  value,
+  unknown = "Not available",
+  tone = "neutral",
+  caption,
+  aside,
+}: Figure & { caption?: string | null; aside?: ReactNode }) => (
+  <div className="flex items-end justify-between gap-4">
+    <div>
+      <Eyebrow>{label}</Eyebrow>
+      <p className="mt-1 flex flex-wrap items-baseline gap-x-2.5">
+        <span className={mergeClasses(FIGURE_STYLE, "text-stat", TONE_TEXT_CLASS[tone])}>
+          {value || <UnknownValue why={unknown} className="text-lead" />}
+        </span>
+        {value && caption && <span className="text-ink-3 text-label">{caption}</span>}
+      </p>
+    </div>
+    {aside}
+  </div>
+);
+
+export const FigureRows = ({
+  rows,
+  ...name
+}: {
+  rows: (Figure & { detail?: string })[];
+  "aria-label"?: string;
+}) => (
+  <KeyValueList className="*:min-h-9" {...name}>
+    {rows.map(({ label, value, unknown, tone, detail }) => (
+      <KeyValueRow key={label} label={label} detail={detail}>
+        {value ? <StatusText tone={tone}>{value}</StatusText> : <PlainUnknownValue why={unknown} />}
+      </KeyValueRow>
+    ))}
+  </KeyValueList>
+);

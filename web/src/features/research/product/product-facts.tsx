@@ -1,0 +1,63 @@
+import { useQuery } from "@tanstack/react-query";
+import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { EligibilityBadge } from "#features/eligibility/eligibility-badge.tsx";
+import { describeMonthlySales, describeSalesEstimate } from "#features/keepa/monthly-sales.ts";
+import { provenanceNoteText } from "#features/profit/product-helpers.ts";
+import { usePlaneStatus } from "#ui/data-plane.tsx";
+import { ExplainText, UnknownValue } from "#ui/explain.tsx";
+import { Metric, SummaryBand } from "#ui/figure.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { topPercentText } from "./product-words.ts";
+
+export function ProductFacts({
+  analysis: { asin, quick_info: quick, sales_estimate },
+}: {
+  analysis: ProductAnalysis;
+}) {
+  const keepaSales = useKeepaMonthlySales(asin);
+  const sales = keepaSales ?? describeSalesEstimate(sales_estimate, quick.est_monthly_sales);
+  const rank = formatInteger(quick.bsr);
+  return (
+    // Smaller than other bands: the decision below is what the page is about.
+    <SummaryBand label="Product facts" className="gap-x-8 **:data-[slot=figure]:text-section *:*:[dd]:mt-0">
+      <Metric
+        label="Eligibility"
+        hint="Whether your seller account can list this ASIN as new, according to the connected source."
+        value={<EligibilityBadge status={quick.eligibility} className="font-semibold text-section" />}
+      />
+      <Metric
+        label="Sales rank"
+        hint="Best Sellers Rank (BSR) is a rank, not a sales rate. A lower number means it sold better recently compared with others in its category."
+        value={rank ? `#${rank}` : <UnknownValue why="No rank reported" />}
+        detail={rank && [topPercentText(quick.bsr_pct_top), quick.bsr_category].filter(Boolean).join(" in ")}
+      />
+      <Metric
+        label="Sales per month"
+        hint="Estimated units per month across all sellers. It's an estimate, not a measurement or a forecast of your own sales."
+        value={
+          sales?.value ?? (
+            <UnknownValue
+              why={provenanceNoteText(sales_estimate.provenance.note, "No sales estimate available")}
+            />
+          )
+        }
+        detail={sales?.detail && <ExplainText why={keepaSales?.title}>{sales.detail}</ExplainText>}
+      />
+    </SummaryBand>
+  );
+}
+
+/** Nothing while Keepa is off or doesn't answer. */
+function useKeepaMonthlySales(asin: string) {
+  const isOn = usePlaneStatus().keepa === "on";
+  const { data } = useQuery({
+    queryKey: keepaKeys.summary(asin),
+    queryFn: () => keepaApi.summary([asin]),
+    enabled: isOn,
+    staleTime: 1_800_000,
+    retry: false,
+    meta: { costs: true },
+  });
+  return isOn ? describeMonthlySales(data?.rows.find((row) => row.asin.toUpperCase() === asin)) : null;
+}

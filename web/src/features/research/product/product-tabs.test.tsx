@@ -1,0 +1,98 @@
+import { screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { EXAMPLE } from "#service/world/products.ts";
+import { type Opening, openPage } from "#testing/open-page.tsx";
+
+const { asin } = EXAMPLE;
+const PRODUCT = `/products/${asin}`;
+const open = (query = "", opening?: Opening) => openPage(`/research/${asin}${query}`, opening);
+const button = (name: string | RegExp) => screen.getByRole("button", { name });
+const field = (name: string | RegExp) => screen.getByLabelText<HTMLInputElement>(name);
+
+test("a flag of the overview opens its row, which stays open across tabs", async () => {
+  const { user, main, settled } = await open();
+  await user.click(button(/^IP risk/));
+  await settled();
+  within(main.getByRole("region", { name: "IP risk details" })).getByRole("list", { name: "IP checks" });
+  await user.click(button(/^Eligibility/));
+  await user.click(main.getByRole("tab", { name: "Offers" }));
+  await user.click(main.getByRole("tab", { name: "Eligibility & risks" }));
+  expect(main.getByRole("region", { name: / details$/ }).textContent).toContain("Condition: New · checked");
+});
+
+test("overview and history tell one average, and a range that fails takes the figure's place", async () => {
+  const { user, main, sent, control, settled } = await open();
+  const average = main.getByText("90-day average").nextSibling?.textContent;
+  await user.click(button("See History"));
+  expect(main.getByText("Buy Box now").closest("div")?.textContent).toContain(`avg ${average} over 90 days`);
+  expect(sent(`GET ${PRODUCT}/history`)).toHaveLength(1);
+
+  control.fault({ path: `${PRODUCT}/history`, status: 500 });
+  await user.click(button("1y"));
+  await settled();
+  main.getByRole("alert");
+  expect(main.queryByText("Buy Box now")).toBeNull();
+});
+
+test("what is typed while a note is saved stays, and the overview knows of the note", async () => {
+  const page = await open("?tab=notes");
+  const saving = page.hold(`POST ${PRODUCT}/notes`);
+  await page.user.type(field("Note"), " First ");
+  await page.user.type(field(/^Tags/), "q4, q4{Enter}");
+  await page.user.type(field("Note"), "second");
+  await saving.release();
+  expect(page.sent(`POST ${PRODUCT}/notes`)).toMatchObject([{ body: { body: "First", tags: ["q4"] } }]);
+  expect([field("Note").value, field(/^Tags/).value]).toEqual([" First second", ""]);
+
+  await page.user.click(page.main.getByRole("tab", { name: "Overview" }));
+  page.main.getByText("Latest of 1 note");
+  await page.user.click(button("See Notes"));
+  await page.user.click(button("Delete note"));
+  await page.main.findByText(/^No notes yet/);
+});
+
+test("the assistant is asked with the cost in the field, and a new question takes the old answer away", async () => {
+  const page = await open("?tab=ask&cost=$1,234.50");
+  await page.user.click(button("Is this worth sourcing at my cost?"));
+  await page.main.findByText(/At a cost of \$1,234\.50/);
+  const late = page.hold(`POST ${PRODUCT}/assistant`);
+  await page.user.click(button("Why is Max Cost this value?"));
+  await page.settled();
+  expect(page.main.queryByText(/At a cost of/)).toBeNull();
+  await late.lose();
+  expect([page.main.getAllByRole("alert").length, page.toasts()]).toEqual([1, []]);
+});
+
+test("a viewer is told that the assistant isn't for the role", async () => {
+  const page = await open("?tab=assistant", { role: "viewer" });
+  await page.user.click(button("What are the main risks?"));
+  await page.main.findByText("The assistant isn't available for your role");
+});
+
+test("saving as a lead sends the typed cost, and the overview links to the lead", async () => {
+  const page = await open("?cost=$7.50", { workspace: "europe" });
+  await page.user.click(button("Save as lead"));
+  await page.settled();
+  expect(page.sent("POST /leads")[0]?.body).toMatchObject({
+    upc: EXAMPLE.upc,
+    acquisition_cost: "7.50",
+    sale_price: null,
+  });
+  expect(page.main.getByText("Lead").nextSibling?.firstChild?.firstChild).toHaveProperty(
+    "pathname",
+    "/leads",
+  );
+});
+
+test("without Keepa the report is a way to Integrations, and Keepa is asked nothing", async () => {
+  const page = await open("", { workspace: "quiet" });
+  page.main.getByRole("link", { name: /^Keepa report: Keepa is off/ });
+  page.main.getByText("rough estimate from rank");
+  expect([...page.sent("/keepa/products*"), ...page.sent("/keepa/ip-risk/*")]).toEqual([]);
+});
+
+test("an address that can't be read sends nothing", async () => {
+  const page = await openPage("/research/%E0%A4%A");
+  page.main.getByText("ASIN not found");
+  expect(page.sent("/products/*")).toEqual([]);
+});

@@ -1,0 +1,141 @@
+import { Send } from "lucide-react";
+import { useId, useState } from "react";
+import { isApiError, isNotRun } from "#core/api/api-error.ts";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { ProductAssistantAnswer, ProductAssistantQuestion } from "#core/api/records/research.ts";
+import { parseCostInput } from "#features/profit/product-helpers.ts";
+import {
+  AssistantPolicyNotes,
+  AssistantRoleNotice,
+  UngroundedFiguresWarning,
+} from "#frame/assistant/answer-notes.tsx";
+import { AssistantAnswerText, stripAnswerCitations } from "#frame/assistant/answer-text.tsx";
+import { AssistantReadOnlyNote } from "#frame/assistant/composer.tsx";
+import { AssistantEngineBadge } from "#frame/assistant/engine-badge.tsx";
+import { Button } from "#ui/button.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { SampleDataBadge } from "#ui/provenance.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { Textarea } from "#ui/textarea.tsx";
+import { useWrite } from "#ui/use-write.ts";
+
+const PRODUCT_ASSISTANT_SUGGESTIONS = [
+  "Why is Max Cost this value?",
+  "What are the main risks?",
+  "Is this worth sourcing at my cost?",
+];
+const SCOPE = "Answers use only the data on this page and your current cost price.";
+const [SHORTEST, LONGEST] = [3, 1000];
+
+/** One question at a time; nothing of it is kept. */
+export function ProductAssistantTab({ asin, cost }: { asin: string; cost: string }) {
+  const id = useId();
+  const [text, setText] = useState("");
+  const asking = useWrite({
+    send: (question: ProductAssistantQuestion) => endpoints.askAssistant(asin, question),
+    fails: false,
+  });
+  const { length } = text.trim();
+  const isTooShort = length > 0 && length < SHORTEST;
+
+  function ask(typed: string): void {
+    const question = typed.trim();
+    if (asking.pending || question.length < SHORTEST || question.length > LONGEST) return;
+    const amount = parseCostInput(cost);
+    setText(typed);
+    asking.run(amount === null ? { question, no_cost: true } : { question, cost: amount, no_cost: false });
+  }
+
+  return (
+    <Panel title="Ask the assistant" headingAs="h3" description={SCOPE} footer={<AssistantReadOnlyNote />}>
+      <form
+        className="grid gap-3"
+        onSubmit={(event) => {
+          event.preventDefault();
+          ask(text);
+        }}
+      >
+        <FormField
+          label="Ask about this product"
+          htmlFor={id}
+          hint={isTooShort ? "At least 3 characters." : SCOPE}
+        >
+          <Textarea
+            id={id}
+            rows={2}
+            maxLength={LONGEST}
+            placeholder="e.g. What limits my Max Cost?"
+            aria-invalid={isTooShort || undefined}
+            value={text}
+            onChange={({ target }) => setText(target.value)}
+          />
+        </FormField>
+        <div className="flex flex-wrap gap-2">
+          {PRODUCT_ASSISTANT_SUGGESTIONS.map((question) => (
+            <Button
+              key={question}
+              type="button"
+              size="sm"
+              className="rounded-pill font-normal"
+              disabled={asking.pending}
+              onClick={() => ask(question)}
+            >
+              {question}
+            </Button>
+          ))}
+          <Button
+            type="submit"
+            variant="primary"
+            size="sm"
+            className="ml-auto"
+            loading={asking.pending}
+            disabled={asking.pending || length < SHORTEST}
+          >
+            <Send aria-hidden="true" />
+            Ask
+          </Button>
+        </div>
+      </form>
+      <div
+        aria-live="polite"
+        className="grid gap-3 border-rule not-empty:mt-4 not-empty:border-t not-empty:pt-4"
+      >
+        {asking.answer && <Answer {...asking.answer} />}
+        {asking.error ? <Failure error={asking.error} onRetry={() => ask(text)} /> : null}
+      </div>
+    </Panel>
+  );
+}
+
+const Answer = ({
+  answer,
+  engine,
+  is_demo_data,
+  ungrounded_numbers,
+  policy_note,
+  disclaimer,
+}: ProductAssistantAnswer) => (
+  <>
+    <p className="flex items-center gap-3 text-label">
+      <AssistantEngineBadge engine={engine} />
+      {is_demo_data && <SampleDataBadge />}
+    </p>
+    <AssistantAnswerText source={stripAnswerCitations(answer)} className="max-w-[90ch]" />
+    <UngroundedFiguresWarning numbers={ungrounded_numbers} />
+    <AssistantPolicyNotes notes={[policy_note]} />
+    <p className="text-ink-3 text-label">{disclaimer}</p>
+  </>
+);
+
+function Failure({ error, onRetry }: { error: unknown; onRetry: () => void }) {
+  if (isApiError(error) && error.kind === "forbidden") return <AssistantRoleNotice />;
+  if (isNotRun(error)) {
+    return (
+      <p role="status" className="text-copy text-ink-2">
+        Run the analysis on this product first, then ask.
+      </p>
+    );
+  }
+  return <ErrorState thing="the answer" notFoundTitle="ASIN not found" error={error} onRetry={onRetry} />;
+}

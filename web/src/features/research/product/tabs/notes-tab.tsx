@@ -1,0 +1,140 @@
+import { useQuery } from "@tanstack/react-query";
+import { Trash2 } from "lucide-react";
+import { useWatch } from "react-hook-form";
+import { z } from "zod";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { ProductNote } from "#core/api/records/research.ts";
+import { Badge } from "#ui/badge.tsx";
+import { Button } from "#ui/button.tsx";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+import { countOf, formatRelativeTime } from "#ui/format.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { notesQuery } from "../product-queries.ts";
+import { parseNoteTags } from "../product-words.ts";
+
+const schema = z.object({
+  body: z.string().trim().min(1, "Write the note first"),
+  tags: z.string().transform(parseNoteTags),
+});
+const BLANK = { body: "", tags: "" };
+
+export const ProductNotesTab = ({ asin }: { asin: string }) => (
+  <div className="grid gap-4">
+    <AddNote asin={asin} />
+    <Notes asin={asin} />
+  </div>
+);
+
+function AddNote({ asin }: { asin: string }) {
+  const form = useForm({
+    schema,
+    defaults: BLANK,
+    send: (note) => endpoints.addNote(asin, note),
+    saved: () => BLANK,
+    refreshes: [qk.notes(asin)],
+    says: "Note added",
+  });
+  const isBlank = useWatch({ control: form.control, compute: ({ body }) => body.trim() === "" });
+  return (
+    <Panel
+      title="Add a note"
+      headingAs="h3"
+      description="Shared with your team only; notes stay attached to this product."
+    >
+      <Form form={form} className="grid grid-cols-[minmax(0,24rem)_1fr] items-end gap-3">
+        <TextareaField
+          form={form}
+          name="body"
+          label="Note"
+          rows={3}
+          maxLength={5000}
+          placeholder="Supplier quote, packaging check, gating notes…"
+          className="col-span-2"
+        />
+        <TextField
+          form={form}
+          name="tags"
+          label={
+            <>
+              Tags <span className="font-normal text-ink-3">(optional, comma separated)</span>
+            </>
+          }
+          placeholder="supplier, q4"
+        />
+        <SubmitButton form={form} disabled={isBlank} className="justify-self-end">
+          Add note
+        </SubmitButton>
+      </Form>
+    </Panel>
+  );
+}
+
+function Notes({ asin }: { asin: string }) {
+  const { data: notes, error, refetch } = useQuery(notesQuery(asin));
+  const removal = useWrite({
+    send: (id: string) => endpoints.deleteNote(asin, id),
+    refreshes: [qk.notes(asin)],
+    waitsForRefresh: true,
+  });
+
+  function body() {
+    if (error) return <ErrorState thing="the notes" error={error} onRetry={refetch} />;
+    if (!notes) return <TableSkeleton rows={2} />;
+    if (notes.length === 0)
+      return <p className="text-copy text-ink-2">No notes yet. Write the supplier quote or a check above.</p>;
+    return (
+      <ul className="-my-3">
+        {notes.map((note) => (
+          <li key={note.id} className="flex items-start gap-4 border-rule py-3 not-first:border-t">
+            <Note {...note} />
+            {note.can_delete && (
+              <Button
+                type="button"
+                variant="ghost"
+                size="icon-sm"
+                aria-label="Delete note"
+                disabled={removal.pending}
+                onClick={() => removal.run(note.id)}
+              >
+                <Trash2 aria-hidden="true" />
+              </Button>
+            )}
+          </li>
+        ))}
+      </ul>
+    );
+  }
+
+  return (
+    <Panel
+      title="Notes"
+      headingAs="h3"
+      actions={
+        notes?.length ? <span className="text-ink-3 text-label">{countOf(notes.length, "note")}</span> : null
+      }
+    >
+      {body()}
+    </Panel>
+  );
+}
+
+const Note = ({ body, mine, author, created_at, tags }: ProductNote) => (
+  <div className="grid min-w-0 flex-1 gap-1">
+    <p className="wrap-break-word max-w-[90ch] whitespace-pre-wrap text-copy text-ink">{body}</p>
+    <p className="flex flex-wrap items-center gap-1.5 text-ink-3 text-label">
+      <span className="mr-1">
+        {mine ? "You" : (author ?? "A former member")} · {formatRelativeTime(created_at)}
+      </span>
+      {tags?.map((tag) => (
+        <Badge key={tag} variant="outline" className="max-w-full overflow-hidden">
+          {tag}
+        </Badge>
+      ))}
+    </p>
+  </div>
+);

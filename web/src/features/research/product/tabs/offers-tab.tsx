@@ -1,0 +1,138 @@
+import { memo, useMemo } from "react";
+import type { ProductOffer, ProductOffers } from "#core/api/records/research.ts";
+import { Badge } from "#ui/badge.tsx";
+import { PlainUnknownValue, UnknownValue } from "#ui/explain.tsx";
+import { countOf, formatCurrency, formatInteger } from "#ui/format.ts";
+import { Panel } from "#ui/panel.tsx";
+import { SellerLocationMap } from "#ui/seller-map/seller-location-map.tsx";
+import { offerLocationPoints } from "#ui/seller-map/seller-locations.ts";
+import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
+import { NotEnoughData } from "#ui/states.tsx";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { yesNo } from "../../yes-no.ts";
+import { channelSplit, featuredOfferHolder } from "../product-words.ts";
+
+export function ProductOffersTab({ offers, error }: { offers: ProductOffers | null; error: string | null }) {
+  if (!offers) {
+    return (
+      <Panel title="Offers" headingAs="h3">
+        <NotEnoughData title="Offer data unavailable">
+          {error ?? "No connected source returned offers for this ASIN."}
+        </NotEnoughData>
+      </Panel>
+    );
+  }
+  const { new_offer_count: count, amazon_is_seller: hasAmazon } = offers;
+  const holder = featuredOfferHolder(offers);
+  return (
+    <div className="grid gap-4">
+      <Panel
+        title="Offers"
+        headingAs="h3"
+        description="Every seller on this listing as of the analysis, and who holds the Buy Box."
+        actions={
+          count !== null && <span className="text-ink-3 text-label">{countOf(count, "new offer")}</span>
+        }
+      >
+        <StatGrid cols={3}>
+          <OfferFigure
+            label="Featured offer"
+            value={formatCurrency(offers.featured_offer_price)}
+            reason="No featured offer right now"
+            detail={holder && `held by ${holder}`}
+          />
+          <OfferFigure
+            label="New offers"
+            value={formatInteger(count)}
+            reason="Amazon returned no count"
+            detail={channelSplit(offers)}
+          />
+          <OfferFigure
+            label="Amazon on the listing"
+            value={yesNo(hasAmazon)}
+            reason="Not reported"
+            detail={hasAmazon ? "Amazon usually holds the Buy Box when it sells" : null}
+            isCaution={hasAmazon === true}
+          />
+          <OfferFigure
+            label="Lowest FBA price"
+            value={formatCurrency(offers.lowest_fba_price)}
+            reason="No FBA offer"
+          />
+          <OfferFigure
+            label="Lowest FBM price"
+            value={formatCurrency(offers.lowest_fbm_price)}
+            reason="No FBM offer"
+          />
+        </StatGrid>
+      </Panel>
+      {offers.offers?.length ? <Sellers offers={offers.offers} /> : null}
+    </div>
+  );
+}
+
+interface OfferFigureProps {
+  label: string;
+  value: string | null;
+  /** Why there is no value. */
+  reason: string;
+  detail?: string | null;
+  isCaution?: boolean;
+}
+
+const OfferFigure = ({ label, value, reason, detail, isCaution }: OfferFigureProps) => (
+  <StatCell label={label} detail={value && detail}>
+    {value ? (
+      <span className={isCaution ? "text-warning" : undefined}>{value}</span>
+    ) : (
+      <UnknownValue why={reason} />
+    )}
+  </StatCell>
+);
+
+/** Memoised: the page above it changes with every key typed. */
+const Sellers = memo(function Sellers({ offers }: { offers: ProductOffer[] }) {
+  const points = useMemo(() => offerLocationPoints(offers), [offers]);
+  return (
+    <>
+      <Panel
+        title={`All offers (${offers.length})`}
+        headingAs="h3"
+        description="Each seller's landed price (price plus shipping)."
+        flush
+      >
+        <Table aria-label="Offers by seller" density="regular" resizableColumns={false}>
+          <TableHeader>
+            <TableRow>
+              <TableHead>Seller</TableHead>
+              <TableHead>Channel</TableHead>
+              <TableHead numeric>Landed price</TableHead>
+            </TableRow>
+          </TableHeader>
+          <TableBody>
+            {offers.map(({ seller_id, is_featured_offer, fulfillment, landed_price }, place) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: an offer has nothing of its own but its place
+              <TableRow key={place}>
+                <TableCell>
+                  <span className="flex items-center gap-2">
+                    {seller_id ? <span className="font-mono">{seller_id}</span> : <PlainUnknownValue />}
+                    {is_featured_offer && <Badge variant="mark">Featured</Badge>}
+                  </span>
+                </TableCell>
+                <TableCell>{fulfillment}</TableCell>
+                <TableCell numeric>{formatCurrency(landed_price) ?? <PlainUnknownValue />}</TableCell>
+              </TableRow>
+            ))}
+          </TableBody>
+        </Table>
+      </Panel>
+      <Panel
+        title="Seller locations"
+        headingAs="h3"
+        description="Where this listing's sellers ship from, by country or US state."
+      >
+        <SellerLocationMap amazon={points} />
+      </Panel>
+    </>
+  );
+});
