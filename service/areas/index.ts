@@ -6,6 +6,7 @@ import { alertRoutes } from "./alerts/routes.ts";
 import { assistantRoutes } from "./assistant/routes.ts";
 import { eligibilityRoutes } from "./eligibility/routes.ts";
 import { integrationRoutes } from "./integrations/routes.ts";
+import { inventoryRoutes } from "./inventory/routes.ts";
 import { ipRiskRoutes } from "./ip-risk/routes.ts";
 import { keepaRoutes } from "./keepa/routes.ts";
 import { notificationRoutes } from "./notifications/routes.ts";
@@ -23,6 +24,7 @@ export const routes: readonly Route[] = [
   ...assistantRoutes,
   ...eligibilityRoutes,
   ...integrationRoutes,
+  ...inventoryRoutes,
   ...keepaRoutes,
   ...ipRiskRoutes,
   ...notificationRoutes,

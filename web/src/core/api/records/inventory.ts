@@ -3,6 +3,7 @@ import type { Decimal } from "./common.ts";
 /** What one batch of a SKU was bought for. */
 export interface CostLot {
   id: string;
+  seller_sku: string;
   units: number;
   unit_cost: Decimal;
   extra_unit_cost: Decimal;

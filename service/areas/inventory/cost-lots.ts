@@ -1,0 +1,119 @@
+/** Buy costs, and whom they were paid to. */
+import { z } from "zod";
+import type { Supplier } from "#core/api/records/eligibility.ts";
+import type { CostLot } from "#core/api/records/inventory.ts";
+import { accountOf } from "#service/account/account.ts";
+import type { NewLot } from "#service/account/changes.ts";
+import { type Day, dayText, parseDay } from "#service/account/days.ts";
+import { centsOf, money } from "#service/account/money.ts";
+import type { Lot, Sku } from "#service/account/sku.ts";
+import { asin } from "#service/kernel/fields.ts";
+import { uuidOf } from "#service/kernel/random.ts";
+import { found } from "#service/kernel/refusal.ts";
+import { created, del, get, post } from "#service/kernel/route.ts";
+import { dayOf } from "#service/world/market.ts";
+import { decimalCell, importRows, wholeCell } from "./import.ts";
+import { cost, skuName, wholeNumber } from "./settings.ts";
+
+/** Of a list that names no SKU. */
+const MOST_LISTED = 500;
+
+const units = wholeNumber({ min: 1, max: 1_000_000 });
+const day = z.iso.date("Enter a date as YYYY-MM-DD").transform(parseDay);
+const supplier = z.string().trim().max(200, "Use at most 200 characters").nullish();
+
+const lotFields = z.object({
+  seller_sku: skuName,
+  asin: asin.nullish(),
+  units,
+  unit_cost: cost,
+  acquired_on: day,
+  supplier,
+  extra_costs: z.partialRecord(z.enum(["prep", "labeling", "freight", "other"]), cost.nullable()).default({}),
+});
+
+const lotRow = z.object({
+  sku: skuName,
+  units: wholeCell(units),
+  unit_cost: decimalCell(cost),
+  prep_cost: decimalCell(cost).optional(),
+  labeling_cost: decimalCell(cost).optional(),
+  freight_cost: decimalCell(cost).optional(),
+  other_cost: decimalCell(cost).optional(),
+  purchase_date: day.optional(),
+  supplier,
+  asin: asin.optional(),
+});
+
+type Purchase = Pick<z.output<typeof lotFields>, "asin" | "units" | "unit_cost" | "supplier">;
+
+function newLot(sku: string, day: Day, bought: Purchase, extras: (string | null | undefined)[]): NewLot {
+  const { asin, units, unit_cost, supplier } = bought;
+  const extra = extras.reduce((sum, amount) => sum + centsOf(amount ?? 0), 0);
+  return { sku, asin, day, units, extra, landed: centsOf(unit_cost) + extra, supplier: supplier || null };
+}
+
+const lotAnswer = ({ sku, lot }: { sku: Sku; lot: Lot }): CostLot => ({
+  id: lot.id,
+  seller_sku: sku.sku,
+  units: lot.units,
+  unit_cost: money(lot.landed - lot.extra),
+  extra_unit_cost: money(lot.extra),
+  landed_unit_cost: money(lot.landed),
+  acquired_on: dayText(lot.day),
+  supplier: lot.supplier,
+});
+
+export const costLotRoutes = [
+  get("/finance/cost-lots", "inventory.see", ({ workspace, query }) => {
+    const { seller_sku } = query(z.object({ seller_sku: z.string().optional() }));
+    return accountOf(workspace)
+      .skus.filter(({ sku }) => seller_sku === undefined || sku === seller_sku)
+      .flatMap((sku) => sku.lots.map((lot) => ({ sku, lot })))
+      .sort((a, b) => a.lot.day - b.lot.day)
+      .reverse()
+      .slice(0, seller_sku === undefined ? MOST_LISTED : undefined)
+      .map(lotAnswer);
+  }),
+
+  post(
+    "/finance/cost-lots",
+    { right: "inventory.edit", audit: "cost_lot.create" },
+    ({ workspace, body, note }) => {
+      const sent = body(lotFields);
+      const account = accountOf(workspace);
+      const [id] = account.addLots([
+        newLot(sent.seller_sku, sent.acquired_on, sent, Object.values(sent.extra_costs)),
+      ]);
+      note({ target: sent.seller_sku, details: { units: sent.units } });
+      return created(lotAnswer(found(account.lot(id!))));
+    },
+  ),
+
+  del(
+    "/finance/cost-lots/:id",
+    { right: "inventory.edit", audit: "cost_lot.delete" },
+    ({ workspace, params, note }) => {
+      const account = accountOf(workspace);
+      note({ target: found(account.lot(params.id), "This buy cost no longer exists.").sku.sku });
+      account.removeLot(params.id);
+    },
+  ),
+
+  post("/finance/cost-lots/import", { right: "inventory.edit", audit: "cost_lot.import" }, (context) =>
+    importRows(context, { required: ["sku", "units", "unit_cost"], row: lotRow }, (rows) => {
+      const lots = rows.map((row) => {
+        const extras = [row.prep_cost, row.labeling_cost, row.freight_cost, row.other_cost];
+        return newLot(row.sku, row.purchase_date ?? dayOf(context.now), row, extras);
+      });
+      accountOf(context.workspace).addLots(lots);
+    }),
+  ),
+
+  get("/suppliers", "member", ({ workspace }): Supplier[] => {
+    const names = accountOf(workspace).skus.flatMap(({ lots }) => lots.flatMap((lot) => lot.supplier ?? []));
+    return [...new Set(names)]
+      .sort((a, b) => a.localeCompare(b))
+      .map((name) => ({ id: uuidOf(`supplier ${name}`), name }));
+  }),
+];

@@ -1,0 +1,112 @@
+/** The two exports, and the import of restock settings, which takes the restock export as it is. */
+import { z } from "zod";
+import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { flag } from "#service/kernel/fields.ts";
+import { csv } from "#service/kernel/files.ts";
+import { get, post } from "#service/kernel/route.ts";
+import { decimalCell, importRows, wholeCell } from "./import.ts";
+import { inventoryOf } from "./inventory.ts";
+import { changeSkuSettings, skuName, skuSettingFields, skuSettingsOf } from "./settings.ts";
+
+const { shape } = skuSettingFields;
+
+const settingCells = z.object({
+  source_name: shape.source_name,
+  source_url: shape.source_url,
+  source_price: decimalCell(shape.source_price).optional(),
+  coupon_pct: decimalCell(shape.coupon_pct).optional(),
+  cashback_pct: decimalCell(shape.cashback_pct).optional(),
+  gift_card_pct: decimalCell(shape.gift_card_pct).optional(),
+  roi_target_pct: decimalCell(shape.roi_target_pct).optional(),
+  lead_days: wholeCell(shape.lead_days).optional(),
+  target_days: wholeCell(shape.target_days).optional(),
+  alert_days: wholeCell(shape.alert_days).optional(),
+  prep_cost: decimalCell(shape.prep_cost).optional(),
+  labeling_cost: decimalCell(shape.labeling_cost).optional(),
+  freight_cost: decimalCell(shape.freight_cost).optional(),
+  other_cost: decimalCell(shape.other_cost).optional(),
+  hidden: z.stringbool("Enter yes or no").optional(),
+});
+
+const restockRow = settingCells.extend({ sku: skuName });
+
+const PLAN = [
+  "asin",
+  "title",
+  "status",
+  "available",
+  "inbound",
+  "daily_rate",
+  "days_left",
+  "reorder_now",
+  "reorder_qty",
+] as const;
+
+const VIEWS = {
+  stock: {
+    name: "zanquill-inventory.csv",
+    settings: [],
+    figures: [
+      ...PLAN,
+      "channel",
+      "fnsku",
+      "reserved",
+      "unfulfillable",
+      "units_30d",
+      "units_90d",
+      "price",
+      "fees_per_unit",
+      "landed_unit_cost",
+      "profit_per_unit",
+      "roi_pct",
+      "value_at_cost",
+      "expected_sales_value",
+      "hidden",
+    ],
+  },
+  restock: {
+    name: "zanquill-restock.csv",
+    settings: settingCells.keyof().options,
+    figures: [
+      ...PLAN,
+      "price",
+      "landed_unit_cost",
+      "effective_source_cost",
+      "projected_roi_pct",
+      "profit_per_day",
+    ],
+  },
+} satisfies Record<string, { name: string; settings: string[]; figures: (keyof InventoryRow)[] }>;
+
+const exportQuery = z.object({ view: z.enum(["stock", "restock"]).default("stock"), include_hidden: flag });
+
+export const fileRoutes = [
+  get(
+    "/inventory/export.csv",
+    { right: "inventory.see", audit: "inventory.export" },
+    ({ workspace, query }) => {
+      const { view, include_hidden } = query(exportQuery);
+      const { name, settings, figures } = VIEWS[view];
+      const stored = skuSettingsOf(workspace);
+      const lines = inventoryOf(workspace)
+        .rows.filter(({ hidden }) => include_hidden || !hidden)
+        .map((row) => {
+          // Not the row's days: an import of those would pin every SKU to today's plan.
+          const own = { ...stored.get(row.seller_sku), hidden: row.hidden };
+          const cells = [
+            row.seller_sku,
+            ...settings.map((key) => own[key]),
+            ...figures.map((key) => row[key]),
+          ];
+          return cells.map((cell) => (cell === true ? "yes" : cell === false ? "no" : cell));
+        });
+      return csv(name, ["sku", ...settings, ...figures], lines);
+    },
+  ),
+
+  post("/inventory/restock/import", { right: "inventory.edit", audit: "inventory.import" }, (context) =>
+    importRows(context, { required: ["sku"], row: restockRow }, (rows) => {
+      for (const { sku, ...change } of rows) changeSkuSettings(context.workspace, sku, change);
+    }),
+  ),
+];

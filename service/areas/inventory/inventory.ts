@@ -1,0 +1,46 @@
+/** The stock figures, for every page that shows any. */
+import type { InventoryOverview, InventoryRow } from "#core/api/records/inventory.ts";
+import { accountOf } from "#service/account/account.ts";
+import { money } from "#service/account/money.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { bundlesOf } from "./bundles.ts";
+import { rowOf } from "./rows.ts";
+import { planOf, skuSettingsOf } from "./settings.ts";
+
+/** Hidden SKUs are among the rows and in no total. Buy costs alone make no inventory before Amazon has been read. */
+export function inventoryOf(workspace: Workspace): Pick<InventoryOverview, "rows" | "kpis"> {
+  const account = accountOf(workspace);
+  const plan = planOf(workspace);
+  const settings = skuSettingsOf(workspace);
+  const bundleSkus = new Set(bundlesOf(workspace).map(({ bundle_sku }) => bundle_sku));
+  const rows = (account.hasBusiness ? account.skus : [])
+    .map((sku) => rowOf(account, sku, plan, settings.get(sku.sku) ?? {}, bundleSkus.has(sku.sku)))
+    .filter(({ channel, lots }) => channel !== "UNLISTED" || lots > 0);
+  return { rows, kpis: totalsOf(rows) };
+}
+
+export function totalsOf(all: readonly InventoryRow[]): InventoryOverview["kpis"] {
+  const rows = all.filter(({ hidden }) => !hidden);
+  const count = (holds: (row: InventoryRow) => boolean) => rows.filter(holds).length;
+  const units = (key: "available" | "inbound" | "reserved") => ({
+    value: rows.reduce((sum, row) => sum + (row[key] ?? 0), 0),
+  });
+  const amount = (key: "value_at_cost" | "expected_sales_value") => ({
+    value: money(rows.reduce((sum, row) => sum + Math.round(Number(row[key]) * 100), 0)),
+    unknown_skus: count((row) => row[key] === null),
+  });
+  return {
+    skus: rows.length,
+    fba_skus: count(({ channel }) => channel === "FBA"),
+    fbm_skus: count(({ channel }) => channel === "FBM"),
+    unlisted_skus: count(({ channel }) => channel === "UNLISTED"),
+    hidden_skus: all.length - rows.length,
+    value_at_cost: amount("value_at_cost"),
+    expected_sales_value: amount("expected_sales_value"),
+    units_available: units("available"),
+    units_inbound: units("inbound"),
+    units_reserved: units("reserved"),
+    reorder_now: count(({ reorder_now }) => reorder_now),
+    out_of_stock: count(({ status }) => status === "out_of_stock"),
+  };
+}

@@ -1,0 +1,92 @@
+import { z } from "zod";
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import { accountOf } from "#service/account/account.ts";
+import { iso } from "#service/kernel/clock.ts";
+import { get, post, put } from "#service/kernel/route.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { agingRoutes } from "./aging.ts";
+import { bundleAnswers, bundleRoutes } from "./bundles.ts";
+import { costLotRoutes } from "./cost-lots.ts";
+import { fileRoutes } from "./files.ts";
+import { inventoryOf } from "./inventory.ts";
+import {
+  changeSkuSettings,
+  planFields,
+  planOf,
+  skuName,
+  skuSettingFields,
+  skuSettingsOf,
+} from "./settings.ts";
+import { syncedOf, syncRoutes } from "./sync.ts";
+
+const NOTES = [
+  "Value at cost covers available, reserved and inbound units. The oldest units sell first, so those you hold are valued from your newest cost lot backwards.",
+  "The sales pace counts orders (Orders API), also those that Amazon hasn't paid yet: 10% of the 3-day rate, 20% of the 7-day, 40% of the 30-day and 30% of the 90-day rate.",
+  "Fees per unit are the average of the last 90 days of settlements (Finances API).",
+  "Hidden SKUs are left out of every total and of the restock plan.",
+];
+
+function overviewOf(workspace: Workspace): InventoryOverview {
+  const account = accountOf(workspace);
+  const { rows, kpis } = inventoryOf(workspace);
+  const { at, listings } = syncedOf(workspace);
+  const { currency } = workspace.marketplace;
+  const others = new Set(account.skus.map(({ marketplace }) => marketplace.currency));
+  others.delete(currency);
+  const mixed = `Some SKUs sell in ${[...others].join(" or ")}. Their amounts are shown and added up as they are, not converted.`;
+  return {
+    rows,
+    kpis,
+    currency,
+    is_demo: workspace.mode === "demo",
+    fba_as_of: at === null ? null : iso(at),
+    notes: others.size > 0 ? [...NOTES, mixed] : NOTES,
+    future_lots: account.skus.reduce((sum, sku) => sum + account.stock(sku).futureLots, 0),
+    listings_status: listings,
+    preferences: planOf(workspace),
+    bundles: bundleAnswers(workspace, rows),
+  };
+}
+
+export const inventoryRoutes = [
+  get("/inventory/overview", "inventory.see", ({ workspace }) => overviewOf(workspace)),
+
+  put(
+    "/inventory/preferences",
+    { right: "inventory.edit", audit: "inventory.preferences" },
+    ({ workspace, body }) => Object.assign(planOf(workspace), body(planFields)),
+  ),
+
+  put(
+    "/inventory/sku-settings",
+    { right: "inventory.edit", audit: "inventory.sku_settings" },
+    ({ workspace, body, note }) => {
+      const { seller_sku, ...change } = body(skuSettingFields.extend({ seller_sku: skuName }));
+      changeSkuSettings(workspace, seller_sku, change);
+      note({ target: seller_sku });
+    },
+  ),
+
+  post(
+    "/inventory/hide",
+    { right: "inventory.edit", audit: "inventory.hide" },
+    ({ workspace, body, note }) => {
+      const { skus, hidden } = body(z.object({ skus: z.array(skuName).min(1), hidden: z.boolean() }));
+      const account = accountOf(workspace);
+      const settings = skuSettingsOf(workspace);
+      const changed = [...new Set(skus)].filter(
+        (sku) => account.sku(sku) && (settings.get(sku)?.hidden ?? false) !== hidden,
+      );
+      for (const sku of changed) changeSkuSettings(workspace, sku, { hidden });
+      const answer = { hidden, updated: changed.length };
+      note({ details: answer });
+      return answer;
+    },
+  ),
+
+  ...syncRoutes,
+  ...costLotRoutes,
+  ...bundleRoutes,
+  ...fileRoutes,
+  ...agingRoutes,
+];

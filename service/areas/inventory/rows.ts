@@ -1,0 +1,129 @@
+/** One SKU as the inventory tells it: the account's stock and pace, judged by the restock plan. */
+import type { InventoryRow, RestockPlanSettings, StockStatus } from "#core/api/records/inventory.ts";
+import type { Account } from "#service/account/account.ts";
+import { type Cents, money, percent } from "#service/account/money.ts";
+import { isListed, type Sku } from "#service/account/sku.ts";
+import type { OwnSettings } from "./settings.ts";
+
+/** Older units cost a surcharge. */
+const AGED_AFTER_DAYS = 180;
+
+/** Of a SKU that Amazon doesn't know, all that was bought is taken to be on the shelf. */
+function countedByPurchases(account: Account, sku: Sku): Sku {
+  const arrived = sku.lots.slice(0, sku.lots.length - account.stock(sku).futureLots);
+  const bought = arrived.reduce((sum, { units }) => sum + units, 0);
+  return { ...sku, available: Math.max(0, bought - account.pace(sku).units90) };
+}
+
+export function rowOf(
+  account: Account,
+  known: Sku,
+  plan: RestockPlanSettings,
+  own: OwnSettings,
+  isBundle: boolean,
+): InventoryRow {
+  const isUnlisted = known.offer === null && account.stock(known).held === 0;
+  const sku = isUnlisted ? countedByPurchases(account, known) : known;
+  const isAtAmazon = !isUnlisted && sku.channel === "FBA";
+  const { held, value, estimatedUnits, lot } = account.stock(sku);
+  const { perDay, lastPrice, feesPerUnit, ...sold } = account.pace(sku);
+  const daysLeft = isUnlisted && perDay ? Math.round(sku.available / perDay) : sold.daysLeft;
+  const lead = own.lead_days ?? plan.lead_days;
+  const target = own.target_days ?? plan.target_days;
+  const alert = own.alert_days ?? plan.alert_days;
+  const price = isListed(sku) ? sku.offer.price : lastPrice;
+  const proceeds = price === null || feesPerUnit === null ? null : price - feesPerUnit;
+  const profit = proceeds === null || !lot ? null : proceeds - lot.landed;
+
+  function status(): StockStatus {
+    if (daysLeft === null) return "no_sales";
+    if (sku.available <= 0) return "out_of_stock";
+    if (sku.available <= plan.low_stock_units || daysLeft <= alert) return "low";
+    const isAged = isAtAmazon && account.ages(sku).some(({ days }) => days > AGED_AFTER_DAYS);
+    return isAged || daysLeft > plan.overstock_days ? "overstock" : "healthy";
+  }
+
+  return {
+    seller_sku: sku.sku,
+    asin: sku.asin,
+    fnsku: sku.fnsku,
+    identifiers: sku.product
+      ? [
+          { type: "UPC", value: sku.product.upc },
+          { type: "EAN", value: sku.product.ean },
+        ]
+      : [],
+    title: sku.title,
+    image: sku.product?.image ?? null,
+    channel: isUnlisted ? "UNLISTED" : sku.channel,
+    stock_source: isUnlisted ? "cost_lots" : isAtAmazon ? "fba_inventory" : "listings_report",
+    listing_status: sku.offer && (isListed(sku) ? "Active" : "Inactive"),
+    is_bundle: isBundle,
+    hidden: own.hidden ?? false,
+    available: sku.available,
+    inbound: isAtAmazon ? sku.inbound : null,
+    reserved: isAtAmazon ? sku.reserved : null,
+    unfulfillable: isAtAmazon ? sku.unsellable : null,
+    units_3d: sold.units3,
+    units_7d: sold.units7,
+    units_30d: sold.units30,
+    units_90d: sold.units90,
+    daily_rate: perDay,
+    status: status(),
+    days_left: daysLeft,
+    reorder_now: daysLeft !== null && daysLeft <= lead + alert,
+    reorder_qty: perDay && unitsFor(perDay, lead + target) - sku.available - sku.inbound,
+    lead_days: lead,
+    target_days: target,
+    alert_days: alert,
+    price: money(price),
+    price_source: isListed(sku) ? "listing" : price === null ? null : "last_order",
+    fees_per_unit: money(feesPerUnit),
+    landed_unit_cost: money(lot?.landed ?? null),
+    profit_per_unit: money(profit),
+    roi_pct: percent(profit, lot?.landed ?? null),
+    profit_per_day: profit === null || perDay === null ? null : money(profit * perDay),
+    value_at_cost: money(value),
+    value_estimated_units: estimatedUnits,
+    expected_sales_value: price === null ? null : money(price * held),
+    lots: sku.lots.length,
+    ...sourcingOf(own, proceeds),
+  };
+}
+
+/** A pace has three decimals; without them 0.07 × 100 would round up to 8. */
+const unitsFor = (perDay: number, days: number) => Math.ceil((Math.round(perDay * 1000) * days) / 1000);
+
+/** What buying again would cost and earn. Each discount comes off what the one before has left. */
+function sourcingOf(own: OwnSettings, proceeds: Cents | null) {
+  const set = {
+    source_name: own.source_name ?? null,
+    source_url: own.source_url ?? null,
+    source_price: own.source_price ?? null,
+    coupon_pct: own.coupon_pct ?? null,
+    gift_card_pct: own.gift_card_pct ?? null,
+    cashback_pct: own.cashback_pct ?? null,
+    roi_target_pct: own.roi_target_pct ?? null,
+    prep_cost: own.prep_cost ?? null,
+    labeling_cost: own.labeling_cost ?? null,
+    freight_cost: own.freight_cost ?? null,
+    other_cost: own.other_cost ?? null,
+    notes: own.notes ?? null,
+  };
+  if (set.source_price === null)
+    return { ...set, effective_source_cost: null, projected_roi_pct: null, meets_roi_target: null };
+
+  const discounts = [set.coupon_pct, set.gift_card_pct, set.cashback_pct].map(Number);
+  const source = Math.round(
+    discounts.reduce((left, off) => left * (1 - off / 100), Number(set.source_price) * 100),
+  );
+  const extras = [set.prep_cost, set.labeling_cost, set.freight_cost, set.other_cost].map(Number);
+  const landed = extras.reduce((sum, extra) => sum + Math.round(extra * 100), source);
+  const roi = percent(proceeds === null ? null : proceeds - landed, landed);
+  return {
+    ...set,
+    effective_source_cost: money(source),
+    projected_roi_pct: roi,
+    meets_roi_target: roi === null || set.roi_target_pct === null ? null : roi >= Number(set.roi_target_pct),
+  };
+}

@@ -1,0 +1,87 @@
+/** Reading the stock from Amazon, and the listings report that follows it. */
+import { accountOf } from "#service/account/account.ts";
+import { isListed } from "#service/account/sku.ts";
+import { HOUR, SECOND } from "#service/kernel/clock.ts";
+import { job } from "#service/kernel/jobs.ts";
+import { random } from "#service/kernel/random.ts";
+import { post } from "#service/kernel/route.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+
+const REPORT_TAKES = 80 * SECOND;
+
+interface Synced {
+  at: number | null;
+  listings: "none" | "pending" | "ready" | "failed";
+  /** What Amazon makes of the pending report, and when. */
+  report: { due: number; outcome: "ready" | "failed" } | null;
+}
+
+export const syncedOf = stateOf(
+  "inventory.synced",
+  (workspace: Workspace): Synced => ({
+    at: accountOf(workspace).hasBusiness ? workspace.clock.now() - 3 * HOUR : null,
+    listings: "none",
+    report: null,
+  }),
+);
+
+/** "refused": Amazon doesn't take the request for the report. */
+const listingsOutcome = switchOf("inventory.listings", ["ready", "failed", "refused"]);
+
+const sync = job("inventory.sync", 2 * SECOND, ({ workspace, now }) => {
+  const synced = syncedOf(workspace);
+  const outcome = listingsOutcome(workspace);
+  synced.at = now;
+  if (outcome === "refused") return { listings: "failed" };
+  synced.listings = "pending";
+  synced.report = { due: now + REPORT_TAKES, outcome };
+  return { listings: "pending" };
+});
+
+/** The report brings what was edited in Seller Central meanwhile: a few FBM offers, recounted and repriced. */
+function takeListingsReport(workspace: Workspace, due: number): void {
+  const account = accountOf(workspace);
+  const dice = random(`listings report ${due}`);
+  const offers = account.skus
+    .filter(isListed)
+    .filter((it) => it.channel === "FBM" && !it.story && it.available > 1);
+  for (const { sku, asin, condition, offer, available } of dice.sample(offers, 3)) {
+    const { price, min, max, map } = offer;
+    if (!asin) continue;
+    const raised = Math.max(price, Math.min(price + 10 * dice.int(1, 5), max ?? Infinity));
+    account.list({
+      sku,
+      asin,
+      condition,
+      channel: "FBM",
+      quantity: available - 1,
+      price: raised,
+      min,
+      max,
+      map,
+    });
+  }
+}
+
+export const READS_AMAZON = { right: "inventory.sync", needs: ["real", "amazon"] } as const;
+
+export const syncRoutes = [
+  post("/inventory/sync", { ...READS_AMAZON, audit: "inventory.sync" }, (context) => {
+    sendToAmazon(context.workspace, "Amazon Fulfillment");
+    return sync(context, undefined, { key: "stock" });
+  }),
+
+  // Only a check ends the wait: a page that saw it end in the overview would never say so.
+  post("/inventory/listings/check", { ...READS_AMAZON, audit: false }, ({ workspace, now }) => {
+    const synced = syncedOf(workspace);
+    const { report } = synced;
+    if (!report) return { status: "none" };
+    if (now < report.due) return { status: "pending" };
+    if (report.outcome === "ready") takeListingsReport(workspace, report.due);
+    synced.listings = report.outcome;
+    synced.report = null;
+    return { status: report.outcome };
+  }),
+];
