@@ -5,6 +5,7 @@ import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { mergeClasses } from "./merge-classes.ts";
+import type { PlaneCount } from "./record-planes.ts";
 import { SEGMENT, SEGMENT_GROUP } from "./text-styles.ts";
 
 /** Where something comes from: a plane, or both of them. */
@@ -131,11 +132,15 @@ interface PlaneSwitchProps {
   /** The accessible name of the choice. */
   label: string;
   labels?: Partial<Record<DataPlane, ReactNode>>;
+  /** Follow the names. */
+  counts?: Record<DataPlane, PlaneCount>;
   order?: readonly DataPlane[];
   className?: string;
 }
 
-const RESEARCH_LABELS: Record<DataPlane, string> = { amazon: "Amazon research", keepa: "Keepa research" };
+/** What a list of one plane, or of both, is called. */
+export const researchLabel = (plane: PlaneSource) => `${PLANE_LABELS[plane]} research`;
+
 const STEPS: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
 
 export function PlaneSwitch({
@@ -143,6 +148,7 @@ export function PlaneSwitch({
   onChange,
   label,
   labels = {},
+  counts,
   order = ["amazon", "keepa"],
   className,
 }: PlaneSwitchProps) {
@@ -175,7 +181,8 @@ export function PlaneSwitch({
               : "aura:data-[state=active]:text-notable",
           )}
         >
-          {labels[plane] ?? RESEARCH_LABELS[plane]}
+          {labels[plane] ?? researchLabel(plane)}
+          {counts?.[plane] !== undefined && ` · ${counts[plane] ?? "couldn't load"}`}
         </button>
       ))}
     </div>

@@ -48,11 +48,13 @@ export function useRecordPlane(counts: ByPlane<PlaneCount>): RecordPlane {
 }
 
 export function planeCount<T>(
-  read: { isError: boolean; data: T | undefined },
+  read: { isError: boolean; errorUpdateCount?: number; data: T | undefined },
   counter: (data: T) => number,
 ): PlaneCount {
   if (read.isError) return null;
-  return read.data === undefined ? undefined : counter(read.data);
+  if (read.data !== undefined) return counter(read.data);
+  // While a failed count is read again, the page stays as it is.
+  return read.errorUpdateCount ? null : undefined;
 }
 
 type OfPlane<T> = T & { plane: DataPlane };

@@ -29,9 +29,11 @@ export const qk = keyTable({
   compare: (first: unknown, second?: unknown) => ["products", "compare", first, second],
 
   leads: (query: object = {}, plane: DataPlane = "amazon") => ["leads", plane, query],
+  lead: (id: string, plane: DataPlane) => ["leads", "one", plane, id],
   leadsAll: ["leads"],
 
   leadTags: ["lead-tags"],
+  leadTagUsage: (plane: DataPlane) => ["lead-tags", "usage", plane],
 
   watchlists: ["watchlists"],
   watchlistsOf: (plane: DataPlane) => ["watchlists", plane],

@@ -12,3 +12,17 @@ export function mayLeave(): boolean {
   const [work] = unsaved;
   return !work || confirm(`You have unsaved changes to ${work.what}. Leave without saving them?`);
 }
+
+const lastWrites = new Set<() => void>();
+
+export function sendLastWrites(): void {
+  for (const send of lastWrites) send();
+}
+
+/** Until the returned function is called, `send` runs right before the window closes or the workspace is left. */
+export function beforeLeaving(send: () => void): () => void {
+  lastWrites.add(send);
+  window.addEventListener("beforeunload", sendLastWrites);
+  window.addEventListener("pagehide", sendLastWrites);
+  return () => void lastWrites.delete(send);
+}

@@ -2,6 +2,7 @@ import type { AuthState } from "#shared/ipc.ts";
 import { setAuthProvider } from "../api/client.ts";
 import { setDataMode } from "../api/data-mode.ts";
 import { desktopBridge } from "../api/desktop-bridge.ts";
+import { sendLastWrites } from "./leaving.ts";
 import { readStorage, writeStorage } from "./storage.ts";
 import { createStore } from "./store.ts";
 
@@ -54,6 +55,7 @@ export function wasRefused(): boolean {
 
 /** The very next request carries the new workspace. */
 export function chooseWorkspace(workspaceId: string | null, { refused = false } = {}): void {
+  sendLastWrites();
   isRefusalUntold = refused;
   const { host, generation } = sessionStore.get();
   setDataMode(null);

@@ -19,6 +19,7 @@ interface FieldRowsProps<Values extends FieldValues, Name extends FieldArrayPath
   name: Name;
   /** What one row is called: "tier". */
   item: string;
+  addLabel?: string;
   newRow: FieldArray<Values, Name>;
   least?: number;
   most?: number;
@@ -34,6 +35,7 @@ export function FieldRows<Values extends FieldValues, Name extends FieldArrayPat
   form: { control, places },
   name,
   item,
+  addLabel = `Add ${item}`,
   newRow,
   least = 0,
   most = Infinity,
@@ -74,7 +76,7 @@ export function FieldRows<Values extends FieldValues, Name extends FieldArrayPat
         onClick={() => append(newRow)}
       >
         <Plus aria-hidden="true" />
-        Add {item}
+        {addLabel}
       </Button>
     </div>
   );

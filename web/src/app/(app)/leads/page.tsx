@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Leads" />;
+export { LeadsPage as default } from "#features/sourcing/leads/leads-page.tsx";

@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Saved research" />;
+export { SavedResearchPage as default } from "#features/sourcing/saved/saved-research-page.tsx";

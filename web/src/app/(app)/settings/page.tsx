@@ -1,1 +1,1 @@
-export { ComingSettingsPage as default } from "#app/coming-settings-page.tsx";
+export { TargetsSettingsPage as default } from "#features/sourcing/criteria/settings-pages.tsx";

@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Watchlists" />;
+export { WatchlistsPage as default } from "#features/sourcing/watchlists/watchlists-page.tsx";

@@ -53,8 +53,11 @@ export interface Lead {
   origin?: string;
   /** Only in the answer to a save or an analysis. */
   warnings?: string[];
-  /** Set by the page: the plane the lead was read from. */
-  plane?: DataPlane;
+}
+
+/** With the plane it was read from: an id holds within its plane only. */
+export interface PlaneLead extends Lead {
+  plane: DataPlane;
 }
 
 export interface LeadFilterQuery {
@@ -119,12 +122,13 @@ export type LeadChanges = Partial<
   >
 >;
 
-export type LeadBulkRequest = { ids: string[] } & (
+export type LeadBulkAction =
   | { status: LeadStatus; delete: false }
   | { add_tags: string[]; delete: false }
   | { remove_tags: string[]; delete: false }
-  | { delete: true }
-);
+  | { delete: true };
+
+export type LeadBulkRequest = { ids: string[] } & LeadBulkAction;
 
 export interface LeadTag {
   id: string;

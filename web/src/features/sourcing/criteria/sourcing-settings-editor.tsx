@@ -1,0 +1,74 @@
+import { ChevronRight } from "lucide-react";
+import { useEffect } from "react";
+import type { SettingsScope, SourcingSettings } from "#core/api/records/sourcing.ts";
+import { SettingsSection } from "#features/settings/settings-section.tsx";
+import { Form } from "#ui/form/form.tsx";
+import { SheetsColumnsField, SheetsFormulaColumnsField } from "../sheets/sheets-columns.tsx";
+import { SheetsTargetsList } from "../sheets/sheets-targets-list.tsx";
+import { ADVANCED, COSTS, EUROPE, IP_RISK, TARGETS } from "./field-groups.ts";
+import { SaveBar } from "./save-bar.tsx";
+import { SettingsGroup } from "./settings-fields.tsx";
+import { TemplatePicker } from "./template-picker.tsx";
+import { type CriteriaForm, useSourcingSettingsForm } from "./use-sourcing-settings-form.ts";
+
+const FORMS = {
+  targets: { id: "sourcing", "aria-label": "Targets and costs" },
+  sheets: { id: "sheets", "aria-label": "Google Sheets export" },
+};
+
+export type SettingsPart = keyof typeof FORMS;
+
+interface SourcingSettingsEditorProps {
+  settings: SourcingSettings;
+  scope: SettingsScope;
+  /** Either part holds, checks and saves the whole record. */
+  part: SettingsPart;
+  solo: boolean;
+  europe: boolean;
+  readOnly: boolean;
+  onDirty: (isDirty: boolean) => void;
+}
+
+export function SourcingSettingsEditor({ settings, scope, part, solo, europe, readOnly, onDirty }: SourcingSettingsEditorProps) {
+  const form = useSourcingSettingsForm(settings, scope, solo);
+  useEffect(() => onDirty(form.isDirty), [form.isDirty, onDirty]);
+  return (
+    <Form form={form} {...FORMS[part]} className="grid grid-cols-1 gap-7">
+      <fieldset disabled={readOnly} className="grid min-w-0 grid-cols-1 gap-7">
+        {part === "targets" ? <TargetsAndCosts form={form} europe={europe} /> : <SheetsExport form={form} />}
+      </fieldset>
+      {readOnly ? (
+        <p className="border-rule border-t pt-5 text-copy text-ink-2">Viewers can read these settings; an analyst, admin or owner can change them.</p>
+      ) : (
+        <SaveBar form={form} />
+      )}
+    </Form>
+  );
+}
+
+const TargetsAndCosts = ({ form, europe }: { form: CriteriaForm; europe: boolean }) => (
+  <>
+    <SettingsSection title="Start from a template"
+      description="Typical targets and costs for how you source; Online Arbitrage is the default. Applying one fills the form below; review it, then save.">
+      <TemplatePicker form={form} />
+    </SettingsSection>
+    {[TARGETS, COSTS, ...(europe ? [EUROPE] : []), IP_RISK].map((group) => <SettingsGroup key={group.id} form={form} group={group} />)}
+    <details id="advanced" tabIndex={-1} className="group/advanced border-rule border-t pt-6 outline-none">
+      <summary className="flex cursor-pointer list-none flex-wrap items-center gap-x-2 rounded-tag">
+        <ChevronRight aria-hidden="true" className="size-4 text-ink-3 transition-transform group-open/advanced:rotate-90" />
+        <span className="font-semibold text-ink text-section">Advanced</span>{" "}
+        <span className="text-ink-3 text-label">ROI basis, storage, advertising, returns, pricing periods, brands</span>
+      </summary>
+      <div className="mt-5"><SettingsGroup form={form} group={ADVANCED} /></div>
+    </details>
+  </>
+);
+
+const SheetsExport = ({ form }: { form: CriteriaForm }) => (
+  <SettingsSection title="Google Sheets export" description="Your saved sheets, the columns sent to them, in order, and your own formula columns."
+    bodyClassName="divide-y divide-rule *:py-5 *:first:pt-0 *:last:pb-0">
+    <SheetsTargetsList />
+    <SheetsColumnsField form={form} />
+    <SheetsFormulaColumnsField form={form} />
+  </SettingsSection>
+);

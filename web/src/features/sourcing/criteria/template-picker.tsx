@@ -1,0 +1,76 @@
+import { useState } from "react";
+import { useWatch } from "react-hook-form";
+import type { SettingsTemplates } from "#core/api/records/sourcing.ts";
+import { Button } from "#ui/button.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { Skeleton } from "#ui/skeleton.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { SETTINGS_TEMPLATE_IDS, SOURCING_SETTINGS_SCHEMA } from "../criteria-schema.ts";
+import { sourcingSettingsToForm } from "../criteria-values.ts";
+import { useSettingsTemplates } from "../use-settings-templates.ts";
+import { StateDot } from "./save-bar.tsx";
+import type { CriteriaForm } from "./use-sourcing-settings-form.ts";
+
+type Template = SettingsTemplates["templates"][number];
+
+function applyTemplateToForm(form: CriteriaForm, { id, settings }: Template, fields: readonly string[]) {
+  const values = sourcingSettingsToForm(settings);
+  const options = { shouldDirty: true, shouldValidate: form.formState.isSubmitted };
+  for (const name of SOURCING_SETTINGS_SCHEMA.keyof().options)
+    if (name !== "settings_template" && fields.includes(name)) form.setValue(name, values[name], options);
+  if (SETTINGS_TEMPLATE_IDS.includes(id)) form.setValue("settings_template", id, options);
+}
+
+export function TemplatePicker({ form }: { form: CriteriaForm }) {
+  const { data, isPending } = useSettingsTemplates();
+  const current = useWatch({ control: form.control, name: "settings_template" });
+  const [applied, setApplied] = useState<string | null>(null);
+  const [wasDirty, setWasDirty] = useState(form.isDirty);
+  if (wasDirty !== form.isDirty) {
+    setWasDirty(form.isDirty);
+    if (!form.isDirty) setApplied(null);
+  }
+  const waiting = form.isDirty && applied;
+
+  if (isPending) {
+    return (
+      <div aria-busy="true" className="grid gap-2 sm:grid-cols-2">
+        <span className="sr-only">Loading templates…</span>
+        {[1, 2, 3, 4].map((place) => <Skeleton key={place} className="h-14" />)}
+      </div>
+    );
+  }
+  if (!data?.templates.length) return null;
+
+  return (
+    <div className="grid grid-cols-1 gap-3">
+      <ul aria-label="Settings templates" className="divide-y divide-rule overflow-hidden rounded-card border border-line">
+        {data.templates.map((template) => {
+          const { id, name, description } = template;
+          return (
+            <li key={id} className={mergeClasses("flex items-center gap-3 px-3 py-1.5 text-copy", id === current && "aura:bg-well")}>
+              <span className="flex min-w-44 shrink-0 items-center gap-2 font-medium text-ink">
+                {name}
+                {id === current && <StatusText tone="pass" className="text-label">Current</StatusText>}
+              </span>
+              <span title={description} className="min-w-0 flex-1 truncate text-ink-3 text-label">{description}</span>
+              <Button type="button" size="sm" variant={id === current ? "ghost" : "quiet"} aria-label={`Apply ${name}`}
+                onClick={() => {
+                  applyTemplateToForm(form, template, data.fields);
+                  setApplied(name);
+                }}>
+                Apply
+              </Button>
+            </li>
+          );
+        })}
+      </ul>
+      <p aria-live="polite" className={`text-label ${waiting ? "text-warning" : "text-ink-3"}`}>
+        {waiting && <StateDot unsaved />}
+        {waiting
+          ? `${waiting} applied to the form. Review the values below, then save changes. You haven't saved anything yet.`
+          : "Applying a template only changes its targets and costs; your other settings stay as they are."}
+      </p>
+    </div>
+  );
+}

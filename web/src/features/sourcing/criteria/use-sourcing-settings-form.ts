@@ -1,0 +1,51 @@
+import { useMemo, useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { SettingsScope, SourcingSettings } from "#core/api/records/sourcing.ts";
+import { type FormHandle, useForm } from "#ui/form/use-form.ts";
+import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+import { useLeaveGuard } from "#ui/use-leave-guard.ts";
+import { SOURCING_SETTINGS_SCHEMA, type SourcingSettingsFormValues } from "../criteria-schema.ts";
+import { sourcingSettingsFromForm, sourcingSettingsToForm } from "../criteria-values.ts";
+
+export type CriteriaForm = FormHandle<SourcingSettingsFormValues>;
+
+export const SETTINGS_RECORDS = {
+  personal: { queryKey: qk.settings, queryFn: () => endpoints.getSourcingSettings() },
+  workspace: { queryKey: qk.settingsWorkspace, queryFn: () => endpoints.getWorkspaceSourcingSettings() },
+};
+
+/** What depends on the criteria in force. */
+export const AFTER_CRITERIA = [qk.settingsScope, ["products"]];
+
+const SAVED = {
+  solo: "Settings saved. New analyses use them right away.",
+  workspace: "Workspace defaults saved. Members without their own settings use them right away.",
+  personal: "Your settings saved. Your new analyses use them right away; other members aren't affected.",
+};
+
+export function useSourcingSettingsForm(settings: SourcingSettings, scope: SettingsScope, solo: boolean): CriteriaForm {
+  const [followed, setFollowed] = useState(settings);
+  const form = useForm({
+    schema: SOURCING_SETTINGS_SCHEMA,
+    defaults: useMemo(() => sourcingSettingsToForm(followed), [followed]),
+    send: (values) => endpoints.putSourcingSettings(sourcingSettingsFromForm(values), scope),
+    stores: () => SETTINGS_RECORDS[scope].queryKey,
+    saved: sourcingSettingsToForm,
+    // The key of one's own settings is the beginning of two others.
+    refreshes: [...AFTER_CRITERIA, ...(scope === "workspace" ? [{ queryKey: qk.settings, exact: true }] : [])],
+    says: SAVED[solo ? "solo" : scope],
+    fails: "Couldn't save the settings",
+    onSuccess: (saved) => setFollowed(saved),
+  });
+
+  // A record that changes elsewhere leaves a form alone that somebody is at.
+  const [seen, setSeen] = useState(settings);
+  if (seen !== settings) {
+    setSeen(settings);
+    if (!form.isDirty && !form.saving) setFollowed(settings);
+  }
+
+  useUnsavedChanges(form.isDirty, "Buying criteria");
+  useLeaveGuard(form.isDirty, "your settings");
+  return form;
+}

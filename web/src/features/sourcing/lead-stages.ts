@@ -1,0 +1,34 @@
+import { LEAD_STATUS_LABELS, LEAD_STATUSES, type LeadStatus } from "#ui/lead-status.ts";
+import type { Tone } from "#ui/tone.tsx";
+
+export type StageCounts = Record<LeadStatus, number>;
+
+interface PipelineGroup {
+  key: string;
+  label: string;
+  stages: readonly LeadStatus[];
+  /** Has no total, and its counts stand back. */
+  quiet?: boolean;
+}
+
+export const LEAD_PIPELINE_GROUPS: readonly PipelineGroup[] = [
+  { key: "finding", label: "Finding", stages: ["discovered", "researching", "needs_approval"] },
+  { key: "buying", label: "Buying", stages: ["approved", "purchased"] },
+  { key: "selling", label: "Selling", stages: ["sent_to_fba", "selling"] },
+  { key: "closed", label: "Closed", stages: ["rejected"], quiet: true },
+];
+
+export const LEAD_STAGE_TONES: Record<LeadStatus, Tone> = {
+  discovered: "neutral", researching: "neutral", needs_approval: "warn", approved: "neutral",
+  purchased: "neutral", sent_to_fba: "neutral", selling: "pass", rejected: "fail",
+};
+
+export const LEAD_STAGE_OPTIONS = LEAD_STATUSES.map((value) => ({ value, label: LEAD_STATUS_LABELS[value] }));
+
+/** The stage that a value from outside names, if any. */
+export const toStage = (value: unknown): LeadStatus | null => LEAD_STATUSES.find((stage) => stage === value) ?? null;
+
+export const stageOf = (lead: { status?: LeadStatus | null }): LeadStatus => lead.status ?? "discovered";
+
+export const leadsIn = (counts: StageCounts, stages: readonly LeadStatus[] = LEAD_STATUSES) =>
+  stages.reduce((sum, stage) => sum + counts[stage], 0);

@@ -1,0 +1,67 @@
+/** A lead as its form holds it, the form's rules, and what of it has to be sent. */
+import { z } from "zod";
+import type { Lead, LeadChanges } from "#core/api/records/sourcing.ts";
+import { isSame } from "#ui/form/values.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+import { LEAD_STATUSES } from "#ui/lead-status.ts";
+import { stageOf } from "../../lead-stages.ts";
+import { distinctTags, tagKey } from "../../tags/tag-names.ts";
+
+const text = z.string().trim();
+const money = text.refine((amount) => /^(\d+(\.\d\d?)?)?$/.test(amount) && Number(amount) <= 100_000, "Enter an amount like 12.50");
+
+export const LEAD_FORM_SCHEMA = z.object({
+  status: z.enum(LEAD_STATUSES),
+  supplier_name: text.max(200, "Keep it under 200 characters"),
+  supplier_url: text.regex(/^(https?:\/\/\S+)?$/i, "Enter a full URL starting with http:// or https://"),
+  supplier_sku: text.max(120, "Keep it under 120 characters"),
+  pack_quantity: text.refine((count) => /^\d+$/.test(count) && Number(count) >= 1 && Number(count) <= 1000, "Whole number from 1 to 1000"),
+  acquisition_cost: money,
+  sale_price: money,
+  tags: z.array(z.string()).refine((names) => names.join(", ").length <= 500, "Keep the tags under 500 characters in all"),
+  notes: z.string().max(5000, "Notes are limited to 5000 characters"),
+});
+
+export type LeadFormValues = z.input<typeof LEAD_FORM_SCHEMA>;
+export type LeadField = keyof LeadFormValues;
+
+export const LEAD_FIELDS = LEAD_FORM_SCHEMA.keyof().options;
+
+export const leadFieldId = (name: LeadField) => `lead-${name}`;
+
+export const leadFormDefaults = (lead: Lead): LeadFormValues => ({
+  status: stageOf(lead),
+  supplier_name: lead.supplier_name ?? "",
+  supplier_url: lead.supplier_url ?? "",
+  supplier_sku: lead.supplier_sku ?? "",
+  pack_quantity: String(lead.pack_quantity ?? 1),
+  acquisition_cost: lead.acquisition_cost ?? "",
+  sale_price: lead.sale_price ?? "",
+  tags: distinctTags(lead.tags ?? []),
+  notes: lead.notes ?? "",
+});
+
+function sentValue(values: LeadFormValues, name: LeadField) {
+  if (name === "tags") return values.tags;
+  return name === "pack_quantity" ? Number(values[name]) : values[name].trim() || null;
+}
+
+/** "12.5" is 12.50, and neither blanks at the ends nor a tag's letter case count. */
+function meaningOf(values: LeadFormValues, name: LeadField) {
+  if (name === "tags") return values.tags.map(tagKey);
+  const sent = sentValue(values, name);
+  return name === "acquisition_cost" || name === "sale_price" ? (toNumberOrNull(sent) ?? sent) : sent;
+}
+
+/** Those of the fields in which the form says something else than the lead. */
+export function differingFields(lead: Lead, values: LeadFormValues, among: readonly LeadField[] = LEAD_FIELDS) {
+  const stored = leadFormDefaults(lead);
+  return among.filter((name) => !isSame(meaningOf(stored, name), meaningOf(values, name)));
+}
+
+/** The body that sends these fields, but for those that break their rule. */
+export function checkLeadPatch(values: LeadFormValues, fields: readonly LeadField[]): { patch: LeadChanges; invalid: LeadField[] } {
+  const invalid = fields.filter((name) => !LEAD_FORM_SCHEMA.shape[name].safeParse(values[name]).success);
+  const valid = fields.filter((name) => !invalid.includes(name));
+  return { patch: Object.fromEntries(valid.map((name) => [name, sentValue(values, name)])), invalid };
+}

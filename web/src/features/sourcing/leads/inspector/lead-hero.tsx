@@ -1,0 +1,84 @@
+import { Copy } from "lucide-react";
+import { toast } from "sonner";
+import type { PlaneLead } from "#core/api/records/sourcing.ts";
+import { leadMaxCostState } from "#features/profit/max-cost.ts";
+import { Button } from "#ui/button.tsx";
+import { ExplainText, UnknownValue } from "#ui/explain.tsx";
+import { formatCurrency, formatPercent } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { NoMaxCostMark } from "#ui/max-cost.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { OpenOnAmazonButton } from "#ui/product-links.tsx";
+import { FIGURE_STYLE, LABEL_STYLE } from "#ui/text-styles.ts";
+import { StatusText, toneOf } from "#ui/tone.tsx";
+import { SaveToFolderButton } from "../../save-to-folder.tsx";
+import { leadSavedItem, researchAction } from "../lead.ts";
+import { leadFigureWhy, leadProfitState } from "../lead-texts.ts";
+
+async function copyAsin(asin: string) {
+  try {
+    await navigator.clipboard.writeText(asin);
+    toast.success(`Copied ${asin}`);
+  } catch {
+    toast.error("Couldn't copy the ASIN");
+  }
+}
+
+export function LeadHero({ lead }: { lead: PlaneLead }) {
+  const { title, asin, brand } = lead;
+  const { verdict, text } = leadProfitState(lead);
+  const maxCost = leadMaxCostState(lead);
+  const research = researchAction(lead);
+  return (
+    <div className="grid grid-cols-1 gap-3">
+      <div>
+        <h3 title={title ?? undefined} className="line-clamp-3 font-semibold text-ink text-subhead">{title || "Untitled product"}</h3>
+        <p className="flex items-center gap-1 text-ink-3 text-label">
+          <span className="font-mono">{asin}</span>
+          <Button type="button" variant="ghost" size="icon-xs" aria-label="Copy ASIN" title="Copy ASIN" onClick={() => copyAsin(asin)}>
+            <Copy aria-hidden="true" />
+          </Button>
+          {brand && <span className="truncate">· {brand}</span>}
+        </p>
+      </div>
+      <LeadFigures lead={lead} />
+      <div role="status" className="grid gap-1">
+        <StatusText key={verdict + text} as="p" tone={toneOf(verdict)} className="whitespace-normal">{text}</StatusText>
+      </div>
+      {maxCost.kind === "none" && <p className="text-ink-2 text-label">{maxCost.reason}</p>}
+      <div className="flex flex-wrap gap-2">
+        <Button asChild variant="secondary" size="sm"><Link href={research.href}>{research.label}</Link></Button>
+        <OpenOnAmazonButton asin={asin} />
+        <SaveToFolderButton item={leadSavedItem(lead)} />
+      </div>
+    </div>
+  );
+}
+
+function LeadFigures({ lead }: { lead: PlaneLead }) {
+  const profit = formatCurrency(lead.profit);
+  const maxCost = leadMaxCostState(lead);
+  const unknown = <UnknownValue why={leadFigureWhy(lead)} className="text-copy" />;
+  const figure = (className?: string | false) => mergeClasses(FIGURE_STYLE, "mt-0.5 text-stat", className);
+  const loss = (value: unknown) => Number(value) < 0 && "text-negative";
+  return (
+    <dl className="flex flex-wrap justify-between gap-x-5 gap-y-2">
+      <div>
+        <dt className={LABEL_STYLE}>Profit per unit</dt>
+        <dd aria-label={`Profit per unit: ${profit ?? "unknown"}`} className={figure(Number(lead.profit) > 0 ? "text-positive" : loss(lead.profit))}>
+          {profit ?? unknown}
+        </dd>
+      </div>
+      <div>
+        <dt className={LABEL_STYLE}>ROI</dt>
+        <dd className={figure(loss(lead.roi_pct))}>{formatPercent(lead.roi_pct) ?? unknown}</dd>
+      </div>
+      <div>
+        <dt className={LABEL_STYLE}>
+          <ExplainText why="The most you can pay per unit and still hit your profit targets">Max buy cost</ExplainText>
+        </dt>
+        <dd className={figure()}>{maxCost.value ?? <NoMaxCostMark d={maxCost} short className="text-copy" />}</dd>
+      </div>
+    </dl>
+  );
+}

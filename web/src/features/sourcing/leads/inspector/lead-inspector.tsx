@@ -1,0 +1,71 @@
+import { Trash2 } from "lucide-react";
+import type { ReactNode } from "react";
+import type { PlaneLead } from "#core/api/records/sourcing.ts";
+import { PriceRibbon } from "#features/profit/price-ribbon.tsx";
+import { KEY_CAP } from "#frame/key-combo.tsx";
+import { Button } from "#ui/button.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
+import { toNumberOrNull } from "#ui/format.ts";
+import { SectionHeader } from "#ui/section.tsx";
+import { panelFoot } from "#ui/window-foot.ts";
+import type { AutosaveState } from "./autosave.ts";
+import { LeadNumbers, LeadStanding, LeadWarningsList } from "./lead-facts.tsx";
+import { LeadForm } from "./lead-form.tsx";
+import { LeadHero } from "./lead-hero.tsx";
+import { useLeadAutosave } from "./use-lead-autosave.ts";
+
+const STATUS: Record<AutosaveState, { text: string; color: string }> = {
+  idle: { text: "Changes save automatically", color: "text-ink-3" },
+  saving: { text: "Saving…", color: "text-ink-3" },
+  saved: { text: "All changes saved", color: "text-ink-2" },
+  invalid: { text: "Fix the highlighted field to save it", color: "text-warning" },
+  error: { text: "Not saved. Edit again to retry", color: "text-negative" },
+};
+
+/** One lead beside the list. Each lead gets one of its own. */
+export function LeadInspector({ lead, onClose }: { lead: PlaneLead; onClose: () => void }) {
+  const editor = useLeadAutosave(lead, onClose);
+  const status = STATUS[editor.state];
+  return (
+    <>
+      <LeadHero lead={lead} />
+      <Part title="Numbers"><LeadNumbers lead={lead} /></Part>
+      <PriceShares lead={lead} />
+      <Part title="Status"><LeadStanding lead={lead} /></Part>
+      <Part title="Warnings"><LeadWarningsList flags={lead.risk_flags} /></Part>
+      <Part title="Edit lead" actions={<span className="text-ink-3 text-label"><kbd className={KEY_CAP}>Alt ↓</kbd> next lead</span>}>
+        <LeadForm editor={editor} analyses={lead.plane === "amazon"} />
+      </Part>
+      <div ref={panelFoot} className="sticky bottom-0 -m-panel mt-0 flex items-center gap-3 border-rule border-t bg-panel px-panel py-2">
+        <ConfirmDialog
+          trigger={<Button type="button" variant="danger" size="sm"><Trash2 aria-hidden="true" />Delete</Button>}
+          title="Delete this lead?"
+          description="The lead and its analysis snapshot will be permanently removed."
+          confirmLabel="Delete lead"
+          onConfirm={editor.remove}
+        />
+        <p aria-live="polite" className={`min-w-0 flex-1 text-right text-label ${status.color}`}>{status.text}</p>
+        <Button type="button" size="sm" onClick={onClose}>Close</Button>
+      </div>
+    </>
+  );
+}
+
+const Part = ({ title, actions, children }: { title: string; actions?: ReactNode; children: ReactNode }) => (
+  <div className="grid grid-cols-1 gap-1.5 border-rule border-t pt-3">
+    <SectionHeader size="sm" title={title} actions={actions} />
+    {children}
+  </div>
+);
+
+const PriceShares = byLayout(
+  (_: { lead: PlaneLead }): ReactNode => null,
+  ({ lead }) =>
+    toNumberOrNull(lead.profit) !== null && toNumberOrNull(lead.sale_price) !== null && (
+      <Part title="Where the sale price goes">
+        <PriceRibbon price={lead.sale_price} cost={lead.acquisition_cost} profit={lead.profit} />
+        <p className="text-ink-3 text-label">The unfilled part of the bar is Amazon's fees and other costs.</p>
+      </Part>
+    ),
+);

@@ -1,0 +1,96 @@
+import { useQueryClient } from "@tanstack/react-query";
+import { useEffect, useState } from "react";
+import { toast } from "sonner";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { LeadChanges, PlaneLead } from "#core/api/records/sourcing.ts";
+import { beforeLeaving } from "#core/session/leaving.ts";
+import { rememberSession } from "#core/session/session-store.ts";
+import { useForm } from "#ui/form/use-form.ts";
+import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { failureText, useWrite } from "#ui/use-write.ts";
+import { leadKey, newerLead, onPlane } from "../lead.ts";
+import { type AutosaveState, createAutosave } from "./autosave.ts";
+import { LEAD_FIELDS, LEAD_FORM_SCHEMA, leadFormDefaults } from "./lead-form-values.ts";
+import { queueLeadTask } from "./lead-queue.ts";
+
+export type LeadEditor = ReturnType<typeof useLeadAutosave>;
+
+/** The form of one lead, which saves itself, and the lead's other writes, which wait for those saves. */
+export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
+  const { id, plane } = lead;
+  const cache = useQueryClient();
+  const [defaults] = useState(() => leadFormDefaults(lead));
+  const form = useForm({ schema: LEAD_FORM_SCHEMA, defaults, checks: "change" });
+  const [state, onState] = useState<AutosaveState>("idle");
+
+  // Answers go into the cache, where the page and a later inspector of this lead find them.
+  const queryKey = qk.lead(id, plane);
+  const writing = { stores: () => queryKey, refreshes: [qk.leadsAll] };
+  const baseline = useStableCallback(() => newerLead(lead, cache.getQueryData<PlaneLead>(queryKey)));
+  const save = useWrite({
+    send: (patch: LeadChanges) => endpoints.autosaveLead(id, patch, plane).then(onPlane(plane)),
+    ...writing,
+    fails: (error) => `Couldn't save the lead: ${failureText(error, "Couldn't save the lead")}`,
+  });
+
+  const [autosave] = useState(() => {
+    const isCurrent = rememberSession();
+    return createAutosave({
+      baseline,
+      values: () => form.getValues(),
+      show: (name, values) => form.setValue(name, values[name], { shouldValidate: true }),
+      save: async (patch) => isCurrent() && save.runAsync(patch),
+      onState,
+    });
+  });
+
+  const { subscribe } = form;
+  useEffect(() => {
+    const whenHidden = () => document.visibilityState === "hidden" && autosave.flushPending();
+    document.addEventListener("visibilitychange", whenHidden);
+    const stopGuarding = beforeLeaving(autosave.flushPending);
+    const stopListening = subscribe({
+      formState: { values: true },
+      callback({ name, type }) {
+        const field = LEAD_FIELDS.find((it) => it === name);
+        if (field && type === "change") autosave.edited(field);
+      },
+    });
+    return () => {
+      document.removeEventListener("visibilitychange", whenHidden);
+      stopGuarding();
+      stopListening();
+      autosave.flushPending();
+    };
+  }, [autosave, subscribe]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs with every new record
+  useEffect(() => autosave.follow(), [autosave, lead]);
+
+  const reanalysis = useWrite({
+    send() {
+      void autosave.flush();
+      return queueLeadTask(leadKey(lead), () => endpoints.patchLead(id, {}, true, plane).then(onPlane(plane)));
+    },
+    ...writing,
+    says: "Lead saved and re-analyzed",
+    fails: "Couldn't re-analyze the lead",
+    onSuccess({ warnings = [] }) {
+      for (const warning of warnings) toast.warning(warning);
+    },
+  });
+
+  const deletion = useWrite({
+    send: () => queueLeadTask(leadKey(lead), () => endpoints.deleteLead(id, plane).then(autosave.forget)),
+    refreshes: [qk.leadsAll],
+    says: "Lead deleted",
+  });
+
+  return {
+    form,
+    state,
+    flush: autosave.flush,
+    reanalysis,
+    remove: () => new Promise((onSuccess, onError) => deletion.run(undefined, { onSuccess, onError })).then(onDeleted),
+  };
+}

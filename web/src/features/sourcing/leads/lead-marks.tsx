@@ -1,0 +1,49 @@
+/** The small pieces that show one fact of a lead. */
+import type { Lead } from "#core/api/records/sourcing.ts";
+import { leadMaxCostState } from "#features/profit/max-cost.ts";
+import { ExplainText, UnknownValue } from "#ui/explain.tsx";
+import { NoMaxCostMark } from "#ui/max-cost.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { explainLeadScore, leadScoreText, sortRiskFlags } from "./lead-texts.ts";
+
+export function LeadEligibility({ lead: { eligibility } }: { lead: Lead }) {
+  if (eligibility === "eligible") return <StatusText tone="pass">Eligible</StatusText>;
+  if (eligibility === "restricted") return <StatusText tone="fail">Restricted</StatusText>;
+  return <UnknownValue why="Your Amazon account hasn't confirmed whether you can sell this product" />;
+}
+
+export function LeadMaxCost({ lead }: { lead: Lead }) {
+  const state = leadMaxCostState(lead);
+  return state.kind === "known" ? state.value : <NoMaxCostMark d={state} short />;
+}
+
+export function LeadScoreCell({ lead }: { lead: Lead }) {
+  const { headline, parts, missing } = explainLeadScore(lead);
+  const score = leadScoreText(lead);
+  const why = (
+    <span className="grid max-w-72 gap-1">
+      <span className="font-medium">{headline}</span>
+      {parts.map((part) => <span key={part}>{part}</span>)}
+      {missing.length > 0 && <span>Missing: {missing.join(", ")}. The other parts are weighted up.</span>}
+    </span>
+  );
+  return score ? <ExplainText why={why}>{score}</ExplainText> : <UnknownValue why={why} />;
+}
+
+export function LeadWarningsCell({ flags }: { flags: Lead["risk_flags"] }) {
+  const sorted = sortRiskFlags(flags);
+  const labels = sorted.map(({ label }) => label);
+  const [worst] = sorted;
+  if (!worst) return <span className="text-ink-3">None</span>;
+  return (
+    <span title={labels.join(", ")} className="relative flex max-w-36 items-center gap-1">
+      <StatusText tone={worst.tone} className="block truncate">{worst.label}</StatusText>
+      {labels.length > 1 && (
+        <>
+          <span aria-hidden="true" className="text-ink-3 text-label">+{labels.length - 1}</span>
+          <span className="sr-only">Also: {labels.slice(1).join(", ")}</span>
+        </>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,90 @@
+/** What is said about a lead's figures, in the table and in the inspector. */
+import { isRecord } from "#core/api/api-error.ts";
+import type { Lead, PlaneLead } from "#core/api/records/sourcing.ts";
+import { formatCurrency, formatDecimal, formatRelativeTime, humanizeLabel, toNumberOrNull } from "#ui/format.ts";
+
+export const NEEDS_COST = "Add what you'd pay for it to calculate this";
+export const NO_SALES_ESTIMATE = "No sales estimate available";
+
+const hasCost = (lead: Lead) => (lead.acquisition_cost ?? null) !== null;
+
+function whyNoProfit(lead: PlaneLead): string {
+  if (lead.figures_stale) {
+    return lead.plane === "keepa"
+      ? "Unknown: profit can't be worked out for the new price without Amazon's fees"
+      : "Out of date: the price or fulfillment changed. Re-analyze to see the profit";
+  }
+  return hasCost(lead) ? "Unknown: the fees for this product aren't known yet" : "Unknown: add what you'd pay to see the profit";
+}
+
+export function leadProfitState(lead: PlaneLead): { verdict: "up" | "down" | "caution" | "unknown"; text: string } {
+  const profit = toNumberOrNull(lead.profit);
+  if (lead.eligibility === "restricted") return { verdict: "caution", text: "Needs approval before you can sell it" };
+  if (profit === null) return { verdict: "unknown", text: whyNoProfit(lead) };
+  if (profit <= 0) return { verdict: "down", text: "Loses money at this cost and price" };
+  const cost = formatCurrency(lead.acquisition_cost);
+  return { verdict: "up", text: cost ? `Profitable at your cost of ${cost}` : "Profitable" };
+}
+
+export function leadFigureWhy(lead: Lead): string {
+  if (lead.figures_stale) return "Out of date after your edit: re-analyze to refresh";
+  return hasCost(lead) ? "Amazon's fees for this product aren't known yet" : NEEDS_COST;
+}
+
+export function leadAnalysisAge(lead: Lead): string {
+  if (lead.figures_stale) return "Your edit cleared the figures. Re-analyze to fill them in.";
+  const when = formatRelativeTime(lead.refreshed_at);
+  return when ? `Analyzed ${when}.` : "Not analyzed since you saved it.";
+}
+
+const OPPORTUNITY_SCORE_PARTS = [
+  { key: "profitability", label: "Profitability", weight: 30, how: "ROI against your minimum ROI" },
+  { key: "demand", label: "Demand", weight: 20, how: "estimated sales per month" },
+  { key: "competition", label: "Competition", weight: 13, how: "number of offers, and Amazon on the listing" },
+  { key: "price_stability", label: "Price stability", weight: 12, how: "how much the Buy Box price moved" },
+  { key: "eligibility", label: "Eligibility", weight: 12, how: "whether your account can sell it" },
+  { key: "match_confidence", label: "Match confidence", weight: 8, how: "supplier-to-Amazon matches only" },
+  { key: "freshness", label: "Freshness", weight: 5, how: "how recent the data is" },
+];
+
+export const leadScoreText = (lead: Lead) => formatDecimal(lead.opportunity_score, 0);
+
+export function explainLeadScore(lead: Lead) {
+  const score = leadScoreText(lead);
+  return {
+    headline: score ? `${score} out of 100: a triage aid, not a sales or profit prediction.` : "No score yet: not enough inputs.",
+    parts: OPPORTUNITY_SCORE_PARTS.map(({ label, weight, how }) => `${label} ${weight}%: ${how}`),
+    missing: [
+      toNumberOrNull(lead.roi_pct) === null && "ROI (enter a cost)",
+      toNumberOrNull(lead.est_monthly_sales) === null && "sales estimate",
+      (lead.eligibility || "unknown") === "unknown" && "eligibility",
+    ].flatMap((input) => input || []),
+  };
+}
+
+const SEVERITIES = {
+  critical: { rank: 0, tone: "fail", word: "Critical" },
+  warning: { rank: 1, tone: "warn", word: "Warning" },
+  other: { rank: 2, tone: "neutral", word: "Note" },
+} as const;
+
+const textOf = (value: unknown) => (typeof value === "string" ? value : "");
+
+/** The flags as they are shown, the most severe first. */
+export const sortRiskFlags = (flags: readonly unknown[] | null | undefined) =>
+  (flags ?? [])
+    .map((flag) => (typeof flag === "string" ? { code: flag } : flag))
+    .filter(isRecord)
+    .map(({ code, message, severity }) => ({
+      ...SEVERITIES[severity === "critical" || severity === "warning" ? severity : "other"],
+      label: humanizeLabel(textOf(code)) || textOf(message) || "Flag",
+      detail: textOf(code) && textOf(message),
+    }))
+    .sort((a, b) => a.rank - b.rank);
+
+/** A stored address as a link that is safe to open. */
+export function supplierHref(text: string | null | undefined): string | null {
+  const address = text?.trim() ?? "";
+  const url = URL.parse(/^[a-z][a-z\d+.-]*:/i.test(address) ? address : `https://${address}`);
+  return url && /^https?:$/.test(url.protocol) && url.hostname.includes(".") ? url.href : null;
+}

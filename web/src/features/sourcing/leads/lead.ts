@@ -1,0 +1,36 @@
+import type { DataPlane } from "#core/api/plane.ts";
+import type { Lead, PlaneLead, SavedItemInput } from "#core/api/records/sourcing.ts";
+import { isKeepaOrigin, originOf, productLinkFor } from "#features/research/product-links.ts";
+import { parseServerTime } from "#ui/format.ts";
+
+export type LeadRef = Pick<PlaneLead, "id" | "plane">;
+
+/** Tells a lead from all others, of either plane. */
+export const leadKey = ({ plane, id }: LeadRef) => `${plane}:${id}`;
+
+export const leadIdOf = (key: string) => key.slice(key.indexOf(":") + 1);
+
+export const leadName = ({ title, asin }: Lead) => title || asin;
+
+export const onPlane = (plane: DataPlane) => (lead: Lead): PlaneLead => ({ ...lead, plane });
+
+/** Of two records of one lead, `next` unless it is the older. */
+export const newerLead = (held: PlaneLead, next: PlaneLead | undefined): PlaneLead =>
+  !next || parseServerTime(next.updated_at ?? "") < parseServerTime(held.updated_at ?? "") ? held : next;
+
+export const researchAction = (lead: Lead) => ({
+  label: isKeepaOrigin(originOf(lead)) ? "Open Keepa analysis" : "Open research",
+  href: productLinkFor(lead),
+});
+
+export function leadSavedItem(lead: PlaneLead): SavedItemInput {
+  const origin = originOf(lead);
+  const source = lead.plane === "keepa" || isKeepaOrigin(origin) ? "keepa_research" : origin;
+  return {
+    entity_type: "lead",
+    entity_key: lead.asin,
+    label: leadName(lead),
+    shared: false,
+    data: { lead_id: lead.id, ...(source && { source }) },
+  };
+}

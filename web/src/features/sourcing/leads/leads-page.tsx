@@ -1,0 +1,97 @@
+import { Download } from "lucide-react";
+import { type DataPlane, endpoints } from "#core/api/endpoints.ts";
+import type { LeadFilterQuery } from "#core/api/records/sourcing.ts";
+import { Button } from "#ui/button.tsx";
+import { PlaneSwitch, researchLabel } from "#ui/data-plane.tsx";
+import { Link } from "#ui/link.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { SplitView } from "#ui/split-view.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { useExport } from "#ui/use-export.ts";
+import { LeadsSheetsMenu } from "../sheets/leads-sheets-menu.tsx";
+import { LeadInspector } from "./inspector/lead-inspector.tsx";
+import { leadIdOf, leadKey } from "./lead.ts";
+import { MOST_LEADS } from "./list/lead-pages.ts";
+import { LeadPipelineStrip } from "./list/lead-pipeline-strip.tsx";
+import { LEAD_SOURCES } from "./list/no-leads.tsx";
+import { useLeadList } from "./list/use-lead-list.ts";
+import { useLeadSteps } from "./list/use-lead-steps.ts";
+import { useLeadView } from "./list/use-lead-view.ts";
+import { useOpenLead } from "./list/use-open-lead.ts";
+import { LeadTable } from "./table/lead-table.tsx";
+
+export function LeadsPage() {
+  const view = useLeadView();
+  const list = useLeadList(view.query, view.values.sort, view.paging);
+  const { lead, open, close } = useOpenLead(list.items);
+  const { onPrev, onNext, enterForm, returnToRow } = useLeadSteps(lead, list, view, open);
+  const { plane } = list;
+  const activeKey = lead && leadKey(lead);
+  // "All" was chosen for a shorter list.
+  if (view.pageSize === "all" && list.total > MOST_LEADS) view.setPageSize(100);
+
+  function choosePlane(chosen: DataPlane) {
+    list.choose(chosen);
+    view.setPage(0);
+    view.clearSelection();
+    close();
+  }
+  function closeInspector() {
+    returnToRow();
+    close();
+  }
+
+  return (
+    <>
+      <PageHeader
+        title="Leads"
+        description="Products you're thinking about buying, from first look to selling."
+        about="Products you're thinking about buying, tracked from first look to selling. Open one to see its profit and edit it beside the list. Your Amazon research leads and Keepa research leads are separate lists."
+        status={list.showSwitch && <PlaneSwitch label="Leads" value={plane} counts={list.counts} onChange={choosePlane} />}
+        secondaryActions={
+          <>
+            <ExportButton query={view.query} plane={plane} />
+            <LeadsSheetsMenu plane={plane} leadIds={view.selected.size > 0 ? [...view.selected].map(leadIdOf) : undefined} />
+          </>
+        }
+        primaryAction={
+          <Button asChild variant="primary">
+            <Link href={LEAD_SOURCES[plane].href}>Find leads in {LEAD_SOURCES[plane].name}</Link>
+          </Button>
+        }
+      />
+      <LeadPipelineStrip counts={list.stages} roi={list.roi} value={view.stripValue} onValueChange={view.chooseStage} />
+      <SplitView
+        className="mt-4"
+        storageKey="leads"
+        defaultWidth={460}
+        inspectorLabel="Lead details"
+        caption={lead?.asin}
+        onPrev={onPrev}
+        onNext={onNext}
+        onClose={closeInspector}
+        inspector={lead && <LeadInspector key={activeKey} lead={lead} onClose={closeInspector} />}
+        list={
+          <section aria-label={`${researchLabel(list.source)} leads`}>
+            {list.settled ? (
+              <LeadTable view={view} list={list} activeKey={activeKey} onEdit={open} onEnterActive={enterForm} />
+            ) : (
+              <Surface as="div"><TableSkeleton rows={8} /></Surface>
+            )}
+          </section>
+        }
+      />
+    </>
+  );
+}
+
+function ExportButton({ query, plane }: { query: LeadFilterQuery; plane: DataPlane }) {
+  const { run, pending } = useExport({ send: () => endpoints.exportLeads(query, plane), name: () => "zanquill-leads.csv", says: "CSV export downloaded" });
+  return (
+    <Button type="button" loading={pending} disabled={pending} onClick={() => run()}>
+      {!pending && <Download aria-hidden="true" />}
+      Export CSV
+    </Button>
+  );
+}

@@ -1,0 +1,82 @@
+import { Sparkles } from "lucide-react";
+import { useId, useState } from "react";
+import { isApiError } from "#core/api/api-error.ts";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { NlSearchResult } from "#core/api/records/assistant.ts";
+import { AssistantPolicyNotes } from "#frame/assistant/answer-notes.tsx";
+import { AssistantEngineBadge } from "#frame/assistant/engine-badge.tsx";
+import { Badge } from "#ui/badge.tsx";
+import { Button } from "#ui/button.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { Input } from "#ui/input.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { useWrite } from "#ui/use-write.ts";
+
+const SHORTEST = 2;
+
+interface DescribeFilterBoxProps {
+  target: string;
+  onApply: (answer: NlSearchResult) => void;
+  placeholder: string;
+  example?: string;
+}
+
+export function DescribeFilterBox({ target, onApply, placeholder, example }: DescribeFilterBoxProps) {
+  const id = useId();
+  const [typed, setTyped] = useState("");
+  const describe = useWrite({ send: endpoints.aiNlSearch, fails: false });
+  const text = typed.trim();
+  const isTooShort = text !== "" && text.length < SHORTEST;
+  const disabled = text.length < SHORTEST || describe.pending;
+  function send() {
+    if (!disabled) describe.run({ text, target }, { onSuccess: onApply });
+  }
+  const hint = isTooShort ? (
+    <span className="text-warning">At least {SHORTEST} characters.</span>
+  ) : (
+    `${example ? `For example: “${example}”. ` : ""}Only what you type here is sent. Review the filters below, then run the search.`
+  );
+
+  return (
+    <form onSubmit={(event) => { event.preventDefault(); send(); }}>
+      <FormField label="Describe what you're looking for" htmlFor={id} hint={hint}>
+        <div className="flex items-center gap-2">
+          <Input id={id} autoFocus autoComplete="off" maxLength={500} placeholder={placeholder} aria-invalid={isTooShort || undefined}
+            value={typed} onChange={(event) => setTyped(event.target.value)} />
+          <Button type="submit" variant="secondary" loading={describe.pending} disabled={disabled}>
+            {!describe.pending && <Sparkles aria-hidden="true" />}
+            Fill filters
+          </Button>
+        </div>
+      </FormField>
+      <div aria-live="polite" className="grid gap-2 text-ink-2 text-label not-empty:mt-3">
+        {describe.error ? <Failure error={describe.error} onRetry={send} /> : describe.answer && <Understood answer={describe.answer} />}
+      </div>
+    </form>
+  );
+}
+
+const Failure = ({ error, onRetry }: { error: unknown; onRetry: () => void }) =>
+  isApiError(error) && error.kind === "forbidden" ? (
+    <p role="alert" className="text-warning">Describing a search needs the Analyst role or higher. You can still set the filters by hand.</p>
+  ) : (
+    <ErrorState thing="the filters" error={error} onRetry={onRetry} />
+  );
+
+const Understood = ({ answer: { interpretation, engine, not_applied, policy_note } }: { answer: NlSearchResult }) => (
+  <>
+    <div className="flex flex-wrap items-center gap-2">
+      <span>Understood as</span>
+      {interpretation.length > 0 ? (
+        <ul aria-label="How Zanquill read your description" className="flex flex-wrap gap-1.5">
+          {interpretation.map((part) => <li key={part} className="flex"><Badge variant="info">{part}</Badge></li>)}
+        </ul>
+      ) : (
+        <span className="text-ink-3">No filters recognised. Try naming a price, rank or keyword.</span>
+      )}
+      <AssistantEngineBadge engine={engine} className="ml-auto" />
+    </div>
+    {not_applied && not_applied.length > 0 && <p>Not applied: {not_applied.join("; ")}.</p>}
+    <AssistantPolicyNotes notes={[policy_note]} />
+  </>
+);

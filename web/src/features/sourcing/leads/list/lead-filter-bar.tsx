@@ -1,0 +1,60 @@
+import { Sparkles } from "lucide-react";
+import { FilterBar } from "#ui/filter/filter-bar.tsx";
+import { SavedSearchesMenu } from "#ui/filter/saved-searches-menu.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { TableViewOptions } from "#ui/table/table-view-options.tsx";
+import { ToolbarButton } from "#ui/toolbar.tsx";
+import { LeadTagManager } from "../../tags/lead-tag-manager.tsx";
+import { useLeadTags, useLeadTagUsage } from "../../tags/use-lead-tags.ts";
+import { DescribeFilterBox } from "./describe-filter-box.tsx";
+import { fromFacetValues, fromSavedSearch, leadFacets, leadFiltersFromDescription, offeredTagNames, toFacetValues, toSavedSearch } from "./lead-filters.ts";
+import type { LeadList } from "./use-lead-list.ts";
+import type { LeadViewState } from "./use-lead-view.ts";
+
+const DESCRIBE_PANEL = "leads-describe";
+
+interface LeadFilterBarProps {
+  view: LeadViewState;
+  list: LeadList;
+  describing: boolean;
+  onDescribing: (open: boolean) => void;
+}
+
+export function LeadFilterBar({ view, list, describing, onDescribing }: LeadFilterBarProps) {
+  const { q, filters } = view.values;
+  const tagNames = offeredTagNames(useLeadTags().tags, useLeadTagUsage(list.planes), filters.tag, list.items.flatMap(({ tags }) => tags ?? []));
+  return (
+    <FilterBar
+      label="Lead filters"
+      search={{
+        value: q,
+        onChange: (q) => view.change({ q }),
+        placeholder: "Search title, ASIN, brand, supplier",
+        label: "Search leads by title, ASIN, brand or supplier",
+      }}
+      facets={leadFacets(tagNames, filters)}
+      maxVisibleFacets={3}
+      values={toFacetValues(filters)}
+      onFacetsChange={(values) => view.setFilters(fromFacetValues(values))}
+      onClear={view.clear}
+      views={<SavedSearchesMenu kind="leads" current={toSavedSearch(view.values)} onLoad={(saved) => view.change(fromSavedSearch(saved))} />}
+      viewOptions={<TableViewOptions />}
+      actions={
+        <>
+          <ToolbarButton active={describing} aria-pressed={describing} aria-expanded={describing} aria-controls={DESCRIBE_PANEL} onClick={() => onDescribing(!describing)}>
+            <Sparkles aria-hidden="true" />
+            Describe a filter
+          </ToolbarButton>
+          <LeadTagManager />
+        </>
+      }
+    />
+  );
+}
+
+export const DescribePanel = ({ view }: { view: LeadViewState }) => (
+  <Surface as="div" id={DESCRIBE_PANEL}>
+    <DescribeFilterBox target="leads" placeholder="e.g. approved leads with ROI over 40% tagged Q4" example="restricted leads still researching"
+      onApply={({ leads }) => view.change(leadFiltersFromDescription(leads))} />
+  </Surface>
+);

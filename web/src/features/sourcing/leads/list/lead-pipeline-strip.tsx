@@ -1,0 +1,104 @@
+import type { KeyboardEvent, ReactNode } from "react";
+import { Figure } from "#ui/figure.tsx";
+import { countOf, formatInteger, formatPercent } from "#ui/format.ts";
+import { LEAD_STATUS_LABELS, LEAD_STATUSES, type LeadStatus } from "#ui/lead-status.ts";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { Surface } from "#ui/surface.tsx";
+import { FIGURE_STYLE, LABEL_STYLE } from "#ui/text-styles.ts";
+import { LEAD_PIPELINE_GROUPS, leadsIn, type StageCounts } from "../../lead-stages.ts";
+import type { AverageRoi } from "./lead-pages.ts";
+
+type Choice = LeadStatus | "all";
+
+const CHOICES: Choice[] = ["all", ...LEAD_STATUSES];
+
+const BAR_COLORS: Record<LeadStatus, string> = {
+  discovered: "bg-ink-3", researching: "bg-ink-3", needs_approval: "bg-warning", approved: "bg-positive",
+  purchased: "bg-positive", sent_to_fba: "bg-positive", selling: "bg-positive", rejected: "bg-negative",
+};
+
+interface LeadPipelineStripProps {
+  counts: StageCounts | null;
+  value: Choice | null;
+  onValueChange: (value: Choice) => void;
+  roi: AverageRoi;
+  label?: string;
+}
+
+export function LeadPipelineStrip({ counts, value, onValueChange, roi, label = "Lead stage" }: LeadPipelineStripProps) {
+  const total = counts && leadsIn(counts);
+  const choice = (own: Choice) => ({ own, value, onValueChange });
+  return (
+    <Surface aria-label={label} padding="none" className="@container">
+      <div className="grid grid-cols-1 gap-x-3 gap-y-1 p-2 @5xl:grid-cols-[auto_minmax(0,1fr)]">
+        <AverageRoiBlock {...roi} />
+        <div role="radiogroup" aria-label={label} className="flex items-end gap-2 overflow-x-auto p-0.5">
+          <StageButton {...choice("all")} count={total}>
+            {LEAD_STATUSES.map((stage) =>
+              counts?.[stage] ? <span key={stage} className={`basis-0 ${BAR_COLORS[stage]}`} style={{ flexGrow: counts[stage] }} /> : null)}
+          </StageButton>
+          {LEAD_PIPELINE_GROUPS.map(({ key, label, stages, quiet }) => (
+            <div key={key} style={{ flexGrow: stages.length }} className="min-w-fit border-rule border-l pl-2">
+              <p className={`flex gap-2 px-2 pt-1.5 pb-0.5 ${LABEL_STYLE}`}>
+                {label} {counts && !quiet && <span className="text-ink-2">{formatInteger(leadsIn(counts, stages))}</span>}
+              </p>
+              <div className="flex">
+                {stages.map((stage) => (
+                  <StageButton key={stage} {...choice(stage)} count={counts?.[stage] ?? null} quiet={quiet}>
+                    {total && counts[stage] ? (
+                      <span className={`min-w-[3px] ${BAR_COLORS[stage]}`} style={{ width: `${(100 * counts[stage]) / total}%` }} />
+                    ) : null}
+                  </StageButton>
+                ))}
+              </div>
+            </div>
+          ))}
+        </div>
+      </div>
+    </Surface>
+  );
+}
+
+const AverageRoiBlock = ({ avg, count }: AverageRoi) => (
+  <div className="flex flex-wrap items-baseline gap-x-3 border-rule px-2.5 pt-1 @5xl:w-44 @5xl:flex-col @5xl:justify-center @5xl:border-r @5xl:pt-0">
+    <p className={LABEL_STYLE}>Average ROI</p>
+    <Figure size="primary" value={formatPercent(avg)?.replace("%", "")} suffix="%" />
+    <p className="text-ink-3 text-label">
+      {avg === null ? "Add a cost and price to a lead to see it" : `across ${countOf(count, "lead")} with a cost and price`}
+    </p>
+  </div>
+);
+
+interface StageButtonProps extends Pick<LeadPipelineStripProps, "value" | "onValueChange"> {
+  own: Choice;
+  count: number | null;
+  quiet?: boolean;
+  /** The bar. */
+  children: ReactNode;
+}
+
+function StageButton({ own, value, onValueChange, count, quiet, children }: StageButtonProps) {
+  const checked = own === value;
+  function step(event: KeyboardEvent<HTMLElement>) {
+    const at = CHOICES.indexOf(own);
+    const to = { ArrowRight: at + 1, ArrowDown: at + 1, ArrowLeft: at - 1, ArrowUp: at - 1, Home: 0, End: -1 }[event.key];
+    if (to === undefined) return;
+    event.preventDefault();
+    const next = (to + CHOICES.length) % CHOICES.length;
+    onValueChange(CHOICES[next]!);
+    event.currentTarget.closest("[role=radiogroup]")?.querySelectorAll("button")[next]?.focus();
+  }
+  return (
+    <button type="button" role="radio" aria-checked={checked} tabIndex={own === (value ?? "all") ? 0 : -1}
+      onClick={() => onValueChange(own)} onKeyDown={step}
+      className="grid min-w-fit flex-auto rounded-card px-2 pt-1 pb-2 text-left outline-focus transition-colors hover:bg-hover focus-visible:outline-2 aria-checked:bg-accent-soft">
+      <span className={mergeClasses("whitespace-nowrap text-label", checked ? "text-ink" : "text-ink-2")}>
+        {own === "all" ? "All leads" : LEAD_STATUS_LABELS[own]}
+      </span>{" "}
+      <span className={mergeClasses(FIGURE_STYLE, "h-7 content-center", count === null ? "font-normal text-label" : "text-section", !checked && (quiet || !count) && "text-ink-3")}>
+        {formatInteger(count) ?? "Unknown"}
+      </span>
+      <span aria-hidden="true" className="flex h-1 gap-px *:rounded-pill">{children}</span>
+    </button>
+  );
+}

@@ -1,0 +1,85 @@
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import type { PlaneLead } from "#core/api/records/sourcing.ts";
+import { isCovered } from "#ui/overlays.ts";
+import { useWindowKeys } from "#ui/page-keys.ts";
+import { leadFieldId } from "../inspector/lead-form-values.ts";
+import { leadKey } from "../lead.ts";
+import type { LeadList } from "./use-lead-list.ts";
+import type { LeadViewState } from "./use-lead-view.ts";
+
+const panel = () => document.querySelector<HTMLElement>("[data-split-panel]");
+const openRow = () => document.querySelector<HTMLElement>("[data-slot=data-table] tr[aria-current]");
+
+function focusField(id: string) {
+  const field = document.getElementById(id);
+  (field ?? panel())?.focus({ preventScroll: true });
+  field?.scrollIntoView({ block: "nearest" });
+  if (field instanceof HTMLInputElement) field.select();
+}
+
+/**
+ * The keyboard's way from lead to lead. Alt with an arrow steps from any field to the same field of the next lead:
+ * also onto the next page, and when an edit has taken the open lead out of the list.
+ */
+export function useLeadSteps(lead: PlaneLead | undefined, list: LeadList, view: LeadViewState, open: (lead: PlaneLead) => void) {
+  const { items } = list;
+  const { page, size } = view.paging;
+  const key = lead && leadKey(lead);
+  const at = items.findIndex((item) => leadKey(item) === key);
+  const lastAt = useRef(0);
+  useEffect(() => {
+    if (at >= 0) lastAt.current = at;
+  }, [at]);
+
+  /** The id of what had the focus in the inspector that is being replaced. */
+  const carried = useRef<string>(undefined);
+  function stepTo(next: PlaneLead) {
+    const focused = document.activeElement;
+    carried.current = panel()?.contains(focused) ? focused?.id : undefined;
+    open(next);
+  }
+  useEffect(() => {
+    if (key && carried.current !== undefined) {
+      openRow()?.scrollIntoView({ block: "nearest" });
+      if (document.activeElement === document.body) focusField(carried.current);
+    }
+    carried.current = undefined;
+  }, [key]);
+
+  /** The row to open once another page has come: its first or its last. */
+  const [awaited, setAwaited] = useState<0 | -1 | null>(null);
+  const arrive = useEffectEvent((place: number) => {
+    const next = items.at(place);
+    setAwaited(null);
+    if (next && lead) stepTo(next);
+  });
+  useEffect(() => {
+    if (awaited !== null && (list.isCurrent || list.error)) arrive(awaited);
+  }, [awaited, list.isCurrent, list.error]);
+
+  useWindowKeys((event) => {
+    const by = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (!by || !event.altKey || !panel()?.contains(document.activeElement) || isCovered(panel())) return;
+    event.preventDefault();
+    if (!list.isCurrent) return;
+    const next = items[at >= 0 ? at + by : lastAt.current + Math.min(by, 0)];
+    if (next) return stepTo(next);
+    if (page + by < 0 || (page + by) * size >= list.total) return;
+    view.setPage(page + by);
+    setAwaited(by > 0 ? 0 : -1);
+  });
+
+  const stepBy = (by: number) => {
+    const next = at < 0 ? undefined : items[at + by];
+    return next && (() => stepTo(next));
+  };
+  return {
+    onPrev: stepBy(-1),
+    onNext: stepBy(1),
+    enterForm: () => focusField(leadFieldId("acquisition_cost")),
+    /** Before the inspector closes: the keyboard goes on from its lead's row. */
+    returnToRow() {
+      if (panel()?.contains(document.activeElement)) openRow()?.focus({ preventScroll: true });
+    },
+  };
+}

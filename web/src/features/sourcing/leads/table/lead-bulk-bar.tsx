@@ -1,0 +1,92 @@
+import { type LucideIcon, Minus, Plus, Trash2 } from "lucide-react";
+import { useId, useState } from "react";
+import type { LeadBulkAction, PlaneLead } from "#core/api/records/sourcing.ts";
+import { Button } from "#ui/button.tsx";
+import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { countOf } from "#ui/format.ts";
+import { Input } from "#ui/input.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "#ui/popover.tsx";
+import { ToolbarButton, ToolbarGroup, ToolbarSeparator } from "#ui/toolbar.tsx";
+import { BulkSaveToFolderButton } from "../../bulk-save-to-folder.tsx";
+import { leadSavedItem } from "../lead.ts";
+import { StageSelect } from "./stage-select.tsx";
+import { useBulkLeadUpdate } from "./use-bulk-lead-update.ts";
+
+interface LeadBulkBarProps {
+  /** The selected leads of the page in sight. */
+  leads: readonly PlaneLead[];
+  onDeleted: () => void;
+}
+
+export function LeadBulkBar({ leads, onDeleted }: LeadBulkBarProps) {
+  const update = useBulkLeadUpdate();
+  const isEmpty = leads.length === 0;
+  const run = (action: LeadBulkAction) => update.run({ leads, action });
+  const tagging = { disabled: isEmpty, pending: update.pending };
+  return (
+    <>
+      <ToolbarGroup label="Stage">
+        <StageSelect aria-label="Set status for selected leads" disabled={isEmpty || update.pending} onChoose={(status) => run({ status, delete: false })}>
+          Move to stage…
+        </StageSelect>
+      </ToolbarGroup>
+      <ToolbarSeparator />
+      <ToolbarGroup label="Tags">
+        <BulkTagPopover verb="add" label="Add tag" icon={Plus} {...tagging} onApply={(name) => run({ add_tags: [name], delete: false })} />
+        <BulkTagPopover verb="remove" label="Remove tag" icon={Minus} {...tagging} onApply={(name) => run({ remove_tags: [name], delete: false })} />
+      </ToolbarGroup>
+      <ToolbarSeparator />
+      <ToolbarGroup label="Save">
+        <BulkSaveToFolderButton items={leads.map(leadSavedItem)} noun="lead" variant="plain" />
+      </ToolbarGroup>
+      <ToolbarSeparator />
+      <ConfirmDialog
+        trigger={<Button type="button" variant="danger" size="sm" disabled={isEmpty}><Trash2 aria-hidden="true" />Delete</Button>}
+        title={`Delete ${countOf(leads.length, "lead")}?`}
+        description="This permanently removes the selected leads and their analysis snapshots. Notes on the products are kept."
+        confirmLabel="Delete leads"
+        pending={update.pending}
+        onConfirm={() => isEmpty || update.runAsync({ leads, action: { delete: true } }).then(onDeleted)}
+      />
+    </>
+  );
+}
+
+interface BulkTagPopoverProps {
+  verb: "add" | "remove";
+  label: string;
+  icon: LucideIcon;
+  disabled: boolean;
+  pending: boolean;
+  onApply: (name: string) => void;
+}
+
+function BulkTagPopover({ verb, label, icon: Icon, disabled, pending, onApply }: BulkTagPopoverProps) {
+  const id = useId();
+  const [open, setOpen] = useState(false);
+  const [text, setText] = useState("");
+  const canApply = text.trim() !== "" && !pending && !disabled;
+  return (
+    <Popover open={open} onOpenChange={setOpen}>
+      <PopoverTrigger asChild>
+        <ToolbarButton disabled={disabled}><Icon aria-hidden="true" />{label}</ToolbarButton>
+      </PopoverTrigger>
+      <PopoverContent align="start" aria-label={label}>
+        <form className="grid gap-3"
+          onSubmit={(event) => {
+            event.preventDefault();
+            if (!canApply) return;
+            onApply(text.trim());
+            setText("");
+            setOpen(false);
+          }}>
+          <FormField label={`Tag to ${verb}`} htmlFor={id}>
+            <Input id={id} autoComplete="off" maxLength={60} value={text} onChange={(event) => setText(event.target.value)} />
+          </FormField>
+          <Button type="submit" variant="primary" size="sm" disabled={!canApply} className="justify-self-end">{label}</Button>
+        </form>
+      </PopoverContent>
+    </Popover>
+  );
+}

@@ -1,0 +1,118 @@
+import { useMemo, useState } from "react";
+import type { PlaneLead } from "#core/api/records/sourcing.ts";
+import { LEAD_STATUS_LABELS } from "#ui/lead-status.ts";
+import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
+import { NoMatches } from "#ui/states.tsx";
+import { DataTable } from "#ui/table/data-table.tsx";
+import type { RowActionSet } from "#ui/table/row-actions.tsx";
+import { SaveToFolderSubmenu } from "../../save-to-folder.tsx";
+import { useLeadTags } from "../../tags/use-lead-tags.ts";
+import { leadKey, leadName, leadSavedItem, researchAction } from "../lead.ts";
+import { DescribePanel, LeadFilterBar } from "../list/lead-filter-bar.tsx";
+import { leadSortOf } from "../list/lead-filters.ts";
+import { MOST_LEADS } from "../list/lead-pages.ts";
+import { NoLeadsYet } from "../list/no-leads.tsx";
+import type { LeadList } from "../list/use-lead-list.ts";
+import type { LeadViewState } from "../list/use-lead-view.ts";
+import { LeadBulkBar } from "./lead-bulk-bar.tsx";
+import { isSampleLead, leadColumns } from "./lead-columns.tsx";
+
+const TRUNCATED = `Both lists are merged from their first ${MOST_LEADS} leads each. Narrow the filters to see the rest.`;
+
+interface LeadTableProps {
+  view: LeadViewState;
+  list: LeadList;
+  /** The `leadKey` of the lead in the inspector. */
+  activeKey: string | undefined;
+  onEdit: (lead: PlaneLead) => void;
+  /** Enter was pressed on that lead's row. */
+  onEnterActive: () => void;
+}
+
+export function LeadTable({ view, list, activeKey, onEdit, onEnterActive }: LeadTableProps) {
+  const { items, total } = list;
+  const { selected } = view;
+  const [describing, setDescribing] = useState(false);
+  const { colorOf } = useLeadTags();
+  const marksSamples = items.some(isSampleLead) && !items.every(isSampleLead);
+  const columns = useMemo(() => leadColumns(marksSamples, colorOf), [marksSamples, colorOf]);
+  const isFirstRun = list.isCurrent && total === 0 && !view.isFiltered;
+
+  function rowActions(lead: PlaneLead): RowActionSet {
+    const key = leadKey(lead);
+    const isSelected = selected.has(key);
+    return {
+      heading: leadName(lead),
+      menuLabel: `Actions for ${leadName(lead)}`,
+      menu: [
+        { label: "Edit lead", onSelect: () => onEdit(lead) },
+        researchAction(lead),
+        <SaveToFolderSubmenu key="save" item={leadSavedItem(lead)} />,
+        "separator",
+        {
+          label: isSelected ? "Deselect" : "Select for bulk actions",
+          onSelect: () => view.setSelected(new Set(isSelected ? [...selected].filter((it) => it !== key) : [...selected, key])),
+        },
+        <OpenOnAmazonMenuItem key="amazon" asin={lead.asin} />,
+      ],
+    };
+  }
+
+  return (
+    <DataTable
+      id="leads.pipeline"
+      noun="lead"
+      caption="Leads. Select rows to apply bulk actions; open a row to edit it beside the list."
+      selectPageLabel="Select all leads on this page"
+      columns={columns}
+      rows={items}
+      rowKey={leadKey}
+      rowLabel={(lead) => `lead ${leadName(lead)}`}
+      rowProps={(lead) =>
+        leadKey(lead) === activeKey
+          ? {
+              "aria-current": true,
+              onKeyDown(event) {
+                if (event.key === "Enter" && event.target === event.currentTarget) onEnterActive();
+              },
+            }
+          : {}}
+      rowActions={rowActions}
+      onRowOpen={onEdit}
+      onRowFocus={(lead) => activeKey && onEdit(lead)}
+      selection="multi"
+      selected={selected}
+      onSelectionChange={(keys) => view.setSelected(keys)}
+      bulkActions={(leads) => <LeadBulkBar leads={leads} onDeleted={view.clearSelection} />}
+      manualSort
+      naturalOrder
+      sort={view.values.sort}
+      onSortChange={(sort) => view.change({ sort: leadSortOf(sort) })}
+      pagination={{ total, page: view.paging.page, pageSize: view.pageSize, onPage: view.setPage, onPageSize: view.setPageSize }}
+      loading={list.isLoading || (total === 0 && !list.isCurrent && !list.error)}
+      refetching={list.isFetching}
+      error={list.error}
+      onRetry={list.refetch}
+      filtered={view.isFiltered || total > 0}
+      toolbar={<LeadFilterBar view={view} list={list} describing={describing} onDescribing={setDescribing} />}
+      note={
+        ((describing && !isFirstRun) || list.truncated) && (
+          <div className="grid grid-cols-1 gap-3">
+            {describing && <DescribePanel view={view} />}
+            {list.truncated && <p>{TRUNCATED}</p>}
+          </div>
+        )
+      }
+      empty={{
+        firstRun: <NoLeadsYet plane={list.plane} source={list.source} />,
+        noMatches: total > 0 ? TRUNCATED : (
+          <NoMatches onClear={view.clear}>
+            {view.onlyStage
+              ? `Nothing is in ${LEAD_STATUS_LABELS[view.onlyStage]} yet. Open a lead and change its stage, or select several and use Move to stage.`
+              : "No leads match these filters. Try another stage or a shorter search term."}
+          </NoMatches>
+        ),
+      }}
+    />
+  );
+}

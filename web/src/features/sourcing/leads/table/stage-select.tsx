@@ -1,0 +1,42 @@
+import { type ComponentProps, useState } from "react";
+import type { PlaneLead } from "#core/api/records/sourcing.ts";
+import { LEAD_STATUS_LABELS, type LeadStatus } from "#ui/lead-status.ts";
+import { Select, SelectContent, SelectItem, SelectTrigger } from "#ui/select-menu.tsx";
+import { LEAD_STAGE_OPTIONS, stageOf, toStage } from "../../lead-stages.ts";
+import { leadName } from "../lead.ts";
+import { useBulkLeadUpdate } from "./use-bulk-lead-update.ts";
+
+interface StageSelectProps extends ComponentProps<typeof SelectTrigger> {
+  stage?: LeadStatus;
+  onChoose: (stage: LeadStatus) => void;
+}
+
+/** Its list is drawn only while open: a table has hundreds of these, and no stray letter should move a lead. */
+export function StageSelect({ stage, onChoose, children, ...trigger }: StageSelectProps) {
+  const [open, setOpen] = useState(false);
+  function choose(value: string) {
+    const chosen = toStage(value);
+    if (chosen) onChoose(chosen);
+  }
+  return (
+    <Select open={open} onOpenChange={setOpen} value={stage ?? ""} onValueChange={choose}>
+      <SelectTrigger size="sm" {...trigger}>{children}</SelectTrigger>
+      {open && (
+        <SelectContent position="popper" align="start">
+          {LEAD_STAGE_OPTIONS.map(({ value, label }) => <SelectItem key={value} value={value}>{label}</SelectItem>)}
+        </SelectContent>
+      )}
+    </Select>
+  );
+}
+
+export function LeadStageCell({ lead }: { lead: PlaneLead }) {
+  const update = useBulkLeadUpdate({ waitsForRefresh: true });
+  const stage = stageOf(lead);
+  return (
+    <StageSelect aria-label={`Stage of ${leadName(lead)}`} stage={stage} disabled={update.pending} className="-my-1 w-36"
+      onChoose={(status) => update.run({ leads: [lead], action: { status, delete: false } })}>
+      {LEAD_STATUS_LABELS[stage]}
+    </StageSelect>
+  );
+}

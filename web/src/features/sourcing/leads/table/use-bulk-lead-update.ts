@@ -1,0 +1,36 @@
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { LeadBulkAction } from "#core/api/records/sourcing.ts";
+import { countOf } from "#ui/format.ts";
+import { LEAD_STATUS_LABELS } from "#ui/lead-status.ts";
+import { useWrite } from "#ui/use-write.ts";
+import type { LeadRef } from "../lead.ts";
+
+interface BulkUpdate {
+  leads: readonly LeadRef[];
+  action: LeadBulkAction;
+}
+
+export function bulkResultMessage(action: LeadBulkAction, updated: number, requested: number): string {
+  const count = countOf(updated, "lead");
+  const tail = requested > updated ? ` (${requested - updated} no longer in this list)` : "";
+  if (action.delete) return `Deleted ${count}${tail}`;
+  return "status" in action ? `Moved ${count} to ${LEAD_STATUS_LABELS[action.status]}${tail}` : `Updated tags on ${count}${tail}`;
+}
+
+/** One request for each plane. A failure waits for the other's end, or the lists would be read before it. */
+async function send({ leads, action }: BulkUpdate) {
+  const requests = [...Map.groupBy(leads, ({ plane }) => plane)].map(([plane, own]) =>
+    endpoints.bulkLeads({ ids: own.map(({ id }) => id), ...action }, plane));
+  const answers = await Promise.all(requests).finally(() => Promise.allSettled(requests));
+  const sum = (name: "updated" | "requested") => answers.reduce((total, answer) => total + (answer?.[name] ?? 0), 0);
+  return { updated: sum("updated"), requested: sum("requested") || leads.length };
+}
+
+export const useBulkLeadUpdate = ({ waitsForRefresh = false } = {}) =>
+  useWrite({
+    send,
+    refreshes: [qk.leadsAll],
+    waitsForRefresh,
+    says: ({ updated, requested }, { action }) => bulkResultMessage(action, updated, requested),
+    fails: "Couldn't update the leads",
+  });

@@ -1,0 +1,38 @@
+import type { DataPlane } from "#core/api/plane.ts";
+import type { FolderCount, SavedFolder } from "#core/api/records/sourcing.ts";
+import { countOf } from "#ui/format.ts";
+
+export interface MergedCount extends Record<DataPlane, number> {
+  visible: number;
+  othersPrivate: number;
+  /** Both planes' counts were read. */
+  complete: boolean;
+}
+
+/** What a folder holds on both planes; nothing when no count that was read names it. */
+export function mergeFolderCounts(id: string, { amazon, keepa }: Record<DataPlane, FolderCount[] | undefined>): MergedCount | undefined {
+  const [a, k] = [amazon, keepa].map((counts) => counts?.find(({ workspace_id }) => workspace_id === id));
+  if (!a && !k) return undefined;
+  return {
+    amazon: a?.items ?? 0,
+    keepa: k?.items ?? 0,
+    visible: (a?.items ?? 0) + (k?.items ?? 0),
+    othersPrivate: (a?.others_private ?? 0) + (k?.others_private ?? 0),
+    complete: amazon !== undefined && keepa !== undefined,
+  };
+}
+
+export function folderDeleteText({ name, items }: Pick<SavedFolder, "name" | "items">, counts?: MergedCount): string {
+  const visible = counts?.visible ?? items ?? 0;
+  const hidden = counts?.othersPrivate ?? 0;
+  if (visible + hidden === 0) return `"${name}" is empty. Deleting it removes only the folder.`;
+
+  const planes = [counts?.amazon && `${counts.amazon} Amazon research`, counts?.keepa && `${counts.keepa} Keepa research`].filter(Boolean).join(", ");
+  return [
+    `It holds ${countOf(visible, "saved item")} you can see`,
+    planes && ` (${planes})`,
+    hidden > 0 && ` and ${countOf(hidden, "private item")} of teammates you can't see`,
+    `. Deleting "${name}" removes only the folder: ${visible + hidden === 1 ? "that item moves" : "all of them move"} to "No folder" and nothing is deleted.`,
+    counts?.complete === false && " (One source's count couldn't load; the number may be higher.)",
+  ].filter(Boolean).join("");
+}

@@ -1,0 +1,67 @@
+import { isRecord } from "#core/api/api-error.ts";
+import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+import { reportUrl } from "#features/business/report-definition.ts";
+import { isKeepaOrigin, isResearchOrigin, researchLink } from "#features/research/product-links.ts";
+import { readSellerFinderQuery, sellerFinderLink } from "#features/sellers/seller-search.ts";
+
+type Data = Record<string, unknown>;
+
+const textOf = (value: unknown) => (typeof value === "string" ? value : undefined);
+
+/** Takes the values that are numbers, booleans or texts with something in them. */
+function withQuery(path: string, values: Data): string {
+  const query = new URLSearchParams(
+    Object.entries(values).flatMap(([name, value]) =>
+      ["string", "number", "boolean"].includes(typeof value) && value !== "" ? [[name, String(value)]] : []));
+  return query.size > 0 ? `${path}?${query}` : path;
+}
+
+function productLink(key: string, data: Data): string {
+  const origin = textOf(data.origin) ?? textOf(data.source);
+  return researchLink(key, data.view === "research" && isKeepaOrigin(origin) ? undefined : origin);
+}
+
+function brandSearchLink(key: string, data: Data): string {
+  const filters = isRecord(data.filters) ? data.filters : data;
+  const named = Object.fromEntries(Object.entries(filters).map(([name, value]) => [name === "query" ? "q" : name, value]));
+  // A search of the observed brands is keyed by its values, and has a tab of its own.
+  return withQuery("/brands", key.startsWith("brands:{") ? { tab: "database", q: data.q, sort: data.sort, desc: data.desc, ...named } : named);
+}
+
+function searchLink(key: string, data: Data): string | null {
+  const [prefix, type, ...words] = key.split(":");
+  if (type === undefined) return null;
+  if (prefix === "sellers") return sellerFinderLink(readSellerFinderQuery(data.query) ?? {});
+  if (prefix === "research") return withQuery("/research", { q: words.join(":"), id_type: type === "AUTO" ? "" : type });
+  return prefix === "brands" ? brandSearchLink(key, data) : null;
+}
+
+/** The address of a saved thing's live page, if it has one. */
+export function savedItemLink(item: Pick<SavedItemInput, "entity_type" | "entity_key" | "data">): string | null {
+  const key = item.entity_key;
+  const data: Data = item.data ?? {};
+  const source = textOf(data.source);
+  switch (item.entity_type) {
+    case "brand":
+      return `/brands/${encodeURIComponent(key)}${isKeepaOrigin(source) ? "?source=keepa" : ""}`;
+    case "seller":
+      return `/sellers/${encodeURIComponent(key)}`;
+    case "asin":
+    case "lead":
+      return productLink(key, data);
+    case "category": {
+      const [category, subcategory] = key.split(" › ").map((name) => name.trim());
+      return withQuery("/subcategories", { category, subcategory });
+    }
+    case "search":
+      return searchLink(key, data);
+    case "report":
+      return reportUrl(textOf(data.type) ?? key.split(":")[key.startsWith("v2:") ? 1 : 0] ?? "", isRecord(data.params) ? data.params : {});
+    case "comparison": {
+      const asins = Array.isArray(data.asins) ? data.asins : key.split(/[,\s]+/).filter(Boolean);
+      return `/research/compare?asins=${encodeURIComponent(asins.join(","))}${isResearchOrigin(source) ? "" : "&run=ask"}`;
+    }
+    default:
+      return null;
+  }
+}

@@ -1,0 +1,111 @@
+import { Bookmark, Trash2 } from "lucide-react";
+import { useRef, useState } from "react";
+import { flushSync } from "react-dom";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { SavedFolder, SavedItemChanges } from "#core/api/records/sourcing.ts";
+import { Button } from "#ui/button.tsx";
+import { formatDate } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { NativeSelect } from "#ui/native-select.tsx";
+import { Textarea } from "#ui/textarea.tsx";
+import { useWrite, type Write } from "#ui/use-write.ts";
+import { folderNameOf, NO_FOLDER_LABEL } from "../saved-items.ts";
+import { savedItemLink } from "./saved-item-link.ts";
+import { SAVED_KINDS, SharedMark } from "./saved-marks.tsx";
+import { AFTER_SAVED_CHANGE, type PlaneSavedItem } from "./use-saved-research.ts";
+
+interface SavedItemRowProps {
+  item: PlaneSavedItem;
+  folders: readonly SavedFolder[];
+  mayChange: boolean;
+}
+
+export function SavedItemRow({ item, folders, mayChange }: SavedItemRowProps) {
+  const { id, plane, shared, workspace_id: folder } = item;
+  const name = item.label || item.entity_key;
+  const href = savedItemLink(item);
+  const { label: kind = item.entity_type, icon: Icon = Bookmark } = SAVED_KINDS.find(({ value }) => value === item.entity_type) ?? {};
+  const update = useWrite({
+    send: (changes: SavedItemChanges) => endpoints.updateSaved(id, changes, plane),
+    refreshes: AFTER_SAVED_CHANGE,
+    fails: "Couldn't update",
+  });
+  const removal = useWrite({
+    send: () => endpoints.deleteSaved(id, plane),
+    refreshes: AFTER_SAVED_CHANGE,
+    says: "Removed from Saved Research",
+    fails: "Couldn't remove",
+  });
+
+  return (
+    <li className="flex gap-3 border-rule px-panel py-3 not-first:border-t">
+      <span className="mt-0.5 grid size-8 shrink-0 place-items-center rounded-card bg-well text-ink-2"><Icon aria-hidden="true" className="size-4" /></span>
+      <div className="grid min-w-0 flex-1 grid-cols-1 gap-1">
+        <div className="flex flex-wrap items-center gap-x-3 gap-y-1.5">
+          <div className="min-w-48 flex-1">
+            <p title={name} className="truncate font-medium text-copy text-ink">
+              {href ? <Link href={href} className="hover:underline">{name}</Link> : name}
+            </p>
+            <p className="flex flex-wrap items-center gap-x-2.5 text-ink-3 text-label">
+              <span className="text-ink-2">{kind}</span>
+              <SharedMark shared={shared} />
+              <span>Saved {formatDate(item.created_at)}{!item.mine && " by a teammate"}</span>
+            </p>
+          </div>
+          {mayChange && (
+            <div className="flex items-center gap-1.5">
+              <NativeSelect aria-label={`Folder for ${name}`} value={folder ?? ""} className="h-8 w-40"
+                onChange={(event) => update.run({ workspace_id: event.target.value || null })}>
+                <option value="">{NO_FOLDER_LABEL}</option>
+                {folders.map(({ id, name }) => <option key={id} value={id}>{name}</option>)}
+                {/* A teammate's private folder. */}
+                {folder && !folders.some(({ id }) => id === folder) && <option value={folder}>In {folderNameOf(folder, folders)}</option>}
+              </NativeSelect>
+              <Button type="button" size="sm" className="w-28" aria-label={shared ? `Make ${name} private` : `Share ${name}`} onClick={() => update.run({ shared: !shared })}>
+                {shared ? "Make private" : "Share"}
+              </Button>
+              <Button type="button" variant="ghost" size="icon-sm" aria-label={`Remove ${name}`} onClick={() => removal.run()}>
+                <Trash2 aria-hidden="true" />
+              </Button>
+            </div>
+          )}
+        </div>
+        <Notes notes={item.notes} update={mayChange ? update : undefined} />
+      </div>
+    </li>
+  );
+}
+
+function Notes({ notes, update }: { notes: string | null; update?: Write<SavedItemChanges> }) {
+  const [isEditing, setEditing] = useState(false);
+  /** Nothing until something is typed. */
+  const [draft, setDraft] = useState<string>();
+  const button = useRef<HTMLButtonElement>(null);
+  const text = draft ?? notes ?? "";
+  function close() {
+    flushSync(() => setEditing(false));
+    if (document.activeElement === document.body) button.current?.focus();
+  }
+
+  if (update && isEditing) {
+    return (
+      <div className="mt-1 grid justify-items-end gap-2">
+        <Textarea aria-label="Notes" autoFocus rows={3} maxLength={5000} value={text} onChange={(event) => setDraft(event.target.value)} />
+        <div className="flex gap-2">
+          <Button type="button" variant="ghost" size="sm" onClick={close}>Cancel</Button>
+          <Button type="button" variant="primary" size="sm" disabled={update.pending} onClick={() => update.run({ notes: text.trim() || null }, { onSuccess: close })}>
+            Save notes
+          </Button>
+        </div>
+      </div>
+    );
+  }
+  return (
+    <div className="flex items-baseline gap-2 text-label">
+      <p className={`min-w-0 whitespace-pre-wrap break-words ${notes ? "text-ink-2" : "text-ink-3"}`}>{notes || "No notes."}</p>
+      {update && (
+        <Button ref={button} type="button" variant="link" className="text-label" onClick={() => setEditing(true)}>{notes ? "Edit notes" : "Add notes"}</Button>
+      )}
+    </div>
+  );
+}

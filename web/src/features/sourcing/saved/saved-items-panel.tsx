@@ -1,0 +1,90 @@
+import { Pencil, Trash2 } from "lucide-react";
+import { useState } from "react";
+import { toast } from "sonner";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { SavedEntityType, SavedFolder } from "#core/api/records/sourcing.ts";
+import { Button } from "#ui/button.tsx";
+import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
+import { researchLabel } from "#ui/data-plane.tsx";
+import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { folderDeleteText } from "./folder-counts.ts";
+import { SavedItemRow } from "./saved-item-row.tsx";
+import { SAVED_KINDS, SharedMark } from "./saved-marks.tsx";
+import { AFTER_SAVED_CHANGE, type SavedResearch, useSavedRights } from "./use-saved-research.ts";
+
+const savedEmptyText = (folder?: SavedFolder) =>
+  `Use Save on any research page to keep something ${folder ? `in "${folder.name}"` : "here"}: Product Research, Product Finder, Compare, Sellers, Brands, Subcategories, Market Analysis and Reports have a Save button with a folder picker; in Leads and Watchlists it's Save to folder in a row's menu, and on selected rows. Saved items link back to their live pages, so the data stays current.`;
+
+interface SavedItemsPanelProps {
+  research: SavedResearch;
+  onEditFolder: (folder: SavedFolder) => void;
+}
+
+export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps) {
+  const { items, error, folders = [] } = research;
+  const folder = folders.find(({ id }) => id === research.folderId);
+  const rights = useSavedRights();
+  const [chosenKind, setKind] = useState<SavedEntityType | null>(null);
+  const byKind = Map.groupBy(items ?? [], ({ entity_type }) => entity_type);
+  // A kind that this list lacks would leave it empty, with no filter in sight to undo that.
+  const kind = chosenKind && byKind.has(chosenKind) ? chosenKind : null;
+
+  function withoutRows() {
+    if (error) return <ErrorState thing="your saved items" error={error} onRetry={research.retry} />;
+    return items ? <EmptyState title="Nothing saved here yet">{savedEmptyText(folder)}</EmptyState> : <TableSkeleton rows={4} />;
+  }
+
+  return (
+    <Panel flush aria-label={`${researchLabel(research.merged ? "both" : research.plane)} saved items`} aria-labelledby={undefined}
+      title={folder ? <span className="flex flex-wrap items-center gap-x-2.5">{folder.name} <SharedMark shared={folder.shared} /></span> : "All saved items"}
+      description={folder?.description}
+      actions={folder && rights.mayManageFolder(folder) && <FolderActions folder={folder} research={research} onEditFolder={onEditFolder} />}>
+      {items && byKind.size > 1 && (
+        <div className="overflow-x-auto border-rule border-b px-panel py-2.5">
+          <SegmentedFilter label="Filter by type" value={kind} onChange={setKind}
+            items={[
+              { value: null, label: "All", count: items.length },
+              ...SAVED_KINDS.filter(({ value }) => byKind.has(value)).map(({ value, label }) => ({ value, label, count: byKind.get(value)?.length })),
+            ]} />
+        </div>
+      )}
+      {items?.length ? (
+        <ul>
+          {items.filter(({ entity_type }) => !kind || entity_type === kind).map((item) => (
+            <SavedItemRow key={`${item.plane} ${item.id}`} item={item} folders={folders} mayChange={rights.mayChangeItem(item)} />
+          ))}
+        </ul>
+      ) : (
+        <div className="p-panel">{withoutRows()}</div>
+      )}
+    </Panel>
+  );
+}
+
+function FolderActions({ folder, research, onEditFolder }: SavedItemsPanelProps & { folder: SavedFolder }) {
+  const deletion = useWrite({
+    send: endpoints.deleteWorkspace,
+    refreshes: AFTER_SAVED_CHANGE,
+    fails: "Couldn't delete",
+    onSuccess() {
+      research.chooseFolder(null);
+      toast.success("Folder deleted", { description: "Its items are now under All saved items (No folder)." });
+    },
+  });
+  return (
+    <>
+      <Button type="button" size="sm" onClick={() => onEditFolder(folder)}><Pencil aria-hidden="true" />Edit</Button>
+      <ConfirmDialog
+        trigger={<Button type="button" variant="danger" size="sm"><Trash2 aria-hidden="true" />Delete</Button>}
+        title={`Delete the folder "${folder.name}"?`}
+        description={folderDeleteText(folder, research.countOf(folder))}
+        confirmLabel="Delete folder"
+        onConfirm={() => deletion.runAsync(folder.id)}
+      />
+    </>
+  );
+}

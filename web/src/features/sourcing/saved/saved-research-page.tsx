@@ -1,0 +1,46 @@
+import { Bookmark, FolderPlus } from "lucide-react";
+import { useState } from "react";
+import type { SavedFolder } from "#core/api/records/sourcing.ts";
+import { Button } from "#ui/button.tsx";
+import { PlaneSwitch } from "#ui/data-plane.tsx";
+import { ListRail, ListRailEntry } from "#ui/list-rail.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { FolderFormDialog } from "./folder-form-dialog.tsx";
+import { SavedItemsPanel } from "./saved-items-panel.tsx";
+import { SharedMark } from "./saved-marks.tsx";
+import { type SavedResearch, useSavedResearch, useSavedRights } from "./use-saved-research.ts";
+
+export function SavedResearchPage() {
+  const research = useSavedResearch();
+  const { mayEdit } = useSavedRights();
+  /** Without a folder the dialog makes a new one. */
+  const [dialog, setDialog] = useState<{ folder?: SavedFolder }>();
+  return (
+    <>
+      <PageHeader
+        title="Saved Research"
+        description="What you've saved, grouped in folders. Items are private unless you share them."
+        about="Brands, sellers, products, categories, searches, reports and comparisons you've saved. Items are private unless you share them with your organization. Saved items link back to their live pages, so the data stays current. Your Amazon research and Keepa research items are separate lists."
+        status={research.showSwitch && <PlaneSwitch label="Saved research" value={research.plane} counts={research.totals} onChange={research.choose} />}
+        primaryAction={mayEdit && (
+          <Button type="button" variant="primary" onClick={() => setDialog({})}><FolderPlus aria-hidden="true" />New folder</Button>
+        )}
+      />
+      <ListRail heading="Folders" rail={<FolderRail research={research} />}>
+        <SavedItemsPanel research={research} onEditFolder={(folder) => setDialog({ folder })} />
+      </ListRail>
+      {dialog && <FolderFormDialog {...dialog} onClose={() => setDialog(undefined)} />}
+    </>
+  );
+}
+
+const FolderRail = ({ research: { folders, folderId, chooseFolder, total, countOf } }: { research: SavedResearch }) => (
+  <nav aria-label="Folders" className="grid grid-cols-1 gap-px">
+    <ListRailEntry name="All saved items" mark={<Bookmark aria-hidden="true" />} count={total} current={folderId === null} onChoose={() => chooseFolder(null)} />
+    {folders?.map((folder) => (
+      <ListRailEntry key={folder.id} name={folder.name} mark={<SharedMark shared={folder.shared} iconOnly />}
+        count={countOf(folder)?.visible ?? folder.items} current={folder.id === folderId} onChoose={() => chooseFolder(folder.id)} />
+    ))}
+    {folders?.length === 0 && <p className="mt-2 px-2.5 text-ink-3 text-label">No folders yet. Group saved items by project with New folder.</p>}
+  </nav>
+);

@@ -1,0 +1,36 @@
+import { useKeptFocus } from "#ui/filter/use-kept-focus.ts";
+import { hasTag, tagKey } from "./tag-names.ts";
+import { LeadTagChip, NewTagFields } from "./tag-parts.tsx";
+import { useLeadTagMutations, useLeadTags } from "./use-lead-tags.ts";
+
+const CHIPS = "flex min-w-0 flex-wrap items-center gap-1.5";
+
+/** The tags of one lead. */
+export function LeadTagEditor({ value, onChange }: { value: string[]; onChange: (names: string[]) => void }) {
+  const { tags, byName, colorOf } = useLeadTags();
+  const { create } = useLeadTagMutations();
+  const others = tags.filter(({ name }) => !hasTag(value, name));
+  const add = (name: string) => hasTag(value, name) || onChange([...value, name]);
+
+  return (
+    <div className="grid grid-cols-1 gap-2" {...useKeptFocus<HTMLDivElement>()}>
+      <fieldset aria-label="This lead's tags" className={`${CHIPS} min-h-6`}>
+        {value.length === 0 && <span className="text-ink-3 text-label">No tags yet</span>}
+        {value.map((name) => (
+          <LeadTagChip key={name} name={name} color={colorOf(name)} selected onRemove={() => onChange(value.filter((other) => other !== name))} />
+        ))}
+      </fieldset>
+      {others.length > 0 && (
+        <fieldset aria-label="Add a tag" className={CHIPS}>
+          {others.map(({ id, name }) => <LeadTagChip key={id} name={name} color={colorOf(name)} onClick={() => add(name)} />)}
+        </fieldset>
+      )}
+      <NewTagFields action="Add" pending={create.pending}
+        onSubmit={(tag, clear) => {
+          if (!byName.has(tagKey(tag.name))) create.run(tag);
+          add(tag.name);
+          clear();
+        }} />
+    </div>
+  );
+}

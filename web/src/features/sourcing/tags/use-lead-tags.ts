@@ -1,0 +1,54 @@
+import { useQueries, useQuery } from "@tanstack/react-query";
+import { useMemo } from "react";
+import { isApiError } from "#core/api/api-error.ts";
+import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import type { LeadTag, NewLeadTag } from "#core/api/records/sourcing.ts";
+import { useWrite } from "#ui/use-write.ts";
+import { leadTagColor } from "./tag-colors.ts";
+import { tagKey } from "./tag-names.ts";
+
+const READING = { staleTime: 60_000, retry: false };
+
+/** The workspace's one catalogue of tags. */
+export function useLeadTags() {
+  const { data, isError } = useQuery({ queryKey: qk.leadTags, queryFn: () => endpoints.leadTags(), ...READING });
+  return useMemo(() => {
+    const tags = data ?? [];
+    const byName = new Map(tags.map((tag) => [tagKey(tag.name), tag]));
+    const colorOf = (name: string) => leadTagColor(byName.get(tagKey(name))?.color, name);
+    return { tags, byName, colorOf, isError: isError && !data };
+  }, [data, isError]);
+}
+
+function sumUsage(reads: { data?: LeadTag[] }[]): Map<string, number> | null {
+  const sums = new Map<string, number>();
+  for (const { data } of reads) {
+    if (!data) return null;
+    for (const { name, usage } of data) {
+      if (typeof usage !== "number") return null;
+      sums.set(tagKey(name), (sums.get(tagKey(name)) ?? 0) + usage);
+    }
+  }
+  return sums;
+}
+
+/** How many leads of these planes carry each tag, by `tagKey`; null until that can be told. */
+export const useLeadTagUsage = (planes: readonly DataPlane[]) =>
+  useQueries({
+    queries: planes.map((plane) => ({ queryKey: qk.leadTagUsage(plane), queryFn: () => endpoints.leadTags(plane), ...READING })),
+    combine: sumUsage,
+  });
+
+const writing = (verb: string) => ({
+  refreshes: [qk.leadTags, qk.leadsAll],
+  fails: (error: unknown) => (isApiError(error) ? error.reason || error.message : `Couldn't ${verb} the tag`),
+});
+
+export const useLeadTagMutations = () => ({
+  create: useWrite({ send: endpoints.createLeadTag, ...writing("create") }),
+  update: useWrite({
+    send: ({ id, ...changes }: { id: string } & Partial<NewLeadTag>) => endpoints.updateLeadTag(id, changes),
+    ...writing("update"),
+  }),
+  remove: useWrite({ send: endpoints.deleteLeadTag, ...writing("delete") }),
+});

@@ -1,0 +1,71 @@
+import { Plus } from "lucide-react";
+import { z } from "zod";
+import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { TextField } from "#ui/form/text-fields.tsx";
+import { useField } from "#ui/form/use-field.ts";
+import { useForm } from "#ui/form/use-form.ts";
+import { FieldNote } from "#ui/form-field.tsx";
+import { Input } from "#ui/input.tsx";
+import { type PlaneWatchlist, WATCH_ITEM_FORM_SCHEMA } from "./watch-items.ts";
+
+export const NEW_WATCHLIST_FIELD = "new-watchlist-name";
+
+const NEW_LIST_SCHEMA = z.object({ name: z.string().trim().min(1, "Give the list a name").max(120, "Keep the name under 120 characters") });
+const NO_NAME = { name: "" };
+
+export function NewWatchlistForm({ plane }: { plane: DataPlane }) {
+  const form = useForm({
+    schema: NEW_LIST_SCHEMA,
+    defaults: NO_NAME,
+    send: ({ name }) => endpoints.createWatchlist(name, plane),
+    saved: () => NO_NAME,
+    refreshes: [qk.watchlists],
+    says: ({ name }) => `Created “${name}”`,
+  });
+  return (
+    <Form form={form} className="grid grid-cols-1 gap-2 border-rule border-t pt-3">
+      <TextField form={form} name="name" id={NEW_WATCHLIST_FIELD} label="New watchlist name" hideLabel placeholder="Name, e.g. Q4 toys" />
+      <SubmitButton form={form} variant="quiet" size="sm">
+        {!form.saving && <Plus aria-hidden="true" />}
+        New watchlist
+      </SubmitButton>
+    </Form>
+  );
+}
+
+const NO_ITEM = { asin: "", target_buy_cost: "", note: "" };
+
+const TYPED_IN = {
+  amazon: { source: "manual", note: "Zanquill keeps typed-in products for reference and never monitors them on Amazon." },
+  keepa: { source: "keepa_research", note: "Products added here are Keepa research: they are never looked up on your Amazon account." },
+};
+
+export function AddWatchItemForm({ list: { id, name, plane } }: { list: PlaneWatchlist }) {
+  const form = useForm({
+    schema: WATCH_ITEM_FORM_SCHEMA,
+    defaults: NO_ITEM,
+    send: (item) => endpoints.addWatchItem(id, { ...item, source: TYPED_IN[plane].source }, plane),
+    saved: () => NO_ITEM,
+    refreshes: [qk.watchlists],
+    says: ({ asin }) => `Watching ${asin}`,
+  });
+  const fields = [
+    useField({ form, name: "asin", label: "ASIN", placeholder: "ASIN", maxLength: 10, className: "w-32 uppercase" }),
+    useField({ form, name: "target_buy_cost", label: "Target buy cost in dollars (optional)", placeholder: "Target buy cost ($)", inputMode: "decimal" as const, className: "w-40" }),
+    useField({ form, name: "note", label: "Note (optional)", placeholder: "Note (optional)", className: "w-32 flex-1" }),
+  ];
+  return (
+    <Form form={form} aria-label={`Add a product to ${name}`} className="grid grid-cols-1 gap-2 border-rule border-t p-panel">
+      <h3 className="font-medium text-copy text-ink">Add a product</h3>
+      <div className="flex flex-wrap items-center gap-2">
+        {fields.map(({ value, onChange, frame, control }) => (
+          <Input key={control.id} {...control} aria-label={String(frame.label)} autoComplete="off" value={value} onChange={onChange} className={frame.className} />
+        ))}
+        <SubmitButton form={form} variant="secondary">Add product</SubmitButton>
+      </div>
+      {fields.map(({ frame, control }) => <FieldNote key={control.id} id={control["aria-describedby"]} error={frame.error} />)}
+      {fields.every(({ frame }) => !frame.error) && <FieldNote hint={TYPED_IN[plane].note} />}
+    </Form>
+  );
+}

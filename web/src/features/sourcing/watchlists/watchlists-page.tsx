@@ -1,0 +1,100 @@
+import { useQuery } from "@tanstack/react-query";
+import { useState } from "react";
+import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import { Button } from "#ui/button.tsx";
+import { PlaneSwitch, researchLabel } from "#ui/data-plane.tsx";
+import { Link } from "#ui/link.tsx";
+import { ListRail, ListRailEntry } from "#ui/list-rail.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { groupListsByName, planeCount, useRecordPlane } from "#ui/record-planes.ts";
+import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { NEW_WATCHLIST_FIELD, NewWatchlistForm } from "./watchlist-forms.tsx";
+import { WatchlistPanel } from "./watchlist-panel.tsx";
+
+const DESCRIPTION = "Products you're keeping an eye on, each with the most you'd pay for it.";
+
+const useListsOf = (plane: DataPlane) => useQuery({ queryKey: qk.watchlistsOf(plane), queryFn: () => endpoints.watchlists(plane) });
+
+/** The rail's entries: the lists of one plane, or those of both, joined by their names. */
+function useWatchlists() {
+  const reads = { amazon: useListsOf("amazon"), keepa: useListsOf("keepa") };
+  const countOf = (plane: DataPlane) => planeCount(reads[plane], ({ length }) => length);
+  const counts = { amazon: countOf("amazon"), keepa: countOf("keepa") };
+  const choice = useRecordPlane(counts);
+  const { plane, merged, settled } = choice;
+  const needed = merged ? [reads.amazon, reads.keepa] : [reads[plane]];
+  const failed = needed.find(({ data, isError }) => isError && !data);
+  const entries = merged
+    ? groupListsByName({ amazon: reads.amazon.data, keepa: reads.keepa.data }).map((group) => ({ ...group, key: group.name.trim().toLowerCase() }))
+    : (reads[plane].data ?? []).map((list) => ({ key: list.id, name: list.name, lists: [{ ...list, plane }] }));
+  const isLoading = !settled || (!failed && needed.some(({ data }) => !data));
+  return { ...choice, counts, entries, isLoading, failure: failed };
+}
+
+export function WatchlistsPage() {
+  const { plane, merged, counts, entries, isLoading, failure, ...planes } = useWatchlists();
+  const [chosen, setChosen] = useState<string>();
+  const selected = entries.find(({ key }) => key === chosen) ?? entries[0];
+  const noun = `${researchLabel(merged ? "both" : plane)} watchlists`;
+
+  function choosePlane(other: DataPlane) {
+    planes.choose(other);
+    setChosen(undefined);
+  }
+
+  function rail() {
+    if (isLoading) return <RowsSkeleton rows={3} />;
+    if (failure || !selected) {
+      return <p role="status" className="px-2.5 text-ink-3 text-label">{failure ? "This list couldn't load." : `No ${noun} yet.`}</p>;
+    }
+    return (
+      <nav aria-label={noun} className="grid grid-cols-1 gap-px">
+        {entries.map(({ key, name, lists }) => (
+          <ListRailEntry key={key} name={name} count={lists.flatMap(({ items }) => items).length} current={key === selected.key} onChoose={() => setChosen(key)} />
+        ))}
+      </nav>
+    );
+  }
+
+  function content() {
+    if (isLoading) return <Surface as="div"><TableSkeleton rows={6} /></Surface>;
+    if (failure) return <ErrorState thing="your watchlists" error={failure.error} onRetry={() => failure.refetch()} />;
+    if (selected) return selected.lists.map((list) => <WatchlistPanel key={`${list.plane} ${list.id}`} list={list} />);
+    return (
+      <Surface as="div">
+        <EmptyState title={`No ${noun} yet`}
+          actions={
+            <Button type="button" variant="primary" size="sm" onClick={() => document.getElementById(NEW_WATCHLIST_FIELD)?.focus()}>
+              Create your first watchlist
+            </Button>
+          }>
+          Make one list per sourcing idea, like “Q4 toys” or “Supplier X follow-ups”. Add ASINs with the most you'd pay, then add a rule in Alert rules to hear when one is worth buying.
+        </EmptyState>
+      </Surface>
+    );
+  }
+
+  return (
+    <>
+      <PageHeader title="Watchlists" description={DESCRIPTION}
+        about={`${DESCRIPTION} Pair a list with an alert to hear when one becomes worth buying.`}
+        status={planes.showSwitch && <PlaneSwitch label="Watchlists" value={plane} counts={counts} onChange={choosePlane} />} />
+      <ListRail heading="Your lists"
+        rail={
+          <>
+            {rail()}
+            <NewWatchlistForm plane={plane} />
+            <p className="mt-1 text-ink-3 text-label">
+              Get a heads-up when a watched product gets cheaper or becomes eligible:{" "}
+              <Link href="/alerts" className="text-accent-text underline underline-offset-2">Create an alert</Link>.
+            </p>
+          </>
+        }>
+        {content()}
+      </ListRail>
+    </>
+  );
+}

@@ -1,0 +1,38 @@
+import type { ReactNode } from "react";
+import { formatInteger } from "./format.ts";
+import { StickyColumn } from "./sticky-column.tsx";
+import { LABEL_STYLE } from "./text-styles.ts";
+
+interface ListRailProps {
+  heading: string;
+  rail: ReactNode;
+  children: ReactNode;
+}
+
+/** A narrow column for choosing one of the person's lists, and beside it the chosen one. */
+export const ListRail = ({ heading, rail, children }: ListRailProps) => (
+  <div className="grid grid-cols-1 items-start gap-5 @2xl/main:grid-cols-[12rem_minmax(0,1fr)] @5xl/main:grid-cols-[15rem_minmax(0,1fr)]">
+    <StickyColumn className="grid grid-cols-1 gap-2 @max-2xl/main:static">
+      <h2 className={`px-2.5 pt-1 ${LABEL_STYLE}`}>{heading}</h2>
+      {rail}
+    </StickyColumn>
+    <div className="grid grid-cols-1 gap-4">{children}</div>
+  </div>
+);
+
+interface ListRailEntryProps {
+  name: string;
+  mark?: ReactNode;
+  count?: number | null;
+  current: boolean;
+  onChoose: () => void;
+}
+
+export const ListRailEntry = ({ name, mark, count, current, onChoose }: ListRailEntryProps) => (
+  <button type="button" aria-current={current || undefined} title={name} onClick={onChoose}
+    className="flex h-8 w-full items-center gap-2 rounded-ctl px-2.5 text-left text-control text-ink-2 transition-colors hover:bg-hover hover:text-ink aria-[current]:bg-tab-on aria-[current]:font-medium aria-[current]:text-ink aria-[current]:shadow-control [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-ink-3">
+    {mark}
+    <span className="min-w-0 flex-1 truncate">{name}</span>{" "}
+    <span className="font-normal text-ink-3 text-label tabular-nums">{formatInteger(count)}</span>
+  </button>
+);

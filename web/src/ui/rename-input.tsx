@@ -1,0 +1,23 @@
+import { type ComponentProps, useState } from "react";
+import { Input } from "./input.tsx";
+
+interface RenameInputProps extends Omit<ComponentProps<typeof Input>, "value" | "onChange"> {
+  name: string;
+  onRename: (name: string) => void;
+}
+
+/** A name that is changed in its place: Enter or leaving the field sends it. A form around it isn't submitted. */
+export function RenameInput({ name, onRename, ...attributes }: RenameInputProps) {
+  const [text, setText] = useState(name);
+  function rename() {
+    if (text.trim() && text.trim() !== name) onRename(text.trim());
+  }
+  return (
+    <Input autoComplete="off" {...attributes} value={text} onChange={(event) => setText(event.target.value)} onBlur={rename}
+      onKeyDown={(event) => {
+        if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+        event.preventDefault();
+        rename();
+      }} />
+  );
+}
