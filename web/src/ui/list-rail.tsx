@@ -29,8 +29,13 @@ interface ListRailEntryProps {
 }
 
 export const ListRailEntry = ({ name, mark, count, current, onChoose }: ListRailEntryProps) => (
-  <button type="button" aria-current={current || undefined} title={name} onClick={onChoose}
-    className="flex h-8 w-full items-center gap-2 rounded-ctl px-2.5 text-left text-control text-ink-2 transition-colors hover:bg-hover hover:text-ink aria-[current]:bg-tab-on aria-[current]:font-medium aria-[current]:text-ink aria-[current]:shadow-control [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-ink-3">
+  <button
+    type="button"
+    aria-current={current || undefined}
+    title={name}
+    onClick={onChoose}
+    className="flex h-8 w-full items-center gap-2 rounded-ctl px-2.5 text-left text-control text-ink-2 transition-colors hover:bg-hover hover:text-ink aria-[current]:bg-tab-on aria-[current]:font-medium aria-[current]:text-ink aria-[current]:shadow-control [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-ink-3"
+  >
     {mark}
     <span className="min-w-0 flex-1 truncate">{name}</span>{" "}
     <span className="font-normal text-ink-3 text-label tabular-nums">{formatInteger(count)}</span>

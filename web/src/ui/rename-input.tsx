@@ -13,11 +13,17 @@ export function RenameInput({ name, onRename, ...attributes }: RenameInputProps)
     if (text.trim() && text.trim() !== name) onRename(text.trim());
   }
   return (
-    <Input autoComplete="off" {...attributes} value={text} onChange={(event) => setText(event.target.value)} onBlur={rename}
+    <Input
+      autoComplete="off"
+      {...attributes}
+      value={text}
+      onChange={(event) => setText(event.target.value)}
+      onBlur={rename}
       onKeyDown={(event) => {
         if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
         event.preventDefault();
         rename();
-      }} />
+      }}
+    />
   );
 }

@@ -19,14 +19,21 @@ export const LEAD_PIPELINE_GROUPS: readonly PipelineGroup[] = [
 ];
 
 export const LEAD_STAGE_TONES: Record<LeadStatus, Tone> = {
-  discovered: "neutral", researching: "neutral", needs_approval: "warn", approved: "neutral",
-  purchased: "neutral", sent_to_fba: "neutral", selling: "pass", rejected: "fail",
+  discovered: "neutral",
+  researching: "neutral",
+  needs_approval: "warn",
+  approved: "neutral",
+  purchased: "neutral",
+  sent_to_fba: "neutral",
+  selling: "pass",
+  rejected: "fail",
 };
 
 export const LEAD_STAGE_OPTIONS = LEAD_STATUSES.map((value) => ({ value, label: LEAD_STATUS_LABELS[value] }));
 
 /** The stage that a value from outside names, if any. */
-export const toStage = (value: unknown): LeadStatus | null => LEAD_STATUSES.find((stage) => stage === value) ?? null;
+export const toStage = (value: unknown): LeadStatus | null =>
+  LEAD_STATUSES.find((stage) => stage === value) ?? null;
 
 export const stageOf = (lead: { status?: LeadStatus | null }): LeadStatus => lead.status ?? "discovered";
 

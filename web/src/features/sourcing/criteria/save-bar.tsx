@@ -5,7 +5,10 @@ import { footBar } from "#ui/window-foot.ts";
 import type { CriteriaForm } from "./use-sourcing-settings-form.ts";
 
 export const StateDot = ({ unsaved }: { unsaved: boolean }) => (
-  <span aria-hidden="true" className={`mr-2 inline-block size-2 rounded-pill sleek:hidden ${unsaved ? "bg-warning" : "bg-positive"}`} />
+  <span
+    aria-hidden="true"
+    className={`mr-2 inline-block size-2 rounded-pill sleek:hidden ${unsaved ? "bg-warning" : "bg-positive"}`}
+  />
 );
 
 /** Stays in sight for as long as there is something to save. */
@@ -13,15 +16,22 @@ export function SaveBar({ form }: { form: CriteriaForm }) {
   const { isDirty, saving } = form;
   const isNeeded = isDirty || saving;
   return (
-    <div ref={isNeeded ? footBar : undefined}
-      className={mergeClasses("-mx-4.5 -mb-4.5 flex min-h-14 items-center gap-2 rounded-b-panel border-rule border-t px-4.5 sm:-mx-6 sm:-mb-6 sm:px-6", isNeeded && "sticky bottom-0 z-10 rounded-none bg-raised")}>
+    <div
+      ref={isNeeded ? footBar : undefined}
+      className={mergeClasses(
+        "-mx-4.5 -mb-4.5 flex min-h-14 items-center gap-2 rounded-b-panel border-rule border-t px-4.5 sm:-mx-6 sm:-mb-6 sm:px-6",
+        isNeeded && "sticky bottom-0 z-10 rounded-none bg-raised",
+      )}
+    >
       <p aria-live="polite" className={`flex-1 text-copy ${isNeeded ? "text-ink" : "text-ink-3"}`}>
         <StateDot unsaved={isDirty} />
         {saving ? "Saving…" : isDirty ? "You have unsaved changes." : "All changes saved."}
       </p>
       {isNeeded && (
         <>
-          <Button type="button" variant="ghost" disabled={!isDirty} onClick={form.discard}>Discard</Button>
+          <Button type="button" variant="ghost" disabled={!isDirty} onClick={form.discard}>
+            Discard
+          </Button>
           <SubmitButton form={form}>{saving ? "Saving…" : "Save changes"}</SubmitButton>
         </>
       )}

@@ -11,10 +11,21 @@ import { Tooltip, TooltipContent, TooltipTrigger } from "#ui/tooltip.tsx";
 import type { CriteriaField, FieldGroup } from "./field-groups.ts";
 import type { CriteriaForm } from "./use-sourcing-settings-form.ts";
 
-export const SettingsGroup = ({ form, group: { fields, ...heading } }: { form: CriteriaForm; group: FieldGroup }) => (
+export const SettingsGroup = ({
+  form,
+  group: { fields, ...heading },
+}: {
+  form: CriteriaForm;
+  group: FieldGroup;
+}) => (
   <SettingsSection {...heading} bodyClassName="grid gap-x-5 gap-y-4 sm:grid-cols-2">
     {fields.map((field) =>
-      field.kind === "number" ? <NumberSetting key={field.name} form={form} field={field} /> : <OtherSetting key={field.name} form={form} field={field} />)}
+      field.kind === "number" ? (
+        <NumberSetting key={field.name} form={form} field={field} />
+      ) : (
+        <OtherSetting key={field.name} form={form} field={field} />
+      ),
+    )}
   </SettingsSection>
 );
 
@@ -30,10 +41,19 @@ export function TermWithHelp({ label, tip, forId }: TermProps) {
   const Term = forId ? "label" : "h3";
   return (
     <div className="relative w-fit font-medium text-ink-2 text-label">
-      <Term htmlFor={forId} className="underline decoration-current/45 decoration-dotted decoration-1 underline-offset-3">{label}</Term>
+      <Term
+        htmlFor={forId}
+        className="underline decoration-current/45 decoration-dotted decoration-1 underline-offset-3"
+      >
+        {label}
+      </Term>
       <Tooltip>
-        <TooltipTrigger type="button" aria-label={`About ${label}`} onClick={() => forId && document.getElementById(forId)?.focus()}
-          className="absolute inset-0 cursor-help rounded-[2px] outline-focus focus-visible:outline-2 focus-visible:outline-offset-2" />
+        <TooltipTrigger
+          type="button"
+          aria-label={`About ${label}`}
+          onClick={() => forId && document.getElementById(forId)?.focus()}
+          className="absolute inset-0 cursor-help rounded-[2px] outline-focus focus-visible:outline-2 focus-visible:outline-offset-2"
+        />
         <TooltipContent className="max-w-64 text-left leading-snug">{tip}</TooltipContent>
       </Tooltip>
     </div>
@@ -42,7 +62,15 @@ export function TermWithHelp({ label, tip, forId }: TermProps) {
 
 const idOf = ({ name }: CriteriaField) => `set-${name}`;
 
-const SettingsField = ({ field, error, children }: { field: CriteriaField; error?: string; children: ReactNode }) => (
+const SettingsField = ({
+  field,
+  error,
+  children,
+}: {
+  field: CriteriaField;
+  error?: string;
+  children: ReactNode;
+}) => (
   <div className={`grid content-start gap-1.5 ${field.kind === "brands" ? "col-span-full" : ""}`}>
     <TermWithHelp label={field.label} tip={field.tip} forId={idOf(field)} />
     {children}
@@ -56,10 +84,23 @@ interface SettingProps<Field> {
 }
 
 function NumberSetting({ form, field }: SettingProps<Extract<CriteriaField, { kind: "number" }>>) {
-  const { value, onChange, frame, control } = useField({ form, name: field.name, label: field.label, id: idOf(field) });
+  const { value, onChange, frame, control } = useField({
+    form,
+    name: field.name,
+    label: field.label,
+    id: idOf(field),
+  });
   return (
     <SettingsField field={field} error={frame.error}>
-      <Input {...control} inputMode="decimal" autoComplete="off" placeholder={field.placeholder} value={value} onChange={onChange} className="tabular-nums" />
+      <Input
+        {...control}
+        inputMode="decimal"
+        autoComplete="off"
+        placeholder={field.placeholder}
+        value={value}
+        onChange={onChange}
+        className="tabular-nums"
+      />
     </SettingsField>
   );
 }
@@ -72,14 +113,24 @@ function OtherSetting({ form, field }: SettingProps<Exclude<CriteriaField, { kin
     <SettingsField field={field}>
       {field.kind === "choice" && (
         <NativeSelect id={id} value={String(value)} onChange={onChange}>
-          {field.options.map(({ value, label }) => <option key={value} value={value}>{label}</option>)}
+          {field.options.map(({ value, label }) => (
+            <option key={value} value={value}>
+              {label}
+            </option>
+          ))}
         </NativeSelect>
       )}
       {field.kind === "switch" && (
-        <div className="relative flex h-field items-center"><Switch id={id} checked={value === true} onCheckedChange={onChange} /></div>
+        <div className="relative flex h-field items-center">
+          <Switch id={id} checked={value === true} onCheckedChange={onChange} />
+        </div>
       )}
       {field.kind === "brands" && <Textarea id={id} rows={2} value={String(value)} onChange={onChange} />}
-      {field.kind === "fixed" && <output id={id} className="flex h-field items-center text-copy text-ink">{value}</output>}
+      {field.kind === "fixed" && (
+        <output id={id} className="flex h-field items-center text-copy text-ink">
+          {value}
+        </output>
+      )}
     </SettingsField>
   );
 }

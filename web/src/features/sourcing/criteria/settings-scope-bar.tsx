@@ -29,9 +29,13 @@ interface SettingsScopeBarProps {
 }
 
 function sentenceOf({ solo, scope, personal }: SettingsScopeBarProps): string {
-  if (solo) return "You have your own copy of these settings; the workspace defaults are used by scheduled jobs.";
-  if (scope === "workspace") return "Workspace defaults: for members without their own settings, and scheduled jobs.";
-  return personal ? "Your own settings. Other members aren't affected." : "You're on the workspace defaults. Saving makes your own copy.";
+  if (solo)
+    return "You have your own copy of these settings; the workspace defaults are used by scheduled jobs.";
+  if (scope === "workspace")
+    return "Workspace defaults: for members without their own settings, and scheduled jobs.";
+  return personal
+    ? "Your own settings. Other members aren't affected."
+    : "You're on the workspace defaults. Saving makes your own copy.";
 }
 
 /** Says whose settings are shown, and asks before unsaved changes are dropped for others. */
@@ -67,11 +71,25 @@ export function SettingsScopeBar(props: SettingsScopeBarProps) {
         </Button>
       )}
       {canEditWorkspace && !solo && (
-        <SegmentedFilter label="Whose settings" items={SCOPES} value={scope} onChange={(chosen) => chosen !== scope && request("switch")} />
+        <SegmentedFilter
+          label="Whose settings"
+          items={SCOPES}
+          value={scope}
+          onChange={(chosen) => chosen !== scope && request("switch")}
+        />
       )}
-      <DiscardDialog {...question("switch")} title="Discard your unsaved changes?" description={SWITCH_DISCARDS[other]} confirmLabel="Discard and switch" />
-      <DiscardDialog {...question("reset")} title="Reset to the workspace defaults?"
-        description="Your own settings, and the changes you haven't saved, are replaced by the workspace defaults." confirmLabel="Reset" />
+      <DiscardDialog
+        {...question("switch")}
+        title="Discard your unsaved changes?"
+        description={SWITCH_DISCARDS[other]}
+        confirmLabel="Discard and switch"
+      />
+      <DiscardDialog
+        {...question("reset")}
+        title="Reset to the workspace defaults?"
+        description="Your own settings, and the changes you haven't saved, are replaced by the workspace defaults."
+        confirmLabel="Reset"
+      />
     </div>
   );
 }

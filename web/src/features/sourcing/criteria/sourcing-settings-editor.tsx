@@ -29,7 +29,15 @@ interface SourcingSettingsEditorProps {
   onDirty: (isDirty: boolean) => void;
 }
 
-export function SourcingSettingsEditor({ settings, scope, part, solo, europe, readOnly, onDirty }: SourcingSettingsEditorProps) {
+export function SourcingSettingsEditor({
+  settings,
+  scope,
+  part,
+  solo,
+  europe,
+  readOnly,
+  onDirty,
+}: SourcingSettingsEditorProps) {
   const form = useSourcingSettingsForm(settings, scope, solo);
   useEffect(() => onDirty(form.isDirty), [form.isDirty, onDirty]);
   return (
@@ -38,7 +46,9 @@ export function SourcingSettingsEditor({ settings, scope, part, solo, europe, re
         {part === "targets" ? <TargetsAndCosts form={form} europe={europe} /> : <SheetsExport form={form} />}
       </fieldset>
       {readOnly ? (
-        <p className="border-rule border-t pt-5 text-copy text-ink-2">Viewers can read these settings; an analyst, admin or owner can change them.</p>
+        <p className="border-rule border-t pt-5 text-copy text-ink-2">
+          Viewers can read these settings; an analyst, admin or owner can change them.
+        </p>
       ) : (
         <SaveBar form={form} />
       )}
@@ -48,25 +58,39 @@ export function SourcingSettingsEditor({ settings, scope, part, solo, europe, re
 
 const TargetsAndCosts = ({ form, europe }: { form: CriteriaForm; europe: boolean }) => (
   <>
-    <SettingsSection title="Start from a template"
-      description="Typical targets and costs for how you source; Online Arbitrage is the default. Applying one fills the form below; review it, then save.">
+    <SettingsSection
+      title="Start from a template"
+      description="Typical targets and costs for how you source; Online Arbitrage is the default. Applying one fills the form below; review it, then save."
+    >
       <TemplatePicker form={form} />
     </SettingsSection>
-    {[TARGETS, COSTS, ...(europe ? [EUROPE] : []), IP_RISK].map((group) => <SettingsGroup key={group.id} form={form} group={group} />)}
+    {[TARGETS, COSTS, ...(europe ? [EUROPE] : []), IP_RISK].map((group) => (
+      <SettingsGroup key={group.id} form={form} group={group} />
+    ))}
     <details id="advanced" tabIndex={-1} className="group/advanced border-rule border-t pt-6 outline-none">
       <summary className="flex cursor-pointer list-none flex-wrap items-center gap-x-2 rounded-tag">
-        <ChevronRight aria-hidden="true" className="size-4 text-ink-3 transition-transform group-open/advanced:rotate-90" />
+        <ChevronRight
+          aria-hidden="true"
+          className="size-4 text-ink-3 transition-transform group-open/advanced:rotate-90"
+        />
         <span className="font-semibold text-ink text-section">Advanced</span>{" "}
-        <span className="text-ink-3 text-label">ROI basis, storage, advertising, returns, pricing periods, brands</span>
+        <span className="text-ink-3 text-label">
+          ROI basis, storage, advertising, returns, pricing periods, brands
+        </span>
       </summary>
-      <div className="mt-5"><SettingsGroup form={form} group={ADVANCED} /></div>
+      <div className="mt-5">
+        <SettingsGroup form={form} group={ADVANCED} />
+      </div>
     </details>
   </>
 );
 
 const SheetsExport = ({ form }: { form: CriteriaForm }) => (
-  <SettingsSection title="Google Sheets export" description="Your saved sheets, the columns sent to them, in order, and your own formula columns."
-    bodyClassName="divide-y divide-rule *:py-5 *:first:pt-0 *:last:pb-0">
+  <SettingsSection
+    title="Google Sheets export"
+    description="Your saved sheets, the columns sent to them, in order, and your own formula columns."
+    bodyClassName="divide-y divide-rule *:py-5 *:first:pt-0 *:last:pb-0"
+  >
     <SheetsTargetsList />
     <SheetsColumnsField form={form} />
     <SheetsFormulaColumnsField form={form} />

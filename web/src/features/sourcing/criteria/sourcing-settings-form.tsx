@@ -13,7 +13,12 @@ import { SETTINGS_RECORDS } from "./use-sourcing-settings-form.ts";
 export function SourcingSettingsForm({ part }: { part: SettingsPart }) {
   const { me } = useAuth();
   const standing = useQuery({ queryKey: qk.settingsScope, queryFn: () => endpoints.getSourcingScope() });
-  const { member_count, can_edit_workspace = false, personal = false, european_marketplace = false } = standing.data ?? {};
+  const {
+    member_count,
+    can_edit_workspace = false,
+    personal = false,
+    european_marketplace = false,
+  } = standing.data ?? {};
   const solo = member_count === 1 && can_edit_workspace;
 
   const [chosen, setChosen] = useState<SettingsScope>("personal");
@@ -23,16 +28,32 @@ export function SourcingSettingsForm({ part }: { part: SettingsPart }) {
   const [resets, setResets] = useState(0);
   const [isDirty, setDirty] = useState(false);
 
-  if (!record.data && record.isError) return <ErrorState thing="your settings" error={record.error} onRetry={() => record.refetch()} />;
+  if (!record.data && record.isError)
+    return <ErrorState thing="your settings" error={record.error} onRetry={() => record.refetch()} />;
   if (!standing.isFetched || (!record.data && scope === "personal")) return <RowsSkeleton rows={6} />;
 
   return (
     <>
-      <SettingsScopeBar scope={scope} solo={solo} personal={personal} canEditWorkspace={can_edit_workspace} isDirty={isDirty}
-        onScope={setChosen} onReset={() => setResets((count) => count + 1)} />
+      <SettingsScopeBar
+        scope={scope}
+        solo={solo}
+        personal={personal}
+        canEditWorkspace={can_edit_workspace}
+        isDirty={isDirty}
+        onScope={setChosen}
+        onReset={() => setResets((count) => count + 1)}
+      />
       {record.data ? (
-        <SourcingSettingsEditor key={`${scope} ${resets}`} settings={record.data} scope={scope} part={part} solo={solo}
-          europe={european_marketplace} readOnly={me?.role === "viewer"} onDirty={setDirty} />
+        <SourcingSettingsEditor
+          key={`${scope} ${resets}`}
+          settings={record.data}
+          scope={scope}
+          part={part}
+          solo={solo}
+          europe={european_marketplace}
+          readOnly={me?.role === "viewer"}
+          onDirty={setDirty}
+        />
       ) : (
         <RowsSkeleton rows={6} />
       )}

@@ -36,7 +36,9 @@ export function TemplatePicker({ form }: { form: CriteriaForm }) {
     return (
       <div aria-busy="true" className="grid gap-2 sm:grid-cols-2">
         <span className="sr-only">Loading templates…</span>
-        {[1, 2, 3, 4].map((place) => <Skeleton key={place} className="h-14" />)}
+        {[1, 2, 3, 4].map((place) => (
+          <Skeleton key={place} className="h-14" />
+        ))}
       </div>
     );
   }
@@ -44,21 +46,41 @@ export function TemplatePicker({ form }: { form: CriteriaForm }) {
 
   return (
     <div className="grid grid-cols-1 gap-3">
-      <ul aria-label="Settings templates" className="divide-y divide-rule overflow-hidden rounded-card border border-line">
+      <ul
+        aria-label="Settings templates"
+        className="divide-y divide-rule overflow-hidden rounded-card border border-line"
+      >
         {data.templates.map((template) => {
           const { id, name, description } = template;
           return (
-            <li key={id} className={mergeClasses("flex items-center gap-3 px-3 py-1.5 text-copy", id === current && "aura:bg-well")}>
+            <li
+              key={id}
+              className={mergeClasses(
+                "flex items-center gap-3 px-3 py-1.5 text-copy",
+                id === current && "aura:bg-well",
+              )}
+            >
               <span className="flex min-w-44 shrink-0 items-center gap-2 font-medium text-ink">
                 {name}
-                {id === current && <StatusText tone="pass" className="text-label">Current</StatusText>}
+                {id === current && (
+                  <StatusText tone="pass" className="text-label">
+                    Current
+                  </StatusText>
+                )}
               </span>
-              <span title={description} className="min-w-0 flex-1 truncate text-ink-3 text-label">{description}</span>
-              <Button type="button" size="sm" variant={id === current ? "ghost" : "quiet"} aria-label={`Apply ${name}`}
+              <span title={description} className="min-w-0 flex-1 truncate text-ink-3 text-label">
+                {description}
+              </span>
+              <Button
+                type="button"
+                size="sm"
+                variant={id === current ? "ghost" : "quiet"}
+                aria-label={`Apply ${name}`}
                 onClick={() => {
                   applyTemplateToForm(form, template, data.fields);
                   setApplied(name);
-                }}>
+                }}
+              >
                 Apply
               </Button>
             </li>

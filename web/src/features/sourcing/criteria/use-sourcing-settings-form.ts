@@ -1,3 +1,4 @@
+import type { QueryKey } from "@tanstack/react-query";
 import { useMemo, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SettingsScope, SourcingSettings } from "#core/api/records/sourcing.ts";
@@ -9,7 +10,10 @@ import { sourcingSettingsFromForm, sourcingSettingsToForm } from "../criteria-va
 
 export type CriteriaForm = FormHandle<SourcingSettingsFormValues>;
 
-export const SETTINGS_RECORDS = {
+export const SETTINGS_RECORDS: Record<
+  SettingsScope,
+  { queryKey: QueryKey; queryFn(): Promise<SourcingSettings> }
+> = {
   personal: { queryKey: qk.settings, queryFn: () => endpoints.getSourcingSettings() },
   workspace: { queryKey: qk.settingsWorkspace, queryFn: () => endpoints.getWorkspaceSourcingSettings() },
 };
@@ -23,7 +27,11 @@ const SAVED = {
   personal: "Your settings saved. Your new analyses use them right away; other members aren't affected.",
 };
 
-export function useSourcingSettingsForm(settings: SourcingSettings, scope: SettingsScope, solo: boolean): CriteriaForm {
+export function useSourcingSettingsForm(
+  settings: SourcingSettings,
+  scope: SettingsScope,
+  solo: boolean,
+): CriteriaForm {
   const [followed, setFollowed] = useState(settings);
   const form = useForm({
     schema: SOURCING_SETTINGS_SCHEMA,
@@ -32,7 +40,10 @@ export function useSourcingSettingsForm(settings: SourcingSettings, scope: Setti
     stores: () => SETTINGS_RECORDS[scope].queryKey,
     saved: sourcingSettingsToForm,
     // The key of one's own settings is the beginning of two others.
-    refreshes: [...AFTER_CRITERIA, ...(scope === "workspace" ? [{ queryKey: qk.settings, exact: true }] : [])],
+    refreshes: [
+      ...AFTER_CRITERIA,
+      ...(scope === "workspace" ? [{ queryKey: qk.settings, exact: true }] : []),
+    ],
     says: SAVED[solo ? "solo" : scope],
     fails: "Couldn't save the settings",
     onSuccess: (saved) => setFollowed(saved),

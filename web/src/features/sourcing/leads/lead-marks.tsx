@@ -23,7 +23,9 @@ export function LeadScoreCell({ lead }: { lead: Lead }) {
   const why = (
     <span className="grid max-w-72 gap-1">
       <span className="font-medium">{headline}</span>
-      {parts.map((part) => <span key={part}>{part}</span>)}
+      {parts.map((part) => (
+        <span key={part}>{part}</span>
+      ))}
       {missing.length > 0 && <span>Missing: {missing.join(", ")}. The other parts are weighted up.</span>}
     </span>
   );
@@ -37,10 +39,14 @@ export function LeadWarningsCell({ flags }: { flags: Lead["risk_flags"] }) {
   if (!worst) return <span className="text-ink-3">None</span>;
   return (
     <span title={labels.join(", ")} className="relative flex max-w-36 items-center gap-1">
-      <StatusText tone={worst.tone} className="block truncate">{worst.label}</StatusText>
+      <StatusText tone={worst.tone} className="block truncate">
+        {worst.label}
+      </StatusText>
       {labels.length > 1 && (
         <>
-          <span aria-hidden="true" className="text-ink-3 text-label">+{labels.length - 1}</span>
+          <span aria-hidden="true" className="text-ink-3 text-label">
+            +{labels.length - 1}
+          </span>
           <span className="sr-only">Also: {labels.slice(1).join(", ")}</span>
         </>
       )}

@@ -1,7 +1,13 @@
 /** What is said about a lead's figures, in the table and in the inspector. */
 import { isRecord } from "#core/api/api-error.ts";
 import type { Lead, PlaneLead } from "#core/api/records/sourcing.ts";
-import { formatCurrency, formatDecimal, formatRelativeTime, humanizeLabel, toNumberOrNull } from "#ui/format.ts";
+import {
+  formatCurrency,
+  formatDecimal,
+  formatRelativeTime,
+  humanizeLabel,
+  toNumberOrNull,
+} from "#ui/format.ts";
 
 export const NEEDS_COST = "Add what you'd pay for it to calculate this";
 export const NO_SALES_ESTIMATE = "No sales estimate available";
@@ -14,12 +20,18 @@ function whyNoProfit(lead: PlaneLead): string {
       ? "Unknown: profit can't be worked out for the new price without Amazon's fees"
       : "Out of date: the price or fulfillment changed. Re-analyze to see the profit";
   }
-  return hasCost(lead) ? "Unknown: the fees for this product aren't known yet" : "Unknown: add what you'd pay to see the profit";
+  return hasCost(lead)
+    ? "Unknown: the fees for this product aren't known yet"
+    : "Unknown: add what you'd pay to see the profit";
 }
 
-export function leadProfitState(lead: PlaneLead): { verdict: "up" | "down" | "caution" | "unknown"; text: string } {
+export function leadProfitState(lead: PlaneLead): {
+  verdict: "up" | "down" | "caution" | "unknown";
+  text: string;
+} {
   const profit = toNumberOrNull(lead.profit);
-  if (lead.eligibility === "restricted") return { verdict: "caution", text: "Needs approval before you can sell it" };
+  if (lead.eligibility === "restricted")
+    return { verdict: "caution", text: "Needs approval before you can sell it" };
   if (profit === null) return { verdict: "unknown", text: whyNoProfit(lead) };
   if (profit <= 0) return { verdict: "down", text: "Loses money at this cost and price" };
   const cost = formatCurrency(lead.acquisition_cost);
@@ -40,7 +52,12 @@ export function leadAnalysisAge(lead: Lead): string {
 const OPPORTUNITY_SCORE_PARTS = [
   { key: "profitability", label: "Profitability", weight: 30, how: "ROI against your minimum ROI" },
   { key: "demand", label: "Demand", weight: 20, how: "estimated sales per month" },
-  { key: "competition", label: "Competition", weight: 13, how: "number of offers, and Amazon on the listing" },
+  {
+    key: "competition",
+    label: "Competition",
+    weight: 13,
+    how: "number of offers, and Amazon on the listing",
+  },
   { key: "price_stability", label: "Price stability", weight: 12, how: "how much the Buy Box price moved" },
   { key: "eligibility", label: "Eligibility", weight: 12, how: "whether your account can sell it" },
   { key: "match_confidence", label: "Match confidence", weight: 8, how: "supplier-to-Amazon matches only" },
@@ -52,7 +69,9 @@ export const leadScoreText = (lead: Lead) => formatDecimal(lead.opportunity_scor
 export function explainLeadScore(lead: Lead) {
   const score = leadScoreText(lead);
   return {
-    headline: score ? `${score} out of 100: a triage aid, not a sales or profit prediction.` : "No score yet: not enough inputs.",
+    headline: score
+      ? `${score} out of 100: a triage aid, not a sales or profit prediction.`
+      : "No score yet: not enough inputs.",
     parts: OPPORTUNITY_SCORE_PARTS.map(({ label, weight, how }) => `${label} ${weight}%: ${how}`),
     missing: [
       toNumberOrNull(lead.roi_pct) === null && "ROI (enter a cost)",

@@ -12,7 +12,9 @@ export const leadIdOf = (key: string) => key.slice(key.indexOf(":") + 1);
 
 export const leadName = ({ title, asin }: Lead) => title || asin;
 
-export const onPlane = (plane: DataPlane) => (lead: Lead): PlaneLead => ({ ...lead, plane });
+export const onPlane =
+  (plane: DataPlane) =>
+  (lead: Lead): PlaneLead => ({ ...lead, plane });
 
 /** Of two records of one lead, `next` unless it is the older. */
 export const newerLead = (held: PlaneLead, next: PlaneLead | undefined): PlaneLead =>

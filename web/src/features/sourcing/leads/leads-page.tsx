@@ -48,11 +48,18 @@ export function LeadsPage() {
         title="Leads"
         description="Products you're thinking about buying, from first look to selling."
         about="Products you're thinking about buying, tracked from first look to selling. Open one to see its profit and edit it beside the list. Your Amazon research leads and Keepa research leads are separate lists."
-        status={list.showSwitch && <PlaneSwitch label="Leads" value={plane} counts={list.counts} onChange={choosePlane} />}
+        status={
+          list.showSwitch && (
+            <PlaneSwitch label="Leads" value={plane} counts={list.counts} onChange={choosePlane} />
+          )
+        }
         secondaryActions={
           <>
             <ExportButton query={view.query} plane={plane} />
-            <LeadsSheetsMenu plane={plane} leadIds={view.selected.size > 0 ? [...view.selected].map(leadIdOf) : undefined} />
+            <LeadsSheetsMenu
+              plane={plane}
+              leadIds={view.selected.size > 0 ? [...view.selected].map(leadIdOf) : undefined}
+            />
           </>
         }
         primaryAction={
@@ -61,7 +68,12 @@ export function LeadsPage() {
           </Button>
         }
       />
-      <LeadPipelineStrip counts={list.stages} roi={list.roi} value={view.stripValue} onValueChange={view.chooseStage} />
+      <LeadPipelineStrip
+        counts={list.stages}
+        roi={list.roi}
+        value={view.stripValue}
+        onValueChange={view.chooseStage}
+      />
       <SplitView
         className="mt-4"
         storageKey="leads"
@@ -75,9 +87,17 @@ export function LeadsPage() {
         list={
           <section aria-label={`${researchLabel(list.source)} leads`}>
             {list.settled ? (
-              <LeadTable view={view} list={list} activeKey={activeKey} onEdit={open} onEnterActive={enterForm} />
+              <LeadTable
+                view={view}
+                list={list}
+                activeKey={activeKey}
+                onEdit={open}
+                onEnterActive={enterForm}
+              />
             ) : (
-              <Surface as="div"><TableSkeleton rows={8} /></Surface>
+              <Surface as="div">
+                <TableSkeleton rows={8} />
+              </Surface>
             )}
           </section>
         }
@@ -87,7 +107,11 @@ export function LeadsPage() {
 }
 
 function ExportButton({ query, plane }: { query: LeadFilterQuery; plane: DataPlane }) {
-  const { run, pending } = useExport({ send: () => endpoints.exportLeads(query, plane), name: () => "zanquill-leads.csv", says: "CSV export downloaded" });
+  const { run, pending } = useExport({
+    send: () => endpoints.exportLeads(query, plane),
+    name: () => "zanquill-leads.csv",
+    says: "CSV export downloaded",
+  });
   return (
     <Button type="button" loading={pending} disabled={pending} onClick={() => run()}>
       {!pending && <Download aria-hidden="true" />}

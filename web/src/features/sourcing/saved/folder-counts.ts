@@ -10,7 +10,10 @@ export interface MergedCount extends Record<DataPlane, number> {
 }
 
 /** What a folder holds on both planes; nothing when no count that was read names it. */
-export function mergeFolderCounts(id: string, { amazon, keepa }: Record<DataPlane, FolderCount[] | undefined>): MergedCount | undefined {
+export function mergeFolderCounts(
+  id: string,
+  { amazon, keepa }: Record<DataPlane, FolderCount[] | undefined>,
+): MergedCount | undefined {
   const [a, k] = [amazon, keepa].map((counts) => counts?.find(({ workspace_id }) => workspace_id === id));
   if (!a && !k) return undefined;
   return {
@@ -22,17 +25,27 @@ export function mergeFolderCounts(id: string, { amazon, keepa }: Record<DataPlan
   };
 }
 
-export function folderDeleteText({ name, items }: Pick<SavedFolder, "name" | "items">, counts?: MergedCount): string {
+export function folderDeleteText(
+  { name, items }: Pick<SavedFolder, "name" | "items">,
+  counts?: MergedCount,
+): string {
   const visible = counts?.visible ?? items ?? 0;
   const hidden = counts?.othersPrivate ?? 0;
   if (visible + hidden === 0) return `"${name}" is empty. Deleting it removes only the folder.`;
 
-  const planes = [counts?.amazon && `${counts.amazon} Amazon research`, counts?.keepa && `${counts.keepa} Keepa research`].filter(Boolean).join(", ");
+  const planes = [
+    counts?.amazon && `${counts.amazon} Amazon research`,
+    counts?.keepa && `${counts.keepa} Keepa research`,
+  ]
+    .filter(Boolean)
+    .join(", ");
   return [
     `It holds ${countOf(visible, "saved item")} you can see`,
     planes && ` (${planes})`,
     hidden > 0 && ` and ${countOf(hidden, "private item")} of teammates you can't see`,
     `. Deleting "${name}" removes only the folder: ${visible + hidden === 1 ? "that item moves" : "all of them move"} to "No folder" and nothing is deleted.`,
     counts?.complete === false && " (One source's count couldn't load; the number may be higher.)",
-  ].filter(Boolean).join("");
+  ]
+    .filter(Boolean)
+    .join("");
 }

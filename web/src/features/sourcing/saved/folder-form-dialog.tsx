@@ -3,7 +3,15 @@ import { z } from "zod";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { SavedFolder, SavedFolderInput } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/button.tsx";
-import { Dialog, DialogClose, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from "#ui/dialog.tsx";
+import {
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "#ui/dialog.tsx";
 import { SwitchField } from "#ui/form/choice-fields.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
@@ -12,11 +20,17 @@ import { AFTER_SAVED_CHANGE } from "./use-saved-research.ts";
 
 const FOLDER_SCHEMA = z.object({
   name: z.string().trim().min(1, "Give the folder a name"),
-  description: z.string().trim().transform((text) => text || null),
+  description: z
+    .string()
+    .trim()
+    .transform((text) => text || null),
   shared: z.boolean(),
 });
 
-const changesTo = (folder: SavedFolder, { name, description, shared }: SavedFolderInput): Partial<SavedFolderInput> => ({
+const changesTo = (
+  folder: SavedFolder,
+  { name, description, shared }: SavedFolderInput,
+): Partial<SavedFolderInput> => ({
   ...(name !== folder.name && { name }),
   ...(description !== (folder.description ?? null) && { description }),
   ...(shared !== folder.shared && { shared }),
@@ -26,8 +40,15 @@ const changesTo = (folder: SavedFolder, { name, description, shared }: SavedFold
 export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; onClose: () => void }) {
   const form = useForm({
     schema: FOLDER_SCHEMA,
-    defaults: { name: folder?.name ?? "", description: folder?.description ?? "", shared: folder?.shared ?? false },
-    send: (values): Promise<unknown> => (folder ? endpoints.updateWorkspace(folder.id, changesTo(folder, values)) : endpoints.createWorkspace(values)),
+    defaults: {
+      name: folder?.name ?? "",
+      description: folder?.description ?? "",
+      shared: folder?.shared ?? false,
+    },
+    send: (values): Promise<unknown> =>
+      folder
+        ? endpoints.updateWorkspace(folder.id, changesTo(folder, values))
+        : endpoints.createWorkspace(values),
     refreshes: AFTER_SAVED_CHANGE,
     says: folder ? "Folder updated" : "Folder created",
     fails: "Couldn't save the folder",
@@ -39,15 +60,27 @@ export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; on
       <DialogContent>
         <DialogHeader>
           <DialogTitle>{folder ? "Edit folder" : "New folder"}</DialogTitle>
-          <DialogDescription>Group saved research. Shared folders are visible to everyone in your organization.</DialogDescription>
+          <DialogDescription>
+            Group saved research. Shared folders are visible to everyone in your organization.
+          </DialogDescription>
         </DialogHeader>
         <Form form={form} className="grid gap-4">
           <TextField form={form} name="name" label="Name" required maxLength={120} />
-          <TextareaField form={form} name="description" label="Description (optional)" rows={2} maxLength={1000} />
+          <TextareaField
+            form={form}
+            name="description"
+            label="Description (optional)"
+            rows={2}
+            maxLength={1000}
+          />
           <SwitchField form={form} name="shared" label="Share with my organization" />
           <DialogFooter>
-            <DialogClose asChild><Button type="button">Cancel</Button></DialogClose>
-            <SubmitButton form={form} disabled={!name.trim()}>{folder ? "Save" : "Create folder"}</SubmitButton>
+            <DialogClose asChild>
+              <Button type="button">Cancel</Button>
+            </DialogClose>
+            <SubmitButton form={form} disabled={!name.trim()}>
+              {folder ? "Save" : "Create folder"}
+            </SubmitButton>
           </DialogFooter>
         </Form>
       </DialogContent>

@@ -12,7 +12,9 @@ const textOf = (value: unknown) => (typeof value === "string" ? value : undefine
 function withQuery(path: string, values: Data): string {
   const query = new URLSearchParams(
     Object.entries(values).flatMap(([name, value]) =>
-      ["string", "number", "boolean"].includes(typeof value) && value !== "" ? [[name, String(value)]] : []));
+      ["string", "number", "boolean"].includes(typeof value) && value !== "" ? [[name, String(value)]] : [],
+    ),
+  );
   return query.size > 0 ? `${path}?${query}` : path;
 }
 
@@ -23,21 +25,31 @@ function productLink(key: string, data: Data): string {
 
 function brandSearchLink(key: string, data: Data): string {
   const filters = isRecord(data.filters) ? data.filters : data;
-  const named = Object.fromEntries(Object.entries(filters).map(([name, value]) => [name === "query" ? "q" : name, value]));
+  const named = Object.fromEntries(
+    Object.entries(filters).map(([name, value]) => [name === "query" ? "q" : name, value]),
+  );
   // A search of the observed brands is keyed by its values, and has a tab of its own.
-  return withQuery("/brands", key.startsWith("brands:{") ? { tab: "database", q: data.q, sort: data.sort, desc: data.desc, ...named } : named);
+  return withQuery(
+    "/brands",
+    key.startsWith("brands:{")
+      ? { tab: "database", q: data.q, sort: data.sort, desc: data.desc, ...named }
+      : named,
+  );
 }
 
 function searchLink(key: string, data: Data): string | null {
   const [prefix, type, ...words] = key.split(":");
   if (type === undefined) return null;
   if (prefix === "sellers") return sellerFinderLink(readSellerFinderQuery(data.query) ?? {});
-  if (prefix === "research") return withQuery("/research", { q: words.join(":"), id_type: type === "AUTO" ? "" : type });
+  if (prefix === "research")
+    return withQuery("/research", { q: words.join(":"), id_type: type === "AUTO" ? "" : type });
   return prefix === "brands" ? brandSearchLink(key, data) : null;
 }
 
 /** The address of a saved thing's live page, if it has one. */
-export function savedItemLink(item: Pick<SavedItemInput, "entity_type" | "entity_key" | "data">): string | null {
+export function savedItemLink(
+  item: Pick<SavedItemInput, "entity_type" | "entity_key" | "data">,
+): string | null {
   const key = item.entity_key;
   const data: Data = item.data ?? {};
   const source = textOf(data.source);
@@ -56,7 +68,10 @@ export function savedItemLink(item: Pick<SavedItemInput, "entity_type" | "entity
     case "search":
       return searchLink(key, data);
     case "report":
-      return reportUrl(textOf(data.type) ?? key.split(":")[key.startsWith("v2:") ? 1 : 0] ?? "", isRecord(data.params) ? data.params : {});
+      return reportUrl(
+        textOf(data.type) ?? key.split(":")[key.startsWith("v2:") ? 1 : 0] ?? "",
+        isRecord(data.params) ? data.params : {},
+      );
     case "comparison": {
       const asins = Array.isArray(data.asins) ? data.asins : key.split(/[,\s]+/).filter(Boolean);
       return `/research/compare?asins=${encodeURIComponent(asins.join(","))}${isResearchOrigin(source) ? "" : "&run=ask"}`;

@@ -24,7 +24,8 @@ export function SavedItemRow({ item, folders, mayChange }: SavedItemRowProps) {
   const { id, plane, shared, workspace_id: folder } = item;
   const name = item.label || item.entity_key;
   const href = savedItemLink(item);
-  const { label: kind = item.entity_type, icon: Icon = Bookmark } = SAVED_KINDS.find(({ value }) => value === item.entity_type) ?? {};
+  const { label: kind = item.entity_type, icon: Icon = Bookmark } =
+    SAVED_KINDS.find(({ value }) => value === item.entity_type) ?? {};
   const update = useWrite({
     send: (changes: SavedItemChanges) => endpoints.updateSaved(id, changes, plane),
     refreshes: AFTER_SAVED_CHANGE,
@@ -39,32 +40,65 @@ export function SavedItemRow({ item, folders, mayChange }: SavedItemRowProps) {
 
   return (
     <li className="flex gap-3 border-rule px-panel py-3 not-first:border-t">
-      <span className="mt-0.5 grid size-8 shrink-0 place-items-center rounded-card bg-well text-ink-2"><Icon aria-hidden="true" className="size-4" /></span>
+      <span className="mt-0.5 grid size-8 shrink-0 place-items-center rounded-card bg-well text-ink-2">
+        <Icon aria-hidden="true" className="size-4" />
+      </span>
       <div className="grid min-w-0 flex-1 grid-cols-1 gap-1">
         <div className="flex flex-wrap items-center gap-x-3 gap-y-1.5">
           <div className="min-w-48 flex-1">
             <p title={name} className="truncate font-medium text-copy text-ink">
-              {href ? <Link href={href} className="hover:underline">{name}</Link> : name}
+              {href ? (
+                <Link href={href} className="hover:underline">
+                  {name}
+                </Link>
+              ) : (
+                name
+              )}
             </p>
             <p className="flex flex-wrap items-center gap-x-2.5 text-ink-3 text-label">
               <span className="text-ink-2">{kind}</span>
               <SharedMark shared={shared} />
-              <span>Saved {formatDate(item.created_at)}{!item.mine && " by a teammate"}</span>
+              <span>
+                Saved {formatDate(item.created_at)}
+                {!item.mine && " by a teammate"}
+              </span>
             </p>
           </div>
           {mayChange && (
             <div className="flex items-center gap-1.5">
-              <NativeSelect aria-label={`Folder for ${name}`} value={folder ?? ""} className="h-8 w-40"
-                onChange={(event) => update.run({ workspace_id: event.target.value || null })}>
+              <NativeSelect
+                aria-label={`Folder for ${name}`}
+                value={folder ?? ""}
+                className="h-8 w-40"
+                onChange={(event) => update.run({ workspace_id: event.target.value || null })}
+              >
                 <option value="">{NO_FOLDER_LABEL}</option>
-                {folders.map(({ id, name }) => <option key={id} value={id}>{name}</option>)}
+                {folders.map(({ id, name }) => (
+                  <option key={id} value={id}>
+                    {name}
+                  </option>
+                ))}
                 {/* A teammate's private folder. */}
-                {folder && !folders.some(({ id }) => id === folder) && <option value={folder}>In {folderNameOf(folder, folders)}</option>}
+                {folder && !folders.some(({ id }) => id === folder) && (
+                  <option value={folder}>In {folderNameOf(folder, folders)}</option>
+                )}
               </NativeSelect>
-              <Button type="button" size="sm" className="w-28" aria-label={shared ? `Make ${name} private` : `Share ${name}`} onClick={() => update.run({ shared: !shared })}>
+              <Button
+                type="button"
+                size="sm"
+                className="w-28"
+                aria-label={shared ? `Make ${name} private` : `Share ${name}`}
+                onClick={() => update.run({ shared: !shared })}
+              >
                 {shared ? "Make private" : "Share"}
               </Button>
-              <Button type="button" variant="ghost" size="icon-sm" aria-label={`Remove ${name}`} onClick={() => removal.run()}>
+              <Button
+                type="button"
+                variant="ghost"
+                size="icon-sm"
+                aria-label={`Remove ${name}`}
+                onClick={() => removal.run()}
+              >
                 <Trash2 aria-hidden="true" />
               </Button>
             </div>
@@ -90,10 +124,25 @@ function Notes({ notes, update }: { notes: string | null; update?: Write<SavedIt
   if (update && isEditing) {
     return (
       <div className="mt-1 grid justify-items-end gap-2">
-        <Textarea aria-label="Notes" autoFocus rows={3} maxLength={5000} value={text} onChange={(event) => setDraft(event.target.value)} />
+        <Textarea
+          aria-label="Notes"
+          autoFocus
+          rows={3}
+          maxLength={5000}
+          value={text}
+          onChange={(event) => setDraft(event.target.value)}
+        />
         <div className="flex gap-2">
-          <Button type="button" variant="ghost" size="sm" onClick={close}>Cancel</Button>
-          <Button type="button" variant="primary" size="sm" disabled={update.pending} onClick={() => update.run({ notes: text.trim() || null }, { onSuccess: close })}>
+          <Button type="button" variant="ghost" size="sm" onClick={close}>
+            Cancel
+          </Button>
+          <Button
+            type="button"
+            variant="primary"
+            size="sm"
+            disabled={update.pending}
+            onClick={() => update.run({ notes: text.trim() || null }, { onSuccess: close })}
+          >
             Save notes
           </Button>
         </div>
@@ -102,9 +151,19 @@ function Notes({ notes, update }: { notes: string | null; update?: Write<SavedIt
   }
   return (
     <div className="flex items-baseline gap-2 text-label">
-      <p className={`min-w-0 whitespace-pre-wrap break-words ${notes ? "text-ink-2" : "text-ink-3"}`}>{notes || "No notes."}</p>
+      <p className={`min-w-0 whitespace-pre-wrap break-words ${notes ? "text-ink-2" : "text-ink-3"}`}>
+        {notes || "No notes."}
+      </p>
       {update && (
-        <Button ref={button} type="button" variant="link" className="text-label" onClick={() => setEditing(true)}>{notes ? "Edit notes" : "Add notes"}</Button>
+        <Button
+          ref={button}
+          type="button"
+          variant="link"
+          className="text-label"
+          onClick={() => setEditing(true)}
+        >
+          {notes ? "Edit notes" : "Add notes"}
+        </Button>
       )}
     </div>
   );

@@ -35,28 +35,64 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
 
   function withoutRows() {
     if (error) return <ErrorState thing="your saved items" error={error} onRetry={research.retry} />;
-    return items ? <EmptyState title="Nothing saved here yet">{savedEmptyText(folder)}</EmptyState> : <TableSkeleton rows={4} />;
+    return items ? (
+      <EmptyState title="Nothing saved here yet">{savedEmptyText(folder)}</EmptyState>
+    ) : (
+      <TableSkeleton rows={4} />
+    );
   }
 
   return (
-    <Panel flush aria-label={`${researchLabel(research.merged ? "both" : research.plane)} saved items`} aria-labelledby={undefined}
-      title={folder ? <span className="flex flex-wrap items-center gap-x-2.5">{folder.name} <SharedMark shared={folder.shared} /></span> : "All saved items"}
+    <Panel
+      flush
+      aria-label={`${researchLabel(research.merged ? "both" : research.plane)} saved items`}
+      aria-labelledby={undefined}
+      title={
+        folder ? (
+          <span className="flex flex-wrap items-center gap-x-2.5">
+            {folder.name} <SharedMark shared={folder.shared} />
+          </span>
+        ) : (
+          "All saved items"
+        )
+      }
       description={folder?.description}
-      actions={folder && rights.mayManageFolder(folder) && <FolderActions folder={folder} research={research} onEditFolder={onEditFolder} />}>
+      actions={
+        folder &&
+        rights.mayManageFolder(folder) && (
+          <FolderActions folder={folder} research={research} onEditFolder={onEditFolder} />
+        )
+      }
+    >
       {items && byKind.size > 1 && (
         <div className="overflow-x-auto border-rule border-b px-panel py-2.5">
-          <SegmentedFilter label="Filter by type" value={kind} onChange={setKind}
+          <SegmentedFilter
+            label="Filter by type"
+            value={kind}
+            onChange={setKind}
             items={[
               { value: null, label: "All", count: items.length },
-              ...SAVED_KINDS.filter(({ value }) => byKind.has(value)).map(({ value, label }) => ({ value, label, count: byKind.get(value)?.length })),
-            ]} />
+              ...SAVED_KINDS.filter(({ value }) => byKind.has(value)).map(({ value, label }) => ({
+                value,
+                label,
+                count: byKind.get(value)?.length,
+              })),
+            ]}
+          />
         </div>
       )}
       {items?.length ? (
         <ul>
-          {items.filter(({ entity_type }) => !kind || entity_type === kind).map((item) => (
-            <SavedItemRow key={`${item.plane} ${item.id}`} item={item} folders={folders} mayChange={rights.mayChangeItem(item)} />
-          ))}
+          {items
+            .filter(({ entity_type }) => !kind || entity_type === kind)
+            .map((item) => (
+              <SavedItemRow
+                key={`${item.plane} ${item.id}`}
+                item={item}
+                folders={folders}
+                mayChange={rights.mayChangeItem(item)}
+              />
+            ))}
         </ul>
       ) : (
         <div className="p-panel">{withoutRows()}</div>
@@ -72,14 +108,24 @@ function FolderActions({ folder, research, onEditFolder }: SavedItemsPanelProps 
     fails: "Couldn't delete",
     onSuccess() {
       research.chooseFolder(null);
-      toast.success("Folder deleted", { description: "Its items are now under All saved items (No folder)." });
+      toast.success("Folder deleted", {
+        description: "Its items are now under All saved items (No folder).",
+      });
     },
   });
   return (
     <>
-      <Button type="button" size="sm" onClick={() => onEditFolder(folder)}><Pencil aria-hidden="true" />Edit</Button>
+      <Button type="button" size="sm" onClick={() => onEditFolder(folder)}>
+        <Pencil aria-hidden="true" />
+        Edit
+      </Button>
       <ConfirmDialog
-        trigger={<Button type="button" variant="danger" size="sm"><Trash2 aria-hidden="true" />Delete</Button>}
+        trigger={
+          <Button type="button" variant="danger" size="sm">
+            <Trash2 aria-hidden="true" />
+            Delete
+          </Button>
+        }
         title={`Delete the folder "${folder.name}"?`}
         description={folderDeleteText(folder, research.countOf(folder))}
         confirmLabel="Delete folder"

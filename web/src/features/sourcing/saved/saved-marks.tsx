@@ -1,4 +1,16 @@
-import { Award, Columns3, FileText, FolderTree, Lock, type LucideIcon, Package, Search, Store, Target, Users } from "lucide-react";
+import {
+  Award,
+  Columns3,
+  FileText,
+  FolderTree,
+  Lock,
+  type LucideIcon,
+  Package,
+  Search,
+  Store,
+  Target,
+  Users,
+} from "lucide-react";
 import type { SavedEntityType } from "#core/api/records/sourcing.ts";
 
 /** In the order of the type filter. */

@@ -21,10 +21,24 @@ export function SavedResearchPage() {
         title="Saved Research"
         description="What you've saved, grouped in folders. Items are private unless you share them."
         about="Brands, sellers, products, categories, searches, reports and comparisons you've saved. Items are private unless you share them with your organization. Saved items link back to their live pages, so the data stays current. Your Amazon research and Keepa research items are separate lists."
-        status={research.showSwitch && <PlaneSwitch label="Saved research" value={research.plane} counts={research.totals} onChange={research.choose} />}
-        primaryAction={mayEdit && (
-          <Button type="button" variant="primary" onClick={() => setDialog({})}><FolderPlus aria-hidden="true" />New folder</Button>
-        )}
+        status={
+          research.showSwitch && (
+            <PlaneSwitch
+              label="Saved research"
+              value={research.plane}
+              counts={research.totals}
+              onChange={research.choose}
+            />
+          )
+        }
+        primaryAction={
+          mayEdit && (
+            <Button type="button" variant="primary" onClick={() => setDialog({})}>
+              <FolderPlus aria-hidden="true" />
+              New folder
+            </Button>
+          )
+        }
       />
       <ListRail heading="Folders" rail={<FolderRail research={research} />}>
         <SavedItemsPanel research={research} onEditFolder={(folder) => setDialog({ folder })} />
@@ -34,13 +48,33 @@ export function SavedResearchPage() {
   );
 }
 
-const FolderRail = ({ research: { folders, folderId, chooseFolder, total, countOf } }: { research: SavedResearch }) => (
+const FolderRail = ({
+  research: { folders, folderId, chooseFolder, total, countOf },
+}: {
+  research: SavedResearch;
+}) => (
   <nav aria-label="Folders" className="grid grid-cols-1 gap-px">
-    <ListRailEntry name="All saved items" mark={<Bookmark aria-hidden="true" />} count={total} current={folderId === null} onChoose={() => chooseFolder(null)} />
+    <ListRailEntry
+      name="All saved items"
+      mark={<Bookmark aria-hidden="true" />}
+      count={total}
+      current={folderId === null}
+      onChoose={() => chooseFolder(null)}
+    />
     {folders?.map((folder) => (
-      <ListRailEntry key={folder.id} name={folder.name} mark={<SharedMark shared={folder.shared} iconOnly />}
-        count={countOf(folder)?.visible ?? folder.items} current={folder.id === folderId} onChoose={() => chooseFolder(folder.id)} />
+      <ListRailEntry
+        key={folder.id}
+        name={folder.name}
+        mark={<SharedMark shared={folder.shared} iconOnly />}
+        count={countOf(folder)?.visible ?? folder.items}
+        current={folder.id === folderId}
+        onChoose={() => chooseFolder(folder.id)}
+      />
     ))}
-    {folders?.length === 0 && <p className="mt-2 px-2.5 text-ink-3 text-label">No folders yet. Group saved items by project with New folder.</p>}
+    {folders?.length === 0 && (
+      <p className="mt-2 px-2.5 text-ink-3 text-label">
+        No folders yet. Group saved items by project with New folder.
+      </p>
+    )}
   </nav>
 );

@@ -14,12 +14,20 @@ export type PlaneSavedItem = SavedItem & { plane: DataPlane };
 export const AFTER_SAVED_CHANGE = [qk.savedItemsAll, qk.workspaces];
 
 const useItems = (workspace_id: string | null, plane: DataPlane, enabled = true) =>
-  useQuery({ queryKey: qk.savedItems({ workspace_id }, plane), queryFn: () => endpoints.savedItems({ workspace_id }, plane), enabled });
+  useQuery({
+    queryKey: qk.savedItems({ workspace_id }, plane),
+    queryFn: () => endpoints.savedItems({ workspace_id }, plane),
+    enabled,
+  });
 
 const useTotal = (plane: DataPlane) => planeCount(useItems(null, plane), ({ length }) => length);
 
 const useFolderCounts = (plane: DataPlane) =>
-  useQuery({ queryKey: qk.workspaceCounts(plane), queryFn: () => endpoints.workspaceCounts(plane), ...(plane === "keepa" && { retry: false }) }).data;
+  useQuery({
+    queryKey: qk.workspaceCounts(plane),
+    queryFn: () => endpoints.workspaceCounts(plane),
+    ...(plane === "keepa" && { retry: false }),
+  }).data;
 
 /** A link chooses the folder that it names; the rail leaves the address alone. */
 function useFolderChoice(folders: SavedFolder[] | undefined) {

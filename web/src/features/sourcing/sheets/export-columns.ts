@@ -1,13 +1,41 @@
 /** The columns that a send can write, by key, in their default order. */
-const SHEETS_EXPORT_COLUMNS = new Map(Object.entries({
-  image: "Product image (in the cell)", asin: "ASIN", amazon_link: "Amazon link", title: "Title", brand: "Brand", upc: "UPC",
-  supplier_name: "Supplier", supplier_url: "Supplier URL", supplier_link: "Supplier link", supplier_sku: "Supplier SKU",
-  pack_quantity: "Pack quantity", acquisition_cost: "Cost per unit", sale_price: "Sale price", profit: "Profit", roi_pct: "ROI",
-  margin_pct: "Margin", max_cost: "Max cost", est_monthly_sales: "Est. monthly sales", eligibility: "Eligibility",
-  risk_flags: "Risk flags", match_confidence: "Match confidence", opportunity_score: "Opportunity score", status: "Stage",
-  tags: "Tags", notes: "Notes", data_source: "Data source", fee_source: "Fee source", discovered_at: "Discovered",
-  refreshed_at: "Refreshed", image_url: "Image URL", category: "Category", bsr: "BSR", fulfillment: "Fulfillment",
-}));
+const SHEETS_EXPORT_COLUMNS = new Map(
+  Object.entries({
+    image: "Product image (in the cell)",
+    asin: "ASIN",
+    amazon_link: "Amazon link",
+    title: "Title",
+    brand: "Brand",
+    upc: "UPC",
+    supplier_name: "Supplier",
+    supplier_url: "Supplier URL",
+    supplier_link: "Supplier link",
+    supplier_sku: "Supplier SKU",
+    pack_quantity: "Pack quantity",
+    acquisition_cost: "Cost per unit",
+    sale_price: "Sale price",
+    profit: "Profit",
+    roi_pct: "ROI",
+    margin_pct: "Margin",
+    max_cost: "Max cost",
+    est_monthly_sales: "Est. monthly sales",
+    eligibility: "Eligibility",
+    risk_flags: "Risk flags",
+    match_confidence: "Match confidence",
+    opportunity_score: "Opportunity score",
+    status: "Stage",
+    tags: "Tags",
+    notes: "Notes",
+    data_source: "Data source",
+    fee_source: "Fee source",
+    discovered_at: "Discovered",
+    refreshed_at: "Refreshed",
+    image_url: "Image URL",
+    category: "Category",
+    bsr: "BSR",
+    fulfillment: "Fulfillment",
+  }),
+);
 
 export const EVERY_COLUMN = [...SHEETS_EXPORT_COLUMNS.keys()];
 
@@ -15,7 +43,9 @@ export const columnName = (key: string) => SHEETS_EXPORT_COLUMNS.get(key) ?? key
 
 /** Null stands for every column. */
 export const columnCount = (keys: readonly string[] | null) =>
-  keys ? `${keys.length} of ${EVERY_COLUMN.length} columns` : `Every column (${EVERY_COLUMN.length}), in the default order.`;
+  keys
+    ? `${keys.length} of ${EVERY_COLUMN.length} columns`
+    : `Every column (${EVERY_COLUMN.length}), in the default order.`;
 
 const NAMED = 6;
 

@@ -1,10 +1,21 @@
 import { Sheet } from "lucide-react";
 import { useState } from "react";
 import type { DataPlane } from "#core/api/plane.ts";
-import { needsSheetsConnect, useSendLeadsToSheet, useSheetsTargets } from "#features/integrations/sheets-targets-data.ts";
+import {
+  needsSheetsConnect,
+  useSendLeadsToSheet,
+  useSheetsTargets,
+} from "#features/integrations/sheets-targets-data.ts";
 import { Button } from "#ui/button.tsx";
 import { countOf } from "#ui/format.ts";
-import { Popover, PopoverContent, PopoverDescription, PopoverHeader, PopoverTitle, PopoverTrigger } from "#ui/popover.tsx";
+import {
+  Popover,
+  PopoverContent,
+  PopoverDescription,
+  PopoverHeader,
+  PopoverTitle,
+  PopoverTrigger,
+} from "#ui/popover.tsx";
 import { ConnectSheetsNotice, NewSheetsTarget, OpenSheetLink } from "./new-sheets-target.tsx";
 
 interface Selection {
@@ -17,9 +28,17 @@ export function LeadsSheetsMenu({ leadIds, plane }: Selection & { plane: DataPla
   return (
     <Popover>
       <PopoverTrigger asChild>
-        <Button type="button" aria-label={label}><Sheet aria-hidden="true" />Google Sheets</Button>
+        <Button type="button" aria-label={label}>
+          <Sheet aria-hidden="true" />
+          Google Sheets
+        </Button>
       </PopoverTrigger>
-      <PopoverContent align="end" collisionPadding={16} aria-label={label} className="max-h-(--radix-popover-content-available-height) w-96 overflow-y-auto">
+      <PopoverContent
+        align="end"
+        collisionPadding={16}
+        aria-label={label}
+        className="max-h-(--radix-popover-content-available-height) w-96 overflow-y-auto"
+      >
         {plane === "keepa" ? <KeepaLeadsSheetsNotice /> : <SendLeadsToSheet leadIds={leadIds} />}
       </PopoverContent>
     </Popover>
@@ -30,7 +49,8 @@ const KeepaLeadsSheetsNotice = () => (
   <PopoverHeader>
     <PopoverTitle>Keepa leads aren't sent to Google Sheets</PopoverTitle>
     <PopoverDescription>
-      Sheets sync sends your Amazon research leads. To put these Keepa leads in a sheet, use Export CSV (it downloads this Keepa list) and import the file into your sheet.
+      Sheets sync sends your Amazon research leads. To put these Keepa leads in a sheet, use Export CSV (it
+      downloads this Keepa list) and import the file into your sheet.
     </PopoverDescription>
   </PopoverHeader>
 );
@@ -45,21 +65,38 @@ function SendLeadsToSheet(given: Selection) {
     <div className="group/sheets grid grid-cols-1 gap-3">
       <PopoverHeader>
         <PopoverTitle>Send {selection} to a Google Sheet</PopoverTitle>
-        <PopoverDescription>Rows already in the sheet are updated (matched on ASIN) and new leads are added below.</PopoverDescription>
+        <PopoverDescription>
+          Rows already in the sheet are updated (matched on ASIN) and new leads are added below.
+        </PopoverDescription>
       </PopoverHeader>
-      {isPending && <p role="status" className="text-ink-3">Loading your sheets…</p>}
-      {!isPending && targets.length === 0 && <p className="text-ink-2 group-has-[fieldset]/sheets:hidden">No sheets yet. Configure one below.</p>}
+      {isPending && (
+        <p role="status" className="text-ink-3">
+          Loading your sheets…
+        </p>
+      )}
+      {!isPending && targets.length === 0 && (
+        <p className="text-ink-2 group-has-[fieldset]/sheets:hidden">No sheets yet. Configure one below.</p>
+      )}
       {targets.length > 0 && (
         <ul aria-label="Your Google Sheets" className="divide-y divide-rule border-rule border-y">
           {targets.map(({ id, name, sheet_name, scope, url }) => (
             <li key={id} className="flex items-center gap-1.5 py-2">
               <div className="min-w-0 flex-1">
                 <p className="truncate font-medium text-ink">{name}</p>
-                <p className="truncate text-ink-3 text-label">{sheet_name} · {scope === "personal" ? "only you" : "workspace"}</p>
+                <p className="truncate text-ink-3 text-label">
+                  {sheet_name} · {scope === "personal" ? "only you" : "workspace"}
+                </p>
               </div>
               <OpenSheetLink url={url} label={`Open ${name} in Google Sheets`} />
-              <Button type="button" variant="secondary" size="sm" aria-label={`Send ${selection} to ${name}`}
-                loading={send.running.some((target) => target.id === id)} disabled={send.pending} onClick={() => send.run({ id, name })}>
+              <Button
+                type="button"
+                variant="secondary"
+                size="sm"
+                aria-label={`Send ${selection} to ${name}`}
+                loading={send.running.some((target) => target.id === id)}
+                disabled={send.pending}
+                onClick={() => send.run({ id, name })}
+              >
                 Send
               </Button>
             </li>

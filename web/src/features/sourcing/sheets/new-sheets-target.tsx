@@ -12,13 +12,17 @@ import { StatusText } from "#ui/tone.tsx";
 export const ConnectSheetsNotice = () => (
   <p className="text-copy">
     <StatusText tone="warn">Connect Google Sheets first.</StatusText>{" "}
-    <Button asChild variant="link"><Link href="/integrations">Open Integrations</Link></Button>
+    <Button asChild variant="link">
+      <Link href="/integrations">Open Integrations</Link>
+    </Button>
   </p>
 );
 
 export const OpenSheetLink = ({ url, label }: { url: string; label: string }) => (
   <Button asChild variant="ghost" size="icon-sm">
-    <a href={url} target="_blank" rel="noopener noreferrer" aria-label={label} title={label}><ExternalLink aria-hidden="true" /></a>
+    <a href={url} target="_blank" rel="noopener noreferrer" aria-label={label} title={label}>
+      <ExternalLink aria-hidden="true" />
+    </a>
   </Button>
 );
 
@@ -40,8 +44,14 @@ export function NewSheetsTarget({ className }: { className?: string }) {
   );
 }
 
-const MODES = [{ value: "create", label: "Create a new sheet" }, { value: "existing", label: "Link an existing one" }] as const;
-const SCOPES = [{ value: "workspace", label: "Whole workspace" }, { value: "personal", label: "Only me" }] as const;
+const MODES = [
+  { value: "create", label: "Create a new sheet" },
+  { value: "existing", label: "Link an existing one" },
+] as const;
+const SCOPES = [
+  { value: "workspace", label: "Whole workspace" },
+  { value: "personal", label: "Only me" },
+] as const;
 
 /** No form element, since it also stands inside the settings' form. */
 function NewSheetsTargetForm({ onCreated }: { onCreated: () => void }) {
@@ -50,22 +60,37 @@ function NewSheetsTargetForm({ onCreated }: { onCreated: () => void }) {
   const { places } = form;
   useEffect(() => places.focusFirst(["name"]), [places]);
   return (
-    <fieldset aria-label="New Google Sheet" className="grid min-w-0 max-w-md grid-cols-1 gap-3"
+    <fieldset
+      aria-label="New Google Sheet"
+      className="grid min-w-0 max-w-md grid-cols-1 gap-3"
       onKeyDown={(event) => {
         if (event.key !== "Enter" || !(event.target instanceof HTMLInputElement)) return;
         event.preventDefault();
         void form.submit();
-      }}>
+      }}
+    >
       <TextField form={form} name="name" label="Name" placeholder="e.g. Q4 buys" />
       <SegmentedField form={form} name="mode" label="New or existing spreadsheet" hideLabel options={MODES} />
       {links && (
-        <TextField form={form} name="spreadsheet" label="Spreadsheet link" placeholder="https://docs.google.com/spreadsheets/d/…"
-          hint="Google lets Zanquill open only sheets it created or that you opened with it. For any other sheet, create a new one here." />
+        <TextField
+          form={form}
+          name="spreadsheet"
+          label="Spreadsheet link"
+          placeholder="https://docs.google.com/spreadsheets/d/…"
+          hint="Google lets Zanquill open only sheets it created or that you opened with it. For any other sheet, create a new one here."
+        />
       )}
       <TextField form={form} name="sheetName" label="Tab" />
       <SegmentedField form={form} name="scope" label="Who can use this sheet" options={SCOPES} />
       <div>
-        <Button type="button" variant="primary" size="sm" loading={form.saving} disabled={form.saving} onClick={() => form.submit()}>
+        <Button
+          type="button"
+          variant="primary"
+          size="sm"
+          loading={form.saving}
+          disabled={form.saving}
+          onClick={() => form.submit()}
+        >
           {links ? "Link sheet" : "Create sheet"}
         </Button>
         <div aria-live="polite" className="not-empty:mt-2">

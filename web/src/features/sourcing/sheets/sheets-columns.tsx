@@ -7,7 +7,16 @@ import { FieldRows } from "#ui/form/field-rows.tsx";
 import { useField } from "#ui/form/use-field.ts";
 import { FieldNote } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
-import { Sheet, SheetClose, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle, SheetTrigger } from "#ui/sheet.tsx";
+import {
+  Sheet,
+  SheetClose,
+  SheetContent,
+  SheetDescription,
+  SheetFooter,
+  SheetHeader,
+  SheetTitle,
+  SheetTrigger,
+} from "#ui/sheet.tsx";
 import { swapColumn } from "#ui/table/model.ts";
 import { TermWithHelp } from "../criteria/settings-fields.tsx";
 import type { CriteriaForm } from "../criteria/use-sourcing-settings-form.ts";
@@ -19,23 +28,39 @@ export function SheetsColumnsField({ form }: { form: CriteriaForm }) {
   return (
     <div className="flex items-center gap-4">
       <div className="grid min-w-0 flex-1 gap-1">
-        <TermWithHelp label="Columns" tip="Synced left to right in this order. Amazon link and Supplier link are clickable." />
+        <TermWithHelp
+          label="Columns"
+          tip="Synced left to right in this order. Amazon link and Supplier link are clickable."
+        />
         <p className="text-copy text-ink">{columnsSummary(value)}</p>
       </div>
       <Sheet>
-        <SheetTrigger asChild><Button type="button" size="sm">Edit columns</Button></SheetTrigger>
-        <SheetContent ref={panel} size="sm"
+        <SheetTrigger asChild>
+          <Button type="button" size="sm">
+            Edit columns
+          </Button>
+        </SheetTrigger>
+        <SheetContent
+          ref={panel}
+          size="sm"
           onOpenAutoFocus={(event) => {
             event.preventDefault();
             panel.current?.focus();
-          }}>
+          }}
+        >
           <SheetHeader>
             <SheetTitle>Sheets columns</SheetTitle>
-            <SheetDescription>Synced left to right in this order. Save changes on the page keeps them.</SheetDescription>
+            <SheetDescription>
+              Synced left to right in this order. Save changes on the page keeps them.
+            </SheetDescription>
           </SheetHeader>
           <SheetsColumnsEditor value={value} onChange={onChange} />
           <SheetFooter>
-            <SheetClose asChild><Button type="button" variant="primary">Done</Button></SheetClose>
+            <SheetClose asChild>
+              <Button type="button" variant="primary">
+                Done
+              </Button>
+            </SheetClose>
           </SheetFooter>
         </SheetContent>
       </Sheet>
@@ -56,14 +81,20 @@ function SheetsColumnsEditor({ value, onChange }: SheetsColumnsEditorProps) {
   /** The focus goes on to the row that takes its place. */
   function remove(at: number) {
     flushSync(() => onChange(keys.toSpliced(at, 1)));
-    list.current?.children[Math.min(at, keys.length - 2)]?.querySelector<HTMLElement>("button:last-child")?.focus();
+    list.current?.children[Math.min(at, keys.length - 2)]
+      ?.querySelector<HTMLElement>("button:last-child")
+      ?.focus();
   }
 
   return (
     <div className="grid min-h-0 flex-1 grid-cols-1 content-start gap-3 overflow-y-auto px-panel py-3">
       <div className="flex min-h-8 items-center justify-between gap-3 text-copy text-ink-2">
         <p aria-live="polite">{columnCount(value)}</p>
-        {value && <Button type="button" size="sm" onClick={() => onChange(null)}>Use every column</Button>}
+        {value && (
+          <Button type="button" size="sm" onClick={() => onChange(null)}>
+            Use every column
+          </Button>
+        )}
       </div>
       <ol ref={list} aria-label="Sheets columns in order" className="divide-y divide-rule">
         {keys.map((key, at) => {
@@ -72,8 +103,18 @@ function SheetsColumnsEditor({ value, onChange }: SheetsColumnsEditorProps) {
             <li key={key} className="flex items-center gap-0.5 py-0.5 text-copy text-ink">
               <span className="w-7 text-ink-3 text-label tabular-nums">{at + 1}</span>
               <span className="min-w-0 flex-1 truncate">{name}</span>
-              <IconButton icon={ArrowUp} label={`Move ${name} up`} disabled={at === 0} onClick={() => onChange(swapColumn(keys, key, -1))} />
-              <IconButton icon={ArrowDown} label={`Move ${name} down`} disabled={at === keys.length - 1} onClick={() => onChange(swapColumn(keys, key, 1))} />
+              <IconButton
+                icon={ArrowUp}
+                label={`Move ${name} up`}
+                disabled={at === 0}
+                onClick={() => onChange(swapColumn(keys, key, -1))}
+              />
+              <IconButton
+                icon={ArrowDown}
+                label={`Move ${name} down`}
+                disabled={at === keys.length - 1}
+                onClick={() => onChange(swapColumn(keys, key, 1))}
+              />
               <IconButton icon={X} label={`Remove ${name}`} onClick={() => remove(at)} />
             </li>
           );
@@ -83,7 +124,10 @@ function SheetsColumnsEditor({ value, onChange }: SheetsColumnsEditorProps) {
         <fieldset className="flex flex-wrap gap-1.5">
           <legend className="mb-1.5 font-medium text-ink-2 text-label">Add</legend>
           {missing.map((key) => (
-            <Button key={key} type="button" size="xs" onClick={() => onChange([...keys, key])}><Plus aria-hidden="true" />{columnName(key)}</Button>
+            <Button key={key} type="button" size="xs" onClick={() => onChange([...keys, key])}>
+              <Plus aria-hidden="true" />
+              {columnName(key)}
+            </Button>
           ))}
         </fieldset>
       )}
@@ -91,14 +135,36 @@ function SheetsColumnsEditor({ value, onChange }: SheetsColumnsEditorProps) {
   );
 }
 
-const IconButton = ({ icon: Icon, label, ...button }: { icon: LucideIcon; label: string; disabled?: boolean; onClick: () => void }) => (
-  <Button type="button" variant="ghost" size="icon-sm" aria-label={label} {...button}><Icon aria-hidden="true" /></Button>
+const IconButton = ({
+  icon: Icon,
+  label,
+  ...button
+}: {
+  icon: LucideIcon;
+  label: string;
+  disabled?: boolean;
+  onClick: () => void;
+}) => (
+  <Button type="button" variant="ghost" size="icon-sm" aria-label={label} {...button}>
+    <Icon aria-hidden="true" />
+  </Button>
 );
 
 export const SheetsFormulaColumnsField = ({ form }: { form: CriteriaForm }) => (
   <div className="grid grid-cols-1 gap-3">
-    <TermWithHelp label="Formula columns" tip="Added after the columns above. Use {row} for the row number, e.g. =L{row}-K{row}. Same-row cells only; no functions that fetch data." />
-    <FieldRows form={form} name="sheets_formulas" item="formula" addLabel="Add a formula column" newRow={{ header: "", template: "=" }} most={20} hideLabels>
+    <TermWithHelp
+      label="Formula columns"
+      tip="Added after the columns above. Use {row} for the row number, e.g. =L{row}-K{row}. Same-row cells only; no functions that fetch data."
+    />
+    <FieldRows
+      form={form}
+      name="sheets_formulas"
+      item="formula"
+      addLabel="Add a formula column"
+      newRow={{ header: "", template: "=" }}
+      most={20}
+      hideLabels
+    >
       {(index) => <FormulaLine form={form} index={index} />}
     </FieldRows>
   </div>
@@ -110,9 +176,24 @@ function FormulaLine({ form, index }: { form: CriteriaForm; index: number }) {
   const { frame, control } = header.frame.error ? header : formula;
   return (
     <div className="col-span-2 grid grid-cols-[1fr_2fr] gap-x-3 gap-y-1.5 *:[p]:col-span-2">
-      <Input {...header.control} aria-label={`Formula ${index + 1} header`} placeholder="Header" autoComplete="off" value={header.value} onChange={header.onChange} />
-      <Input {...formula.control} aria-label={`Formula ${index + 1}`} placeholder="=L{row}-K{row}" autoComplete="off" spellCheck={false}
-        value={formula.value} onChange={formula.onChange} className="font-mono" />
+      <Input
+        {...header.control}
+        aria-label={`Formula ${index + 1} header`}
+        placeholder="Header"
+        autoComplete="off"
+        value={header.value}
+        onChange={header.onChange}
+      />
+      <Input
+        {...formula.control}
+        aria-label={`Formula ${index + 1}`}
+        placeholder="=L{row}-K{row}"
+        autoComplete="off"
+        spellCheck={false}
+        value={formula.value}
+        onChange={formula.onChange}
+        className="font-mono"
+      />
       <FieldNote id={control["aria-describedby"]} error={frame.error} />
     </div>
   );

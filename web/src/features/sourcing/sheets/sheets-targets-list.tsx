@@ -13,21 +13,29 @@ export function SheetsTargetsList() {
   return (
     <div className="grid grid-cols-1 gap-3">
       <p className="text-ink-3 text-label">
-        Sheets you can send leads to from Leads and the Chrome extension. Removing one here leaves the spreadsheet in your Google Drive.
+        Sheets you can send leads to from Leads and the Chrome extension. Removing one here leaves the
+        spreadsheet in your Google Drive.
       </p>
       {targets.length > 0 ? (
         <ul className="grid grid-cols-1 gap-3">
-          {targets.map((target) => <SheetsTargetRow key={target.id} target={target} actions={actions} />)}
+          {targets.map((target) => (
+            <SheetsTargetRow key={target.id} target={target} actions={actions} />
+          ))}
         </ul>
       ) : (
-        <p role="status" className="text-copy text-ink-2">{isPending ? "Loading…" : "No sheets configured yet."}</p>
+        <p role="status" className="text-copy text-ink-2">
+          {isPending ? "Loading…" : "No sheets configured yet."}
+        </p>
       )}
       <NewSheetsTarget className="justify-self-start" />
     </div>
   );
 }
 
-const SCOPES = [{ value: "workspace", label: "Workspace" }, { value: "personal", label: "Only me" }] as const;
+const SCOPES = [
+  { value: "workspace", label: "Workspace" },
+  { value: "personal", label: "Only me" },
+] as const;
 
 interface SheetsTargetRowProps {
   target: SheetsTarget;
@@ -40,15 +48,34 @@ function SheetsTargetRow({ target, actions: { rename, setScope, remove } }: Shee
   const sent = formatRelativeTime(target.last_synced_at);
   return (
     <li className="grid grid-cols-[minmax(0,1fr)_auto_auto_auto] items-center gap-x-2 gap-y-1">
-      <RenameInput aria-label="Sheet name" name={name} disabled={isOthers} onRename={(name) => rename.run({ id, name })} />
+      <RenameInput
+        aria-label="Sheet name"
+        name={name}
+        disabled={isOthers}
+        onRename={(name) => rename.run({ id, name })}
+      />
       <fieldset disabled={!mine} className="disabled:pointer-events-none disabled:opacity-50">
-        <SegmentedFilter label={`Who can use ${name}`} items={SCOPES} value={scope} onChange={(chosen) => chosen !== scope && setScope.run({ id, scope: chosen })} />
+        <SegmentedFilter
+          label={`Who can use ${name}`}
+          items={SCOPES}
+          value={scope}
+          onChange={(chosen) => chosen !== scope && setScope.run({ id, scope: chosen })}
+        />
       </fieldset>
       <OpenSheetLink url={target.url} label={`Open ${name}`} />
-      <Button type="button" variant="ghost" size="icon-sm" aria-label={`Remove ${name}`} disabled={isOthers || remove.pending} onClick={() => remove.run(id)}>
+      <Button
+        type="button"
+        variant="ghost"
+        size="icon-sm"
+        aria-label={`Remove ${name}`}
+        disabled={isOthers || remove.pending}
+        onClick={() => remove.run(id)}
+      >
         <Trash2 aria-hidden="true" />
       </Button>
-      <p className="col-span-full text-ink-3 text-label">Tab {target.sheet_name} · {sent ? `sent ${sent}` : "not sent yet"}</p>
+      <p className="col-span-full text-ink-3 text-label">
+        Tab {target.sheet_name} · {sent ? `sent ${sent}` : "not sent yet"}
+      </p>
     </li>
   );
 }

@@ -17,20 +17,31 @@ export function LeadTagEditor({ value, onChange }: { value: string[]; onChange: 
       <fieldset aria-label="This lead's tags" className={`${CHIPS} min-h-6`}>
         {value.length === 0 && <span className="text-ink-3 text-label">No tags yet</span>}
         {value.map((name) => (
-          <LeadTagChip key={name} name={name} color={colorOf(name)} selected onRemove={() => onChange(value.filter((other) => other !== name))} />
+          <LeadTagChip
+            key={name}
+            name={name}
+            color={colorOf(name)}
+            selected
+            onRemove={() => onChange(value.filter((other) => other !== name))}
+          />
         ))}
       </fieldset>
       {others.length > 0 && (
         <fieldset aria-label="Add a tag" className={CHIPS}>
-          {others.map(({ id, name }) => <LeadTagChip key={id} name={name} color={colorOf(name)} onClick={() => add(name)} />)}
+          {others.map(({ id, name }) => (
+            <LeadTagChip key={id} name={name} color={colorOf(name)} onClick={() => add(name)} />
+          ))}
         </fieldset>
       )}
-      <NewTagFields action="Add" pending={create.pending}
+      <NewTagFields
+        action="Add"
+        pending={create.pending}
         onSubmit={(tag, clear) => {
           if (!byName.has(tagKey(tag.name))) create.run(tag);
           add(tag.name);
           clear();
-        }} />
+        }}
+      />
     </div>
   );
 }

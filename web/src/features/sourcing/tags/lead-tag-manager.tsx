@@ -1,7 +1,14 @@
 import { Tags, Trash2 } from "lucide-react";
 import type { LeadTag } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/button.tsx";
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle, DialogTrigger } from "#ui/dialog.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+  DialogTrigger,
+} from "#ui/dialog.tsx";
 import { RenameInput } from "#ui/rename-input.tsx";
 import { ToolbarButton } from "#ui/toolbar.tsx";
 import { leadTagColor, paletteColorOf } from "./tag-colors.ts";
@@ -14,16 +21,23 @@ export function LeadTagManager() {
   return (
     <Dialog>
       <DialogTrigger asChild>
-        <ToolbarButton><Tags aria-hidden="true" />Manage tags</ToolbarButton>
+        <ToolbarButton>
+          <Tags aria-hidden="true" />
+          Manage tags
+        </ToolbarButton>
       </DialogTrigger>
       <DialogContent className="sm:max-w-2xl">
         <DialogHeader>
           <DialogTitle>Lead tags</DialogTitle>
-          <DialogDescription>Colour-coded tags you can pick from in any lead. Renaming updates every lead.</DialogDescription>
+          <DialogDescription>
+            Colour-coded tags you can pick from in any lead. Renaming updates every lead.
+          </DialogDescription>
         </DialogHeader>
         {tags.length > 0 ? (
           <ul className="-m-1 grid max-h-[50vh] gap-2 overflow-y-auto p-1">
-            {tags.map((tag) => <LeadTagRow key={tag.id} tag={tag} />)}
+            {tags.map((tag) => (
+              <LeadTagRow key={tag.id} tag={tag} />
+            ))}
           </ul>
         ) : (
           <p role="status" className="text-copy text-ink-2">
@@ -31,7 +45,11 @@ export function LeadTagManager() {
           </p>
         )}
         <div className="border-rule border-t pt-4">
-          <NewTagFields action="Create" pending={create.pending} onSubmit={(tag, clear) => create.run(tag, { onSuccess: clear })} />
+          <NewTagFields
+            action="Create"
+            pending={create.pending}
+            onSubmit={(tag, clear) => create.run(tag, { onSuccess: clear })}
+          />
         </div>
       </DialogContent>
     </Dialog>
@@ -43,9 +61,23 @@ function LeadTagRow({ tag: { id, name, color } }: { tag: LeadTag }) {
   return (
     <li className="grid grid-cols-[8rem_minmax(0,1fr)_auto_auto] items-center gap-3">
       <LeadTagChip name={name} color={leadTagColor(color, name)} />
-      <RenameInput aria-label={`Rename ${name}`} maxLength={TAG_NAME_LENGTH} name={name} onRename={(name) => update.run({ id, name })} />
-      <TagColorPicker value={paletteColorOf(color, name)?.value} onChange={(color) => update.run({ id, color })} />
-      <Button type="button" variant="ghost" size="icon-sm" aria-label={`Delete tag ${name}`} onClick={() => remove.run(id)}>
+      <RenameInput
+        aria-label={`Rename ${name}`}
+        maxLength={TAG_NAME_LENGTH}
+        name={name}
+        onRename={(name) => update.run({ id, name })}
+      />
+      <TagColorPicker
+        value={paletteColorOf(color, name)?.value}
+        onChange={(color) => update.run({ id, color })}
+      />
+      <Button
+        type="button"
+        variant="ghost"
+        size="icon-sm"
+        aria-label={`Delete tag ${name}`}
+        onClick={() => remove.run(id)}
+      >
         <Trash2 aria-hidden="true" />
       </Button>
     </li>

@@ -21,19 +21,34 @@ interface LeadTagChipProps {
 }
 
 export function LeadTagChip({ name, color, selected = false, onClick, onRemove }: LeadTagChipProps) {
-  const tag = <Tag color={color} title={name} className="min-w-0 bg-transparent text-inherit text-label">{name}</Tag>;
+  const tag = (
+    <Tag color={color} title={name} className="min-w-0 bg-transparent text-inherit text-label">
+      {name}
+    </Tag>
+  );
   const look = mergeClasses(
     "inline-flex h-6 w-fit max-w-full items-center rounded-tag px-0.5 inset-ring",
     selected ? "bg-well text-ink inset-ring-line-2" : "text-ink-2 inset-ring-line",
   );
   return onClick ? (
-    <button type="button" aria-pressed={selected} onClick={onClick} className={`${look} ${FOCUS} hover:bg-hover`}>{tag}</button>
+    <button
+      type="button"
+      aria-pressed={selected}
+      onClick={onClick}
+      className={`${look} ${FOCUS} hover:bg-hover`}
+    >
+      {tag}
+    </button>
   ) : (
     <span className={look}>
       {tag}
       {onRemove && (
-        <button type="button" aria-label={`Remove tag ${name}`} onClick={onRemove}
-          className={`grid size-5 shrink-0 place-items-center rounded-tag text-ink-3 hover:text-ink ${FOCUS}`}>
+        <button
+          type="button"
+          aria-label={`Remove tag ${name}`}
+          onClick={onRemove}
+          className={`grid size-5 shrink-0 place-items-center rounded-tag text-ink-3 hover:text-ink ${FOCUS}`}
+        >
           <X aria-hidden="true" className="size-3" />
         </button>
       )}
@@ -41,11 +56,28 @@ export function LeadTagChip({ name, color, selected = false, onClick, onRemove }
   );
 }
 
-export const TagColorPicker = ({ value = "", onChange }: { value?: string; onChange: (value: string) => void }) => (
-  <RadioGroup.Root aria-label="Tag colour" value={value} onValueChange={onChange} className="relative flex shrink-0 gap-1">
+export const TagColorPicker = ({
+  value = "",
+  onChange,
+}: {
+  value?: string;
+  onChange: (value: string) => void;
+}) => (
+  <RadioGroup.Root
+    aria-label="Tag colour"
+    value={value}
+    onValueChange={onChange}
+    className="relative flex shrink-0 gap-1"
+  >
     {LEAD_TAG_COLORS.map(({ value, label, hex }) => (
-      <RadioGroup.Item key={value} value={value} aria-label={label} title={label} style={{ background: hex }}
-        className={`grid size-4.5 place-items-center rounded-pill ${FOCUS}`}>
+      <RadioGroup.Item
+        key={value}
+        value={value}
+        aria-label={label}
+        title={label}
+        style={{ background: hex }}
+        className={`grid size-4.5 place-items-center rounded-pill ${FOCUS}`}
+      >
         <RadioGroup.Indicator>
           <Check aria-hidden="true" strokeWidth={3} className="size-3 text-black" />
         </RadioGroup.Indicator>
@@ -70,16 +102,24 @@ export function NewTagFields({ action, pending, onSubmit }: NewTagFieldsProps) {
   const submit = () => onSubmit({ name, color }, () => setText(""));
   return (
     <div className="flex flex-wrap items-center gap-2">
-      <Input aria-label="New tag name" placeholder="New tag" autoComplete="off" maxLength={TAG_NAME_LENGTH} value={text}
+      <Input
+        aria-label="New tag name"
+        placeholder="New tag"
+        autoComplete="off"
+        maxLength={TAG_NAME_LENGTH}
+        value={text}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={(event) => {
           if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
           event.preventDefault();
           if (!disabled) submit();
         }}
-        className="w-24 flex-1" />
+        className="w-24 flex-1"
+      />
       <TagColorPicker value={color} onChange={setColor} />
-      <Button type="button" size="sm" loading={pending} disabled={disabled} onClick={submit}>{action}</Button>
+      <Button type="button" size="sm" loading={pending} disabled={disabled} onClick={submit}>
+        {action}
+      </Button>
     </div>
   );
 }

@@ -11,7 +11,11 @@ const READING = { staleTime: 60_000, retry: false };
 
 /** The workspace's one catalogue of tags. */
 export function useLeadTags() {
-  const { data, isError } = useQuery({ queryKey: qk.leadTags, queryFn: () => endpoints.leadTags(), ...READING });
+  const { data, isError } = useQuery({
+    queryKey: qk.leadTags,
+    queryFn: () => endpoints.leadTags(),
+    ...READING,
+  });
   return useMemo(() => {
     const tags = data ?? [];
     const byName = new Map(tags.map((tag) => [tagKey(tag.name), tag]));
@@ -35,7 +39,11 @@ function sumUsage(reads: { data?: LeadTag[] }[]): Map<string, number> | null {
 /** How many leads of these planes carry each tag, by `tagKey`; null until that can be told. */
 export const useLeadTagUsage = (planes: readonly DataPlane[]) =>
   useQueries({
-    queries: planes.map((plane) => ({ queryKey: qk.leadTagUsage(plane), queryFn: () => endpoints.leadTags(plane), ...READING })),
+    queries: planes.map((plane) => ({
+      queryKey: qk.leadTagUsage(plane),
+      queryFn: () => endpoints.leadTags(plane),
+      ...READING,
+    })),
     combine: sumUsage,
   });
 

@@ -1,6 +1,7 @@
 import { BellPlus, X } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { WatchItem } from "#core/api/records/sourcing.ts";
+import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { TARGET_BUY_COST_LABEL, watchItemFacts } from "#features/alerts/item-facts.ts";
 import { useAlertRules } from "#features/alerts/use-alert-rules.ts";
 import { isKeepaOrigin, researchLink } from "#features/research/product-links.ts";
@@ -12,10 +13,15 @@ import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
 import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions.tsx";
 import { Table, TableCaption, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
-import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { useWrite } from "#ui/use-write.ts";
 import { SaveToFolderButton, SaveToFolderSubmenu } from "../save-to-folder.tsx";
-import { newAlertLink, type PlaneWatchlist, type WatchingRules, watchItemAlertStatus, watchItemSavedItem } from "./watch-items.ts";
+import {
+  newAlertLink,
+  type PlaneWatchlist,
+  type WatchingRules,
+  watchItemAlertStatus,
+  watchItemSavedItem,
+} from "./watch-items.ts";
 
 const productLink = ({ asin, source }: WatchItem) => researchLink(asin, source);
 
@@ -23,17 +29,28 @@ export function WatchItemsTable({ list: { id, name, plane, items } }: { list: Pl
   const navigate = useAppNavigate();
   const { data: allRules } = useAlertRules();
   const rules = allRules && Map.groupBy(allRules, ({ asin }) => asin?.toUpperCase());
-  const removal = useWrite({ send: (item: string) => endpoints.deleteWatchItem(id, item, plane), refreshes: [qk.watchlists], waitsForRefresh: true });
+  const removal = useWrite({
+    send: (item: string) => endpoints.deleteWatchItem(id, item, plane),
+    refreshes: [qk.watchlists],
+    waitsForRefresh: true,
+  });
 
   function actionsOf(item: WatchItem): RowActionSet {
     const { asin } = item;
     const saved = watchItemSavedItem(item, plane);
     const alert = { label: "Create an alert", href: newAlertLink(asin) };
-    const remove = { label: `Remove from ${name}`, disabled: removal.running.includes(item.id), onSelect: () => removal.run(item.id) };
+    const remove = {
+      label: `Remove from ${name}`,
+      disabled: removal.running.includes(item.id),
+      onSelect: () => removal.run(item.id),
+    };
     return {
       heading: asin,
       menu: [
-        { label: isKeepaOrigin(item.source) ? "Open Keepa analysis" : "Open product", href: productLink(item) },
+        {
+          label: isKeepaOrigin(item.source) ? "Open Keepa analysis" : "Open product",
+          href: productLink(item),
+        },
         alert,
         <SaveToFolderSubmenu key="save" item={saved} />,
         "separator",
@@ -42,7 +59,13 @@ export function WatchItemsTable({ list: { id, name, plane, items } }: { list: Pl
       ],
       buttons: [
         <SaveToFolderButton key="save" item={saved} variant="ghost" size="xs" iconOnly />,
-        { ...alert, name: `Create an alert for ${asin}`, title: "Create an alert for this product", icon: BellPlus, iconOnly: true },
+        {
+          ...alert,
+          name: `Create an alert for ${asin}`,
+          title: "Create an alert for this product",
+          icon: BellPlus,
+          iconOnly: true,
+        },
         { ...remove, name: `Remove ${asin} from ${name}`, icon: X, iconOnly: true },
       ],
     };
@@ -56,17 +79,23 @@ export function WatchItemsTable({ list: { id, name, plane, items } }: { list: Pl
           <TableHead className="pl-panel">Product</TableHead>
           <TableHead numeric>Price</TableHead>
           <TableHead>Eligibility</TableHead>
-          <TableHead numeric hint="The most you'd pay per unit for this product">{TARGET_BUY_COST_LABEL}</TableHead>
+          <TableHead numeric hint="The most you'd pay per unit for this product">
+            {TARGET_BUY_COST_LABEL}
+          </TableHead>
           <TableHead hint="Alert rules that watch this product">Alert</TableHead>
           <TableHead priority="low">Note</TableHead>
           <TableHead priority="low">Added</TableHead>
-          <TableHead sticky="end" resizable={false}><span className="sr-only">Actions</span></TableHead>
+          <TableHead sticky="end" resizable={false}>
+            <span className="sr-only">Actions</span>
+          </TableHead>
         </TableRow>
       </TableHeader>
       <TableRows rows={items} rowKey={(item) => item.id} onRowOpen={(item) => navigate(productLink(item))}>
         {(item, marks) => (
           <RowActions actions={actionsOf(item)}>
-            <TableRow {...marks}><WatchItemCells item={item} rules={rules} /></TableRow>
+            <TableRow {...marks}>
+              <WatchItemCells item={item} rules={rules} />
+            </TableRow>
           </RowActions>
         )}
       </TableRows>
@@ -83,23 +112,50 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
         <span className="flex items-center gap-2.5">
           <ProductThumbnail src={image} />
           <span className="min-w-0 text-ink-3 text-label">
-            <Link href={productLink(item)} title={title ?? undefined} data-by-key className="block truncate font-medium text-copy text-ink hover:underline">{title || asin}</Link>
+            <Link
+              href={productLink(item)}
+              title={title ?? undefined}
+              data-by-key
+              className="block truncate font-medium text-copy text-ink hover:underline"
+            >
+              {title || asin}
+            </Link>
             <span className="block">{asin}</span>
-            {note && <span data-fold="low"><span className="line-clamp-2 whitespace-normal text-ink-2">{note}</span></span>}
+            {note && (
+              <span data-fold="low">
+                <span className="line-clamp-2 whitespace-normal text-ink-2">{note}</span>
+              </span>
+            )}
           </span>
         </span>
       </TableCell>
       <TableCell numeric title={provenance ?? "Nothing stored for this product yet"}>
         <span className={priceKnown ? "font-medium" : "text-ink-3"}>{price}</span>
-        {change && <span className={`block text-meta ${change.direction === "up" ? "text-negative" : "text-positive"}`}>{change.text}</span>}
+        {change && (
+          <span
+            className={`block text-meta ${change.direction === "up" ? "text-negative" : "text-positive"}`}
+          >
+            {change.text}
+          </span>
+        )}
         {provenance && <span className="block text-ink-3 text-meta">{provenance}</span>}
       </TableCell>
       <TableCell className={eligibility === "Unknown" ? "text-ink-3" : undefined}>{eligibility}</TableCell>
-      <TableCell numeric>{formatCurrency(item.target_buy_cost) ?? <span className="text-ink-3">Not set</span>}</TableCell>
-      <TableCell><WatchItemAlertCell asin={asin} rules={rules} /></TableCell>
-      <TableCell priority="low" title={note ?? undefined} className="max-w-56 truncate text-ink-2">{note || <span className="text-ink-3">No note</span>}</TableCell>
-      <TableCell priority="low" className="text-ink-2">{formatDate(item.created_at)}</TableCell>
-      <TableCell sticky="end" className="py-0"><RowButtons /></TableCell>
+      <TableCell numeric>
+        {formatCurrency(item.target_buy_cost) ?? <span className="text-ink-3">Not set</span>}
+      </TableCell>
+      <TableCell>
+        <WatchItemAlertCell asin={asin} rules={rules} />
+      </TableCell>
+      <TableCell priority="low" title={note ?? undefined} className="max-w-56 truncate text-ink-2">
+        {note || <span className="text-ink-3">No note</span>}
+      </TableCell>
+      <TableCell priority="low" className="text-ink-2">
+        {formatDate(item.created_at)}
+      </TableCell>
+      <TableCell sticky="end" className="py-0">
+        <RowButtons />
+      </TableCell>
     </>
   );
 }
@@ -107,6 +163,16 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
 function WatchItemAlertCell({ asin, rules }: { asin: string; rules: WatchingRules }) {
   const { text, tone } = watchItemAlertStatus(rules, asin);
   if (tone === "unknown") return <UnknownValue why="Your alert rules couldn't be read" />;
-  const link = tone === "none" ? { href: newAlertLink(asin), "aria-label": `No alert: create one for ${asin}` } : { href: "/alerts" };
-  return <Link {...link} className={`hover:underline ${tone === "on" ? "font-medium text-accent-text" : "text-ink-3"}`}>{text}</Link>;
+  const link =
+    tone === "none"
+      ? { href: newAlertLink(asin), "aria-label": `No alert: create one for ${asin}` }
+      : { href: "/alerts" };
+  return (
+    <Link
+      {...link}
+      className={`hover:underline ${tone === "on" ? "font-medium text-accent-text" : "text-ink-3"}`}
+    >
+      {text}
+    </Link>
+  );
 }

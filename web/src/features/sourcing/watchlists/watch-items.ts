@@ -9,16 +9,28 @@ import { countOf } from "#ui/format.ts";
 export type PlaneWatchlist = Watchlist & { plane: DataPlane };
 
 export const WATCH_ITEM_FORM_SCHEMA = z.object({
-  asin: z.string().trim().toUpperCase().regex(/^[A-Z0-9]{10}$/, "ASIN must be 10 letters or digits"),
-  target_buy_cost: z.string().trim()
+  asin: z
+    .string()
+    .trim()
+    .toUpperCase()
+    .regex(/^[A-Z0-9]{10}$/, "ASIN must be 10 letters or digits"),
+  target_buy_cost: z
+    .string()
+    .trim()
     .refine((text) => text === "" || (isNumberText(text) && Number(text) >= 0), "Enter a cost of 0 or more")
     .transform((text) => (text === "" ? null : Number(text))),
-  note: z.string().trim().max(500, "Keep notes under 500 characters").transform((text) => text || null),
+  note: z
+    .string()
+    .trim()
+    .max(500, "Keep notes under 500 characters")
+    .transform((text) => text || null),
 });
 
 export function watchlistSummary({ items }: Watchlist): string {
   const withTarget = items.filter(({ target_buy_cost }) => (target_buy_cost ?? null) !== null).length;
-  return countOf(items.length, "product") + (items.length > 0 ? ` · ${withTarget} with a target buy cost` : "");
+  return (
+    countOf(items.length, "product") + (items.length > 0 ? ` · ${withTarget} with a target buy cost` : "")
+  );
 }
 
 export const newAlertLink = (asin: string) => `/alerts?asin=${encodeURIComponent(asin)}`;
@@ -31,10 +43,21 @@ export function watchItemAlertStatus(rules: WatchingRules, asin: string) {
   const own = rules.get(asin.toUpperCase()) ?? [];
   const on = own.filter(({ enabled }) => enabled !== false).length;
   if (on > 0) return { text: `${countOf(on, "rule")} on`, tone: "on" } as const;
-  return own.length > 0 ? ({ text: `${own.length} paused`, tone: "paused" } as const) : ({ text: "None", tone: "none" } as const);
+  return own.length > 0
+    ? ({ text: `${own.length} paused`, tone: "paused" } as const)
+    : ({ text: "None", tone: "none" } as const);
 }
 
-export function watchItemSavedItem({ asin, title, source: origin }: WatchItem, plane: DataPlane): SavedItemInput {
+export function watchItemSavedItem(
+  { asin, title, source: origin }: WatchItem,
+  plane: DataPlane,
+): SavedItemInput {
   const source = plane === "keepa" || isKeepaOrigin(origin) ? "keepa_research" : origin;
-  return { entity_type: "asin", entity_key: asin, label: title || asin, data: source ? { source } : {}, shared: false };
+  return {
+    entity_type: "asin",
+    entity_key: asin,
+    label: title || asin,
+    data: source ? { source } : {},
+    shared: false,
+  };
 }

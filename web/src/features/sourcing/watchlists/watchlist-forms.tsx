@@ -11,7 +11,9 @@ import { type PlaneWatchlist, WATCH_ITEM_FORM_SCHEMA } from "./watch-items.ts";
 
 export const NEW_WATCHLIST_FIELD = "new-watchlist-name";
 
-const NEW_LIST_SCHEMA = z.object({ name: z.string().trim().min(1, "Give the list a name").max(120, "Keep the name under 120 characters") });
+const NEW_LIST_SCHEMA = z.object({
+  name: z.string().trim().min(1, "Give the list a name").max(120, "Keep the name under 120 characters"),
+});
 const NO_NAME = { name: "" };
 
 export function NewWatchlistForm({ plane }: { plane: DataPlane }) {
@@ -25,7 +27,14 @@ export function NewWatchlistForm({ plane }: { plane: DataPlane }) {
   });
   return (
     <Form form={form} className="grid grid-cols-1 gap-2 border-rule border-t pt-3">
-      <TextField form={form} name="name" id={NEW_WATCHLIST_FIELD} label="New watchlist name" hideLabel placeholder="Name, e.g. Q4 toys" />
+      <TextField
+        form={form}
+        name="name"
+        id={NEW_WATCHLIST_FIELD}
+        label="New watchlist name"
+        hideLabel
+        placeholder="Name, e.g. Q4 toys"
+      />
       <SubmitButton form={form} variant="quiet" size="sm">
         {!form.saving && <Plus aria-hidden="true" />}
         New watchlist
@@ -37,8 +46,14 @@ export function NewWatchlistForm({ plane }: { plane: DataPlane }) {
 const NO_ITEM = { asin: "", target_buy_cost: "", note: "" };
 
 const TYPED_IN = {
-  amazon: { source: "manual", note: "Zanquill keeps typed-in products for reference and never monitors them on Amazon." },
-  keepa: { source: "keepa_research", note: "Products added here are Keepa research: they are never looked up on your Amazon account." },
+  amazon: {
+    source: "manual",
+    note: "Zanquill keeps typed-in products for reference and never monitors them on Amazon.",
+  },
+  keepa: {
+    source: "keepa_research",
+    note: "Products added here are Keepa research: they are never looked up on your Amazon account.",
+  },
 };
 
 export function AddWatchItemForm({ list: { id, name, plane } }: { list: PlaneWatchlist }) {
@@ -51,20 +66,56 @@ export function AddWatchItemForm({ list: { id, name, plane } }: { list: PlaneWat
     says: ({ asin }) => `Watching ${asin}`,
   });
   const fields = [
-    useField({ form, name: "asin", label: "ASIN", placeholder: "ASIN", maxLength: 10, className: "w-32 uppercase" }),
-    useField({ form, name: "target_buy_cost", label: "Target buy cost in dollars (optional)", placeholder: "Target buy cost ($)", inputMode: "decimal" as const, className: "w-40" }),
-    useField({ form, name: "note", label: "Note (optional)", placeholder: "Note (optional)", className: "w-32 flex-1" }),
+    useField({
+      form,
+      name: "asin",
+      label: "ASIN",
+      placeholder: "ASIN",
+      maxLength: 10,
+      className: "w-32 uppercase",
+    }),
+    useField({
+      form,
+      name: "target_buy_cost",
+      label: "Target buy cost in dollars (optional)",
+      placeholder: "Target buy cost ($)",
+      inputMode: "decimal" as const,
+      className: "w-40",
+    }),
+    useField({
+      form,
+      name: "note",
+      label: "Note (optional)",
+      placeholder: "Note (optional)",
+      className: "w-32 flex-1",
+    }),
   ];
   return (
-    <Form form={form} aria-label={`Add a product to ${name}`} className="grid grid-cols-1 gap-2 border-rule border-t p-panel">
+    <Form
+      form={form}
+      aria-label={`Add a product to ${name}`}
+      className="grid grid-cols-1 gap-2 border-rule border-t p-panel"
+    >
       <h3 className="font-medium text-copy text-ink">Add a product</h3>
       <div className="flex flex-wrap items-center gap-2">
         {fields.map(({ value, onChange, frame, control }) => (
-          <Input key={control.id} {...control} aria-label={String(frame.label)} autoComplete="off" value={value} onChange={onChange} className={frame.className} />
+          <Input
+            key={control.id}
+            {...control}
+            aria-label={String(frame.label)}
+            autoComplete="off"
+            value={value}
+            onChange={onChange}
+            className={frame.className}
+          />
         ))}
-        <SubmitButton form={form} variant="secondary">Add product</SubmitButton>
+        <SubmitButton form={form} variant="secondary">
+          Add product
+        </SubmitButton>
       </div>
-      {fields.map(({ frame, control }) => <FieldNote key={control.id} id={control["aria-describedby"]} error={frame.error} />)}
+      {fields.map(({ frame, control }) => (
+        <FieldNote key={control.id} id={control["aria-describedby"]} error={frame.error} />
+      ))}
       {fields.every(({ frame }) => !frame.error) && <FieldNote hint={TYPED_IN[plane].note} />}
     </Form>
   );

@@ -16,7 +16,8 @@ import { WatchlistPanel } from "./watchlist-panel.tsx";
 
 const DESCRIPTION = "Products you're keeping an eye on, each with the most you'd pay for it.";
 
-const useListsOf = (plane: DataPlane) => useQuery({ queryKey: qk.watchlistsOf(plane), queryFn: () => endpoints.watchlists(plane) });
+const useListsOf = (plane: DataPlane) =>
+  useQuery({ queryKey: qk.watchlistsOf(plane), queryFn: () => endpoints.watchlists(plane) });
 
 /** The rail's entries: the lists of one plane, or those of both, joined by their names. */
 function useWatchlists() {
@@ -28,8 +29,15 @@ function useWatchlists() {
   const needed = merged ? [reads.amazon, reads.keepa] : [reads[plane]];
   const failed = needed.find(({ data, isError }) => isError && !data);
   const entries = merged
-    ? groupListsByName({ amazon: reads.amazon.data, keepa: reads.keepa.data }).map((group) => ({ ...group, key: group.name.trim().toLowerCase() }))
-    : (reads[plane].data ?? []).map((list) => ({ key: list.id, name: list.name, lists: [{ ...list, plane }] }));
+    ? groupListsByName({ amazon: reads.amazon.data, keepa: reads.keepa.data }).map((group) => ({
+        ...group,
+        key: group.name.trim().toLowerCase(),
+      }))
+    : (reads[plane].data ?? []).map((list) => ({
+        key: list.id,
+        name: list.name,
+        lists: [{ ...list, plane }],
+      }));
   const isLoading = !settled || (!failed && needed.some(({ data }) => !data));
   return { ...choice, counts, entries, isLoading, failure: failed };
 }
@@ -48,30 +56,55 @@ export function WatchlistsPage() {
   function rail() {
     if (isLoading) return <RowsSkeleton rows={3} />;
     if (failure || !selected) {
-      return <p role="status" className="px-2.5 text-ink-3 text-label">{failure ? "This list couldn't load." : `No ${noun} yet.`}</p>;
+      return (
+        <p role="status" className="px-2.5 text-ink-3 text-label">
+          {failure ? "This list couldn't load." : `No ${noun} yet.`}
+        </p>
+      );
     }
     return (
       <nav aria-label={noun} className="grid grid-cols-1 gap-px">
         {entries.map(({ key, name, lists }) => (
-          <ListRailEntry key={key} name={name} count={lists.flatMap(({ items }) => items).length} current={key === selected.key} onChoose={() => setChosen(key)} />
+          <ListRailEntry
+            key={key}
+            name={name}
+            count={lists.flatMap(({ items }) => items).length}
+            current={key === selected.key}
+            onChoose={() => setChosen(key)}
+          />
         ))}
       </nav>
     );
   }
 
   function content() {
-    if (isLoading) return <Surface as="div"><TableSkeleton rows={6} /></Surface>;
-    if (failure) return <ErrorState thing="your watchlists" error={failure.error} onRetry={() => failure.refetch()} />;
-    if (selected) return selected.lists.map((list) => <WatchlistPanel key={`${list.plane} ${list.id}`} list={list} />);
+    if (isLoading)
+      return (
+        <Surface as="div">
+          <TableSkeleton rows={6} />
+        </Surface>
+      );
+    if (failure)
+      return <ErrorState thing="your watchlists" error={failure.error} onRetry={() => failure.refetch()} />;
+    if (selected)
+      return selected.lists.map((list) => <WatchlistPanel key={`${list.plane} ${list.id}`} list={list} />);
     return (
       <Surface as="div">
-        <EmptyState title={`No ${noun} yet`}
+        <EmptyState
+          title={`No ${noun} yet`}
           actions={
-            <Button type="button" variant="primary" size="sm" onClick={() => document.getElementById(NEW_WATCHLIST_FIELD)?.focus()}>
+            <Button
+              type="button"
+              variant="primary"
+              size="sm"
+              onClick={() => document.getElementById(NEW_WATCHLIST_FIELD)?.focus()}
+            >
               Create your first watchlist
             </Button>
-          }>
-          Make one list per sourcing idea, like “Q4 toys” or “Supplier X follow-ups”. Add ASINs with the most you'd pay, then add a rule in Alert rules to hear when one is worth buying.
+          }
+        >
+          Make one list per sourcing idea, like “Q4 toys” or “Supplier X follow-ups”. Add ASINs with the most
+          you'd pay, then add a rule in Alert rules to hear when one is worth buying.
         </EmptyState>
       </Surface>
     );
@@ -79,20 +112,32 @@ export function WatchlistsPage() {
 
   return (
     <>
-      <PageHeader title="Watchlists" description={DESCRIPTION}
+      <PageHeader
+        title="Watchlists"
+        description={DESCRIPTION}
         about={`${DESCRIPTION} Pair a list with an alert to hear when one becomes worth buying.`}
-        status={planes.showSwitch && <PlaneSwitch label="Watchlists" value={plane} counts={counts} onChange={choosePlane} />} />
-      <ListRail heading="Your lists"
+        status={
+          planes.showSwitch && (
+            <PlaneSwitch label="Watchlists" value={plane} counts={counts} onChange={choosePlane} />
+          )
+        }
+      />
+      <ListRail
+        heading="Your lists"
         rail={
           <>
             {rail()}
             <NewWatchlistForm plane={plane} />
             <p className="mt-1 text-ink-3 text-label">
               Get a heads-up when a watched product gets cheaper or becomes eligible:{" "}
-              <Link href="/alerts" className="text-accent-text underline underline-offset-2">Create an alert</Link>.
+              <Link href="/alerts" className="text-accent-text underline underline-offset-2">
+                Create an alert
+              </Link>
+              .
             </p>
           </>
-        }>
+        }
+      >
         {content()}
       </ListRail>
     </>

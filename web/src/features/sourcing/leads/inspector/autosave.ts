@@ -6,7 +6,14 @@ import type { LeadChanges, PlaneLead } from "#core/api/records/sourcing.ts";
 import { copyOf } from "#ui/form/values.ts";
 import { hasTag } from "../../tags/tag-names.ts";
 import { leadKey } from "../lead.ts";
-import { checkLeadPatch, differingFields, LEAD_FIELDS, type LeadField, type LeadFormValues, leadFormDefaults } from "./lead-form-values.ts";
+import {
+  checkLeadPatch,
+  differingFields,
+  LEAD_FIELDS,
+  type LeadField,
+  type LeadFormValues,
+  leadFormDefaults,
+} from "./lead-form-values.ts";
 import { queueLeadTask } from "./lead-queue.ts";
 
 export const AUTOSAVE_WAIT_MS = 400;
@@ -69,10 +76,16 @@ export function createAutosave({ baseline, values, show, save, onState }: Surrou
       // Side by side, an older copy could arrive last.
       if (isEarly && turn !== flushes) return;
       const lead = baseline();
-      const typed = { ...copy.values, tags: withTagEdits(leadFormDefaults(lead).tags, copy.values.tags, copy.tags) };
+      const typed = {
+        ...copy.values,
+        tags: withTagEdits(leadFormDefaults(lead).tags, copy.values.tags, copy.tags),
+      };
       const fields = [...copy.fields.keys()].filter((name) => unsaved.has(name));
       // While a save is unanswered, what the service holds isn't known.
-      const { patch, invalid } = checkLeadPatch(typed, isEarly ? fields : differingFields(lead, typed, fields));
+      const { patch, invalid } = checkLeadPatch(
+        typed,
+        isEarly ? fields : differingFields(lead, typed, fields),
+      );
       if (Object.keys(patch).length > 0) {
         setState("saving");
         try {
@@ -81,7 +94,8 @@ export function createAutosave({ baseline, values, show, save, onState }: Surrou
           return setState("error");
         }
       }
-      for (const [name, edit] of copy.fields) if (unsaved.get(name) === edit && !invalid.includes(name)) unsaved.delete(name);
+      for (const [name, edit] of copy.fields)
+        if (unsaved.get(name) === edit && !invalid.includes(name)) unsaved.delete(name);
       if (!unsaved.has("tags")) editedTags.length = 0;
       follow();
       if (invalid.length > 0) setState("invalid");

@@ -8,7 +8,15 @@ import { LEAD_STATUS_LABELS } from "#ui/lead-status.ts";
 import { StatusText } from "#ui/tone.tsx";
 import { LEAD_STAGE_TONES, stageOf } from "../../lead-stages.ts";
 import { LeadEligibility } from "../lead-marks.tsx";
-import { explainLeadScore, leadAnalysisAge, leadFigureWhy, leadScoreText, NO_SALES_ESTIMATE, sortRiskFlags, supplierHref } from "../lead-texts.ts";
+import {
+  explainLeadScore,
+  leadAnalysisAge,
+  leadFigureWhy,
+  leadScoreText,
+  NO_SALES_ESTIMATE,
+  sortRiskFlags,
+  supplierHref,
+} from "../lead-texts.ts";
 
 const ROWS = "*:min-h-8 *:py-1";
 const NOT_SET = <span className="text-ink-3">Not set</span>;
@@ -19,11 +27,17 @@ export function LeadNumbers({ lead }: { lead: Lead }) {
   return (
     <>
       <KeyValueList className={ROWS}>
-        <KeyValueRow label="Margin">{formatPercent(lead.margin_pct) ?? <UnknownValue why={leadFigureWhy(lead)} />}</KeyValueRow>
+        <KeyValueRow label="Margin">
+          {formatPercent(lead.margin_pct) ?? <UnknownValue why={leadFigureWhy(lead)} />}
+        </KeyValueRow>
         <KeyValueRow label="Your cost">{formatCurrency(lead.acquisition_cost) ?? NOT_SET}</KeyValueRow>
         <KeyValueRow label="Sale price">{formatCurrency(lead.sale_price) ?? NOT_SET}</KeyValueRow>
-        <KeyValueRow label="Sales / month">{formatInteger(lead.est_monthly_sales) ?? <UnknownValue why={NO_SALES_ESTIMATE} />}</KeyValueRow>
-        <KeyValueRow label="Score" hint={score && headline}>{score ?? <UnknownValue why={headline} />}</KeyValueRow>
+        <KeyValueRow label="Sales / month">
+          {formatInteger(lead.est_monthly_sales) ?? <UnknownValue why={NO_SALES_ESTIMATE} />}
+        </KeyValueRow>
+        <KeyValueRow label="Score" hint={score && headline}>
+          {score ?? <UnknownValue why={headline} />}
+        </KeyValueRow>
       </KeyValueList>
       <p className="text-ink-3 text-label">{leadAnalysisAge(lead)}</p>
     </>
@@ -35,7 +49,9 @@ export const LeadStanding = ({ lead }: { lead: Lead }) => (
     <KeyValueRow label="Stage">
       <StatusText tone={LEAD_STAGE_TONES[stageOf(lead)]}>{LEAD_STATUS_LABELS[stageOf(lead)]}</StatusText>
     </KeyValueRow>
-    <KeyValueRow label="Eligibility"><LeadEligibility lead={lead} /></KeyValueRow>
+    <KeyValueRow label="Eligibility">
+      <LeadEligibility lead={lead} />
+    </KeyValueRow>
     {(lead.supplier_name || lead.supplier_url) && (
       <KeyValueRow label="Supplier" valueClassName="flex-nowrap items-center">
         <span className="truncate">{lead.supplier_name}</span>
@@ -50,7 +66,12 @@ function SupplierLink({ address }: { address: string | null }) {
   if (!href) return null;
   return (
     <Button asChild variant="ghost" size="xs">
-      <a href={href} target="_blank" rel="noopener noreferrer" title={`Open ${new URL(href).hostname.replace(/^www\./, "")} in a new tab`}>
+      <a
+        href={href}
+        target="_blank"
+        rel="noopener noreferrer"
+        title={`Open ${new URL(href).hostname.replace(/^www\./, "")} in a new tab`}
+      >
         <ExternalLink aria-hidden="true" />
         Open supplier site
       </a>
@@ -64,7 +85,15 @@ export function LeadWarningsList({ flags }: { flags: Lead["risk_flags"] }) {
   return (
     <KeyValueList className={`${ROWS} *:grid-cols-[minmax(0,1fr)_auto]`}>
       {sorted.map(({ label, detail, tone, word }) => (
-        <KeyValueRow key={label + detail} label={<>{label}{detail && <span className="block text-ink-3 text-label">{detail}</span>}</>}>
+        <KeyValueRow
+          key={label + detail}
+          label={
+            <>
+              {label}
+              {detail && <span className="block text-ink-3 text-label">{detail}</span>}
+            </>
+          }
+        >
           <StatusText tone={tone}>{word}</StatusText>
         </KeyValueRow>
       ))}

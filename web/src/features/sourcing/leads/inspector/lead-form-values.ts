@@ -8,17 +8,25 @@ import { stageOf } from "../../lead-stages.ts";
 import { distinctTags, tagKey } from "../../tags/tag-names.ts";
 
 const text = z.string().trim();
-const money = text.refine((amount) => /^(\d+(\.\d\d?)?)?$/.test(amount) && Number(amount) <= 100_000, "Enter an amount like 12.50");
+const money = text.refine(
+  (amount) => /^(\d+(\.\d\d?)?)?$/.test(amount) && Number(amount) <= 100_000,
+  "Enter an amount like 12.50",
+);
 
 export const LEAD_FORM_SCHEMA = z.object({
   status: z.enum(LEAD_STATUSES),
   supplier_name: text.max(200, "Keep it under 200 characters"),
   supplier_url: text.regex(/^(https?:\/\/\S+)?$/i, "Enter a full URL starting with http:// or https://"),
   supplier_sku: text.max(120, "Keep it under 120 characters"),
-  pack_quantity: text.refine((count) => /^\d+$/.test(count) && Number(count) >= 1 && Number(count) <= 1000, "Whole number from 1 to 1000"),
+  pack_quantity: text.refine(
+    (count) => /^\d+$/.test(count) && Number(count) >= 1 && Number(count) <= 1000,
+    "Whole number from 1 to 1000",
+  ),
   acquisition_cost: money,
   sale_price: money,
-  tags: z.array(z.string()).refine((names) => names.join(", ").length <= 500, "Keep the tags under 500 characters in all"),
+  tags: z
+    .array(z.string())
+    .refine((names) => names.join(", ").length <= 500, "Keep the tags under 500 characters in all"),
   notes: z.string().max(5000, "Notes are limited to 5000 characters"),
 });
 
@@ -54,13 +62,20 @@ function meaningOf(values: LeadFormValues, name: LeadField) {
 }
 
 /** Those of the fields in which the form says something else than the lead. */
-export function differingFields(lead: Lead, values: LeadFormValues, among: readonly LeadField[] = LEAD_FIELDS) {
+export function differingFields(
+  lead: Lead,
+  values: LeadFormValues,
+  among: readonly LeadField[] = LEAD_FIELDS,
+) {
   const stored = leadFormDefaults(lead);
   return among.filter((name) => !isSame(meaningOf(stored, name), meaningOf(values, name)));
 }
 
 /** The body that sends these fields, but for those that break their rule. */
-export function checkLeadPatch(values: LeadFormValues, fields: readonly LeadField[]): { patch: LeadChanges; invalid: LeadField[] } {
+export function checkLeadPatch(
+  values: LeadFormValues,
+  fields: readonly LeadField[],
+): { patch: LeadChanges; invalid: LeadField[] } {
   const invalid = fields.filter((name) => !LEAD_FORM_SCHEMA.shape[name].safeParse(values[name]).success);
   const valid = fields.filter((name) => !invalid.includes(name));
   return { patch: Object.fromEntries(valid.map((name) => [name, sentValue(values, name)])), invalid };

@@ -15,12 +15,25 @@ export function LeadForm({ editor, analyses }: { editor: LeadEditor; analyses: b
   const { form, flush, reanalysis } = editor;
   const field = <Name extends LeadField>(name: Name) => ({ form, name, id: leadFieldId(name) });
   return (
-    <form noValidate aria-label="Edit lead" className="grid grid-cols-2 gap-3 **:scroll-my-24"
-      onSubmit={(event) => { event.preventDefault(); void flush(); }}>
+    <form
+      noValidate
+      aria-label="Edit lead"
+      className="grid grid-cols-2 gap-3 **:scroll-my-24"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void flush();
+      }}
+    >
       <SelectField {...field("status")} label="Stage" options={LEAD_STAGE_OPTIONS} className={WIDE} />
       <TextField {...field("acquisition_cost")} label="Your cost per unit ($)" inputMode="decimal" />
       <TextField {...field("sale_price")} label="Sale price ($)" inputMode="decimal" />
-      <TextField {...field("pack_quantity")} label="Pack quantity" inputMode="numeric" hint="Supplier units needed per Amazon listing unit." className={WIDE} />
+      <TextField
+        {...field("pack_quantity")}
+        label="Pack quantity"
+        inputMode="numeric"
+        hint="Supplier units needed per Amazon listing unit."
+        className={WIDE}
+      />
       <TextField {...field("supplier_name")} label="Supplier" optional className={WIDE} />
       <TextField {...field("supplier_url")} label="Supplier URL" optional type="url" />
       <TextField {...field("supplier_sku")} label="Supplier SKU" optional />
@@ -32,9 +45,18 @@ export function LeadForm({ editor, analyses }: { editor: LeadEditor; analyses: b
         <Well className={`${WIDE} grid justify-items-start gap-1.5`}>
           <h4 className="font-medium text-ink">Re-analyze on Amazon</h4>
           <p className="mb-1 text-ink-2 text-label">
-            Sends one request to your Amazon account to refresh fees, eligibility and profit with the saved cost and price. Your edits save on their own; nothing goes to Amazon unless you press this.
+            Sends one request to your Amazon account to refresh fees, eligibility and profit with the saved
+            cost and price. Your edits save on their own; nothing goes to Amazon unless you press this.
           </p>
-          <Button id="lead-reanalyze" type="button" variant="amazon" size="sm" loading={reanalysis.pending} disabled={reanalysis.pending} onClick={() => reanalysis.run()}>
+          <Button
+            id="lead-reanalyze"
+            type="button"
+            variant="amazon"
+            size="sm"
+            loading={reanalysis.pending}
+            disabled={reanalysis.pending}
+            onClick={() => reanalysis.run()}
+          >
             Run on Amazon
           </Button>
         </Well>
@@ -44,9 +66,17 @@ export function LeadForm({ editor, analyses }: { editor: LeadEditor; analyses: b
 }
 
 function TagsField({ form }: Pick<LeadEditor, "form">) {
-  const { value, onChange, frame, control } = useField({ form, name: "tags", label: "Tags", hint: "Pick tags, or add a new one with its colour." });
+  const { value, onChange, frame, control } = useField({
+    form,
+    name: "tags",
+    label: "Tags",
+    hint: "Pick tags, or add a new one with its colour.",
+  });
   return (
-    <fieldset aria-describedby={control["aria-describedby"]} className={`${WIDE} grid min-w-0 grid-cols-1 gap-1.5`}>
+    <fieldset
+      aria-describedby={control["aria-describedby"]}
+      className={`${WIDE} grid min-w-0 grid-cols-1 gap-1.5`}
+    >
       <legend className="mb-1.5 font-medium text-ink-2 text-label">{frame.label}</legend>
       <LeadTagEditor value={value} onChange={onChange} />
       <FieldNote id={control["aria-describedby"]} error={frame.error} hint={frame.hint} />

@@ -32,10 +32,19 @@ export function LeadHero({ lead }: { lead: PlaneLead }) {
   return (
     <div className="grid grid-cols-1 gap-3">
       <div>
-        <h3 title={title ?? undefined} className="line-clamp-3 font-semibold text-ink text-subhead">{title || "Untitled product"}</h3>
+        <h3 title={title ?? undefined} className="line-clamp-3 font-semibold text-ink text-subhead">
+          {title || "Untitled product"}
+        </h3>
         <p className="flex items-center gap-1 text-ink-3 text-label">
           <span className="font-mono">{asin}</span>
-          <Button type="button" variant="ghost" size="icon-xs" aria-label="Copy ASIN" title="Copy ASIN" onClick={() => copyAsin(asin)}>
+          <Button
+            type="button"
+            variant="ghost"
+            size="icon-xs"
+            aria-label="Copy ASIN"
+            title="Copy ASIN"
+            onClick={() => copyAsin(asin)}
+          >
             <Copy aria-hidden="true" />
           </Button>
           {brand && <span className="truncate">· {brand}</span>}
@@ -43,11 +52,15 @@ export function LeadHero({ lead }: { lead: PlaneLead }) {
       </div>
       <LeadFigures lead={lead} />
       <div role="status" className="grid gap-1">
-        <StatusText key={verdict + text} as="p" tone={toneOf(verdict)} className="whitespace-normal">{text}</StatusText>
+        <StatusText key={verdict + text} as="p" tone={toneOf(verdict)} className="whitespace-normal">
+          {text}
+        </StatusText>
       </div>
       {maxCost.kind === "none" && <p className="text-ink-2 text-label">{maxCost.reason}</p>}
       <div className="flex flex-wrap gap-2">
-        <Button asChild variant="secondary" size="sm"><Link href={research.href}>{research.label}</Link></Button>
+        <Button asChild variant="secondary" size="sm">
+          <Link href={research.href}>{research.label}</Link>
+        </Button>
         <OpenOnAmazonButton asin={asin} />
         <SaveToFolderButton item={leadSavedItem(lead)} />
       </div>
@@ -65,8 +78,8 @@ function LeadFigures({ lead }: { lead: PlaneLead }) {
     <dl className="flex flex-wrap justify-between gap-x-5 gap-y-2">
       <div>
         <dt className={LABEL_STYLE}>Profit per unit</dt>
-        <dd aria-label={`Profit per unit: ${profit ?? "unknown"}`} className={figure(Number(lead.profit) > 0 ? "text-positive" : loss(lead.profit))}>
-          {profit ?? unknown}
+        <dd className={figure(Number(lead.profit) > 0 ? "text-positive" : loss(lead.profit))}>
+          <figure aria-label={`Profit per unit: ${profit ?? "unknown"}`}>{profit ?? unknown}</figure>
         </dd>
       </div>
       <div>
@@ -75,9 +88,13 @@ function LeadFigures({ lead }: { lead: PlaneLead }) {
       </div>
       <div>
         <dt className={LABEL_STYLE}>
-          <ExplainText why="The most you can pay per unit and still hit your profit targets">Max buy cost</ExplainText>
+          <ExplainText why="The most you can pay per unit and still hit your profit targets">
+            Max buy cost
+          </ExplainText>
         </dt>
-        <dd className={figure()}>{maxCost.value ?? <NoMaxCostMark d={maxCost} short className="text-copy" />}</dd>
+        <dd className={figure()}>
+          {maxCost.value ?? <NoMaxCostMark d={maxCost} short className="text-copy" />}
+        </dd>
       </div>
     </dl>
   );

@@ -30,23 +30,48 @@ export function LeadInspector({ lead, onClose }: { lead: PlaneLead; onClose: () 
   return (
     <>
       <LeadHero lead={lead} />
-      <Part title="Numbers"><LeadNumbers lead={lead} /></Part>
+      <Part title="Numbers">
+        <LeadNumbers lead={lead} />
+      </Part>
       <PriceShares lead={lead} />
-      <Part title="Status"><LeadStanding lead={lead} /></Part>
-      <Part title="Warnings"><LeadWarningsList flags={lead.risk_flags} /></Part>
-      <Part title="Edit lead" actions={<span className="text-ink-3 text-label"><kbd className={KEY_CAP}>Alt ↓</kbd> next lead</span>}>
+      <Part title="Status">
+        <LeadStanding lead={lead} />
+      </Part>
+      <Part title="Warnings">
+        <LeadWarningsList flags={lead.risk_flags} />
+      </Part>
+      <Part
+        title="Edit lead"
+        actions={
+          <span className="text-ink-3 text-label">
+            <kbd className={KEY_CAP}>Alt ↓</kbd> next lead
+          </span>
+        }
+      >
         <LeadForm editor={editor} analyses={lead.plane === "amazon"} />
       </Part>
-      <div ref={panelFoot} className="sticky bottom-0 -m-panel mt-0 flex items-center gap-3 border-rule border-t bg-panel px-panel py-2">
+      <div
+        ref={panelFoot}
+        className="sticky bottom-0 -m-panel mt-0 flex items-center gap-3 border-rule border-t bg-panel px-panel py-2"
+      >
         <ConfirmDialog
-          trigger={<Button type="button" variant="danger" size="sm"><Trash2 aria-hidden="true" />Delete</Button>}
+          trigger={
+            <Button type="button" variant="danger" size="sm">
+              <Trash2 aria-hidden="true" />
+              Delete
+            </Button>
+          }
           title="Delete this lead?"
           description="The lead and its analysis snapshot will be permanently removed."
           confirmLabel="Delete lead"
           onConfirm={editor.remove}
         />
-        <p aria-live="polite" className={`min-w-0 flex-1 text-right text-label ${status.color}`}>{status.text}</p>
-        <Button type="button" size="sm" onClick={onClose}>Close</Button>
+        <p aria-live="polite" className={`min-w-0 flex-1 text-right text-label ${status.color}`}>
+          {status.text}
+        </p>
+        <Button type="button" size="sm" onClick={onClose}>
+          Close
+        </Button>
       </div>
     </>
   );
@@ -62,10 +87,13 @@ const Part = ({ title, actions, children }: { title: string; actions?: ReactNode
 const PriceShares = byLayout(
   (_: { lead: PlaneLead }): ReactNode => null,
   ({ lead }) =>
-    toNumberOrNull(lead.profit) !== null && toNumberOrNull(lead.sale_price) !== null && (
+    toNumberOrNull(lead.profit) !== null &&
+    toNumberOrNull(lead.sale_price) !== null && (
       <Part title="Where the sale price goes">
         <PriceRibbon price={lead.sale_price} cost={lead.acquisition_cost} profit={lead.profit} />
-        <p className="text-ink-3 text-label">The unfilled part of the bar is Amazon's fees and other costs.</p>
+        <p className="text-ink-3 text-label">
+          The unfilled part of the bar is Amazon's fees and other costs.
+        </p>
       </Part>
     ),
 );

@@ -70,7 +70,9 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const reanalysis = useWrite({
     send() {
       void autosave.flush();
-      return queueLeadTask(leadKey(lead), () => endpoints.patchLead(id, {}, true, plane).then(onPlane(plane)));
+      return queueLeadTask(leadKey(lead), () =>
+        endpoints.patchLead(id, {}, true, plane).then(onPlane(plane)),
+      );
     },
     ...writing,
     says: "Lead saved and re-analyzed",
@@ -91,6 +93,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     state,
     flush: autosave.flush,
     reanalysis,
-    remove: () => new Promise((onSuccess, onError) => deletion.run(undefined, { onSuccess, onError })).then(onDeleted),
+    remove: () =>
+      new Promise((onSuccess, onError) => deletion.run(undefined, { onSuccess, onError })).then(onDeleted),
   };
 }

@@ -38,11 +38,24 @@ export function DescribeFilterBox({ target, onApply, placeholder, example }: Des
   );
 
   return (
-    <form onSubmit={(event) => { event.preventDefault(); send(); }}>
+    <form
+      onSubmit={(event) => {
+        event.preventDefault();
+        send();
+      }}
+    >
       <FormField label="Describe what you're looking for" htmlFor={id} hint={hint}>
         <div className="flex items-center gap-2">
-          <Input id={id} autoFocus autoComplete="off" maxLength={500} placeholder={placeholder} aria-invalid={isTooShort || undefined}
-            value={typed} onChange={(event) => setTyped(event.target.value)} />
+          <Input
+            id={id}
+            autoFocus
+            autoComplete="off"
+            maxLength={500}
+            placeholder={placeholder}
+            aria-invalid={isTooShort || undefined}
+            value={typed}
+            onChange={(event) => setTyped(event.target.value)}
+          />
           <Button type="submit" variant="secondary" loading={describe.pending} disabled={disabled}>
             {!describe.pending && <Sparkles aria-hidden="true" />}
             Fill filters
@@ -50,7 +63,11 @@ export function DescribeFilterBox({ target, onApply, placeholder, example }: Des
         </div>
       </FormField>
       <div aria-live="polite" className="grid gap-2 text-ink-2 text-label not-empty:mt-3">
-        {describe.error ? <Failure error={describe.error} onRetry={send} /> : describe.answer && <Understood answer={describe.answer} />}
+        {describe.error ? (
+          <Failure error={describe.error} onRetry={send} />
+        ) : (
+          describe.answer && <Understood answer={describe.answer} />
+        )}
       </div>
     </form>
   );
@@ -58,18 +75,28 @@ export function DescribeFilterBox({ target, onApply, placeholder, example }: Des
 
 const Failure = ({ error, onRetry }: { error: unknown; onRetry: () => void }) =>
   isApiError(error) && error.kind === "forbidden" ? (
-    <p role="alert" className="text-warning">Describing a search needs the Analyst role or higher. You can still set the filters by hand.</p>
+    <p role="alert" className="text-warning">
+      Describing a search needs the Analyst role or higher. You can still set the filters by hand.
+    </p>
   ) : (
     <ErrorState thing="the filters" error={error} onRetry={onRetry} />
   );
 
-const Understood = ({ answer: { interpretation, engine, not_applied, policy_note } }: { answer: NlSearchResult }) => (
+const Understood = ({
+  answer: { interpretation, engine, not_applied, policy_note },
+}: {
+  answer: NlSearchResult;
+}) => (
   <>
     <div className="flex flex-wrap items-center gap-2">
       <span>Understood as</span>
       {interpretation.length > 0 ? (
         <ul aria-label="How Zanquill read your description" className="flex flex-wrap gap-1.5">
-          {interpretation.map((part) => <li key={part} className="flex"><Badge variant="info">{part}</Badge></li>)}
+          {interpretation.map((part) => (
+            <li key={part} className="flex">
+              <Badge variant="info">{part}</Badge>
+            </li>
+          ))}
         </ul>
       ) : (
         <span className="text-ink-3">No filters recognised. Try naming a price, rank or keyword.</span>

@@ -7,7 +7,15 @@ import { ToolbarButton } from "#ui/toolbar.tsx";
 import { LeadTagManager } from "../../tags/lead-tag-manager.tsx";
 import { useLeadTags, useLeadTagUsage } from "../../tags/use-lead-tags.ts";
 import { DescribeFilterBox } from "./describe-filter-box.tsx";
-import { fromFacetValues, fromSavedSearch, leadFacets, leadFiltersFromDescription, offeredTagNames, toFacetValues, toSavedSearch } from "./lead-filters.ts";
+import {
+  fromFacetValues,
+  fromSavedSearch,
+  leadFacets,
+  leadFiltersFromDescription,
+  offeredTagNames,
+  toFacetValues,
+  toSavedSearch,
+} from "./lead-filters.ts";
 import type { LeadList } from "./use-lead-list.ts";
 import type { LeadViewState } from "./use-lead-view.ts";
 
@@ -22,7 +30,12 @@ interface LeadFilterBarProps {
 
 export function LeadFilterBar({ view, list, describing, onDescribing }: LeadFilterBarProps) {
   const { q, filters } = view.values;
-  const tagNames = offeredTagNames(useLeadTags().tags, useLeadTagUsage(list.planes), filters.tag, list.items.flatMap(({ tags }) => tags ?? []));
+  const tagNames = offeredTagNames(
+    useLeadTags().tags,
+    useLeadTagUsage(list.planes),
+    filters.tag,
+    list.items.flatMap(({ tags }) => tags ?? []),
+  );
   return (
     <FilterBar
       label="Lead filters"
@@ -37,11 +50,23 @@ export function LeadFilterBar({ view, list, describing, onDescribing }: LeadFilt
       values={toFacetValues(filters)}
       onFacetsChange={(values) => view.setFilters(fromFacetValues(values))}
       onClear={view.clear}
-      views={<SavedSearchesMenu kind="leads" current={toSavedSearch(view.values)} onLoad={(saved) => view.change(fromSavedSearch(saved))} />}
+      views={
+        <SavedSearchesMenu
+          kind="leads"
+          current={toSavedSearch(view.values)}
+          onLoad={(saved) => view.change(fromSavedSearch(saved))}
+        />
+      }
       viewOptions={<TableViewOptions />}
       actions={
         <>
-          <ToolbarButton active={describing} aria-pressed={describing} aria-expanded={describing} aria-controls={DESCRIBE_PANEL} onClick={() => onDescribing(!describing)}>
+          <ToolbarButton
+            active={describing}
+            aria-pressed={describing}
+            aria-expanded={describing}
+            aria-controls={DESCRIBE_PANEL}
+            onClick={() => onDescribing(!describing)}
+          >
             <Sparkles aria-hidden="true" />
             Describe a filter
           </ToolbarButton>
@@ -54,7 +79,11 @@ export function LeadFilterBar({ view, list, describing, onDescribing }: LeadFilt
 
 export const DescribePanel = ({ view }: { view: LeadViewState }) => (
   <Surface as="div" id={DESCRIBE_PANEL}>
-    <DescribeFilterBox target="leads" placeholder="e.g. approved leads with ROI over 40% tagged Q4" example="restricted leads still researching"
-      onApply={({ leads }) => view.change(leadFiltersFromDescription(leads))} />
+    <DescribeFilterBox
+      target="leads"
+      placeholder="e.g. approved leads with ROI over 40% tagged Q4"
+      example="restricted leads still researching"
+      onApply={({ leads }) => view.change(leadFiltersFromDescription(leads))}
+    />
   </Surface>
 );

@@ -29,19 +29,29 @@ export const hasLeadFilters = ({ statuses, tag, min_roi, eligibility }: LeadFilt
   statuses.length > 0 || tag !== "" || min_roi !== null || eligibility !== null;
 
 /** By the table's columns. */
-const LEAD_SORT_KEYS = { profit: "profit", roi: "roi_pct", score: "opportunity_score", added: "discovered_at", updated: "updated_at" } as const;
+const LEAD_SORT_KEYS = {
+  profit: "profit",
+  roi: "roi_pct",
+  score: "opportunity_score",
+  added: "discovered_at",
+  updated: "updated_at",
+} as const;
 
 export interface LeadSort extends TableSort {
   field: (typeof LEAD_SORT_KEYS)[keyof typeof LEAD_SORT_KEYS];
 }
 
-const LEAD_SORTS = Object.entries(LEAD_SORT_KEYS).flatMap(([id, field]): LeadSort[] => [{ id, field, dir: "asc" }, { id, field, dir: "desc" }]);
+const LEAD_SORTS = Object.entries(LEAD_SORT_KEYS).flatMap(([id, field]): LeadSort[] => [
+  { id, field, dir: "asc" },
+  { id, field, dir: "desc" },
+]);
 
 export const NEWEST_FIRST: LeadSort = { id: "added", field: "discovered_at", dir: "desc" };
 
 export const sortText = ({ field, dir }: LeadSort) => (dir === "desc" ? `-${field}` : field);
 
-export const leadSortOf = (sort: TableSort | null) => LEAD_SORTS.find(({ id, dir }) => id === sort?.id && dir === sort.dir) ?? NEWEST_FIRST;
+export const leadSortOf = (sort: TableSort | null) =>
+  LEAD_SORTS.find(({ id, dir }) => id === sort?.id && dir === sort.dir) ?? NEWEST_FIRST;
 
 const LEAD_ELIGIBILITY_OPTIONS = [
   { value: "eligible", label: "Eligible" },
@@ -53,18 +63,33 @@ const LEAD_ROI_THRESHOLDS = [20, 30, 50, 100];
 
 export function leadFacets(tagNames: readonly string[], { tag, min_roi }: LeadFilters): FacetDef[] {
   const tags = !tag || hasTag(tagNames, tag) ? tagNames : [...tagNames, tag];
-  const thresholds = [...new Set([...LEAD_ROI_THRESHOLDS, ...(min_roi === null ? [] : [min_roi])])].sort((a, b) => a - b);
+  const thresholds = [...new Set([...LEAD_ROI_THRESHOLDS, ...(min_roi === null ? [] : [min_roi])])].sort(
+    (a, b) => a - b,
+  );
   return [
     // The filter may spell its tag otherwise, and still has to find its option.
-    { id: "tag", label: "Tag", kind: "single", options: tags.map((name) => ({ value: hasTag([tag], name) ? tag : name, label: name })) },
+    {
+      id: "tag",
+      label: "Tag",
+      kind: "single",
+      options: tags.map((name) => ({ value: hasTag([tag], name) ? tag : name, label: name })),
+    },
     { id: "eligibility", label: "Eligibility", kind: "single", options: LEAD_ELIGIBILITY_OPTIONS },
-    { id: "roi", label: "ROI", kind: "single", options: thresholds.map((least) => ({ value: String(least), label: `At least ${least}%` })) },
+    {
+      id: "roi",
+      label: "ROI",
+      kind: "single",
+      options: thresholds.map((least) => ({ value: String(least), label: `At least ${least}%` })),
+    },
     { id: "stages", label: "Several stages", kind: "multi", options: LEAD_STAGE_OPTIONS },
   ];
 }
 
 export const toFacetValues = ({ tag, eligibility, min_roi, statuses }: LeadFilters): FacetValues => ({
-  tag: tag || null, eligibility, roi: min_roi?.toString() ?? null, stages: statuses,
+  tag: tag || null,
+  eligibility,
+  roi: min_roi?.toString() ?? null,
+  stages: statuses,
 });
 
 const textOf = (value: unknown) => (typeof value === "string" ? value : "");
@@ -78,12 +103,24 @@ export const fromFacetValues = ({ tag, eligibility, roi, stages }: Record<string
 });
 
 /** The tags worth filtering by: those in use, as far as that is known, and those in sight. */
-export function offeredTagNames(catalogue: readonly LeadTag[], usage: ReadonlyMap<string, number> | null, current: string, onPage: readonly string[]): string[] {
-  const inUse = catalogue.map(({ name }) => name).filter((name) => !usage || usage.get(tagKey(name)) || hasTag([current], name));
+export function offeredTagNames(
+  catalogue: readonly LeadTag[],
+  usage: ReadonlyMap<string, number> | null,
+  current: string,
+  onPage: readonly string[],
+): string[] {
+  const inUse = catalogue
+    .map(({ name }) => name)
+    .filter((name) => !usage || usage.get(tagKey(name)) || hasTag([current], name));
   return [...new Map([...inUse, ...onPage].map((name) => [tagKey(name), name])).values()];
 }
 
-export const toSavedSearch = ({ status, q, sort, filters }: LeadView): SavedSearch["filters"] => ({ status, q: q.trim(), sort: sortText(sort), ...filters });
+export const toSavedSearch = ({ status, q, sort, filters }: LeadView): SavedSearch["filters"] => ({
+  status,
+  q: q.trim(),
+  sort: sortText(sort),
+  ...filters,
+});
 
 export function fromSavedSearch(saved: SavedSearch["filters"]): Partial<LeadView> {
   const sort = LEAD_SORTS.find((one) => sortText(one) === saved.sort);
@@ -96,7 +133,12 @@ export function fromSavedSearch(saved: SavedSearch["filters"]): Partial<LeadView
 }
 
 export function leadFiltersFromDescription(leads: NlSearchResult["leads"]): Omit<LeadView, "sort"> {
-  const filters = fromFacetValues({ tag: leads?.tag?.trim(), eligibility: leads?.eligibility, roi: leads?.min_roi, stages: leads?.status });
+  const filters = fromFacetValues({
+    tag: leads?.tag?.trim(),
+    eligibility: leads?.eligibility,
+    roi: leads?.min_roi,
+    stages: leads?.status,
+  });
   const isOneStage = filters.statuses.length === 1;
   return {
     status: isOneStage ? toStage(filters.statuses[0]) : null,

@@ -35,27 +35,43 @@ const limitOf = (count: number) => Math.min(MOST_LEADS, Math.max(1, Math.floor(c
 
 /** For a merged page, each plane is read from its start: any of those leads may belong on it. */
 export const rangeOf = ({ page, size }: Paging, merged: boolean) =>
-  merged ? { limit: limitOf((page + 1) * size), offset: 0 } : { limit: limitOf(size), offset: page * limitOf(size) };
+  merged
+    ? { limit: limitOf((page + 1) * size), offset: 0 }
+    : { limit: limitOf(size), offset: page * limitOf(size) };
 
-const sum = (values: unknown[]) => values.reduce<number>((total, value) => total + (toNumberOrNull(value) ?? 0), 0);
+const sum = (values: unknown[]) =>
+  values.reduce<number>((total, value) => total + (toNumberOrNull(value) ?? 0), 0);
 
 function totalsOf(answers: LeadListPage[]) {
-  const withRoi = answers.filter(({ roi_count, avg_roi_pct }) => roi_count > 0 && toNumberOrNull(avg_roi_pct) !== null);
+  const withRoi = answers.filter(
+    ({ roi_count, avg_roi_pct }) => roi_count > 0 && toNumberOrNull(avg_roi_pct) !== null,
+  );
   const count = sum(withRoi.map(({ roi_count }) => roi_count));
   const stages = LEAD_STATUSES.map((stage) => [stage, sum(answers.map((it) => it.stage_counts?.[stage]))]);
   return {
     total: sum(answers.map(({ total }) => total)),
     stages: Object.fromEntries(stages) as StageCounts,
-    roi: { count, avg: count > 0 ? sum(withRoi.map((it) => Number(it.avg_roi_pct) * it.roi_count)) / count : null },
+    roi: {
+      count,
+      avg: count > 0 ? sum(withRoi.map((it) => Number(it.avg_roi_pct) * it.roi_count)) / count : null,
+    },
   };
 }
 
 export const pageOfPlane = (answer: LeadListPage, plane: DataPlane): LeadPage => ({
-  ...totalsOf([answer]), items: answer.items.map(onPlane(plane)), truncated: false,
+  ...totalsOf([answer]),
+  items: answer.items.map(onPlane(plane)),
+  truncated: false,
 });
 
-export function mergedPage(amazon: LeadListPage, keepa: LeadListPage, { field, dir }: LeadSort, { page, size }: Paging): LeadPage {
-  const keyOf = (lead: Lead) => (field === "discovered_at" || field === "updated_at" ? lead[field] : toNumberOrNull(lead[field]));
+export function mergedPage(
+  amazon: LeadListPage,
+  keepa: LeadListPage,
+  { field, dir }: LeadSort,
+  { page, size }: Paging,
+): LeadPage {
+  const keyOf = (lead: Lead) =>
+    field === "discovered_at" || field === "updated_at" ? lead[field] : toNumberOrNull(lead[field]);
   const all = mergePlaneLists({ amazon: amazon.items, keepa: keepa.items }, keyOf, dir === "asc");
   return {
     ...totalsOf([amazon, keepa]),

@@ -13,8 +13,14 @@ type Choice = LeadStatus | "all";
 const CHOICES: Choice[] = ["all", ...LEAD_STATUSES];
 
 const BAR_COLORS: Record<LeadStatus, string> = {
-  discovered: "bg-ink-3", researching: "bg-ink-3", needs_approval: "bg-warning", approved: "bg-positive",
-  purchased: "bg-positive", sent_to_fba: "bg-positive", selling: "bg-positive", rejected: "bg-negative",
+  discovered: "bg-ink-3",
+  researching: "bg-ink-3",
+  needs_approval: "bg-warning",
+  approved: "bg-positive",
+  purchased: "bg-positive",
+  sent_to_fba: "bg-positive",
+  selling: "bg-positive",
+  rejected: "bg-negative",
 };
 
 interface LeadPipelineStripProps {
@@ -25,7 +31,13 @@ interface LeadPipelineStripProps {
   label?: string;
 }
 
-export function LeadPipelineStrip({ counts, value, onValueChange, roi, label = "Lead stage" }: LeadPipelineStripProps) {
+export function LeadPipelineStrip({
+  counts,
+  value,
+  onValueChange,
+  roi,
+  label = "Lead stage",
+}: LeadPipelineStripProps) {
   const total = counts && leadsIn(counts);
   const choice = (own: Choice) => ({ own, value, onValueChange });
   return (
@@ -35,18 +47,35 @@ export function LeadPipelineStrip({ counts, value, onValueChange, roi, label = "
         <div role="radiogroup" aria-label={label} className="flex items-end gap-2 overflow-x-auto p-0.5">
           <StageButton {...choice("all")} count={total}>
             {LEAD_STATUSES.map((stage) =>
-              counts?.[stage] ? <span key={stage} className={`basis-0 ${BAR_COLORS[stage]}`} style={{ flexGrow: counts[stage] }} /> : null)}
+              counts?.[stage] ? (
+                <span
+                  key={stage}
+                  className={`basis-0 ${BAR_COLORS[stage]}`}
+                  style={{ flexGrow: counts[stage] }}
+                />
+              ) : null,
+            )}
           </StageButton>
           {LEAD_PIPELINE_GROUPS.map(({ key, label, stages, quiet }) => (
-            <div key={key} style={{ flexGrow: stages.length }} className="min-w-fit border-rule border-l pl-2">
+            <div
+              key={key}
+              style={{ flexGrow: stages.length }}
+              className="min-w-fit border-rule border-l pl-2"
+            >
               <p className={`flex gap-2 px-2 pt-1.5 pb-0.5 ${LABEL_STYLE}`}>
-                {label} {counts && !quiet && <span className="text-ink-2">{formatInteger(leadsIn(counts, stages))}</span>}
+                {label}{" "}
+                {counts && !quiet && (
+                  <span className="text-ink-2">{formatInteger(leadsIn(counts, stages))}</span>
+                )}
               </p>
               <div className="flex">
                 {stages.map((stage) => (
                   <StageButton key={stage} {...choice(stage)} count={counts?.[stage] ?? null} quiet={quiet}>
                     {total && counts[stage] ? (
-                      <span className={`min-w-[3px] ${BAR_COLORS[stage]}`} style={{ width: `${(100 * counts[stage]) / total}%` }} />
+                      <span
+                        className={`min-w-[3px] ${BAR_COLORS[stage]}`}
+                        style={{ width: `${(100 * counts[stage]) / total}%` }}
+                      />
                     ) : null}
                   </StageButton>
                 ))}
@@ -64,7 +93,9 @@ const AverageRoiBlock = ({ avg, count }: AverageRoi) => (
     <p className={LABEL_STYLE}>Average ROI</p>
     <Figure size="primary" value={formatPercent(avg)?.replace("%", "")} suffix="%" />
     <p className="text-ink-3 text-label">
-      {avg === null ? "Add a cost and price to a lead to see it" : `across ${countOf(count, "lead")} with a cost and price`}
+      {avg === null
+        ? "Add a cost and price to a lead to see it"
+        : `across ${countOf(count, "lead")} with a cost and price`}
     </p>
   </div>
 );
@@ -81,7 +112,14 @@ function StageButton({ own, value, onValueChange, count, quiet, children }: Stag
   const checked = own === value;
   function step(event: KeyboardEvent<HTMLElement>) {
     const at = CHOICES.indexOf(own);
-    const to = { ArrowRight: at + 1, ArrowDown: at + 1, ArrowLeft: at - 1, ArrowUp: at - 1, Home: 0, End: -1 }[event.key];
+    const to = {
+      ArrowRight: at + 1,
+      ArrowDown: at + 1,
+      ArrowLeft: at - 1,
+      ArrowUp: at - 1,
+      Home: 0,
+      End: -1,
+    }[event.key];
     if (to === undefined) return;
     event.preventDefault();
     const next = (to + CHOICES.length) % CHOICES.length;
@@ -89,16 +127,31 @@ function StageButton({ own, value, onValueChange, count, quiet, children }: Stag
     event.currentTarget.closest("[role=radiogroup]")?.querySelectorAll("button")[next]?.focus();
   }
   return (
-    <button type="button" role="radio" aria-checked={checked} tabIndex={own === (value ?? "all") ? 0 : -1}
-      onClick={() => onValueChange(own)} onKeyDown={step}
-      className="grid min-w-fit flex-auto rounded-card px-2 pt-1 pb-2 text-left outline-focus transition-colors hover:bg-hover focus-visible:outline-2 aria-checked:bg-accent-soft">
+    <button
+      type="button"
+      role="radio"
+      aria-checked={checked}
+      tabIndex={own === (value ?? "all") ? 0 : -1}
+      onClick={() => onValueChange(own)}
+      onKeyDown={step}
+      className="grid min-w-fit flex-auto rounded-card px-2 pt-1 pb-2 text-left outline-focus transition-colors hover:bg-hover focus-visible:outline-2 aria-checked:bg-accent-soft"
+    >
       <span className={mergeClasses("whitespace-nowrap text-label", checked ? "text-ink" : "text-ink-2")}>
         {own === "all" ? "All leads" : LEAD_STATUS_LABELS[own]}
       </span>{" "}
-      <span className={mergeClasses(FIGURE_STYLE, "h-7 content-center", count === null ? "font-normal text-label" : "text-section", !checked && (quiet || !count) && "text-ink-3")}>
+      <span
+        className={mergeClasses(
+          FIGURE_STYLE,
+          "h-7 content-center",
+          count === null ? "font-normal text-label" : "text-section",
+          !checked && (quiet || !count) && "text-ink-3",
+        )}
+      >
         {formatInteger(count) ?? "Unknown"}
       </span>
-      <span aria-hidden="true" className="flex h-1 gap-px *:rounded-pill">{children}</span>
+      <span aria-hidden="true" className="flex h-1 gap-px *:rounded-pill">
+        {children}
+      </span>
     </button>
   );
 }

@@ -14,7 +14,8 @@ export const LEAD_SOURCES = {
     variant: "primary",
     text: (
       <>
-        A lead is a product you're considering. Look one up in Product Research, enter what you'd pay for it, then choose <strong>Save as lead</strong>. It shows up here with its profit, ROI and stage.
+        A lead is a product you're considering. Look one up in Product Research, enter what you'd pay for it,
+        then choose <strong>Save as lead</strong>. It shows up here with its profit, ROI and stage.
       </>
     ),
   },
@@ -25,7 +26,8 @@ export const LEAD_SOURCES = {
     variant: "keepa",
     text: (
       <>
-        Keepa leads come from Keepa data: select products in Product Finder (filters, best sellers, price drops) or a storefront and choose <strong>Save to Leads</strong>. They are never analyzed on Amazon.
+        Keepa leads come from Keepa data: select products in Product Finder (filters, best sellers, price
+        drops) or a storefront and choose <strong>Save to Leads</strong>. They are never analyzed on Amazon.
       </>
     ),
   },
@@ -35,8 +37,14 @@ export function NoLeadsYet({ plane, source }: { plane: DataPlane; source: PlaneS
   const { href, action, variant, text } = LEAD_SOURCES[plane];
   return (
     <Panel as="div" className="p-panel">
-      <EmptyState title={`No ${researchLabel(source)} leads yet`}
-        actions={<Button asChild variant={variant} size="sm"><Link href={href}>{action}</Link></Button>}>
+      <EmptyState
+        title={`No ${researchLabel(source)} leads yet`}
+        actions={
+          <Button asChild variant={variant} size="sm">
+            <Link href={href}>{action}</Link>
+          </Button>
+        }
+      >
         {text}
       </EmptyState>
     </Panel>

@@ -8,11 +8,13 @@ import { type LeadPage, mergedPage, type Paging, pageOfPlane, rangeOf } from "./
 
 const NO_LEADS: PlaneLead[] = [];
 
-const useLeadCount = (plane: DataPlane) =>
-  planeCount(
-    useQuery({ queryKey: qk.leads({ limit: 1, counts: true }, plane), queryFn: () => endpoints.leads({ limit: 1 }, plane) }),
-    ({ total }) => total,
-  );
+function useLeadCount(plane: DataPlane) {
+  const read = useQuery({
+    queryKey: qk.leads({ limit: 1, counts: true }, plane),
+    queryFn: () => endpoints.leads({ limit: 1 }, plane),
+  });
+  return planeCount(read, ({ total }) => total);
+}
 
 const useLeads = (query: LeadListQuery, plane: DataPlane, enabled: boolean) =>
   useQuery({ queryKey: qk.leads(query, plane), queryFn: () => endpoints.leads(query, plane), enabled });
@@ -28,7 +30,10 @@ export function useLeadList(filters: LeadFilterQuery, sort: LeadSort, { page, si
   const planes: DataPlane[] = merged ? ["amazon", "keepa"] : [plane];
 
   const query = { ...filters, sort: sortText(sort), ...rangeOf({ page, size }, merged) };
-  const byPlane = { amazon: useLeads(query, "amazon", source !== "keepa"), keepa: useLeads(query, "keepa", source !== "amazon") };
+  const byPlane = {
+    amazon: useLeads(query, "amazon", source !== "keepa"),
+    keepa: useLeads(query, "keepa", source !== "amazon"),
+  };
   const reads = planes.map((one) => byPlane[one]);
   const [first, second] = reads.map(({ data }) => data);
   const answered = useMemo(() => {

@@ -21,7 +21,12 @@ function focusField(id: string) {
  * The keyboard's way from lead to lead. Alt with an arrow steps from any field to the same field of the next lead:
  * also onto the next page, and when an edit has taken the open lead out of the list.
  */
-export function useLeadSteps(lead: PlaneLead | undefined, list: LeadList, view: LeadViewState, open: (lead: PlaneLead) => void) {
+export function useLeadSteps(
+  lead: PlaneLead | undefined,
+  list: LeadList,
+  view: LeadViewState,
+  open: (lead: PlaneLead) => void,
+) {
   const { items } = list;
   const { page, size } = view.paging;
   const key = lead && leadKey(lead);

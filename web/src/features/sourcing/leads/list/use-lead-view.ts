@@ -4,7 +4,13 @@ import type { PageSize } from "#ui/table/model.ts";
 import { type AddressForm, useAddressState } from "#ui/use-address-state.ts";
 import { useDebouncedValue } from "#ui/use-debounced-value.ts";
 import { toStage } from "../../lead-stages.ts";
-import { hasLeadFilters, type LeadFilters, type LeadView, NEWEST_FIRST, NO_LEAD_FILTERS } from "./lead-filters.ts";
+import {
+  hasLeadFilters,
+  type LeadFilters,
+  type LeadView,
+  NEWEST_FIRST,
+  NO_LEAD_FILTERS,
+} from "./lead-filters.ts";
 import { MOST_LEADS } from "./lead-pages.ts";
 
 const SEARCH_WAIT_MS = 350;
@@ -66,8 +72,10 @@ export function useLeadView() {
     setSelected,
     clearSelection: () => setSelected(NONE),
     change,
-    chooseStage: (stage: LeadStatus | "all") => change({ status: toStage(stage), filters: { ...filters, statuses: [] } }),
-    setFilters: (filters: LeadFilters) => change({ filters, ...(status && filters.statuses.length > 0 && { status: null }) }),
+    chooseStage: (stage: LeadStatus | "all") =>
+      change({ status: toStage(stage), filters: { ...filters, statuses: [] } }),
+    setFilters: (filters: LeadFilters) =>
+      change({ filters, ...(status && filters.statuses.length > 0 && { status: null }) }),
     clear: () => change({ status: null, q: "", filters: NO_LEAD_FILTERS }),
   };
 }

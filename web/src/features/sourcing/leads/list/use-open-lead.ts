@@ -11,7 +11,8 @@ function useLinkedLead() {
   const query = useSearchParams();
   const id = query.get("lead");
   const [dismissed, setDismissed] = useState<string | null>(null);
-  const linked: LeadRef | null = id && id !== dismissed ? { id, plane: query.get("plane") === "keepa" ? "keepa" : "amazon" } : null;
+  const linked: LeadRef | null =
+    id && id !== dismissed ? { id, plane: query.get("plane") === "keepa" ? "keepa" : "amazon" } : null;
   return { linked, dismiss: () => setDismissed(id) };
 }
 
@@ -31,7 +32,8 @@ export function useOpenLead(rows: readonly PlaneLead[]) {
   const isDeleted = isApiError(read.error) && read.error.kind === "not_found";
 
   const [shown, setShown] = useState<PlaneLead>();
-  const isWanted = (lead?: PlaneLead): lead is PlaneLead => lead !== undefined && wanted !== null && leadKey(lead) === leadKey(wanted);
+  const isWanted = (lead?: PlaneLead): lead is PlaneLead =>
+    lead !== undefined && wanted !== null && leadKey(lead) === leadKey(wanted);
   const [held, ...others] = isDeleted ? [] : [shown, rows.find(isWanted), read.data].filter(isWanted);
   const lead = held && others.reduce(newerLead, held);
   if (lead !== shown) setShown(lead);

@@ -27,14 +27,30 @@ export function LeadBulkBar({ leads, onDeleted }: LeadBulkBarProps) {
   return (
     <>
       <ToolbarGroup label="Stage">
-        <StageSelect aria-label="Set status for selected leads" disabled={isEmpty || update.pending} onChoose={(status) => run({ status, delete: false })}>
+        <StageSelect
+          aria-label="Set status for selected leads"
+          disabled={isEmpty || update.pending}
+          onChoose={(status) => run({ status, delete: false })}
+        >
           Move to stage…
         </StageSelect>
       </ToolbarGroup>
       <ToolbarSeparator />
       <ToolbarGroup label="Tags">
-        <BulkTagPopover verb="add" label="Add tag" icon={Plus} {...tagging} onApply={(name) => run({ add_tags: [name], delete: false })} />
-        <BulkTagPopover verb="remove" label="Remove tag" icon={Minus} {...tagging} onApply={(name) => run({ remove_tags: [name], delete: false })} />
+        <BulkTagPopover
+          verb="add"
+          label="Add tag"
+          icon={Plus}
+          {...tagging}
+          onApply={(name) => run({ add_tags: [name], delete: false })}
+        />
+        <BulkTagPopover
+          verb="remove"
+          label="Remove tag"
+          icon={Minus}
+          {...tagging}
+          onApply={(name) => run({ remove_tags: [name], delete: false })}
+        />
       </ToolbarGroup>
       <ToolbarSeparator />
       <ToolbarGroup label="Save">
@@ -42,7 +58,12 @@ export function LeadBulkBar({ leads, onDeleted }: LeadBulkBarProps) {
       </ToolbarGroup>
       <ToolbarSeparator />
       <ConfirmDialog
-        trigger={<Button type="button" variant="danger" size="sm" disabled={isEmpty}><Trash2 aria-hidden="true" />Delete</Button>}
+        trigger={
+          <Button type="button" variant="danger" size="sm" disabled={isEmpty}>
+            <Trash2 aria-hidden="true" />
+            Delete
+          </Button>
+        }
         title={`Delete ${countOf(leads.length, "lead")}?`}
         description="This permanently removes the selected leads and their analysis snapshots. Notes on the products are kept."
         confirmLabel="Delete leads"
@@ -70,21 +91,34 @@ function BulkTagPopover({ verb, label, icon: Icon, disabled, pending, onApply }:
   return (
     <Popover open={open} onOpenChange={setOpen}>
       <PopoverTrigger asChild>
-        <ToolbarButton disabled={disabled}><Icon aria-hidden="true" />{label}</ToolbarButton>
+        <ToolbarButton disabled={disabled}>
+          <Icon aria-hidden="true" />
+          {label}
+        </ToolbarButton>
       </PopoverTrigger>
       <PopoverContent align="start" aria-label={label}>
-        <form className="grid gap-3"
+        <form
+          className="grid gap-3"
           onSubmit={(event) => {
             event.preventDefault();
             if (!canApply) return;
             onApply(text.trim());
             setText("");
             setOpen(false);
-          }}>
+          }}
+        >
           <FormField label={`Tag to ${verb}`} htmlFor={id}>
-            <Input id={id} autoComplete="off" maxLength={60} value={text} onChange={(event) => setText(event.target.value)} />
+            <Input
+              id={id}
+              autoComplete="off"
+              maxLength={60}
+              value={text}
+              onChange={(event) => setText(event.target.value)}
+            />
           </FormField>
-          <Button type="submit" variant="primary" size="sm" disabled={!canApply} className="justify-self-end">{label}</Button>
+          <Button type="submit" variant="primary" size="sm" disabled={!canApply} className="justify-self-end">
+            {label}
+          </Button>
         </form>
       </PopoverContent>
     </Popover>

@@ -2,7 +2,13 @@ import type { Decimal } from "#core/api/records/common.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { productLinkFor } from "#features/research/product-links.ts";
 import { Tag } from "#ui/badge.tsx";
-import { formatCurrency, formatDateTime, formatInteger, formatPercent, formatRelativeTime } from "#ui/format.ts";
+import {
+  formatCurrency,
+  formatDateTime,
+  formatInteger,
+  formatPercent,
+  formatRelativeTime,
+} from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
@@ -10,7 +16,7 @@ import { RowButtons } from "#ui/table/row-actions.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { LeadEligibility, LeadMaxCost, LeadScoreCell, LeadWarningsCell } from "../lead-marks.tsx";
-import { NEEDS_COST, NO_SALES_ESTIMATE, leadFigureWhy } from "../lead-texts.ts";
+import { leadFigureWhy, NEEDS_COST, NO_SALES_ESTIMATE } from "../lead-texts.ts";
 import { LeadStageCell } from "./stage-select.tsx";
 
 type ColorOf = (tag: string) => string;
@@ -20,43 +26,110 @@ export const isSampleLead = (lead: PlaneLead) => lead.data_source === "sample";
 /** `marksSamples`: sample leads stand among others. */
 export const leadColumns = (marksSamples: boolean, colorOf: ColorOf): DataTableColumn<PlaneLead>[] => [
   {
-    id: "product", header: "Product", hideable: false, minWidth: 220, maxWidth: 320,
+    id: "product",
+    header: "Product",
+    hideable: false,
+    minWidth: 220,
+    maxWidth: 320,
     cell: (lead) => <ProductCell lead={lead} isMarked={marksSamples && isSampleLead(lead)} />,
   },
   { id: "stage", header: "Stage", minWidth: 128, cell: (lead) => <LeadStageCell lead={lead} /> },
   { id: "eligibility", header: "Eligibility", minWidth: 96, cell: (lead) => <LeadEligibility lead={lead} /> },
   {
-    id: "profit", header: "Profit / unit", numeric: true, sortable: true,
+    id: "profit",
+    header: "Profit / unit",
+    numeric: true,
+    sortable: true,
     cell: (lead) => earning(lead, lead.profit, formatCurrency, "font-semibold"),
   },
-  { id: "roi", header: "ROI", numeric: true, sortable: true, cell: (lead) => earning(lead, lead.roi_pct, formatPercent) },
   {
-    id: "max_cost", header: "Max buy cost", label: "Max buy cost (the most you can pay per unit and still hit your targets)",
-    numeric: true, cell: (lead) => <LeadMaxCost lead={lead} />,
+    id: "roi",
+    header: "ROI",
+    numeric: true,
+    sortable: true,
+    cell: (lead) => earning(lead, lead.roi_pct, formatPercent),
   },
   {
-    id: "sales", header: "Sales / mo", numeric: true, priority: "medium",
+    id: "max_cost",
+    header: "Max buy cost",
+    label: "Max buy cost (the most you can pay per unit and still hit your targets)",
+    numeric: true,
+    cell: (lead) => <LeadMaxCost lead={lead} />,
+  },
+  {
+    id: "sales",
+    header: "Sales / mo",
+    numeric: true,
+    priority: "medium",
     cell: (lead) => formatInteger(lead.est_monthly_sales) ?? <UnknownCell reason={NO_SALES_ESTIMATE} />,
   },
   {
-    id: "score", header: "Score", label: "Score (0–100: how attractive this lead looks overall)",
-    numeric: true, sortable: true, priority: "medium", cell: (lead) => <LeadScoreCell lead={lead} />,
+    id: "score",
+    header: "Score",
+    label: "Score (0–100: how attractive this lead looks overall)",
+    numeric: true,
+    sortable: true,
+    priority: "medium",
+    cell: (lead) => <LeadScoreCell lead={lead} />,
   },
-  { id: "warnings", header: "Warnings", priority: "low", cell: (lead) => <LeadWarningsCell flags={lead.risk_flags} /> },
-  { id: "tags", header: "Tags", priority: "low", cell: (lead) => <LeadTagsCell tags={lead.tags ?? []} colorOf={colorOf} /> },
-  { id: "added", header: "Added", sortable: true, priority: "low", className: "text-ink-2", cell: (lead) => when(lead.discovered_at) },
-  { id: "updated", header: "Updated", sortable: true, defaultHidden: true, className: "text-ink-2", cell: (lead) => when(lead.updated_at) },
-  { id: "actions", header: "Actions", actions: true, sticky: "end", width: 40, hideable: false, cell: () => <RowButtons /> },
+  {
+    id: "warnings",
+    header: "Warnings",
+    priority: "low",
+    cell: (lead) => <LeadWarningsCell flags={lead.risk_flags} />,
+  },
+  {
+    id: "tags",
+    header: "Tags",
+    priority: "low",
+    cell: (lead) => <LeadTagsCell tags={lead.tags ?? []} colorOf={colorOf} />,
+  },
+  {
+    id: "added",
+    header: "Added",
+    sortable: true,
+    priority: "low",
+    className: "text-ink-2",
+    cell: (lead) => when(lead.discovered_at),
+  },
+  {
+    id: "updated",
+    header: "Updated",
+    sortable: true,
+    defaultHidden: true,
+    className: "text-ink-2",
+    cell: (lead) => when(lead.updated_at),
+  },
+  {
+    id: "actions",
+    header: "Actions",
+    actions: true,
+    sticky: "end",
+    width: 40,
+    hideable: false,
+    cell: () => <RowButtons />,
+  },
 ];
 
-function earning(lead: PlaneLead, value: Decimal | null, format: (value: unknown) => string | null, className = "") {
+function earning(
+  lead: PlaneLead,
+  value: Decimal | null,
+  format: (value: unknown) => string | null,
+  className = "",
+) {
   const text = format(value);
   if (!text) return <UnknownCell reason={lead.acquisition_cost ? leadFigureWhy(lead) : NEEDS_COST} />;
   return <span className={`${className} ${Number(value) < 0 ? "text-negative" : ""}`}>{text}</span>;
 }
 
 const when = (time: string | null) =>
-  time ? <time dateTime={time} title={formatDateTime(time) ?? undefined}>{formatRelativeTime(time)}</time> : <span className="text-ink-3">Not recorded</span>;
+  time ? (
+    <time dateTime={time} title={formatDateTime(time) ?? undefined}>
+      {formatRelativeTime(time)}
+    </time>
+  ) : (
+    <span className="text-ink-3">Not recorded</span>
+  );
 
 function ProductCell({ lead, isMarked }: { lead: PlaneLead; isMarked: boolean }) {
   const { title, asin, brand, supplier_name: supplier, supplier_sku: sku } = lead;
@@ -64,14 +137,27 @@ function ProductCell({ lead, isMarked }: { lead: PlaneLead; isMarked: boolean })
     <span className="flex items-center gap-2.5">
       <ProductThumbnail src={lead.image_url} />
       <span className="w-0 min-w-44 flex-1">
-        <Link href={productLinkFor(lead)} title={title ?? undefined} data-by-key className="block w-fit max-w-full truncate font-medium text-ink hover:underline">
+        <Link
+          href={productLinkFor(lead)}
+          title={title ?? undefined}
+          data-by-key
+          className="block w-fit max-w-full truncate font-medium text-ink hover:underline"
+        >
           {title || "Untitled product"}
         </Link>
         <span className="block truncate text-ink-3 text-label">
-          {isMarked && <StatusText tone="warn" title="Sample (demo) data, not real Amazon data" className="mr-1.5">Sample</StatusText>}
+          {isMarked && (
+            <StatusText tone="warn" title="Sample (demo) data, not real Amazon data" className="mr-1.5">
+              Sample
+            </StatusText>
+          )}
           <span className="tabular-nums">{asin}</span>
           {brand && ` · ${brand}`}
-          {sku && <span title={`${supplier || "Supplier"} item number`}>{` · ${supplier ? `${supplier} ` : ""}#${sku}`}</span>}
+          {sku && (
+            <span
+              title={`${supplier || "Supplier"} item number`}
+            >{` · ${supplier ? `${supplier} ` : ""}#${sku}`}</span>
+          )}
         </span>
       </span>
     </span>
@@ -85,7 +171,11 @@ const LeadTagsCell = ({ tags, colorOf }: { tags: readonly string[]; colorOf: Col
     <span className="text-ink-3">None</span>
   ) : (
     <span title={tags.join(", ")} className="flex items-center gap-1">
-      {tags.slice(0, TAGS_SHOWN).map((name) => <Tag key={name} color={colorOf(name)} className="max-w-24">{name}</Tag>)}
+      {tags.slice(0, TAGS_SHOWN).map((name) => (
+        <Tag key={name} color={colorOf(name)} className="max-w-24">
+          {name}
+        </Tag>
+      ))}
       {tags.length > TAGS_SHOWN && <span className="text-ink-3 text-label">+{tags.length - TAGS_SHOWN}</span>}
     </span>
   );

@@ -51,7 +51,10 @@ export function LeadTable({ view, list, activeKey, onEdit, onEnterActive }: Lead
         "separator",
         {
           label: isSelected ? "Deselect" : "Select for bulk actions",
-          onSelect: () => view.setSelected(new Set(isSelected ? [...selected].filter((it) => it !== key) : [...selected, key])),
+          onSelect: () =>
+            view.setSelected(
+              new Set(isSelected ? [...selected].filter((it) => it !== key) : [...selected, key]),
+            ),
         },
         <OpenOnAmazonMenuItem key="amazon" asin={lead.asin} />,
       ],
@@ -76,7 +79,8 @@ export function LeadTable({ view, list, activeKey, onEdit, onEnterActive }: Lead
                 if (event.key === "Enter" && event.target === event.currentTarget) onEnterActive();
               },
             }
-          : {}}
+          : {}
+      }
       rowActions={rowActions}
       onRowOpen={onEdit}
       onRowFocus={(lead) => activeKey && onEdit(lead)}
@@ -88,7 +92,13 @@ export function LeadTable({ view, list, activeKey, onEdit, onEnterActive }: Lead
       naturalOrder
       sort={view.values.sort}
       onSortChange={(sort) => view.change({ sort: leadSortOf(sort) })}
-      pagination={{ total, page: view.paging.page, pageSize: view.pageSize, onPage: view.setPage, onPageSize: view.setPageSize }}
+      pagination={{
+        total,
+        page: view.paging.page,
+        pageSize: view.pageSize,
+        onPage: view.setPage,
+        onPageSize: view.setPageSize,
+      }}
       loading={list.isLoading || (total === 0 && !list.isCurrent && !list.error)}
       refetching={list.isFetching}
       error={list.error}
@@ -105,13 +115,16 @@ export function LeadTable({ view, list, activeKey, onEdit, onEnterActive }: Lead
       }
       empty={{
         firstRun: <NoLeadsYet plane={list.plane} source={list.source} />,
-        noMatches: total > 0 ? TRUNCATED : (
-          <NoMatches onClear={view.clear}>
-            {view.onlyStage
-              ? `Nothing is in ${LEAD_STATUS_LABELS[view.onlyStage]} yet. Open a lead and change its stage, or select several and use Move to stage.`
-              : "No leads match these filters. Try another stage or a shorter search term."}
-          </NoMatches>
-        ),
+        noMatches:
+          total > 0 ? (
+            TRUNCATED
+          ) : (
+            <NoMatches onClear={view.clear}>
+              {view.onlyStage
+                ? `Nothing is in ${LEAD_STATUS_LABELS[view.onlyStage]} yet. Open a lead and change its stage, or select several and use Move to stage.`
+                : "No leads match these filters. Try another stage or a shorter search term."}
+            </NoMatches>
+          ),
       }}
     />
   );

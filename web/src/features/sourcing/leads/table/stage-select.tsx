@@ -20,10 +20,16 @@ export function StageSelect({ stage, onChoose, children, ...trigger }: StageSele
   }
   return (
     <Select open={open} onOpenChange={setOpen} value={stage ?? ""} onValueChange={choose}>
-      <SelectTrigger size="sm" {...trigger}>{children}</SelectTrigger>
+      <SelectTrigger size="sm" {...trigger}>
+        {children}
+      </SelectTrigger>
       {open && (
         <SelectContent position="popper" align="start">
-          {LEAD_STAGE_OPTIONS.map(({ value, label }) => <SelectItem key={value} value={value}>{label}</SelectItem>)}
+          {LEAD_STAGE_OPTIONS.map(({ value, label }) => (
+            <SelectItem key={value} value={value}>
+              {label}
+            </SelectItem>
+          ))}
         </SelectContent>
       )}
     </Select>
@@ -34,8 +40,13 @@ export function LeadStageCell({ lead }: { lead: PlaneLead }) {
   const update = useBulkLeadUpdate({ waitsForRefresh: true });
   const stage = stageOf(lead);
   return (
-    <StageSelect aria-label={`Stage of ${leadName(lead)}`} stage={stage} disabled={update.pending} className="-my-1 w-36"
-      onChoose={(status) => update.run({ leads: [lead], action: { status, delete: false } })}>
+    <StageSelect
+      aria-label={`Stage of ${leadName(lead)}`}
+      stage={stage}
+      disabled={update.pending}
+      className="-my-1 w-36"
+      onChoose={(status) => update.run({ leads: [lead], action: { status, delete: false } })}
+    >
       {LEAD_STATUS_LABELS[stage]}
     </StageSelect>
   );

@@ -14,15 +14,19 @@ export function bulkResultMessage(action: LeadBulkAction, updated: number, reque
   const count = countOf(updated, "lead");
   const tail = requested > updated ? ` (${requested - updated} no longer in this list)` : "";
   if (action.delete) return `Deleted ${count}${tail}`;
-  return "status" in action ? `Moved ${count} to ${LEAD_STATUS_LABELS[action.status]}${tail}` : `Updated tags on ${count}${tail}`;
+  return "status" in action
+    ? `Moved ${count} to ${LEAD_STATUS_LABELS[action.status]}${tail}`
+    : `Updated tags on ${count}${tail}`;
 }
 
 /** One request for each plane. A failure waits for the other's end, or the lists would be read before it. */
 async function send({ leads, action }: BulkUpdate) {
   const requests = [...Map.groupBy(leads, ({ plane }) => plane)].map(([plane, own]) =>
-    endpoints.bulkLeads({ ids: own.map(({ id }) => id), ...action }, plane));
+    endpoints.bulkLeads({ ids: own.map(({ id }) => id), ...action }, plane),
+  );
   const answers = await Promise.all(requests).finally(() => Promise.allSettled(requests));
-  const sum = (name: "updated" | "requested") => answers.reduce((total, answer) => total + (answer?.[name] ?? 0), 0);
+  const sum = (name: "updated" | "requested") =>
+    answers.reduce((total, answer) => total + (answer?.[name] ?? 0), 0);
   return { updated: sum("updated"), requested: sum("requested") || leads.length };
 }
 
