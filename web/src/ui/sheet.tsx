@@ -70,16 +70,19 @@ export function SheetContent({
       >
         <Contained thing="these details">{children}</Contained>
         {showCloseButton && (
-          <SheetClose asChild>
-            <Button
-              variant="plain"
-              size="icon-sm"
-              className="absolute top-3 right-3 z-2 aura:top-4 aura:right-4 aura:size-6"
-            >
-              <X aria-hidden="true" />
-              <span className="sr-only">Close</span>
-            </Button>
-          </SheetClose>
+          // Last for the keyboard, but at the top, and there it stays while a long sheet scrolls.
+          <div className="sticky top-0 z-2 order-first">
+            <SheetClose asChild>
+              <Button
+                variant="plain"
+                size="icon-sm"
+                className="absolute top-3 right-3 aura:top-4 aura:right-4 aura:size-6"
+              >
+                <X aria-hidden="true" />
+                <span className="sr-only">Close</span>
+              </Button>
+            </SheetClose>
+          </div>
         )}
       </Primitive.Content>
     </Primitive.Portal>

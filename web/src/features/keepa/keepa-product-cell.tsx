@@ -10,7 +10,7 @@ interface KeepaProductCellProps {
 }
 
 export const KeepaProductCell = ({ row, onOpen, flags }: KeepaProductCellProps) => (
-  <div className="flex items-center gap-2.5 py-1">
+  <div className="flex items-center gap-2.5">
     <ProductThumbnail src={row.image} />
     <div className="min-w-0">
       <button

@@ -27,7 +27,8 @@ export function ProductFinderPanel({ onOpen, ...start }: FinderStart & { onOpen:
   }
 
   return (
-    <div className="flex flex-col gap-4">
+    // The bar of the selected rows takes the run bar's place under the header.
+    <div className="flex flex-col gap-4 has-data-[slot=bulk-bar]:*:data-[slot=toolbar]:static">
       <FinderTextContext value={finder.markText}>
         <Panel
           title="Find products"

@@ -1,0 +1,120 @@
+import { expect, it } from "vitest";
+import type {
+  KeepaFinderFields,
+  KeepaFinderResult,
+  KeepaFinderValidation,
+  KeepaParsedFilters,
+  KeepaPriceDropScan,
+  KeepaProductAnalysis,
+  KeepaRowList,
+  KeepaStorefrontReport,
+} from "#core/api/records/keepa.ts";
+import { DAY } from "#service/kernel/clock.ts";
+import { testService } from "#service/testing.ts";
+import { EXAMPLE } from "#service/world/products.ts";
+
+const service = testService();
+const { ask, call, control } = service;
+
+const find = (selection: object, confirm = false) =>
+  ask<KeepaFinderResult>("POST /keepa/finder/run", { selection, confirm });
+
+it("filters, sorts and pages the world's products, for no more than it estimated, and once", async () => {
+  const selection = {
+    current_BUY_BOX_SHIPPING_gte: 2000,
+    avg90_BUY_BOX_SHIPPING_lte: 6000,
+    availabilityAmazon: [-1],
+    sort: [["current_BUY_BOX_SHIPPING", "desc"]],
+  };
+  const estimate = await ask<KeepaFinderValidation>("POST /keepa/finder/validate", { selection });
+  const first = await find(selection);
+  const rows = [...first.rows, ...(await find({ ...selection, page: 1 })).rows];
+  const prices = rows.map(({ buy_box }) => buy_box!);
+
+  expect(new Set(rows.map(({ asin }) => asin)).size).toBe(100);
+  expect(prices).toEqual(prices.toSorted((a, b) => b - a));
+  expect(rows.filter((row) => row.buy_box! < 20 || row.buy_box_avg_90d! > 60)).toEqual([]);
+  expect(first.meta.finder.tokens_consumed).toBe(estimate.token_estimate! + estimate.details_token_estimate!);
+  expect((await find(selection)).meta.finder).toMatchObject({ cached: true, tokens_consumed: 0 });
+});
+
+it("can filter by every field of its catalogue", async () => {
+  const { groups, field_count } = await ask<KeepaFinderFields>("GET /keepa/finder/fields");
+  const fields = groups.flatMap((group) => group.fields);
+  const ranges = fields.filter(({ kind, name }) => kind === "range" && !/AMAZON|PRIME|FBM/.test(name));
+  expect(fields).toHaveLength(field_count);
+  const found = await find({
+    asins: [EXAMPLE.asin],
+    ...Object.fromEntries(ranges.map(({ name }) => [`${name}_gte`, -1e9])),
+  });
+  expect(found.asins).toEqual([EXAMPLE.asin]);
+});
+
+it.each([
+  [{ nothing_gte: 1 }, "Keepa has no filter “nothing_gte”"],
+  [{ current_SALES_gte: 9, current_SALES_lte: 1 }, "Sales rank: the minimum is above the maximum"],
+  [{ isHazMat: "yes" }, "Hazardous material takes yes or no"],
+  [{ isHazMat: true, perPage: 500, page: 20 }, "A search reaches only its first 10,000 results"],
+])("refuses the search %j", async (selection, error) => {
+  expect(await ask("POST /keepa/finder/validate", { selection })).toMatchObject({
+    valid: false,
+    errors: [error],
+  });
+  expect((await call("POST /keepa/finder/run", { selection })).status).toBe(422);
+});
+
+it.each([
+  [
+    "Buy Box $\nCurrent\n≥ 10\n≤ $1,200",
+    { current_BUY_BOX_SHIPPING_gte: 1000, current_BUY_BOX_SHIPPING_lte: 120_000 },
+    0,
+  ],
+  ["Buy Box $\n30 days drop %\n≥ 15", { deltaPercent30_BUY_BOX_SHIPPING_lte: -15 }, 0],
+  [
+    "Sales Rank: 90 days avg.: 1 - 100,000\nBrand\nAcme",
+    { avg90_SALES_gte: 1, avg90_SALES_lte: 100_000, brand: ["Acme"] },
+    0,
+  ],
+  ["Rating ≥ 4.5\nMoon\n≤ 3", { current_RATING_gte: 45 }, 1],
+  ["Good morning", null, 1],
+])("reads the pasted list %j", async (text, selection, errors) => {
+  const read = await ask<KeepaParsedFilters>("POST /keepa/finder/parse-filters", { text });
+  expect([read.selection, read.errors.length]).toEqual([selection, errors]);
+});
+
+it("tells the same of a product in its row, its analysis and its history", async () => {
+  const { rows } = await ask<KeepaRowList>("POST /keepa/products/summary", {
+    asins: [EXAMPLE.asin, "B0NOTHING0"],
+  });
+  const analysis = await ask<KeepaProductAnalysis>(`GET /keepa/products/${EXAMPLE.asin}`);
+  const { price, rank } = service.workspace().world.market(service.world().product(EXAMPLE.asin)!);
+  expect(rows).toMatchObject([
+    { buy_box: price, bsr: rank, buy_box_avg_90d: analysis.price.BUY_BOX_SHIPPING!.history["90d"]!.average },
+  ]);
+  expect(analysis.series.BUY_BOX_SHIPPING!.points.at(-1)![1]).toBe(price);
+  expect(analysis.series.COUNT_NEW!.points.at(-1)![1]).toBe(rows[0]!.offers);
+});
+
+it("finds only price drops that are as deep and as dear as asked", async () => {
+  const { rows } = await ask<KeepaPriceDropScan>("POST /keepa/deals", {
+    price_type: 18,
+    min_drop_pct: 15,
+    min_price: "$20",
+  });
+  expect(rows.length).toBeGreaterThan(0);
+  expect(rows.filter((row) => row.drop_pct! < 15 || row.current_price! < 20)).toEqual([]);
+});
+
+it("tells what a storefront gained and lost since the last look, and what became a lead", async () => {
+  const seller = `https://www.amazon.com/sp?seller=${service.world().sellers[1]!.id}`;
+  const look = () => ask<KeepaStorefrontReport>("POST /keepa/storefronts", { seller });
+  const first = await look();
+  expect(first.changes).toBeNull();
+  await ask("POST /keepa/leads", { rows: first.rows, tag: "storefront" });
+  expect((await look()).rows.every(({ in_leads }) => in_leads)).toBe(true);
+
+  control.advance(30 * DAY);
+  const { changes, total_listed } = await look();
+  expect(changes!.new.length).toBeGreaterThan(0);
+  expect(first.total_listed + changes!.new.length - changes!.removed.length).toBe(total_listed);
+});

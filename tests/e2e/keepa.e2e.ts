@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { openDemo } from "./demo.ts";
+
+const demo = openDemo();
+
+test("one click on Run searches with what is still being typed, and a product found opens its history", async () => {
+  const { page } = demo;
+  await page.getByRole("link", { name: "Product Finder" }).first().click();
+  await page.getByLabel("Lowest price").fill("25");
+  await page.getByRole("button", { name: "Run Product Finder" }).click();
+  // The button has the focus only if the click reached it, though the line of chips moves it.
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("Run Product Finder");
+  await page.getByRole("button", { name: "Remove Buy Box at least $25" }).waitFor();
+
+  await page.getByRole("row", { name: /^B0/ }).first().press("Enter");
+  const sheet = page.getByRole("dialog");
+  await sheet.getByRole("img", { name: /^Price history\. The last 90 days/ }).waitFor();
+  await sheet.getByRole("button", { name: "Simulate" }).scrollIntoViewIfNeeded();
+  expect((await sheet.getByRole("button", { name: "Close" }).boundingBox())?.y).toBeGreaterThan(0);
+});

@@ -1,0 +1,51 @@
+import { screen } from "@testing-library/react";
+import { expect, it } from "vitest";
+import type { KeepaFinderResult } from "#core/api/records/keepa.ts";
+import { openPart } from "#testing/open-page.tsx";
+import { KeepaCompareDialog } from "../keepa-compare-dialog.tsx";
+import { keepaComparisonEntity } from "../keepa-saved.ts";
+import { bestValue } from "./comparison.ts";
+
+it.each([
+  [[5000, 10_000], "low", 5000],
+  [[0, 3, null], "low", 0],
+  [[2, 7, 7], "high", 7],
+  [[5000, 5000], "low", undefined],
+  [[4, null, null], "low", undefined],
+  [[1, 2], undefined, undefined],
+] as const)("of %j, where %s is better, marks %s", (values, better, best) => {
+  expect(
+    bestValue(
+      values.map((bsr) => ({ bsr })),
+      { figure: "bsr", better },
+    ),
+  ).toBe(best);
+});
+
+it("saves the same products as the same item", () => {
+  expect(keepaComparisonEntity(["B0BBB", "b0aaa"])).toMatchObject({
+    entity_key: "B0AAA,B0BBB",
+    label: "Comparison: B0AAA, B0BBB",
+  });
+});
+
+it("loads dear histories only after a yes, and both measures with one request", async () => {
+  const asins: string[] = [];
+  const page = await openPart(<KeepaCompareDialog asins={asins} onClose={() => {}} />, {
+    async before({ ask }) {
+      const found = await ask<KeepaFinderResult>("POST /keepa/finder/run", {
+        selection: { monthlySold_gte: 50, perPage: 5 },
+      });
+      asins.push(...found.asins);
+    },
+  });
+  await page.user.click(screen.getByText("Load (45 Keepa tokens)"));
+  await page.settled();
+  await page.user.click(screen.getByText("Lowest new price"));
+  screen.getByText("Lowest new price history (3rd-party)");
+  screen.getByLabelText(`Open ${asins[4]}`);
+  expect(page.sent("POST /keepa/compare").map(({ body }) => body)).toEqual([
+    { asins, confirm: false },
+    { asins, confirm: true },
+  ]);
+});

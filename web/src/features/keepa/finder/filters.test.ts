@@ -1,0 +1,83 @@
+import { expect, it } from "vitest";
+import type { KeepaFinderSelection } from "#core/api/records/keepa.ts";
+import { countMoreFilters, finderChips } from "./chips.ts";
+import { countSetInSection } from "./sections.ts";
+import { FINDER_PRESETS, FIRST_SEARCH, withLoaded } from "./selection.ts";
+import {
+  encodeSimpleFilter,
+  isBadSimpleText,
+  parseListField,
+  SIMPLE_FILTER_FIELDS,
+  simpleFilterText,
+} from "./simple-filters.ts";
+
+it.each([
+  ["priceMin", "25.5", 2550, "25.50"],
+  ["priceMin", "$1,000", 100_000, "1000"],
+  ["priceMax", "-5", null, ""],
+  ["soldMin", "300.6", 301, "301"],
+  ["soldMin", "2.5K", 2500, "2500"],
+  ["topPctMax", "2.5%", 2.5, "2.5"],
+  ["topPctMax", "150", null, ""],
+  ["fbaMax", "0", 0, "0"],
+  ["weightMaxLb", "2", 907, "2"],
+  ["category", "1.5", null, ""],
+  ["brands", " Acme,, Big Co ", ["Acme", "Big Co"], "Acme, Big Co"],
+] as const)("stores %s typed as %j in Keepa's unit, and shows it again", (filter, text, stored, shown) => {
+  const value = encodeSimpleFilter(filter, text);
+  expect(value).toEqual(stored);
+  expect(isBadSimpleText(filter, text)).toBe(false);
+  expect(simpleFilterText(filter, value === null ? {} : { [SIMPLE_FILTER_FIELDS[filter]]: value })).toBe(
+    shown,
+  );
+});
+
+it.each(["abc", "2k5", "k", "1 2"])("refuses %j rather than dropping the filter", (text) => {
+  expect(isBadSimpleText("soldMin", text)).toBe(true);
+});
+
+it("divides numbers at blanks too, and names only at commas", () => {
+  expect(parseListField("int_list", "1 2, 3")).toEqual([1, 2, 3]);
+  expect(parseListField("int_list", "12, x")).toBeNull();
+  expect(parseListField("text_list", "1 2, 3")).toEqual(["1 2", "3"]);
+});
+
+it.each<[KeepaFinderSelection, string[]]>([
+  [
+    FINDER_PRESETS[0]!.selection,
+    [
+      "Buy Box $25–$100",
+      "Bought in past month: 300+",
+      "New offers: up to 5",
+      "Buy Box change vs 90-day average: -10% to 10%",
+    ],
+  ],
+  [{ packageWeight_lte: 907, offerCountFBA_lte: 1 }, ["At most 1 FBA seller", "Package up to 2 lb"]],
+  [{ rootCategory: ["12"], categories_include: [7] }, ["Category: #7", "Category: Toys"]],
+  [{ availabilityAmazon: encodeSimpleFilter("amazon", "no")! }, ["Amazon not selling"]],
+  [{ availabilityAmazon: [-1, 0] }, []],
+  [{ isLowest90_BUY_BOX_SHIPPING: true }, ["Buy Box at its 90-day low"]],
+  [{ isLowest90_BUY_BOX_SHIPPING: false }, ["Buy Box at its 90-day low: no"]],
+  [{ unheard_gte: 5000, perPage: 50 }, ["Advanced filter: at least 5,000"]],
+])("words %j", (sel, labels) => {
+  expect(finderChips(sel, { categoryNames: { 12: "Toys" } }).map(({ label }) => label)).toEqual(labels);
+});
+
+it("counts what stands behind More filters, each filter once", () => {
+  const sel = { ...FINDER_PRESETS[0]!.selection, brand: ["Acme"] };
+  const brand = { name: "brand", label: "Brand", unit: "text", kind: "text_list" } as const;
+  expect(countMoreFilters(finderChips(sel))).toBe(3);
+  expect(countSetInSection(sel, [{ group: "Product details", fields: [brand] }], "listing")).toBe(1);
+});
+
+it("takes order and page size out of a loaded search, and keeps them where it has none", () => {
+  const loaded = withLoaded(FIRST_SEARCH, {
+    a_gte: 0,
+    b: null,
+    sort: [["monthlySold", "desc"]],
+    perPage: 250,
+    page: 3,
+  });
+  expect(loaded).toEqual({ sel: { a_gte: 0 }, sort: { field: "monthlySold", dir: "desc" }, perPage: 250 });
+  expect(withLoaded(loaded, { c: true, perPage: 0 })).toEqual({ ...loaded, sel: { c: true } });
+});

@@ -1,0 +1,150 @@
+import { screen, within } from "@testing-library/react";
+import { expect, it } from "vitest";
+import { type Opening, openPage } from "#testing/open-page.tsx";
+
+const RUN = "POST /keepa/finder/run";
+const CHANGED = /filters changed since this run/;
+
+async function openFinder(opening?: Opening, address = "/keepa") {
+  const page = await openPage(address, opening);
+  const { user } = page;
+  const field = (name: string) => screen.getByLabelText(name);
+  return {
+    ...page,
+    field,
+    note: () => document.getElementById("finder-run-note")!.textContent,
+    async press(text: string | RegExp) {
+      await user.click(screen.getByText(text, { selector: "#main button, [role=dialog] button" }));
+      await page.settled();
+    },
+    async enter(name: string, text: string) {
+      await user.clear(field(name));
+      await user.type(field(name), `${text}{Enter}`);
+    },
+    runs: () => page.sent(RUN).map(({ body }) => body),
+  };
+}
+
+it("runs a cheap search by itself, once, and again after Reset", async () => {
+  const finder = await openFinder();
+  expect(finder.note()).toBe("Set at least one filter to run the finder.");
+  expect(finder.sent("POST /keepa/finder/validate")).toEqual([]);
+
+  await finder.enter("Lowest price", "60");
+  expect(document.activeElement).toBe(finder.field("Lowest price"));
+  await finder.pass(400);
+  await finder.pass(2000);
+  expect(finder.runs()).toMatchObject([
+    {
+      selection: {
+        current_BUY_BOX_SHIPPING_gte: 6000,
+        sort: [["current_SALES", "asc"]],
+        perPage: 50,
+        page: 0,
+      },
+      confirm: false,
+      ip_filter: "off",
+    },
+  ]);
+  expect(finder.note()).toBe("About 36 Keepa tokens · runs by itself · cached results cost nothing");
+
+  await finder.press("Reset");
+  screen.getByText("Find products worth researching");
+  await finder.enter("Lowest price", "60");
+  await finder.pass(400);
+  expect(finder.runs()).toHaveLength(2);
+});
+
+it("runs with what is still being typed when Run is pressed, and never on half of it", async () => {
+  const finder = await openFinder();
+  await finder.user.type(finder.field("Lowest price"), "60");
+  await finder.press("Run Product Finder");
+  await finder.pass(1000);
+  expect(finder.runs()).toMatchObject([{ selection: { current_BUY_BOX_SHIPPING_gte: 6000 } }]);
+
+  await finder.enter("Lowest price", "70");
+  await finder.user.type(finder.field("Highest price"), "3");
+  await finder.pass(1000);
+  expect(finder.runs()).toHaveLength(1);
+});
+
+it("asks before a dear page, keeps the old result on Cancel, and runs the cheap one again", async () => {
+  const finder = await openFinder();
+  await finder.enter("Lowest price", "1");
+  await finder.pass(400);
+  await finder.control.advance(2 * 3_600_000);
+  await finder.user.selectOptions(finder.field("Results per page"), "250");
+  await finder.pass(400);
+  screen.getByText("Use about 63 Keepa tokens?");
+  await finder.press("Cancel");
+  screen.getByText(CHANGED);
+  expect(finder.note()).toMatch(/^About 63 Keepa tokens: above the 40-token auto-run limit/);
+
+  await finder.press("Run Product Finder");
+  await finder.press("Run");
+  expect(finder.runs().map((body) => Object(body).confirm)).toEqual([false, false, false, true]);
+  screen.getByText(/^Details are loaded for the first 100 ASINs/);
+  expect(screen.queryByText(CHANGED)).toBeNull();
+});
+
+it("shows nothing of a run that answers after Reset", async () => {
+  const finder = await openFinder();
+  const held = finder.hold(RUN);
+  await finder.enter("Lowest price", "60");
+  await finder.pass(400);
+  await finder.press("Reset");
+  await held.release();
+  await finder.settled();
+  screen.getByText("Find products worth researching");
+});
+
+it("is blocked by a refused text for as long as its field stands", async () => {
+  const finder = await openFinder();
+  await finder.press("More filters");
+  await finder.user.type(finder.field("Search filters"), "category ids");
+  await finder.user.type(finder.field("Outside category IDs"), "12, x");
+  await finder.user.tab();
+  expect(finder.note()).toMatch(/^Fix the highlighted filters/);
+  expect(screen.getByDisplayValue("12, x").getAttribute("aria-invalid")).toBe("true");
+
+  await finder.press("Dates");
+  expect(finder.note()).toBe("Set at least one filter to run the finder.");
+});
+
+it("applies pasted filters, and saves the selected products as leads", async () => {
+  const finder = await openFinder();
+  await finder.press("Paste Keepa filters");
+  await finder.user.click(finder.field("Keepa filter list"));
+  await finder.user.paste("Buy Box $\nCurrent\n≥ 60");
+  await finder.press("Read filters");
+  await finder.press("Use these");
+  finder.field("Remove Buy Box at least $60");
+  await finder.pass(400);
+
+  const row = within(screen.getAllByText("Not saved")[0]!.closest("tr")!);
+  await finder.user.click(row.getByRole("checkbox"));
+  expect(screen.getByText("Compare", { selector: "#main button" }).title).toBe("Pick 2 to 10 products");
+  await finder.press("Save to Leads");
+  await finder.press("Save to Leads");
+  expect(finder.toasts().slice(1)).toEqual(["1 saved to Leads", "0 saved to Leads (1 already there)"]);
+  row.getByText("In leads");
+});
+
+it("starts with the category of its address, and remembers the tab", async () => {
+  const finder = await openFinder({}, "/keepa?tab=FINDER&category_id=12&root=1");
+  finder.field("Remove Category: 12");
+  expect(finder.runs()).toMatchObject([{ selection: { rootCategory: ["12"] } }]);
+
+  await finder.press("Price drops");
+  expect(finder.address()).toBe("/keepa?category_id=12&root=1&tab=price-drops");
+  await finder.go("/keepa?tab=other");
+  screen.getByText("Scan settings");
+  await finder.go("/keepa?tab=storefronts&seller=A1B2");
+  expect(finder.address()).toBe("/competitors?tab=analyze&seller=A1B2");
+});
+
+it("shows only the notice while Keepa is off", async () => {
+  await openFinder({ workspace: "quiet" });
+  screen.getByText("Keepa isn't switched on for this workspace");
+  expect(screen.queryByLabelText("Ways to find products")).toBeNull();
+});

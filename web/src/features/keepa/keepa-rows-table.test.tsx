@@ -1,0 +1,55 @@
+import { screen } from "@testing-library/react";
+import { expect, it } from "vitest";
+import type { IpRiskCategory } from "#core/api/records/ip-risk.ts";
+import type { KeepaRow } from "#core/api/records/keepa.ts";
+import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import { openPart } from "#testing/open-page.tsx";
+import { KeepaRowsTable } from "./keepa-rows-table.tsx";
+
+const row = (asin: string, category: IpRiskCategory): KeepaRow => ({
+  asin,
+  title: `Title of ${asin}`,
+  brand: null,
+  category: null,
+  image: null,
+  buy_box: 5,
+  buy_box_avg_90d: 5,
+  volatility_90d_pct: 0,
+  bsr: 987.6,
+  monthly_sold: 0,
+  offers: 0,
+  amazon_presence_90d_pct: 0,
+  competition_score: 72.46,
+  in_leads: false,
+  in_watchlist: false,
+  ip_risk_summary: { category, category_label: category },
+});
+
+it("hides risky rows until they are asked for, and writes no missing figure as 0", async () => {
+  const opened: string[] = [];
+  const { user } = await openPart(
+    <KeepaRowsTable rows={[row("A", "high"), row("B", "low")]} onOpen={(asin) => opened.push(asin)} />,
+    {
+      async before({ ask }) {
+        const settings = await ask<SourcingSettings>("GET /settings/sourcing");
+        await ask("PUT /settings/sourcing", {
+          ...settings,
+          ip_risk: { ...settings.ip_risk, filter: "hide_elevated" },
+        });
+      },
+    },
+  );
+  const titles = () => screen.getAllByText(/^Title of/).map(({ textContent }) => textContent);
+  const cells = [...screen.getByText("Title of B").closest("tr")!.cells].map(
+    ({ textContent }) => textContent,
+  );
+  expect(cells.slice(3, 9)).toEqual(["0%", "988", expect.stringMatching(/^Unknown/), "0", "0%", "72.5"]);
+  expect(titles()).toEqual(["Title of B"]);
+  expect(screen.queryByRole("checkbox")).toBeNull();
+
+  await user.click(screen.getByText("Show them"));
+  screen.getByText("Showing 1 hidden by your IP risk filter");
+  expect(titles()).toEqual(["Title of A", "Title of B"]);
+  await user.click(screen.getByText("Title of A"));
+  expect(opened).toEqual(["A"]);
+});

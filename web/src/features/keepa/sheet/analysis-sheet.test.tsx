@@ -1,0 +1,115 @@
+import { act, screen } from "@testing-library/react";
+import { expect, it } from "vitest";
+import type { KeepaFinderResult } from "#core/api/records/keepa.ts";
+import { type Opening, openPage } from "#testing/open-page.tsx";
+import { openKeepaSheet } from "../keepa-sheet-store.ts";
+import { keepaLinkAsin } from "./link-interception.ts";
+
+const ASIN = "B0SB000001";
+
+async function openSheet(opening?: Opening) {
+  const page = await openPage(`/keepa?asin=${ASIN}`, opening);
+  await screen.findByRole("dialog");
+  await page.settled();
+  return {
+    ...page,
+    async show(asin: string) {
+      act(() => openKeepaSheet(asin));
+      await page.settled();
+    },
+    async press(text: string | RegExp) {
+      await page.user.click(screen.getByText(text, { selector: "[role=dialog] button" }));
+      await page.settled();
+    },
+    /** Its offers are many pages, which costs more than may run unasked. */
+    async crowdedProduct() {
+      const selection = { current_COUNT_NEW_gte: 100 };
+      return (await page.ask<KeepaFinderResult>("POST /keepa/finder/run", { selection })).asins[0]!;
+    },
+    asked: (asin: string) => page.sent(`GET /keepa/products/${asin}`).map(({ query }) => query),
+  };
+}
+
+it.each([
+  ["/keepa?asin= b0abcdefgh", "B0ABCDEFGH"],
+  ["app://zanquill/keepa/?asin=B0ABCDEFGH", "B0ABCDEFGH"],
+  ["https://elsewhere.test/keepa?asin=B0ABCDEFGH", null],
+  ["/keepa?asin=B0", null],
+  ["/leads?asin=B0ABCDEFGH", null],
+])("finds in the link %j the product %j", (address, asin) => {
+  expect(keepaLinkAsin(address, "app://zanquill/leads")).toBe(asin);
+});
+
+it("opens for a plain click on a link without leaving the page, and closes with the page", async () => {
+  const sheet = await openSheet();
+  await sheet.go("/research");
+  expect(screen.queryByRole("dialog")).toBeNull();
+
+  const link = Object.assign(document.createElement("a"), { href: `/keepa?asin=${ASIN}` });
+  document.getElementById("main")!.append(link);
+  await sheet.user.click(link);
+  await screen.findByText("At a glance");
+  expect(sheet.address()).toBe("/research");
+});
+
+it("takes a yes for one product and period, until the sheet closes", async () => {
+  const sheet = await openSheet();
+  const asin = await sheet.crowdedProduct();
+  await sheet.show(asin);
+  screen.getByText("This product needs Keepa tokens");
+  await sheet.press("Load (63 tokens)");
+  await sheet.user.keyboard("{Escape}");
+  await sheet.show(asin);
+  await sheet.press("Risk");
+  await sheet.user.selectOptions(screen.getByLabelText("Analysis period"), "30");
+  await sheet.settled();
+  expect(sheet.asked(asin)).toMatchObject([
+    { confirm: "false", history_days: "90" },
+    { confirm: "true", history_days: "90" },
+    { confirm: "false", history_days: "90" },
+    { confirm: "false", history_days: "30" },
+  ]);
+  screen.getByText("How the score is put together.");
+});
+
+it("asks for no IP risk when the settings couldn't be read", async () => {
+  const sheet = await openSheet({
+    before: ({ control }) => control.fault({ path: "/settings/sourcing", status: 500 }),
+  });
+  expect(sheet.asked(ASIN)).toMatchObject([{ ip_risk: "false" }]);
+});
+
+it("leads to the integrations where Keepa is off", async () => {
+  await openSheet({ workspace: "quiet" });
+  screen.getByText("Keepa couldn't load this product");
+  screen.getByRole("link", { name: "Connect Keepa in Integrations" });
+});
+
+it.each(["sleek", "aura"] as const)(
+  "simulates in %s, and begins anew for another product",
+  async (layout) => {
+    const sheet = await openSheet({ layout });
+    const cost = () => screen.getByLabelText<HTMLInputElement>("Purchase cost");
+    await sheet.user.type(cost(), "1");
+    await sheet.user.type(screen.getByLabelText("Referral fee (%)"), "15%");
+    await sheet.user.selectOptions(screen.getByLabelText("Price history", { selector: "select" }), "All");
+    await sheet.press("Simulate");
+    expect(sheet.sent("POST /keepa/products/*/simulate")[0]!.body).toMatchObject({
+      cost: "1",
+      referral_pct: "15",
+      other_costs: "0",
+      days: null,
+    });
+
+    const profit = screen.getByText("(median)").closest("tr")!.cells[3]!.textContent;
+    await sheet.user.tripleClick(screen.getByLabelText("Other costs ($)"));
+    await sheet.user.keyboard(profit.slice(1));
+    await sheet.press("Simulate");
+    screen.getByText("Breaks even at the median historical price (hypothetical)");
+
+    await sheet.show(await sheet.crowdedProduct());
+    await sheet.show(ASIN);
+    expect(cost().value).toBe("");
+    expect(screen.queryByText("(median)")).toBeNull();
+  },
+);
