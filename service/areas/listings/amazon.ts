@@ -1,0 +1,59 @@
+/** What Amazon makes of a request, and what it does when it accepts one. */
+import type { ListingIssue, ListingSubmission, OfferPayload, PriceChange } from "#core/api/records/listings.ts";
+import { accountOf } from "#service/account/account.ts";
+import { centsOf } from "#service/account/money.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { eligibilityOf, statusOf } from "../eligibility/eligibility.ts";
+import { ISSUES } from "./issues.ts";
+import { noteListing } from "./listings.ts";
+import { GENERIC_TYPE, productTypeOf } from "./product-types.ts";
+
+type NewPrices = Omit<PriceChange, "validate_only">;
+
+export type Wish =
+  | { kind: "create_offer"; payload: OfferPayload }
+  | { kind: "price"; payload: NewPrices }
+  | { kind: "delete"; payload: null };
+
+export type Submission = Omit<ListingSubmission, keyof Wish> & Wish;
+
+/** An offer may cost so many times the product's usual price. */
+const DEAREST = 5;
+
+const cents = (amount: string | null) => (amount === null ? null : centsOf(amount));
+const pricesOf = ({ price, min_price, max_price }: NewPrices) => ({ price: centsOf(price), min: cents(min_price), max: cents(max_price) });
+
+export function judge(workspace: Workspace, { kind, payload, asin }: Submission): ListingIssue[] {
+  if (kind === "delete") return [];
+  const product = workspace.world.product(asin ?? "");
+  if (!product) return [ISSUES.unknownAsin];
+  const { price, min, max } = pricesOf(payload);
+  const issues = [
+    (price < (min ?? price) || price > (max ?? price)) && ISSUES.outsideLimits,
+    price > centsOf(product.basePrice) * DEAREST && ISSUES.overpriced,
+  ];
+  if (kind === "create_offer") {
+    issues.push(
+      statusOf(eligibilityOf(workspace).atAmazon(product.asin)) === "restricted" && ISSUES.restricted,
+      price < (cents(payload.map_price) ?? price) && ISSUES.belowMap,
+      ![null, GENERIC_TYPE, productTypeOf(product)].includes(payload.product_type) && ISSUES.otherType,
+      product.hazmat && payload.fulfillment === "FBA" && ISSUES.hazmat,
+      payload.condition !== "new_new" && !payload.condition_note && ISSUES.noNote,
+    );
+  }
+  return issues.filter((issue) => !!issue);
+}
+
+export function carryOut(workspace: Workspace, { kind, payload, sku }: Submission, issues: ListingIssue[]): void {
+  const account = accountOf(workspace);
+  if (kind === "create_offer") {
+    const { asin, condition, fulfillment: channel, quantity, map_price } = payload;
+    account.list({ sku, asin, condition, channel, ...pricesOf(payload), map: cents(map_price), quantity: quantity ?? undefined });
+    noteListing(workspace, sku, { sent: { ...payload }, issues, awaits: "offer" });
+  } else if (kind === "price") {
+    account.setPrices(account.sku(sku)!, pricesOf(payload));
+  } else {
+    account.remove(account.sku(sku)!);
+    noteListing(workspace, sku, { awaits: "change" });
+  }
+}

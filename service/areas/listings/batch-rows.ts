@@ -1,0 +1,107 @@
+/** Reads the rows of an uploaded file into offers. Nothing here asks Amazon. */
+import { Decimal } from "decimal.js";
+import type { OfferPayload } from "#core/api/records/listings.ts";
+import { buildOfferPayload, emptyOfferDraft, type OfferDraft, validateOfferDraft } from "#features/listings/offer-draft.ts";
+import { conditionLabel, OFFER_CONDITIONS, PREP_CATEGORIES, PREP_TYPES } from "#features/listings/offer-terms.ts";
+import { accountOf } from "#service/account/account.ts";
+import { isListed } from "#service/account/sku.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { formatFor, formatsOf, previewSku } from "./sku-formats.ts";
+import { skuConflict, takenSkus } from "./submissions.ts";
+
+export interface BatchRow {
+  /** Its line in the file. */
+  row: number;
+  /** As far as it could be read. */
+  offer: OfferPayload;
+  /** The name of the format that makes its SKU. */
+  template: string | null;
+  errors: string[];
+  warnings: string[];
+  submission: string | null;
+}
+
+type Cells = Record<string, string | undefined>;
+
+const letters = (text: string) => text.toLowerCase().replace(/[^a-z]/g, "");
+
+/** "$1,024.5" is "1024.50". What is no amount stays, and is refused by the offer's rules. */
+const amountOf = (cell = "") =>
+  /^\$?(\d+|\d{1,3}(,\d{3})+)?(\.\d+)?$/.test(cell) && /\d/.test(cell) ? new Decimal(cell.replace(/[$,]/g, "")).toFixed(2) : cell;
+
+const codeOf = (cell = "") => cell.trim().toUpperCase().replace(/[\s-]+/g, "_");
+
+function draftOf(cells: Cells, errors: string[]): OfferDraft {
+  const { condition: named = "", fulfillment = "" } = cells;
+  const condition = OFFER_CONDITIONS.find(({ value, label }) => [value, label].map(letters).includes(letters(named || "new")));
+  const channel = codeOf(fulfillment || "FBA");
+  const prep_category = codeOf(cells.prep_category);
+  const prep_types = [...new Set((cells.prep_types ?? "").split(/[;|]/).map(codeOf).filter(Boolean))];
+
+  if (!condition) errors.push(`condition: “${named}” isn't one of Amazon's conditions.`);
+  if (channel !== "FBA" && channel !== "FBM") errors.push(`fulfillment: “${fulfillment}” is neither FBA nor FBM.`);
+  if (prep_category && !PREP_CATEGORIES.includes(prep_category)) errors.push(`prep_category: “${prep_category}” isn't an FBA prep category.`);
+  for (const type of prep_types) if (!PREP_TYPES.includes(type)) errors.push(`prep_types: “${type}” isn't an FBA prep type.`);
+  if ((cells.condition_note?.length ?? 0) > 1000) errors.push("condition_note: At most 1,000 characters.");
+
+  return {
+    ...emptyOfferDraft(cells.asin),
+    sku: cells.sku ?? "",
+    condition: condition?.value ?? named,
+    fulfillment: channel === "FBM" ? "FBM" : "FBA",
+    price: amountOf(cells.price),
+    quantity: cells.quantity ?? "",
+    handling_time_days: cells.handling_time ?? "",
+    merchant_shipping_group: cells.shipping_group ?? "",
+    map_price: amountOf(cells.map_price),
+    min_price: amountOf(cells.min_price),
+    max_price: amountOf(cells.max_price),
+    cost: amountOf(cells.cost),
+    supplier: cells.supplier ?? "",
+    condition_note: cells.condition_note ?? "",
+    product_type: codeOf(cells.product_type),
+    prep_category,
+    prep_types,
+  };
+}
+
+export function checkRows(workspace: Workspace, records: readonly { line: number; values: Cells }[], templateId: string | null, now: number): BatchRow[] {
+  const account = accountOf(workspace);
+  const taken = takenSkus(workspace);
+  const usual = formatFor(workspace, templateId);
+  const rowOfSku = new Map<string, number>();
+  const rowOfOffer = new Map<string, number>();
+
+  return records.map(({ line: row, values }) => {
+    const errors: string[] = [];
+    const warnings: string[] = [];
+    const draft = draftOf(values, errors);
+    const wrong = validateOfferDraft(draft);
+    errors.unshift(...Object.entries(wrong).map(([field, message]) => `${field.replace(/_days$/, "")}: ${message}`));
+
+    const format = values.template ? formatsOf(workspace).find(({ name }) => name.toLowerCase() === values.template?.toLowerCase()) : usual;
+    const offer = buildOfferPayload({ ...draft, template_id: format?.id || null });
+    if (wrong.quantity) offer.quantity = null;
+    if (wrong.handling_time_days) offer.handling_time_days = null;
+    const { sku, asin, condition } = offer;
+
+    if (sku) {
+      const conflict = rowOfSku.has(sku) ? `Row ${rowOfSku.get(sku)} has the same SKU.` : skuConflict(workspace, sku, asin, taken);
+      if (conflict) errors.push(`sku: ${conflict}`);
+      else rowOfSku.set(sku, row);
+    } else if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
+    else if (errors.length === 0) {
+      const { error } = previewSku(format, offer, now);
+      if (error) errors.push(`template: The format makes no usable SKU for this row. ${error}`);
+    }
+
+    const listed = account.skusOf(asin).find((it) => isListed(it) && it.condition === condition);
+    const twin = rowOfOffer.get(`${asin} ${condition}`);
+    if (listed) warnings.push(`You already offer this ASIN as ${conditionLabel(condition)} (${listed.sku}). This row creates another SKU.`);
+    if (twin) warnings.push(`Row ${twin} offers the same ASIN in the same condition.`);
+    else if (!wrong.asin) rowOfOffer.set(`${asin} ${condition}`, row);
+    if (offer.fulfillment === "FBA" && values.quantity) warnings.push("The quantity is ignored: Amazon counts FBA stock.");
+
+    return { row, offer, template: sku ? null : format?.name || null, errors, warnings, submission: null };
+  });
+}

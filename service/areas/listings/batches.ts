@@ -1,0 +1,84 @@
+import type { ListingBatch, ListingBatchRow, ListingBatchSummary } from "#core/api/records/listings.ts";
+import { iso } from "#service/kernel/clock.ts";
+import { uuidOf } from "#service/kernel/random.ts";
+import { found, Refusal } from "#service/kernel/refusal.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Submission } from "./amazon.ts";
+import type { BatchRow } from "./batch-rows.ts";
+import { errorCount } from "./issues.ts";
+import { drawSku, formatFor } from "./sku-formats.ts";
+import { addOffer, fail, send, submissionsOf, takenSkus, withFormerSkus } from "./submissions.ts";
+
+interface Batch extends Pick<ListingBatch, "id" | "filename" | "created_at" | "runs" | "last_run_at"> {
+  rows: BatchRow[];
+}
+
+/** The newest first. The seeded one is the upload that the seeded submissions came from. */
+export const batchesOf = stateOf("listings.batches", (workspace: Workspace): Batch[] => {
+  const sent = [...submissionsOf(workspace).values()].filter((it) => it.kind === "create_offer").filter((it) => it.batch_row);
+  const at = sent[0]?.created_at;
+  const rows = sent.map(({ id, batch_row, payload }) => ({ row: batch_row ?? 0, offer: { ...payload }, template: null, errors: [], warnings: [], submission: id }));
+  return at ? [{ id: uuidOf("first upload"), filename: "wholesale-order.csv", created_at: at, runs: 1, last_run_at: at, rows }] : [];
+});
+
+export const findBatch = (workspace: Workspace, id: string) => found(batchesOf(workspace).find((batch) => batch.id === id), "This upload doesn't exist.");
+
+export const batchSummary = ({ id, filename, created_at, rows }: Batch): ListingBatchSummary => ({ id, filename, created_at, row_count: rows.length });
+
+function rowRecord({ row, offer, template, errors, warnings }: BatchRow, sent: Submission | undefined): ListingBatchRow {
+  return {
+    row,
+    asin: offer.asin || null,
+    sku: sent?.sku || offer.sku,
+    sku_source: offer.sku ? "csv" : "template",
+    template,
+    condition: offer.condition,
+    price: offer.price && Number.isFinite(Number(offer.price)) ? offer.price : null,
+    fulfillment: offer.fulfillment,
+    quantity: offer.quantity,
+    errors,
+    warnings,
+    result: sent ? { status: sent.status, amazon_status: sent.amazon_status, error: sent.error, errors: errorCount(sent.issues), submission: sent.id } : null,
+  };
+}
+
+export function batchRecord(workspace: Workspace, batch: Batch): ListingBatch {
+  const submissions = submissionsOf(workspace);
+  const rows = batch.rows.map((row) => rowRecord(row, submissions.get(row.submission ?? "")));
+  const valid = rows.filter(({ errors }) => errors.length === 0).length;
+  const counts: ListingBatch["counts"] = { valid, invalid: rows.length - valid, processing: 0, needs_attention: 0, failed: 0, not_sent: 0 };
+  for (const { result } of rows) if (result) counts[result.status] = (counts[result.status] ?? 0) + 1;
+  return { ...batchSummary(batch), valid_count: valid, runs: batch.runs, last_run_at: batch.last_run_at, counts, rows };
+}
+
+/** Sends in order the valid rows that never were, or again those that failed. Amazon's first "not now" ends it. */
+export function runBatch(workspace: Workspace, batch: Batch, which: "new" | "failed", now: number): void {
+  const submissions = submissionsOf(workspace);
+  const due = batch.rows.filter(({ errors, submission }) => {
+    const status = submissions.get(submission ?? "")?.status;
+    return errors.length === 0 && (which === "new" ? !status : status === "failed" || status === "not_sent");
+  });
+  if (due.length === 0) return;
+  batch.runs++;
+  batch.last_run_at = iso(now);
+
+  const taken = withFormerSkus(workspace, takenSkus(workspace));
+  for (const { offer } of batch.rows) if (offer.sku) taken.add(offer.sku);
+  let isStopped = false;
+  for (const row of due) {
+    const submission = submissions.get(row.submission ?? "") ?? addOffer(workspace, { ...row.offer }, now, row.offer.sku ?? "");
+    submission.batch_row = row.row;
+    row.submission = submission.id;
+    try {
+      submission.sku ||= drawSku(formatFor(workspace, row.offer.template_id), row.offer, taken, now);
+      taken.add(submission.sku);
+      if (isStopped) Object.assign(submission, { status: "not_sent", error: null });
+      else send(workspace, submission, now);
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      if (!submission.sku) fail(submission, "no_sku", error.message);
+      isStopped ||= error.status === 429 || error.status === 403;
+    }
+  }
+}

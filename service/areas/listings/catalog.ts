@@ -1,0 +1,78 @@
+/** What has been read at Amazon about products and their types, and when. */
+import type { BuyBoxRecord, CatalogRecord, ListingProvenance, ProductTypeDefinition } from "#core/api/records/listings.ts";
+import { accountOf } from "#service/account/account.ts";
+import { iso, SECOND } from "#service/kernel/clock.ts";
+import { found } from "#service/kernel/refusal.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { importedAt, listingRecord, listingsOn, sourceOf } from "./listings.ts";
+import { definitionOf, productTypeOf } from "./product-types.ts";
+
+const readsOf = stateOf("listings.reads", (_: Workspace) => ({
+  catalog: new Map<string, number>(),
+  buyBoxes: new Map<string, { price: number | null; at: number }>(),
+  types: new Map<string, number>(),
+}));
+
+const provenanceOf = (workspace: Workspace, operation: string, at: number, note: string | null = null): ListingProvenance => ({
+  source: sourceOf(workspace),
+  operation,
+  observed_at: iso(at),
+  age_seconds: Math.max(0, Math.round((workspace.clock.now() - at) / SECOND)),
+  note,
+});
+
+const productAt = ({ world }: Workspace, asin: string) => found(world.product(asin), `Amazon has no product with the ASIN ${asin}.`);
+
+export function storedBuyBox(workspace: Workspace, asin: string): BuyBoxRecord | null {
+  const read = readsOf(workspace).buyBoxes.get(asin);
+  if (!read) return null;
+  const note = read.price === null ? "Nobody offered it in New condition." : null;
+  return {
+    price: read.price?.toFixed(2) ?? null,
+    currency: workspace.marketplace.currency,
+    provenance: provenanceOf(workspace, "getItemOffers", read.at, note),
+  };
+}
+
+export function fetchBuyBox(workspace: Workspace, asin: string, at: number) {
+  readsOf(workspace).buyBoxes.set(asin, { price: workspace.world.market(productAt(workspace, asin)).price, at });
+  return storedBuyBox(workspace, asin);
+}
+
+/** An import brings the facts of the products that the seller lists. */
+export function storedCatalog(workspace: Workspace, asin: string): CatalogRecord | null {
+  const lookedUp = readsOf(workspace).catalog.get(asin);
+  const at = lookedUp ?? (accountOf(workspace).skusOf(asin).some(({ offer }) => offer) ? importedAt(workspace) : null);
+  const product = workspace.world.product(asin);
+  if (at === null || !product) return null;
+  const provenance = provenanceOf(workspace, lookedUp ? "getCatalogItem" : "searchListingsItems", at);
+  return {
+    asin,
+    item_name: product.title,
+    brand: product.brand,
+    image_url: product.image,
+    product_type: productTypeOf(product),
+    product_type_provenance: provenance,
+    title_provenance: provenance,
+    own_listings: listingsOn(workspace, asin).map((entry) => listingRecord(workspace, entry)),
+    buy_box: storedBuyBox(workspace, asin),
+  };
+}
+
+export function lookUpCatalog(workspace: Workspace, asin: string, at: number) {
+  readsOf(workspace).catalog.set(productAt(workspace, asin).asin, at);
+  return storedCatalog(workspace, asin);
+}
+
+export function storedDefinition(workspace: Workspace, name: string): ProductTypeDefinition | null {
+  const at = readsOf(workspace).types.get(name);
+  const definition = definitionOf(name);
+  return at && definition ? { ...definition, provenance: provenanceOf(workspace, "getDefinitionsProductType", at) } : null;
+}
+
+export function fetchDefinition(workspace: Workspace, name: string, at: number) {
+  found(definitionOf(name), `Amazon has no product type ${name}.`);
+  readsOf(workspace).types.set(name, at);
+  return storedDefinition(workspace, name);
+}

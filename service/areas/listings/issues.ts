@@ -1,0 +1,64 @@
+import type { ListingIssue } from "#core/api/records/listings.ts";
+
+const issue = (severity: string, code: string, message: string, more: Partial<ListingIssue> = {}): ListingIssue => ({
+  severity,
+  code,
+  message,
+  attribute_names: [],
+  categories: [],
+  enforcement_actions: [],
+  enforcement_labels: [],
+  exemption: null,
+  exemption_expires: null,
+  hint: null,
+  ...more,
+});
+
+const OF_PRICE = { attribute_names: ["purchasable_offer"], categories: ["INVALID_PRICE"] };
+
+/** All that Amazon ever reports. */
+export const ISSUES = {
+  unknownAsin: issue("ERROR", "8560", "No product in the catalog has this ASIN.", {
+    attribute_names: ["merchant_suggested_asin"],
+    categories: ["INVALID_ATTRIBUTE"],
+    hint: "Copy the ASIN from the product's page on Amazon.",
+  }),
+  restricted: issue("ERROR", "18299", "You need approval to list this product.", {
+    categories: ["QUALIFICATION_REQUIRED"],
+    hint: "Apply under Ungating, and send the offer again once Amazon has approved you.",
+  }),
+  outsideLimits: issue("ERROR", "18155", "The price is outside the minimum and maximum of this offer.", {
+    ...OF_PRICE,
+    hint: "Change the price, or move the limit.",
+  }),
+  overpriced: issue("ERROR", "18146", "The price is far above recent prices for this product.", {
+    ...OF_PRICE,
+    hint: "Compare it with the Buy Box price.",
+  }),
+  refused: issue("ERROR", "5461", "This request can't be carried out for your account at present.", {
+    hint: "Look at your account's health in Seller Central.",
+  }),
+  suppressed: issue("ERROR", "100095", "The product's safety documents are missing or have expired.", {
+    categories: ["MISSING_ATTRIBUTE"],
+    enforcement_actions: ["LISTING_SUPPRESSED"],
+    enforcement_labels: ["Listing suppressed"],
+    hint: "Upload current documents in Seller Central.",
+  }),
+  belowMap: issue("WARNING", "18310", "The price is below the minimum advertised price, so it shows only in the cart.", OF_PRICE),
+  otherType: issue("WARNING", "18367", "The product type differs from the catalog's, which is used instead.", {
+    attribute_names: ["product_type"],
+  }),
+  noOrigin: issue("WARNING", "18448", "The country of origin is missing.", {
+    attribute_names: ["country_of_origin"],
+    categories: ["MISSING_ATTRIBUTE"],
+    enforcement_actions: ["SEARCH_SUPPRESSED"],
+    exemption: "EXEMPT",
+    hint: "Add it to the listing in Seller Central.",
+  }),
+  hazmat: issue("WARNING", "99038", "This product is reviewed as dangerous goods before Amazon stores it."),
+  noNote: issue("INFO", "99011", "Offers that aren't new sell better with a condition note.", {
+    attribute_names: ["condition_note"],
+  }),
+};
+
+export const errorCount = (issues: readonly ListingIssue[]) => issues.filter(({ severity }) => severity === "ERROR").length;

@@ -1,0 +1,174 @@
+import type { Listing, ListingImport, ListingIssue, ListingStatus, OfferPayload } from "#core/api/records/listings.ts";
+import { accountOf } from "#service/account/account.ts";
+import { dayAt, startOf } from "#service/account/days.ts";
+import { money } from "#service/account/money.ts";
+import type { ListedSku, Sku } from "#service/account/sku.ts";
+import { HOUR, iso } from "#service/kernel/clock.ts";
+import { hash } from "#service/kernel/random.ts";
+import { found } from "#service/kernel/refusal.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import { switchOf } from "#service/kernel/switches.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { errorCount, ISSUES } from "./issues.ts";
+import { productTypeOf } from "./product-types.ts";
+
+/** What is known of a listing beyond the account's record. */
+interface Notes {
+  /** The offer that was sent from here. */
+  sent?: OfferPayload;
+  issues?: ListingIssue[];
+  /** Sent to Amazon, and not read back yet. */
+  awaits?: "offer" | "change";
+  checkedAt?: number;
+}
+
+interface Stored {
+  notes: Map<string, Notes>;
+  lastImport: { at: number; items: number; message: string | null } | null;
+}
+
+const hasOffer = (sku: Sku): sku is ListedSku => sku.offer !== null;
+
+const offersOf = (workspace: Workspace) => accountOf(workspace).skus.filter(hasOffer);
+
+/** The workspaces that have used listings before. */
+export const hasPast = ({ sample }: Workspace) => sample === "live" || sample === "europe" || sample === "demo";
+
+const storedOf = stateOf("listings.stored", (workspace: Workspace): Stored => {
+  const items = offersOf(workspace).filter(({ offer }) => offer.removed === null).length;
+  const at = workspace.clock.now() - 3 * HOUR;
+  return { notes: new Map(), lastImport: hasPast(workspace) ? { at, items, message: null } : null };
+});
+
+export const importedAt = (workspace: Workspace) => storedOf(workspace).lastImport?.at ?? null;
+
+export function noteListing(workspace: Workspace, sku: string, changes: Notes): void {
+  const { notes } = storedOf(workspace);
+  notes.set(sku, { ...notes.get(sku), ...changes });
+}
+
+/** The FBA prep that was chosen with the offer. */
+export function prepOf(workspace: Workspace, sku: string): { category: string; types: string[] } | null {
+  const sent = storedOf(workspace).notes.get(sku)?.sent;
+  return sent?.prep_category ? { category: sent.prep_category, types: sent.prep_types } : null;
+}
+
+export const sourceOf = ({ mode }: Workspace) => (mode === "demo" ? "demo" : "amazon_spapi");
+
+function seededIssues({ sku, available, product }: Sku): ListingIssue[] {
+  const lot = hash(`issues ${sku}`) % 100;
+  // A suppressed listing sells nothing, so only those without stock are.
+  const isSuppressed = available === 0 && lot < 15;
+  return [isSuppressed && ISSUES.suppressed, lot < 6 && ISSUES.noOrigin, product?.hazmat && ISSUES.hazmat].filter((issue) => !!issue);
+}
+
+function statusOf({ offer, available, inbound }: ListedSku, { awaits }: Notes): ListingStatus {
+  if (awaits) return "unknown";
+  if (offer.removed !== null) return "inactive";
+  if (available > 0) return "buyable";
+  return inbound > 0 ? "discoverable" : "inactive";
+}
+
+const AMAZON_STATUSES = { buyable: ["BUYABLE", "DISCOVERABLE"], discoverable: ["DISCOVERABLE"], inactive: [], unknown: [] };
+
+/** A SKU with what lists filter by; `listingRecord` makes the whole record of it. */
+export interface ListingEntry {
+  sku: ListedSku;
+  notes: Notes;
+  status: ListingStatus;
+  issues: ListingIssue[];
+}
+
+function entryOf(sku: ListedSku, stored: Stored): ListingEntry {
+  const notes = stored.notes.get(sku.sku) ?? {};
+  const issues = sku.offer.removed === null ? (notes.issues ?? seededIssues(sku)) : [];
+  return { sku, notes, status: statusOf(sku, notes), issues };
+}
+
+/** The stored listings, the newest first. */
+export function listingsOf(workspace: Workspace): ListingEntry[] {
+  const stored = storedOf(workspace);
+  return offersOf(workspace)
+    .map((sku) => entryOf(sku, stored))
+    .filter(({ notes }) => notes.awaits !== "offer" && (stored.lastImport || notes.checkedAt))
+    .sort((a, b) => b.sku.offer.listed - a.sku.offer.listed || b.sku.index - a.sku.index);
+}
+
+/** With those that were sent and not checked yet: they are what a second offer would double. */
+export const listingsOn = (workspace: Workspace, asin: string) =>
+  accountOf(workspace).skusOf(asin).filter(hasOffer).map((sku) => entryOf(sku, storedOf(workspace)));
+
+const idOf = ({ index }: Sku) => `L${100_001 + index}`;
+
+export const findListing = (workspace: Workspace, id: string) =>
+  entryOf(found(offersOf(workspace).find((sku) => idOf(sku) === id), "This listing doesn't exist."), storedOf(workspace));
+
+export function listingRecord(workspace: Workspace, { sku, notes, status, issues }: ListingEntry): Listing {
+  const { offer, product, channel } = sku;
+  const { sent, checkedAt = 0, awaits } = notes;
+  const imported = importedAt(workspace) ?? 0;
+  const syncedAt = Math.max(imported, checkedAt);
+  const isFbm = channel === "FBM";
+  return {
+    id: idOf(sku),
+    sku: sku.sku,
+    asin: sku.asin,
+    item_name: sku.title,
+    image_url: product?.image ?? null,
+    condition_type: sku.condition,
+    fulfillment: channel,
+    fulfillment_channel: isFbm ? "DEFAULT" : "AMAZON_NA",
+    price: money(offer.price),
+    currency: sku.marketplace.currency,
+    quantity: isFbm ? sku.available : null,
+    status,
+    statuses: AMAZON_STATUSES[status],
+    error_count: errorCount(issues),
+    warning_count: issues.filter(({ severity }) => severity === "WARNING").length,
+    issues,
+    min_price: money(offer.min),
+    max_price: money(offer.max),
+    map_price: money(offer.map),
+    handling_time_days: isFbm ? (sent?.handling_time_days ?? 2) : null,
+    product_type: product && productTypeOf(product),
+    fnsku: sku.fnsku,
+    prep_category: sent?.prep_category ?? null,
+    prep_types: sent?.prep_types ?? [],
+    created_at_amazon: iso(startOf(offer.listed)),
+    updated_at_amazon: iso(startOf(offer.changed)),
+    removed_at: offer.removed === null || awaits ? null : iso(startOf(offer.removed)),
+    source: sourceOf(workspace),
+    synced_at: syncedAt ? iso(syncedAt) : null,
+    synced_operation: checkedAt > imported ? "getListingsItem" : "searchListingsItems",
+  };
+}
+
+export function lastImportOf(workspace: Workspace): ListingImport | null {
+  const last = storedOf(workspace).lastImport;
+  return last && { items: last.items, complete: !last.message, message: last.message, finished_at: iso(last.at) };
+}
+
+const importMode = switchOf("listings.import", ["complete", "stops"]);
+const STOPPED = "Amazon throttled the import before its end. Import again to read the rest.";
+
+/** Reads all of Amazon's listings. Only an import that gets to the end can tell which are gone. */
+export function importListings(workspace: Workspace, now: number): ListingImport {
+  const stored = storedOf(workspace);
+  const isComplete = importMode(workspace) === "complete";
+  const known = new Set(listingsOf(workspace).map(({ sku }) => sku));
+  const since = dayAt(stored.lastImport?.at ?? now);
+  const all = offersOf(workspace).map((sku) => entryOf(sku, stored));
+
+  const live = all.filter(({ sku }) => sku.offer.removed === null);
+  const read = isComplete ? live : live.slice(0, Math.ceil(live.length / 2));
+  const gone = all.filter(({ sku, notes }) => isComplete && sku.offer.removed !== null && notes.awaits);
+  const counts = {
+    created: read.filter(({ sku }) => !known.has(sku)).length,
+    updated: read.filter(({ sku, notes }) => known.has(sku) && (notes.awaits || sku.offer.changed > since)).length,
+    removed: gone.length,
+  };
+  for (const { notes } of [...read, ...gone]) delete notes.awaits;
+  const message = isComplete ? null : STOPPED;
+  stored.lastImport = { at: now, items: read.length, message };
+  return { ...counts, items: read.length, complete: isComplete, message, finished_at: iso(now) };
+}

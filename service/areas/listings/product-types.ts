@@ -1,0 +1,45 @@
+import type { ProductTypeDefinition, ProductTypeSuggestions } from "#core/api/records/listings.ts";
+import { OFFER_CONDITIONS } from "#features/listings/offer-terms.ts";
+import { hash } from "#service/kernel/random.ts";
+import { SHELVES } from "#service/world/categories.ts";
+import type { World } from "#service/world/world.ts";
+
+export const GENERIC_TYPE = "PRODUCT";
+
+/** Each subcategory of the world is a product type. */
+export const productTypeOf = ({ subcategory }: { subcategory: string }) =>
+  subcategory.toUpperCase().replaceAll("&", "AND").replace(/[^A-Z0-9]+/g, "_");
+
+const DISPLAY_NAMES = new Map([
+  [GENERIC_TYPE, "Product"],
+  ...SHELVES.map((shelf) => [productTypeOf(shelf), shelf.subcategory] as const),
+]);
+
+/** The types of the products that hold any of the words. A rare word weighs more. */
+export function suggestTypes(world: World, text: string): ProductTypeSuggestions {
+  const weights = new Map<string, number>();
+  for (const word of text.match(/\p{L}{3,}/gu)?.slice(0, 12) ?? []) {
+    const products = world.search(word);
+    for (const [subcategory, own] of Map.groupBy(products, (product) => product.subcategory))
+      weights.set(subcategory, (weights.get(subcategory) ?? 0) + own.length / products.length);
+  }
+  const best = [...weights].sort((a, b) => b[1] - a[1]).slice(0, 5);
+  return { items: best.map(([subcategory]) => ({ name: productTypeOf({ subcategory }), display_name: subcategory })) };
+}
+
+export function definitionOf(name: string): Omit<ProductTypeDefinition, "provenance"> | undefined {
+  const display_name = DISPLAY_NAMES.get(name);
+  if (!display_name) return undefined;
+  return {
+    product_type: name,
+    display_name,
+    version: `U${hash(name).toString(36).toUpperCase()}`,
+    requirements: "LISTING_OFFER_ONLY",
+    checksum_verified: true,
+    summary: {
+      required: ["condition_type", "merchant_suggested_asin", "purchasable_offer", "fulfillment_availability"],
+      enums: { condition_type: OFFER_CONDITIONS.map(({ label }) => ({ label })) },
+      property_count: 20 + (hash(name) % 30),
+    },
+  };
+}

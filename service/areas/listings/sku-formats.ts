@@ -1,0 +1,115 @@
+import type { OfferPayload, SkuPreview, SkuTemplate, SkuTemplateFields } from "#core/api/records/listings.ts";
+import { BUILTIN_SKU_FORMAT, OFFER_CONDITIONS, SKU_LENGTH, SKU_PATTERN } from "#features/listings/offer-terms.ts";
+import { dayAt, dayText } from "#service/account/days.ts";
+import { centsOf, money } from "#service/account/money.ts";
+import { random, uuidOf } from "#service/kernel/random.ts";
+import { found, refuse } from "#service/kernel/refusal.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { EXAMPLE } from "#service/world/products.ts";
+import { hasPast } from "./listings.ts";
+
+export type SkuFormat = Omit<SkuTemplate, "example">;
+type SkuValues = Pick<OfferPayload, "asin" | "condition" | "fulfillment" | "cost" | "supplier">;
+
+const SEEDS = [
+  { name: "Standard", pattern: "{ASIN}-{COND}-{SEQ:4}", is_default: true, next_seq: 128 },
+  { name: "Wholesale", pattern: "{SUPPLIER}-{DATE:YYMMDD}-{COST}-{SEQ:3}", is_default: false, next_seq: 42 },
+];
+
+export const formatsOf = stateOf("listings.formats", (workspace: Workspace): SkuFormat[] =>
+  hasPast(workspace) ? SEEDS.map((seed) => ({ id: uuidOf(`SKU format ${seed.name}`), ...seed })) : [],
+);
+
+export const findFormat = (workspace: Workspace, id: string) =>
+  found(formatsOf(workspace).find((format) => format.id === id), "This SKU format doesn't exist.");
+
+/** The format with this id, else the default one, else the built-in one. */
+export const formatFor = (workspace: Workspace, id: string | null): SkuFormat =>
+  (id ? findFormat(workspace, id) : formatsOf(workspace).find((format) => format.is_default)) ?? {
+    id: "",
+    name: "",
+    pattern: BUILTIN_SKU_FORMAT,
+    is_default: true,
+    next_seq: 1,
+  };
+
+export const SAMPLE_VALUES: SkuValues = { asin: EXAMPLE.asin, condition: "new_new", fulfillment: "FBA", cost: "12.50", supplier: "Acme" };
+
+interface Draw {
+  seq: number;
+  now: number;
+  /** The same seed draws the same random characters. */
+  seed: string;
+}
+
+/** Undefined for what isn't a token. */
+function tokenText(token: string, values: SkuValues, { seq, now, seed }: Draw): string | undefined {
+  const [, name, form] = /^([A-Z]+):?(.*)$/.exec(token) ?? [];
+  const cost = centsOf(values.cost ?? 0);
+  if (token === "ASIN") return values.asin;
+  if (token === "COND") return OFFER_CONDITIONS.find(({ value }) => value === values.condition)?.code;
+  if (token === "FC") return values.fulfillment;
+  if (token === "COST") return money(cost);
+  if (token === "COST:CENTS") return String(cost);
+  if (token === "SUPPLIER") return values.supplier?.toUpperCase().replace(/[^A-Z0-9]/g, "").slice(0, 12) || "NA";
+  if (/^SEQ(:\d\d?)?$/.test(token)) return String(seq).padStart(Number(form), "0");
+  if (/^RANDOM[2-8]$/.test(token)) return random(seed).text(Number(form), "ABCDEFGHJKLMNPQRSTUVWXYZ23456789");
+  if (name !== "DATE" || !/^DATE(:(YY|MM|DD|[._-])+)?$/.test(token)) return undefined;
+  const [year = "", month = "", day = ""] = dayText(dayAt(now)).split("-");
+  return (form || "YYMMDD").replaceAll("YYYY", year).replaceAll("YY", year.slice(2)).replaceAll("MM", month).replaceAll("DD", day);
+}
+
+export function skuProblem(sku: string): string | null {
+  if (sku.length > SKU_LENGTH) return `It has ${sku.length} characters; a SKU has at most ${SKU_LENGTH}.`;
+  if (/[^\w.-]/.test(sku)) return "A SKU holds only letters, digits, '-', '_' and '.'.";
+  return SKU_PATTERN.test(sku) ? null : "A SKU starts and ends with a letter or digit.";
+}
+
+function expand(pattern: string, values: SkuValues, draw: Draw): { sku: string; error: string | null } {
+  let unknown: string | undefined;
+  const sku = pattern.replace(/\{([^{}]*)\}/g, (whole, token: string, place: number) => {
+    const text = tokenText(token, values, { ...draw, seed: `${draw.seed} ${place}` });
+    if (text === undefined) unknown ??= whole;
+    return text ?? "";
+  });
+  return { sku, error: unknown ? `${unknown} isn't a token.` : skuProblem(sku) };
+}
+
+/** Uses up no number. */
+export function previewSku({ pattern, next_seq }: Pick<SkuFormat, "pattern" | "next_seq">, values: SkuValues, now: number): Omit<SkuPreview, "taken"> {
+  const { sku, error } = expand(pattern, values, { seq: next_seq, now, seed: `example ${values.asin}` });
+  return error ? { ok: false, sku: null, length: null, error } : { ok: true, sku, length: sku.length, error };
+}
+
+const MOST_DRAWS = 1000;
+
+/** Makes a SKU that isn't taken, and raises the format's number past it. */
+export function drawSku(format: SkuFormat, values: SkuValues, taken: ReadonlySet<string>, now: number): string {
+  for (let tries = 0; tries < MOST_DRAWS; tries++) {
+    const seq = format.next_seq + tries;
+    const { sku, error } = expand(format.pattern, values, { seq, now, seed: `${now} ${taken.size} ${tries}` });
+    if (error) refuse(422, `The SKU format makes no usable SKU for this offer. ${error}`);
+    if (taken.has(sku)) continue;
+    format.next_seq = seq + 1;
+    return sku;
+  }
+  refuse(409, "The SKU format makes only SKUs that are taken. Add {SEQ} or {RANDOM4} to it, or type a SKU.");
+}
+
+export const formatRecord = (format: SkuFormat, now: number): SkuTemplate => ({
+  ...format,
+  example: previewSku(format, SAMPLE_VALUES, now).sku,
+});
+
+/** Adds the format, or changes the one with its id. There is at most one default. */
+export function saveFormat(workspace: Workspace, id: string, fields: SkuTemplateFields, now: number): SkuTemplate {
+  const all = formatsOf(workspace);
+  const others = all.filter((format) => format.id !== id);
+  const { error } = previewSku({ pattern: fields.pattern, next_seq: 1 }, SAMPLE_VALUES, now);
+  if (error) refuse(422, error);
+  if (others.some(({ name }) => name.toLowerCase() === fields.name.toLowerCase())) refuse(409, `A SKU format is already named ${fields.name}.`);
+  if (fields.is_default) for (const other of others) other.is_default = false;
+  if (others.length === all.length) all.push({ id, ...fields, next_seq: 1 });
+  return formatRecord(Object.assign(findFormat(workspace, id), fields), now);
+}

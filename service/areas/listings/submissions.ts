@@ -1,0 +1,184 @@
+/** Every request about a listing, from its draft to Amazon's last word. */
+import { randomUUID } from "node:crypto";
+import { isDeepStrictEqual } from "node:util";
+import { isRecord } from "#core/api/api-error.ts";
+import type { OfferPayload } from "#core/api/records/listings.ts";
+import { accountOf } from "#service/account/account.ts";
+import { isListed } from "#service/account/sku.ts";
+import { iso } from "#service/kernel/clock.ts";
+import { found, Refusal, refuse } from "#service/kernel/refusal.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { carryOut, judge, type Submission, type Wish } from "./amazon.ts";
+import { errorCount, ISSUES } from "./issues.ts";
+import { type ListingEntry, listingRecord, listingsOn, noteListing } from "./listings.ts";
+import { GENERIC_TYPE, productTypeOf } from "./product-types.ts";
+import { seedSubmissions } from "./seeds.ts";
+import { drawSku, formatFor } from "./sku-formats.ts";
+import { isWithAmazon, newSubmission, UNSENT } from "./submission.ts";
+
+export const submissionsOf = stateOf("listings.submissions", (workspace: Workspace) => new Map(seedSubmissions(workspace).map((it) => [it.id, it])));
+
+/** Of the submissions whose answer was lost, those that Amazon never carried out. */
+const droppedOf = stateOf("listings.dropped", (_: Workspace) => new Set<string>());
+const lostRequest = switchOf("listings.lost", ["applied", "dropped"]);
+const lostAs = switchOf("listings.lost_as", ["status", "error"]);
+
+export const askAmazon = (workspace: Workspace) => sendToAmazon(workspace, "Product Listing");
+
+export const findSubmission = (workspace: Workspace, id: string) => found(submissionsOf(workspace).get(id), "This submission doesn't exist.");
+
+/** The SKUs that are listed, or reserved by an offer on its way there. */
+export function takenSkus(workspace: Workspace): Set<string> {
+  const reserving = [...submissionsOf(workspace).values()].filter(({ kind, status }) => kind === "create_offer" && status !== "completed");
+  return new Set([...accountOf(workspace).skus.filter(isListed), ...reserving].map(({ sku }) => sku));
+}
+
+/** Why a typed SKU can't be given to this product. One that is no longer listed still belongs to its own. */
+export function skuConflict(workspace: Workspace, sku: string, asin: string, taken: ReadonlySet<string>): string | null {
+  if (taken.has(sku)) return `${sku} is already one of your SKUs, or reserved by a draft.`;
+  const owner = accountOf(workspace).sku(sku)?.asin;
+  return owner && owner !== asin ? `${sku} already belongs to ${owner}.` : null;
+}
+
+const aboutOffer = ({ world }: Workspace, { asin, fulfillment, product_type }: OfferPayload) => {
+  const product = world.product(asin);
+  return { asin, fulfillment, product_type: product_type ?? (product ? productTypeOf(product) : GENERIC_TYPE) };
+};
+
+function reserveSku(workspace: Workspace, offer: OfferPayload, now: number): string {
+  const taken = takenSkus(workspace);
+  if (!offer.sku) return drawSku(formatFor(workspace, offer.template_id), offer, withFormerSkus(workspace, taken), now);
+  const conflict = skuConflict(workspace, offer.sku, offer.asin, taken);
+  return conflict ? refuse(409, conflict) : offer.sku;
+}
+
+/** A format never draws a SKU that the business has known. */
+export const withFormerSkus = (workspace: Workspace, taken: ReadonlySet<string>) => new Set([...taken, ...accountOf(workspace).skus.map(({ sku }) => sku)]);
+
+function keep(workspace: Workspace, submission: Submission): Submission {
+  submissionsOf(workspace).set(submission.id, submission);
+  return submission;
+}
+
+export const addOffer = (workspace: Workspace, payload: OfferPayload, now: number, sku = reserveSku(workspace, payload, now)) =>
+  keep(workspace, newSubmission(randomUUID(), { sku, ...aboutOffer(workspace, payload) }, { kind: "create_offer", payload }, now));
+
+export function newChange({ sku }: ListingEntry, wish: Wish, now: number): Submission {
+  if (!isListed(sku)) refuse(409, "This listing has been removed.");
+  const product_type = sku.product && productTypeOf(sku.product);
+  return newSubmission(randomUUID(), { sku: sku.sku, asin: sku.asin, fulfillment: sku.channel, product_type }, wish, now);
+}
+
+export function offerOf(submission: Submission) {
+  if (submission.kind !== "create_offer") refuse(409, "Only a new offer can be edited or sent again.");
+  return submission;
+}
+
+/** The SKU stays reserved, unless another is typed, or another product or format is chosen. */
+export function reviseOffer(workspace: Workspace, submission: Submission, payload: OfferPayload, now: number): Submission {
+  const before = offerOf(submission).payload;
+  if (isWithAmazon(submission)) refuse(409, "This offer has been sent to Amazon. Check its status.");
+  if (isDeepStrictEqual(before, payload)) return submission;
+  const keepsSku = payload.sku ? payload.sku === submission.sku : !before.sku && payload.asin === before.asin && payload.template_id === before.template_id;
+  return Object.assign(submission, UNSENT, aboutOffer(workspace, payload), {
+    sku: keepsSku ? submission.sku : reserveSku(workspace, payload, now),
+    payload,
+    issues: [],
+    preview_issues: [],
+    updated_at: iso(now),
+  });
+}
+
+/** Amazon's answer, and the issues it finds. What it turns away unread names the submission. */
+function present(workspace: Workspace, submission: Submission) {
+  try {
+    const outcome = askAmazon(workspace);
+    return { outcome, issues: [...judge(workspace, submission), ...(outcome === "refused" ? [ISSUES.refused] : [])] };
+  } catch (error) {
+    if (!(error instanceof Refusal && isRecord(error.detail) && submissionsOf(workspace).has(submission.id))) throw error;
+    refuse(error.status, { ...error.detail, submission_id: submission.id }, error.headers);
+  }
+}
+
+export function validate(workspace: Workspace, submission: Submission, now: number): Submission {
+  if (isWithAmazon(submission)) return submission;
+  const { issues } = present(workspace, submission);
+  return Object.assign(submission, {
+    preview_status: errorCount(issues) > 0 ? "INVALID" : "VALID",
+    preview_issues: issues,
+    previewed_at: iso(now),
+    updated_at: iso(now),
+  });
+}
+
+export function fail(submission: Submission, code: string, reason: string): void {
+  submission.status = "failed";
+  submission.error = { code, reason, message: reason };
+}
+
+/** Sends it, unless Amazon has it already or may have. A refusal is thrown after it has been recorded. */
+export function send(workspace: Workspace, submission: Submission, now: number): Submission {
+  if (isWithAmazon(submission)) return submission;
+  keep(workspace, Object.assign(submission, { amazon_status: null, error: null, issues: [], updated_at: iso(now) }));
+  try {
+    if (!submission.sku) refuse(409, { code: "no_sku", reason: "No SKU could be made for this row. Retry it from its upload." });
+    const existing = accountOf(workspace).sku(submission.sku);
+    if (submission.kind === "create_offer" && existing && isListed(existing))
+      refuse(409, { code: "sku_taken", reason: `${submission.sku} has become one of your SKUs meanwhile.` });
+    record(workspace, submission, present(workspace, submission), now);
+  } catch (error) {
+    if (error instanceof Refusal && isRecord(error.detail)) fail(submission, String(error.detail.code), String(error.detail.reason));
+    throw error;
+  }
+  return submission;
+}
+
+function record(workspace: Workspace, submission: Submission, { outcome, issues }: ReturnType<typeof present>, now: number): void {
+  const isLost = outcome === "unknown";
+  const isApplied = errorCount(issues) === 0 && !(isLost && lostRequest(workspace) === "dropped");
+  if (isApplied) carryOut(workspace, submission, issues);
+  submission.submitted_at = iso(now);
+  if (isLost) {
+    submission.status = "unknown";
+    if (!isApplied) droppedOf(workspace).add(submission.id);
+    if (submission.kind !== "create_offer") noteListing(workspace, submission.sku, { awaits: "change" });
+    return;
+  }
+  submission.status = isApplied ? "processing" : "needs_attention";
+  submission.amazon_status = isApplied ? "ACCEPTED" : "INVALID";
+  submission.submission_id = randomUUID().replaceAll("-", "");
+  submission.issues = issues;
+}
+
+/** The answer to one request sent by itself. */
+export function sendOne(workspace: Workspace, submission: Submission, now: number): Submission {
+  const isNew = !isWithAmazon(submission);
+  if (send(workspace, submission, now).status === "unknown" && isNew && lostAs(workspace) === "error")
+    refuse(502, { code: "outcome_unknown", reason: "Amazon's answer never arrived.", submission_id: submission.id });
+  return submission;
+}
+
+/** Reads at Amazon what became of it. */
+export function check(workspace: Workspace, submission: Submission, now: number): Submission {
+  const { id, sku, asin, kind } = submission;
+  if (!submission.submitted_at) refuse(409, "This hasn't been sent to Amazon yet.");
+  const isInProgress = askAmazon(workspace) === "in_progress";
+  submission.checked_at = submission.updated_at = iso(now);
+  if (isInProgress || !isWithAmazon(submission)) return submission;
+
+  const isDropped = droppedOf(workspace).delete(id);
+  if (!(isDropped && kind === "create_offer")) noteListing(workspace, sku, { awaits: undefined, checkedAt: now });
+  if (isDropped) {
+    fail(submission, "not_applied", "Amazon has no trace of this request.");
+    return submission;
+  }
+  const entry = listingsOn(workspace, asin ?? "").find((it) => it.sku.sku === sku);
+  return Object.assign(submission, {
+    status: "completed",
+    amazon_status: "ACCEPTED",
+    completed_at: submission.completed_at ?? iso(now),
+    listing_statuses: entry ? [...listingRecord(workspace, entry).statuses] : [],
+  });
+}
