@@ -9,6 +9,7 @@ import { integrationRoutes } from "./integrations/routes.ts";
 import { inventoryRoutes } from "./inventory/routes.ts";
 import { ipRiskRoutes } from "./ip-risk/routes.ts";
 import { keepaRoutes } from "./keepa/routes.ts";
+import { listingRoutes } from "./listings/routes.ts";
 import { notificationRoutes } from "./notifications/routes.ts";
 import { profitRoutes } from "./profit/routes.ts";
 import { researchRoutes } from "./research/routes.ts";
@@ -27,6 +28,7 @@ export const routes: readonly Route[] = [
   ...inventoryRoutes,
   ...keepaRoutes,
   ...ipRiskRoutes,
+  ...listingRoutes,
   ...notificationRoutes,
   ...profitRoutes,
   ...researchRoutes,
