@@ -1,5 +1,10 @@
 /** What Amazon makes of a request, and what it does when it accepts one. */
-import type { ListingIssue, ListingSubmission, OfferPayload, PriceChange } from "#core/api/records/listings.ts";
+import type {
+  ListingIssue,
+  ListingSubmission,
+  OfferPayload,
+  PriceChange,
+} from "#core/api/records/listings.ts";
 import { accountOf } from "#service/account/account.ts";
 import { centsOf } from "#service/account/money.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -21,7 +26,11 @@ export type Submission = Omit<ListingSubmission, keyof Wish> & Wish;
 const DEAREST = 5;
 
 const cents = (amount: string | null) => (amount === null ? null : centsOf(amount));
-const pricesOf = ({ price, min_price, max_price }: NewPrices) => ({ price: centsOf(price), min: cents(min_price), max: cents(max_price) });
+const pricesOf = ({ price, min_price, max_price }: NewPrices) => ({
+  price: centsOf(price),
+  min: cents(min_price),
+  max: cents(max_price),
+});
 
 export function judge(workspace: Workspace, { kind, payload, asin }: Submission): ListingIssue[] {
   if (kind === "delete") return [];
@@ -44,11 +53,23 @@ export function judge(workspace: Workspace, { kind, payload, asin }: Submission)
   return issues.filter((issue) => !!issue);
 }
 
-export function carryOut(workspace: Workspace, { kind, payload, sku }: Submission, issues: ListingIssue[]): void {
+export function carryOut(
+  workspace: Workspace,
+  { kind, payload, sku }: Submission,
+  issues: ListingIssue[],
+): void {
   const account = accountOf(workspace);
   if (kind === "create_offer") {
     const { asin, condition, fulfillment: channel, quantity, map_price } = payload;
-    account.list({ sku, asin, condition, channel, ...pricesOf(payload), map: cents(map_price), quantity: quantity ?? undefined });
+    account.list({
+      sku,
+      asin,
+      condition,
+      channel,
+      ...pricesOf(payload),
+      map: cents(map_price),
+      quantity: quantity ?? undefined,
+    });
     noteListing(workspace, sku, { sent: { ...payload }, issues, awaits: "offer" });
   } else if (kind === "price") {
     account.setPrices(account.sku(sku)!, pricesOf(payload));

@@ -1,8 +1,18 @@
 /** Reads the rows of an uploaded file into offers. Nothing here asks Amazon. */
 import { Decimal } from "decimal.js";
 import type { OfferPayload } from "#core/api/records/listings.ts";
-import { buildOfferPayload, emptyOfferDraft, type OfferDraft, validateOfferDraft } from "#features/listings/offer-draft.ts";
-import { conditionLabel, OFFER_CONDITIONS, PREP_CATEGORIES, PREP_TYPES } from "#features/listings/offer-terms.ts";
+import {
+  buildOfferPayload,
+  emptyOfferDraft,
+  type OfferDraft,
+  validateOfferDraft,
+} from "#features/listings/offer-draft.ts";
+import {
+  conditionLabel,
+  OFFER_CONDITIONS,
+  PREP_CATEGORIES,
+  PREP_TYPES,
+} from "#features/listings/offer-terms.ts";
 import { accountOf } from "#service/account/account.ts";
 import { isListed } from "#service/account/sku.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -27,21 +37,32 @@ const letters = (text: string) => text.toLowerCase().replace(/[^a-z]/g, "");
 
 /** "$1,024.5" is "1024.50". What is no amount stays, and is refused by the offer's rules. */
 const amountOf = (cell = "") =>
-  /^\$?(\d+|\d{1,3}(,\d{3})+)?(\.\d+)?$/.test(cell) && /\d/.test(cell) ? new Decimal(cell.replace(/[$,]/g, "")).toFixed(2) : cell;
+  /^\$?(\d+|\d{1,3}(,\d{3})+)?(\.\d+)?$/.test(cell) && /\d/.test(cell)
+    ? new Decimal(cell.replace(/[$,]/g, "")).toFixed(2)
+    : cell;
 
-const codeOf = (cell = "") => cell.trim().toUpperCase().replace(/[\s-]+/g, "_");
+const codeOf = (cell = "") =>
+  cell
+    .trim()
+    .toUpperCase()
+    .replace(/[\s-]+/g, "_");
 
 function draftOf(cells: Cells, errors: string[]): OfferDraft {
   const { condition: named = "", fulfillment = "" } = cells;
-  const condition = OFFER_CONDITIONS.find(({ value, label }) => [value, label].map(letters).includes(letters(named || "new")));
+  const condition = OFFER_CONDITIONS.find(({ value, label }) =>
+    [value, label].map(letters).includes(letters(named || "new")),
+  );
   const channel = codeOf(fulfillment || "FBA");
   const prep_category = codeOf(cells.prep_category);
   const prep_types = [...new Set((cells.prep_types ?? "").split(/[;|]/).map(codeOf).filter(Boolean))];
 
   if (!condition) errors.push(`condition: “${named}” isn't one of Amazon's conditions.`);
-  if (channel !== "FBA" && channel !== "FBM") errors.push(`fulfillment: “${fulfillment}” is neither FBA nor FBM.`);
-  if (prep_category && !PREP_CATEGORIES.includes(prep_category)) errors.push(`prep_category: “${prep_category}” isn't an FBA prep category.`);
-  for (const type of prep_types) if (!PREP_TYPES.includes(type)) errors.push(`prep_types: “${type}” isn't an FBA prep type.`);
+  if (channel !== "FBA" && channel !== "FBM")
+    errors.push(`fulfillment: “${fulfillment}” is neither FBA nor FBM.`);
+  if (prep_category && !PREP_CATEGORIES.includes(prep_category))
+    errors.push(`prep_category: “${prep_category}” isn't an FBA prep category.`);
+  for (const type of prep_types)
+    if (!PREP_TYPES.includes(type)) errors.push(`prep_types: “${type}” isn't an FBA prep type.`);
   if ((cells.condition_note?.length ?? 0) > 1000) errors.push("condition_note: At most 1,000 characters.");
 
   return {
@@ -65,7 +86,12 @@ function draftOf(cells: Cells, errors: string[]): OfferDraft {
   };
 }
 
-export function checkRows(workspace: Workspace, records: readonly { line: number; values: Cells }[], templateId: string | null, now: number): BatchRow[] {
+export function checkRows(
+  workspace: Workspace,
+  records: readonly { line: number; values: Cells }[],
+  templateId: string | null,
+  now: number,
+): BatchRow[] {
   const account = accountOf(workspace);
   const taken = takenSkus(workspace);
   const usual = formatFor(workspace, templateId);
@@ -77,16 +103,22 @@ export function checkRows(workspace: Workspace, records: readonly { line: number
     const warnings: string[] = [];
     const draft = draftOf(values, errors);
     const wrong = validateOfferDraft(draft);
-    errors.unshift(...Object.entries(wrong).map(([field, message]) => `${field.replace(/_days$/, "")}: ${message}`));
+    errors.unshift(
+      ...Object.entries(wrong).map(([field, message]) => `${field.replace(/_days$/, "")}: ${message}`),
+    );
 
-    const format = values.template ? formatsOf(workspace).find(({ name }) => name.toLowerCase() === values.template?.toLowerCase()) : usual;
+    const format = values.template
+      ? formatsOf(workspace).find(({ name }) => name.toLowerCase() === values.template?.toLowerCase())
+      : usual;
     const offer = buildOfferPayload({ ...draft, template_id: format?.id || null });
     if (wrong.quantity) offer.quantity = null;
     if (wrong.handling_time_days) offer.handling_time_days = null;
     const { sku, asin, condition } = offer;
 
     if (sku) {
-      const conflict = rowOfSku.has(sku) ? `Row ${rowOfSku.get(sku)} has the same SKU.` : skuConflict(workspace, sku, asin, taken);
+      const conflict = rowOfSku.has(sku)
+        ? `Row ${rowOfSku.get(sku)} has the same SKU.`
+        : skuConflict(workspace, sku, asin, taken);
       if (conflict) errors.push(`sku: ${conflict}`);
       else rowOfSku.set(sku, row);
     } else if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
@@ -97,10 +129,14 @@ export function checkRows(workspace: Workspace, records: readonly { line: number
 
     const listed = account.skusOf(asin).find((it) => isListed(it) && it.condition === condition);
     const twin = rowOfOffer.get(`${asin} ${condition}`);
-    if (listed) warnings.push(`You already offer this ASIN as ${conditionLabel(condition)} (${listed.sku}). This row creates another SKU.`);
+    if (listed)
+      warnings.push(
+        `You already offer this ASIN as ${conditionLabel(condition)} (${listed.sku}). This row creates another SKU.`,
+      );
     if (twin) warnings.push(`Row ${twin} offers the same ASIN in the same condition.`);
     else if (!wrong.asin) rowOfOffer.set(`${asin} ${condition}`, row);
-    if (offer.fulfillment === "FBA" && values.quantity) warnings.push("The quantity is ignored: Amazon counts FBA stock.");
+    if (offer.fulfillment === "FBA" && values.quantity)
+      warnings.push("The quantity is ignored: Amazon counts FBA stock.");
 
     return { row, offer, template: sku ? null : format?.name || null, errors, warnings, submission: null };
   });

@@ -16,17 +16,49 @@ interface Batch extends Pick<ListingBatch, "id" | "filename" | "created_at" | "r
 
 /** The newest first. The seeded one is the upload that the seeded submissions came from. */
 export const batchesOf = stateOf("listings.batches", (workspace: Workspace): Batch[] => {
-  const sent = [...submissionsOf(workspace).values()].filter((it) => it.kind === "create_offer").filter((it) => it.batch_row);
+  const sent = [...submissionsOf(workspace).values()]
+    .filter((it) => it.kind === "create_offer")
+    .filter((it) => it.batch_row);
   const at = sent[0]?.created_at;
-  const rows = sent.map(({ id, batch_row, payload }) => ({ row: batch_row ?? 0, offer: { ...payload }, template: null, errors: [], warnings: [], submission: id }));
-  return at ? [{ id: uuidOf("first upload"), filename: "wholesale-order.csv", created_at: at, runs: 1, last_run_at: at, rows }] : [];
+  const rows = sent.map(({ id, batch_row, payload }) => ({
+    row: batch_row ?? 0,
+    offer: { ...payload },
+    template: null,
+    errors: [],
+    warnings: [],
+    submission: id,
+  }));
+  return at
+    ? [
+        {
+          id: uuidOf("first upload"),
+          filename: "wholesale-order.csv",
+          created_at: at,
+          runs: 1,
+          last_run_at: at,
+          rows,
+        },
+      ]
+    : [];
 });
 
-export const findBatch = (workspace: Workspace, id: string) => found(batchesOf(workspace).find((batch) => batch.id === id), "This upload doesn't exist.");
+export const findBatch = (workspace: Workspace, id: string) =>
+  found(
+    batchesOf(workspace).find((batch) => batch.id === id),
+    "This upload doesn't exist.",
+  );
 
-export const batchSummary = ({ id, filename, created_at, rows }: Batch): ListingBatchSummary => ({ id, filename, created_at, row_count: rows.length });
+export const batchSummary = ({ id, filename, created_at, rows }: Batch): ListingBatchSummary => ({
+  id,
+  filename,
+  created_at,
+  row_count: rows.length,
+});
 
-function rowRecord({ row, offer, template, errors, warnings }: BatchRow, sent: Submission | undefined): ListingBatchRow {
+function rowRecord(
+  { row, offer, template, errors, warnings }: BatchRow,
+  sent: Submission | undefined,
+): ListingBatchRow {
   return {
     row,
     asin: offer.asin || null,
@@ -39,7 +71,15 @@ function rowRecord({ row, offer, template, errors, warnings }: BatchRow, sent: S
     quantity: offer.quantity,
     errors,
     warnings,
-    result: sent ? { status: sent.status, amazon_status: sent.amazon_status, error: sent.error, errors: errorCount(sent.issues), submission: sent.id } : null,
+    result: sent
+      ? {
+          status: sent.status,
+          amazon_status: sent.amazon_status,
+          error: sent.error,
+          errors: errorCount(sent.issues),
+          submission: sent.id,
+        }
+      : null,
   };
 }
 
@@ -47,9 +87,23 @@ export function batchRecord(workspace: Workspace, batch: Batch): ListingBatch {
   const submissions = submissionsOf(workspace);
   const rows = batch.rows.map((row) => rowRecord(row, submissions.get(row.submission ?? "")));
   const valid = rows.filter(({ errors }) => errors.length === 0).length;
-  const counts: ListingBatch["counts"] = { valid, invalid: rows.length - valid, processing: 0, needs_attention: 0, failed: 0, not_sent: 0 };
+  const counts: ListingBatch["counts"] = {
+    valid,
+    invalid: rows.length - valid,
+    processing: 0,
+    needs_attention: 0,
+    failed: 0,
+    not_sent: 0,
+  };
   for (const { result } of rows) if (result) counts[result.status] = (counts[result.status] ?? 0) + 1;
-  return { ...batchSummary(batch), valid_count: valid, runs: batch.runs, last_run_at: batch.last_run_at, counts, rows };
+  return {
+    ...batchSummary(batch),
+    valid_count: valid,
+    runs: batch.runs,
+    last_run_at: batch.last_run_at,
+    counts,
+    rows,
+  };
 }
 
 /** Sends in order the valid rows that never were, or again those that failed. Amazon's first "not now" ends it. */
@@ -67,7 +121,9 @@ export function runBatch(workspace: Workspace, batch: Batch, which: "new" | "fai
   for (const { offer } of batch.rows) if (offer.sku) taken.add(offer.sku);
   let isStopped = false;
   for (const row of due) {
-    const submission = submissions.get(row.submission ?? "") ?? addOffer(workspace, { ...row.offer }, now, row.offer.sku ?? "");
+    const submission =
+      submissions.get(row.submission ?? "") ??
+      addOffer(workspace, { ...row.offer }, now, row.offer.sku ?? "");
     submission.batch_row = row.row;
     row.submission = submission.id;
     try {

@@ -1,5 +1,10 @@
 /** What has been read at Amazon about products and their types, and when. */
-import type { BuyBoxRecord, CatalogRecord, ListingProvenance, ProductTypeDefinition } from "#core/api/records/listings.ts";
+import type {
+  BuyBoxRecord,
+  CatalogRecord,
+  ListingProvenance,
+  ProductTypeDefinition,
+} from "#core/api/records/listings.ts";
 import { accountOf } from "#service/account/account.ts";
 import { iso, SECOND } from "#service/kernel/clock.ts";
 import { found } from "#service/kernel/refusal.ts";
@@ -14,7 +19,12 @@ const readsOf = stateOf("listings.reads", (_: Workspace) => ({
   types: new Map<string, number>(),
 }));
 
-const provenanceOf = (workspace: Workspace, operation: string, at: number, note: string | null = null): ListingProvenance => ({
+const provenanceOf = (
+  workspace: Workspace,
+  operation: string,
+  at: number,
+  note: string | null = null,
+): ListingProvenance => ({
   source: sourceOf(workspace),
   operation,
   observed_at: iso(at),
@@ -22,7 +32,8 @@ const provenanceOf = (workspace: Workspace, operation: string, at: number, note:
   note,
 });
 
-const productAt = ({ world }: Workspace, asin: string) => found(world.product(asin), `Amazon has no product with the ASIN ${asin}.`);
+const productAt = ({ world }: Workspace, asin: string) =>
+  found(world.product(asin), `Amazon has no product with the ASIN ${asin}.`);
 
 export function storedBuyBox(workspace: Workspace, asin: string): BuyBoxRecord | null {
   const read = readsOf(workspace).buyBoxes.get(asin);
@@ -36,14 +47,23 @@ export function storedBuyBox(workspace: Workspace, asin: string): BuyBoxRecord |
 }
 
 export function fetchBuyBox(workspace: Workspace, asin: string, at: number) {
-  readsOf(workspace).buyBoxes.set(asin, { price: workspace.world.market(productAt(workspace, asin)).price, at });
+  readsOf(workspace).buyBoxes.set(asin, {
+    price: workspace.world.market(productAt(workspace, asin)).price,
+    at,
+  });
   return storedBuyBox(workspace, asin);
 }
 
 /** An import brings the facts of the products that the seller lists. */
 export function storedCatalog(workspace: Workspace, asin: string): CatalogRecord | null {
   const lookedUp = readsOf(workspace).catalog.get(asin);
-  const at = lookedUp ?? (accountOf(workspace).skusOf(asin).some(({ offer }) => offer) ? importedAt(workspace) : null);
+  const at =
+    lookedUp ??
+    (accountOf(workspace)
+      .skusOf(asin)
+      .some(({ offer }) => offer)
+      ? importedAt(workspace)
+      : null);
   const product = workspace.world.product(asin);
   if (at === null || !product) return null;
   const provenance = provenanceOf(workspace, lookedUp ? "getCatalogItem" : "searchListingsItems", at);
@@ -68,7 +88,9 @@ export function lookUpCatalog(workspace: Workspace, asin: string, at: number) {
 export function storedDefinition(workspace: Workspace, name: string): ProductTypeDefinition | null {
   const at = readsOf(workspace).types.get(name);
   const definition = definitionOf(name);
-  return at && definition ? { ...definition, provenance: provenanceOf(workspace, "getDefinitionsProductType", at) } : null;
+  return at && definition
+    ? { ...definition, provenance: provenanceOf(workspace, "getDefinitionsProductType", at) }
+    : null;
 }
 
 export function fetchDefinition(workspace: Workspace, name: string, at: number) {

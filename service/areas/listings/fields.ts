@@ -1,5 +1,12 @@
 import { z } from "zod";
-import { ASIN_PATTERN, MONEY_PATTERN, OFFER_CONDITIONS, PREP_CATEGORIES, PREP_TYPES, SKU_PATTERN } from "#features/listings/offer-terms.ts";
+import {
+  ASIN_PATTERN,
+  MONEY_PATTERN,
+  OFFER_CONDITIONS,
+  PREP_CATEGORIES,
+  PREP_TYPES,
+  SKU_PATTERN,
+} from "#features/listings/offer-terms.ts";
 import { decimal, flag } from "#service/kernel/fields.ts";
 
 const orNull = <Field extends z.ZodType>(field: Field) => field.nullable().default(null);
@@ -36,7 +43,10 @@ export const offerFields = z
     price_source: z.enum(["manual", "buy_box_stored", "buy_box_fetched"]).default("manual"),
     price_observed_at: orNull(z.string()),
   })
-  .refine((offer) => offer.fulfillment === "FBA" || offer.quantity !== null, { path: ["quantity"], error: "An FBM offer needs a quantity." });
+  .refine((offer) => offer.fulfillment === "FBA" || offer.quantity !== null, {
+    path: ["quantity"],
+    error: "An FBM offer needs a quantity.",
+  });
 
 export const offerStep = z.object({ mode: z.enum(["validate", "submit"]), draft_id: orNull(z.string()) });
 

@@ -1,6 +1,11 @@
 import type { ListingIssue } from "#core/api/records/listings.ts";
 
-const issue = (severity: string, code: string, message: string, more: Partial<ListingIssue> = {}): ListingIssue => ({
+const issue = (
+  severity: string,
+  code: string,
+  message: string,
+  more: Partial<ListingIssue> = {},
+): ListingIssue => ({
   severity,
   code,
   message,
@@ -44,10 +49,20 @@ export const ISSUES = {
     enforcement_labels: ["Listing suppressed"],
     hint: "Upload current documents in Seller Central.",
   }),
-  belowMap: issue("WARNING", "18310", "The price is below the minimum advertised price, so it shows only in the cart.", OF_PRICE),
-  otherType: issue("WARNING", "18367", "The product type differs from the catalog's, which is used instead.", {
-    attribute_names: ["product_type"],
-  }),
+  belowMap: issue(
+    "WARNING",
+    "18310",
+    "The price is below the minimum advertised price, so it shows only in the cart.",
+    OF_PRICE,
+  ),
+  otherType: issue(
+    "WARNING",
+    "18367",
+    "The product type differs from the catalog's, which is used instead.",
+    {
+      attribute_names: ["product_type"],
+    },
+  ),
   noOrigin: issue("WARNING", "18448", "The country of origin is missing.", {
     attribute_names: ["country_of_origin"],
     categories: ["MISSING_ATTRIBUTE"],
@@ -61,4 +76,5 @@ export const ISSUES = {
   }),
 };
 
-export const errorCount = (issues: readonly ListingIssue[]) => issues.filter(({ severity }) => severity === "ERROR").length;
+export const errorCount = (issues: readonly ListingIssue[]) =>
+  issues.filter(({ severity }) => severity === "ERROR").length;

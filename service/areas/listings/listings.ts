@@ -1,4 +1,10 @@
-import type { Listing, ListingImport, ListingIssue, ListingStatus, OfferPayload } from "#core/api/records/listings.ts";
+import type {
+  Listing,
+  ListingImport,
+  ListingIssue,
+  ListingStatus,
+  OfferPayload,
+} from "#core/api/records/listings.ts";
 import { accountOf } from "#service/account/account.ts";
 import { dayAt, startOf } from "#service/account/days.ts";
 import { money } from "#service/account/money.ts";
@@ -32,7 +38,8 @@ const hasOffer = (sku: Sku): sku is ListedSku => sku.offer !== null;
 const offersOf = (workspace: Workspace) => accountOf(workspace).skus.filter(hasOffer);
 
 /** The workspaces that have used listings before. */
-export const hasPast = ({ sample }: Workspace) => sample === "live" || sample === "europe" || sample === "demo";
+export const hasPast = ({ sample }: Workspace) =>
+  sample === "live" || sample === "europe" || sample === "demo";
 
 const storedOf = stateOf("listings.stored", (workspace: Workspace): Stored => {
   const items = offersOf(workspace).filter(({ offer }) => offer.removed === null).length;
@@ -59,7 +66,11 @@ function seededIssues({ sku, available, product }: Sku): ListingIssue[] {
   const lot = hash(`issues ${sku}`) % 100;
   // A suppressed listing sells nothing, so only those without stock are.
   const isSuppressed = available === 0 && lot < 15;
-  return [isSuppressed && ISSUES.suppressed, lot < 6 && ISSUES.noOrigin, product?.hazmat && ISSUES.hazmat].filter((issue) => !!issue);
+  return [
+    isSuppressed && ISSUES.suppressed,
+    lot < 6 && ISSUES.noOrigin,
+    product?.hazmat && ISSUES.hazmat,
+  ].filter((issue) => !!issue);
 }
 
 function statusOf({ offer, available, inbound }: ListedSku, { awaits }: Notes): ListingStatus {
@@ -69,7 +80,12 @@ function statusOf({ offer, available, inbound }: ListedSku, { awaits }: Notes): 
   return inbound > 0 ? "discoverable" : "inactive";
 }
 
-const AMAZON_STATUSES = { buyable: ["BUYABLE", "DISCOVERABLE"], discoverable: ["DISCOVERABLE"], inactive: [], unknown: [] };
+const AMAZON_STATUSES = {
+  buyable: ["BUYABLE", "DISCOVERABLE"],
+  discoverable: ["DISCOVERABLE"],
+  inactive: [],
+  unknown: [],
+};
 
 /** A SKU with what lists filter by; `listingRecord` makes the whole record of it. */
 export interface ListingEntry {
@@ -96,12 +112,21 @@ export function listingsOf(workspace: Workspace): ListingEntry[] {
 
 /** With those that were sent and not checked yet: they are what a second offer would double. */
 export const listingsOn = (workspace: Workspace, asin: string) =>
-  accountOf(workspace).skusOf(asin).filter(hasOffer).map((sku) => entryOf(sku, storedOf(workspace)));
+  accountOf(workspace)
+    .skusOf(asin)
+    .filter(hasOffer)
+    .map((sku) => entryOf(sku, storedOf(workspace)));
 
 const idOf = ({ index }: Sku) => `L${100_001 + index}`;
 
 export const findListing = (workspace: Workspace, id: string) =>
-  entryOf(found(offersOf(workspace).find((sku) => idOf(sku) === id), "This listing doesn't exist."), storedOf(workspace));
+  entryOf(
+    found(
+      offersOf(workspace).find((sku) => idOf(sku) === id),
+      "This listing doesn't exist.",
+    ),
+    storedOf(workspace),
+  );
 
 export function listingRecord(workspace: Workspace, { sku, notes, status, issues }: ListingEntry): Listing {
   const { offer, product, channel } = sku;
@@ -145,7 +170,9 @@ export function listingRecord(workspace: Workspace, { sku, notes, status, issues
 
 export function lastImportOf(workspace: Workspace): ListingImport | null {
   const last = storedOf(workspace).lastImport;
-  return last && { items: last.items, complete: !last.message, message: last.message, finished_at: iso(last.at) };
+  return (
+    last && { items: last.items, complete: !last.message, message: last.message, finished_at: iso(last.at) }
+  );
 }
 
 const importMode = switchOf("listings.import", ["complete", "stops"]);
@@ -164,7 +191,8 @@ export function importListings(workspace: Workspace, now: number): ListingImport
   const gone = all.filter(({ sku, notes }) => isComplete && sku.offer.removed !== null && notes.awaits);
   const counts = {
     created: read.filter(({ sku }) => !known.has(sku)).length,
-    updated: read.filter(({ sku, notes }) => known.has(sku) && (notes.awaits || sku.offer.changed > since)).length,
+    updated: read.filter(({ sku, notes }) => known.has(sku) && (notes.awaits || sku.offer.changed > since))
+      .length,
     removed: gone.length,
   };
   for (const { notes } of [...read, ...gone]) delete notes.awaits;

@@ -8,7 +8,10 @@ export const GENERIC_TYPE = "PRODUCT";
 
 /** Each subcategory of the world is a product type. */
 export const productTypeOf = ({ subcategory }: { subcategory: string }) =>
-  subcategory.toUpperCase().replaceAll("&", "AND").replace(/[^A-Z0-9]+/g, "_");
+  subcategory
+    .toUpperCase()
+    .replaceAll("&", "AND")
+    .replace(/[^A-Z0-9]+/g, "_");
 
 const DISPLAY_NAMES = new Map([
   [GENERIC_TYPE, "Product"],
@@ -24,7 +27,9 @@ export function suggestTypes(world: World, text: string): ProductTypeSuggestions
       weights.set(subcategory, (weights.get(subcategory) ?? 0) + own.length / products.length);
   }
   const best = [...weights].sort((a, b) => b[1] - a[1]).slice(0, 5);
-  return { items: best.map(([subcategory]) => ({ name: productTypeOf({ subcategory }), display_name: subcategory })) };
+  return {
+    items: best.map(([subcategory]) => ({ name: productTypeOf({ subcategory }), display_name: subcategory })),
+  };
 }
 
 export function definitionOf(name: string): Omit<ProductTypeDefinition, "provenance"> | undefined {
@@ -37,7 +42,12 @@ export function definitionOf(name: string): Omit<ProductTypeDefinition, "provena
     requirements: "LISTING_OFFER_ONLY",
     checksum_verified: true,
     summary: {
-      required: ["condition_type", "merchant_suggested_asin", "purchasable_offer", "fulfillment_availability"],
+      required: [
+        "condition_type",
+        "merchant_suggested_asin",
+        "purchasable_offer",
+        "fulfillment_availability",
+      ],
       enums: { condition_type: OFFER_CONDITIONS.map(({ label }) => ({ label })) },
       property_count: 20 + (hash(name) % 30),
     },

@@ -15,7 +15,11 @@ import { hasPast, noteListing } from "./listings.ts";
 import { productTypeOf } from "./product-types.ts";
 import { newSubmission } from "./submission.ts";
 
-const THROTTLED = { code: "throttled", reason: "Amazon is busy. Try again in a moment.", message: "Amazon is busy. Try again in a moment." };
+const THROTTLED = {
+  code: "throttled",
+  reason: "Amazon is busy. Try again in a moment.",
+  message: "Amazon is busy. Try again in a moment.",
+};
 
 /** The offers and price changes behind the account's newest listings, and some that never became one. */
 export function seedSubmissions(workspace: Workspace): Submission[] {
@@ -26,8 +30,19 @@ export function seedSubmissions(workspace: Workspace): Submission[] {
   const now = clock.now();
   const count = world.size === "large" ? 120 : 28;
 
-  const make = (sku: string, product: Product, fulfillment: Submission["fulfillment"], wish: Wish, at: number) =>
-    newSubmission(dice.uuid(), { sku, asin: product.asin, fulfillment, product_type: productTypeOf(product) }, wish, at);
+  const make = (
+    sku: string,
+    product: Product,
+    fulfillment: Submission["fulfillment"],
+    wish: Wish,
+    at: number,
+  ) =>
+    newSubmission(
+      dice.uuid(),
+      { sku, asin: product.asin, fulfillment, product_type: productTypeOf(product) },
+      wish,
+      at,
+    );
   const sent = (submission: Submission, outcome: Partial<Omit<Submission, keyof Wish>>): Submission => ({
     ...submission,
     submitted_at: submission.created_at,
@@ -36,14 +51,34 @@ export function seedSubmissions(workspace: Workspace): Submission[] {
   });
   const offerOf = (product: Product, terms: Partial<OfferPayload>): Wish => ({
     kind: "create_offer",
-    payload: { ...buildOfferPayload(emptyOfferDraft(product.asin)), price: product.basePrice.toFixed(2), ...terms },
+    payload: {
+      ...buildOfferPayload(emptyOfferDraft(product.asin)),
+      price: product.basePrice.toFixed(2),
+      ...terms,
+    },
   });
   const priceChangeOf = ({ sku, product, channel, offer }: ListedSku, at: number) =>
-    make(sku, product!, channel, { kind: "price", payload: { price: money(offer.price), min_price: money(offer.min), max_price: money(offer.max) } }, at);
+    make(
+      sku,
+      product!,
+      channel,
+      {
+        kind: "price",
+        payload: { price: money(offer.price), min_price: money(offer.min), max_price: money(offer.max) },
+      },
+      at,
+    );
 
   function completed(submission: Submission): Submission {
     const at = iso(Date.parse(submission.created_at!) + 20 * MINUTE);
-    return sent(submission, { status: "completed", amazon_status: "ACCEPTED", checked_at: at, completed_at: at, updated_at: at, listing_statuses: ["BUYABLE", "DISCOVERABLE"] });
+    return sent(submission, {
+      status: "completed",
+      amazon_status: "ACCEPTED",
+      checked_at: at,
+      completed_at: at,
+      updated_at: at,
+      listing_statuses: ["BUYABLE", "DISCOVERABLE"],
+    });
   }
   const during = (day: number) => Math.min(now - DAY, startOf(day) + dice.int(8 * 60, 18 * 60) * MINUTE);
   const listed = account.skus.filter(isListed).filter(({ product, story }) => product && !story);
@@ -52,7 +87,13 @@ export function seedSubmissions(workspace: Workspace): Submission[] {
     .slice(0, count)
     .map(({ sku, product, channel, condition, offer, arrivals }) => {
       const shipping = channel === "FBM" ? { quantity: arrivals[0]?.units ?? 0, handling_time_days: 2 } : {};
-      const wish = offerOf(product!, { sku, condition, fulfillment: channel, price: money(offer.price), ...shipping });
+      const wish = offerOf(product!, {
+        sku,
+        condition,
+        fulfillment: channel,
+        price: money(offer.price),
+        ...shipping,
+      });
       return completed(make(sku, product!, channel, wish, during(offer.listed)));
     });
   const [accepted, lost, ...repriced] = dice.sample(listed, count);
@@ -65,23 +106,34 @@ export function seedSubmissions(workspace: Workspace): Submission[] {
     noteListing(workspace, lost.sku, { awaits: "change" });
   }
 
-  const candidates = dice.sample(world.products.slice(1), 200).filter(({ asin }) => account.skusOf(asin).length === 0);
-  const withStatus = (status: string) => candidates.filter(({ asin }) => statusOf(eligibilityOf(workspace).atAmazon(asin)) === status);
+  const candidates = dice
+    .sample(world.products.slice(1), 200)
+    .filter(({ asin }) => account.skusOf(asin).length === 0);
+  const withStatus = (status: string) =>
+    candidates.filter(({ asin }) => statusOf(eligibilityOf(workspace).atAmazon(asin)) === status);
   const wished = (product: Product, ago: number) => {
     const sku = `${product.asin}-NEW-0${dice.int(100, 127)}`;
     return make(sku, product, "FBA", offerOf(product, { sku }), now - ago);
   };
   const sellable = withStatus("eligible");
   const drafts = sellable.slice(0, 4).map((product) => wished(product, dice.int(1, 60) * HOUR));
-  const refused = withStatus("restricted").slice(0, 2).map((product) =>
-    sent(wished(product, dice.int(4, 40) * HOUR), { status: "needs_attention", amazon_status: "INVALID", issues: [{ ...ISSUES.restricted }] }),
-  );
+  const refused = withStatus("restricted")
+    .slice(0, 2)
+    .map((product) =>
+      sent(wished(product, dice.int(4, 40) * HOUR), {
+        status: "needs_attention",
+        amazon_status: "INVALID",
+        issues: [{ ...ISSUES.restricted }],
+      }),
+    );
   // An upload that Amazon throttled at its first row.
-  const stopped = sellable.slice(4, 9).map((product, i): Submission => ({
-    ...wished(product, 26 * HOUR),
-    batch_row: i + 2,
-    ...(i === 0 ? { status: "failed", error: THROTTLED } : { status: "not_sent" }),
-  }));
+  const stopped = sellable.slice(4, 9).map(
+    (product, i): Submission => ({
+      ...wished(product, 26 * HOUR),
+      batch_row: i + 2,
+      ...(i === 0 ? { status: "failed", error: THROTTLED } : { status: "not_sent" }),
+    }),
+  );
 
   return [...offers, ...changes, ...drafts, ...refused, ...stopped];
 }

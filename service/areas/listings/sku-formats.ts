@@ -1,5 +1,10 @@
 import type { OfferPayload, SkuPreview, SkuTemplate, SkuTemplateFields } from "#core/api/records/listings.ts";
-import { BUILTIN_SKU_FORMAT, OFFER_CONDITIONS, SKU_LENGTH, SKU_PATTERN } from "#features/listings/offer-terms.ts";
+import {
+  BUILTIN_SKU_FORMAT,
+  OFFER_CONDITIONS,
+  SKU_LENGTH,
+  SKU_PATTERN,
+} from "#features/listings/offer-terms.ts";
 import { dayAt, dayText } from "#service/account/days.ts";
 import { centsOf, money } from "#service/account/money.ts";
 import { random, uuidOf } from "#service/kernel/random.ts";
@@ -22,7 +27,10 @@ export const formatsOf = stateOf("listings.formats", (workspace: Workspace): Sku
 );
 
 export const findFormat = (workspace: Workspace, id: string) =>
-  found(formatsOf(workspace).find((format) => format.id === id), "This SKU format doesn't exist.");
+  found(
+    formatsOf(workspace).find((format) => format.id === id),
+    "This SKU format doesn't exist.",
+  );
 
 /** The format with this id, else the default one, else the built-in one. */
 export const formatFor = (workspace: Workspace, id: string | null): SkuFormat =>
@@ -34,7 +42,13 @@ export const formatFor = (workspace: Workspace, id: string | null): SkuFormat =>
     next_seq: 1,
   };
 
-export const SAMPLE_VALUES: SkuValues = { asin: EXAMPLE.asin, condition: "new_new", fulfillment: "FBA", cost: "12.50", supplier: "Acme" };
+export const SAMPLE_VALUES: SkuValues = {
+  asin: EXAMPLE.asin,
+  condition: "new_new",
+  fulfillment: "FBA",
+  cost: "12.50",
+  supplier: "Acme",
+};
 
 interface Draw {
   seq: number;
@@ -52,12 +66,22 @@ function tokenText(token: string, values: SkuValues, { seq, now, seed }: Draw): 
   if (token === "FC") return values.fulfillment;
   if (token === "COST") return money(cost);
   if (token === "COST:CENTS") return String(cost);
-  if (token === "SUPPLIER") return values.supplier?.toUpperCase().replace(/[^A-Z0-9]/g, "").slice(0, 12) || "NA";
+  if (token === "SUPPLIER")
+    return (
+      values.supplier
+        ?.toUpperCase()
+        .replace(/[^A-Z0-9]/g, "")
+        .slice(0, 12) || "NA"
+    );
   if (/^SEQ(:\d\d?)?$/.test(token)) return String(seq).padStart(Number(form), "0");
   if (/^RANDOM[2-8]$/.test(token)) return random(seed).text(Number(form), "ABCDEFGHJKLMNPQRSTUVWXYZ23456789");
   if (name !== "DATE" || !/^DATE(:(YY|MM|DD|[._-])+)?$/.test(token)) return undefined;
   const [year = "", month = "", day = ""] = dayText(dayAt(now)).split("-");
-  return (form || "YYMMDD").replaceAll("YYYY", year).replaceAll("YY", year.slice(2)).replaceAll("MM", month).replaceAll("DD", day);
+  return (form || "YYMMDD")
+    .replaceAll("YYYY", year)
+    .replaceAll("YY", year.slice(2))
+    .replaceAll("MM", month)
+    .replaceAll("DD", day);
 }
 
 export function skuProblem(sku: string): string | null {
@@ -77,7 +101,11 @@ function expand(pattern: string, values: SkuValues, draw: Draw): { sku: string; 
 }
 
 /** Uses up no number. */
-export function previewSku({ pattern, next_seq }: Pick<SkuFormat, "pattern" | "next_seq">, values: SkuValues, now: number): Omit<SkuPreview, "taken"> {
+export function previewSku(
+  { pattern, next_seq }: Pick<SkuFormat, "pattern" | "next_seq">,
+  values: SkuValues,
+  now: number,
+): Omit<SkuPreview, "taken"> {
   const { sku, error } = expand(pattern, values, { seq: next_seq, now, seed: `example ${values.asin}` });
   return error ? { ok: false, sku: null, length: null, error } : { ok: true, sku, length: sku.length, error };
 }
@@ -85,10 +113,19 @@ export function previewSku({ pattern, next_seq }: Pick<SkuFormat, "pattern" | "n
 const MOST_DRAWS = 1000;
 
 /** Makes a SKU that isn't taken, and raises the format's number past it. */
-export function drawSku(format: SkuFormat, values: SkuValues, taken: ReadonlySet<string>, now: number): string {
+export function drawSku(
+  format: SkuFormat,
+  values: SkuValues,
+  taken: ReadonlySet<string>,
+  now: number,
+): string {
   for (let tries = 0; tries < MOST_DRAWS; tries++) {
     const seq = format.next_seq + tries;
-    const { sku, error } = expand(format.pattern, values, { seq, now, seed: `${now} ${taken.size} ${tries}` });
+    const { sku, error } = expand(format.pattern, values, {
+      seq,
+      now,
+      seed: `${now} ${taken.size} ${tries}`,
+    });
     if (error) refuse(422, `The SKU format makes no usable SKU for this offer. ${error}`);
     if (taken.has(sku)) continue;
     format.next_seq = seq + 1;
@@ -103,12 +140,18 @@ export const formatRecord = (format: SkuFormat, now: number): SkuTemplate => ({
 });
 
 /** Adds the format, or changes the one with its id. There is at most one default. */
-export function saveFormat(workspace: Workspace, id: string, fields: SkuTemplateFields, now: number): SkuTemplate {
+export function saveFormat(
+  workspace: Workspace,
+  id: string,
+  fields: SkuTemplateFields,
+  now: number,
+): SkuTemplate {
   const all = formatsOf(workspace);
   const others = all.filter((format) => format.id !== id);
   const { error } = previewSku({ pattern: fields.pattern, next_seq: 1 }, SAMPLE_VALUES, now);
   if (error) refuse(422, error);
-  if (others.some(({ name }) => name.toLowerCase() === fields.name.toLowerCase())) refuse(409, `A SKU format is already named ${fields.name}.`);
+  if (others.some(({ name }) => name.toLowerCase() === fields.name.toLowerCase()))
+    refuse(409, `A SKU format is already named ${fields.name}.`);
   if (fields.is_default) for (const other of others) other.is_default = false;
   if (others.length === all.length) all.push({ id, ...fields, next_seq: 1 });
   return formatRecord(Object.assign(findFormat(workspace, id), fields), now);

@@ -14,7 +14,12 @@ export const UNSENT = {
   completed_at: null,
 } as const;
 
-export function newSubmission(id: string, about: Pick<Submission, "sku" | "asin" | "fulfillment" | "product_type">, wish: Wish, at: number): Submission {
+export function newSubmission(
+  id: string,
+  about: Pick<Submission, "sku" | "asin" | "fulfillment" | "product_type">,
+  wish: Wish,
+  at: number,
+): Submission {
   return {
     id,
     ...about,
@@ -30,4 +35,5 @@ export function newSubmission(id: string, about: Pick<Submission, "sku" | "asin"
 }
 
 /** Amazon has it, or may have: it is never sent again. */
-export const isWithAmazon = ({ status }: Submission) => status === "processing" || status === "completed" || status === "unknown";
+export const isWithAmazon = ({ status }: Submission) =>
+  status === "processing" || status === "completed" || status === "unknown";

@@ -18,7 +18,10 @@ import { seedSubmissions } from "./seeds.ts";
 import { drawSku, formatFor } from "./sku-formats.ts";
 import { isWithAmazon, newSubmission, UNSENT } from "./submission.ts";
 
-export const submissionsOf = stateOf("listings.submissions", (workspace: Workspace) => new Map(seedSubmissions(workspace).map((it) => [it.id, it])));
+export const submissionsOf = stateOf(
+  "listings.submissions",
+  (workspace: Workspace) => new Map(seedSubmissions(workspace).map((it) => [it.id, it])),
+);
 
 /** Of the submissions whose answer was lost, those that Amazon never carried out. */
 const droppedOf = stateOf("listings.dropped", (_: Workspace) => new Set<string>());
@@ -27,16 +30,24 @@ const lostAs = switchOf("listings.lost_as", ["status", "error"]);
 
 export const askAmazon = (workspace: Workspace) => sendToAmazon(workspace, "Product Listing");
 
-export const findSubmission = (workspace: Workspace, id: string) => found(submissionsOf(workspace).get(id), "This submission doesn't exist.");
+export const findSubmission = (workspace: Workspace, id: string) =>
+  found(submissionsOf(workspace).get(id), "This submission doesn't exist.");
 
 /** The SKUs that are listed, or reserved by an offer on its way there. */
 export function takenSkus(workspace: Workspace): Set<string> {
-  const reserving = [...submissionsOf(workspace).values()].filter(({ kind, status }) => kind === "create_offer" && status !== "completed");
+  const reserving = [...submissionsOf(workspace).values()].filter(
+    ({ kind, status }) => kind === "create_offer" && status !== "completed",
+  );
   return new Set([...accountOf(workspace).skus.filter(isListed), ...reserving].map(({ sku }) => sku));
 }
 
 /** Why a typed SKU can't be given to this product. One that is no longer listed still belongs to its own. */
-export function skuConflict(workspace: Workspace, sku: string, asin: string, taken: ReadonlySet<string>): string | null {
+export function skuConflict(
+  workspace: Workspace,
+  sku: string,
+  asin: string,
+  taken: ReadonlySet<string>,
+): string | null {
   if (taken.has(sku)) return `${sku} is already one of your SKUs, or reserved by a draft.`;
   const owner = accountOf(workspace).sku(sku)?.asin;
   return owner && owner !== asin ? `${sku} already belongs to ${owner}.` : null;
@@ -44,31 +55,55 @@ export function skuConflict(workspace: Workspace, sku: string, asin: string, tak
 
 const aboutOffer = ({ world }: Workspace, { asin, fulfillment, product_type }: OfferPayload) => {
   const product = world.product(asin);
-  return { asin, fulfillment, product_type: product_type ?? (product ? productTypeOf(product) : GENERIC_TYPE) };
+  return {
+    asin,
+    fulfillment,
+    product_type: product_type ?? (product ? productTypeOf(product) : GENERIC_TYPE),
+  };
 };
 
 function reserveSku(workspace: Workspace, offer: OfferPayload, now: number): string {
   const taken = takenSkus(workspace);
-  if (!offer.sku) return drawSku(formatFor(workspace, offer.template_id), offer, withFormerSkus(workspace, taken), now);
+  if (!offer.sku)
+    return drawSku(formatFor(workspace, offer.template_id), offer, withFormerSkus(workspace, taken), now);
   const conflict = skuConflict(workspace, offer.sku, offer.asin, taken);
   return conflict ? refuse(409, conflict) : offer.sku;
 }
 
 /** A format never draws a SKU that the business has known. */
-export const withFormerSkus = (workspace: Workspace, taken: ReadonlySet<string>) => new Set([...taken, ...accountOf(workspace).skus.map(({ sku }) => sku)]);
+export const withFormerSkus = (workspace: Workspace, taken: ReadonlySet<string>) =>
+  new Set([...taken, ...accountOf(workspace).skus.map(({ sku }) => sku)]);
 
 function keep(workspace: Workspace, submission: Submission): Submission {
   submissionsOf(workspace).set(submission.id, submission);
   return submission;
 }
 
-export const addOffer = (workspace: Workspace, payload: OfferPayload, now: number, sku = reserveSku(workspace, payload, now)) =>
-  keep(workspace, newSubmission(randomUUID(), { sku, ...aboutOffer(workspace, payload) }, { kind: "create_offer", payload }, now));
+export const addOffer = (
+  workspace: Workspace,
+  payload: OfferPayload,
+  now: number,
+  sku = reserveSku(workspace, payload, now),
+) =>
+  keep(
+    workspace,
+    newSubmission(
+      randomUUID(),
+      { sku, ...aboutOffer(workspace, payload) },
+      { kind: "create_offer", payload },
+      now,
+    ),
+  );
 
 export function newChange({ sku }: ListingEntry, wish: Wish, now: number): Submission {
   if (!isListed(sku)) refuse(409, "This listing has been removed.");
   const product_type = sku.product && productTypeOf(sku.product);
-  return newSubmission(randomUUID(), { sku: sku.sku, asin: sku.asin, fulfillment: sku.channel, product_type }, wish, now);
+  return newSubmission(
+    randomUUID(),
+    { sku: sku.sku, asin: sku.asin, fulfillment: sku.channel, product_type },
+    wish,
+    now,
+  );
 }
 
 export function offerOf(submission: Submission) {
@@ -77,11 +112,18 @@ export function offerOf(submission: Submission) {
 }
 
 /** The SKU stays reserved, unless another is typed, or another product or format is chosen. */
-export function reviseOffer(workspace: Workspace, submission: Submission, payload: OfferPayload, now: number): Submission {
+export function reviseOffer(
+  workspace: Workspace,
+  submission: Submission,
+  payload: OfferPayload,
+  now: number,
+): Submission {
   const before = offerOf(submission).payload;
   if (isWithAmazon(submission)) refuse(409, "This offer has been sent to Amazon. Check its status.");
   if (isDeepStrictEqual(before, payload)) return submission;
-  const keepsSku = payload.sku ? payload.sku === submission.sku : !before.sku && payload.asin === before.asin && payload.template_id === before.template_id;
+  const keepsSku = payload.sku
+    ? payload.sku === submission.sku
+    : !before.sku && payload.asin === before.asin && payload.template_id === before.template_id;
   return Object.assign(submission, UNSENT, aboutOffer(workspace, payload), {
     sku: keepsSku ? submission.sku : reserveSku(workspace, payload, now),
     payload,
@@ -95,9 +137,13 @@ export function reviseOffer(workspace: Workspace, submission: Submission, payloa
 function present(workspace: Workspace, submission: Submission) {
   try {
     const outcome = askAmazon(workspace);
-    return { outcome, issues: [...judge(workspace, submission), ...(outcome === "refused" ? [ISSUES.refused] : [])] };
+    return {
+      outcome,
+      issues: [...judge(workspace, submission), ...(outcome === "refused" ? [ISSUES.refused] : [])],
+    };
   } catch (error) {
-    if (!(error instanceof Refusal && isRecord(error.detail) && submissionsOf(workspace).has(submission.id))) throw error;
+    if (!(error instanceof Refusal && isRecord(error.detail) && submissionsOf(workspace).has(submission.id)))
+      throw error;
     refuse(error.status, { ...error.detail, submission_id: submission.id }, error.headers);
   }
 }
@@ -121,21 +167,31 @@ export function fail(submission: Submission, code: string, reason: string): void
 /** Sends it, unless Amazon has it already or may have. A refusal is thrown after it has been recorded. */
 export function send(workspace: Workspace, submission: Submission, now: number): Submission {
   if (isWithAmazon(submission)) return submission;
-  keep(workspace, Object.assign(submission, { amazon_status: null, error: null, issues: [], updated_at: iso(now) }));
+  keep(
+    workspace,
+    Object.assign(submission, { amazon_status: null, error: null, issues: [], updated_at: iso(now) }),
+  );
   try {
-    if (!submission.sku) refuse(409, { code: "no_sku", reason: "No SKU could be made for this row. Retry it from its upload." });
+    if (!submission.sku)
+      refuse(409, { code: "no_sku", reason: "No SKU could be made for this row. Retry it from its upload." });
     const existing = accountOf(workspace).sku(submission.sku);
     if (submission.kind === "create_offer" && existing && isListed(existing))
       refuse(409, { code: "sku_taken", reason: `${submission.sku} has become one of your SKUs meanwhile.` });
     record(workspace, submission, present(workspace, submission), now);
   } catch (error) {
-    if (error instanceof Refusal && isRecord(error.detail)) fail(submission, String(error.detail.code), String(error.detail.reason));
+    if (error instanceof Refusal && isRecord(error.detail))
+      fail(submission, String(error.detail.code), String(error.detail.reason));
     throw error;
   }
   return submission;
 }
 
-function record(workspace: Workspace, submission: Submission, { outcome, issues }: ReturnType<typeof present>, now: number): void {
+function record(
+  workspace: Workspace,
+  submission: Submission,
+  { outcome, issues }: ReturnType<typeof present>,
+  now: number,
+): void {
   const isLost = outcome === "unknown";
   const isApplied = errorCount(issues) === 0 && !(isLost && lostRequest(workspace) === "dropped");
   if (isApplied) carryOut(workspace, submission, issues);
@@ -156,7 +212,11 @@ function record(workspace: Workspace, submission: Submission, { outcome, issues 
 export function sendOne(workspace: Workspace, submission: Submission, now: number): Submission {
   const isNew = !isWithAmazon(submission);
   if (send(workspace, submission, now).status === "unknown" && isNew && lostAs(workspace) === "error")
-    refuse(502, { code: "outcome_unknown", reason: "Amazon's answer never arrived.", submission_id: submission.id });
+    refuse(502, {
+      code: "outcome_unknown",
+      reason: "Amazon's answer never arrived.",
+      submission_id: submission.id,
+    });
   return submission;
 }
 
@@ -169,7 +229,8 @@ export function check(workspace: Workspace, submission: Submission, now: number)
   if (isInProgress || !isWithAmazon(submission)) return submission;
 
   const isDropped = droppedOf(workspace).delete(id);
-  if (!(isDropped && kind === "create_offer")) noteListing(workspace, sku, { awaits: undefined, checkedAt: now });
+  if (!(isDropped && kind === "create_offer"))
+    noteListing(workspace, sku, { awaits: undefined, checkedAt: now });
   if (isDropped) {
     fail(submission, "not_applied", "Amazon has no trace of this request.");
     return submission;
