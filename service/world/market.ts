@@ -61,6 +61,10 @@ export function buyBoxPrice({ chance, basePrice }: Product, day: number): number
   return shopPrice(basePrice * drift * sale * spike * step);
 }
 
+/** A few products cost Prime members less than the Buy Box price. */
+export const primePrice = ({ chance }: Product, price: number | null) =>
+  price && chance % 17 === 0 ? cents(0.9 * price) : null;
+
 /** Stock runs down from one delivery to the next. */
 function stockOn(chance: number, day: number): number {
   const cycle = 18 + Math.floor(dice(chance, STOCK!, 0) * 30);

@@ -17,6 +17,7 @@ test("a deal is judged from the keyboard alone", async () => {
   await keyboard.press("c");
   await results.getByText("Enter a sale price to start").waitFor();
 
+  await page.getByLabel("Sale price", { exact: true }).waitFor();
   await keyboard.press("/");
   await keyboard.type("25");
   const fields = { "Cost price": "8", "Referral fee rate": "15", "FBA fulfillment fee": "4.50" };
@@ -24,7 +25,8 @@ test("a deal is judged from the keyboard alone", async () => {
     await goTo(name);
     await keyboard.type(value);
   }
-  await results.getByRole("figure", { name: "Net profit per unit: $8.75" }).waitFor();
+  // The buying criteria add $0.50 of prep, and ask for an ROI of 30%.
+  await results.getByRole("figure", { name: "Net profit per unit: $8.25" }).waitFor();
 
   // Past the other fees to the closed group of the targets.
   await goTo("Storage fee per unit");
@@ -33,7 +35,7 @@ test("a deal is judged from the keyboard alone", async () => {
   await keyboard.type("3");
   await keyboard.press("Enter");
   await results.getByText("Profitable and meets your targets").waitFor();
-  await results.getByText("$13.75", { exact: true }).waitFor();
+  await results.getByText("$12.50", { exact: true }).waitFor();
   expect(await page.getByRole("table", { name: "What-if scenarios" }).getByRole("row").count()).toBe(8);
 });
 

@@ -4,6 +4,7 @@ import type { Page } from "playwright-core";
 import { beforeAll, describe, test } from "vitest";
 import { PEOPLE, WORKSPACES } from "#service/kernel/service.ts";
 import type { RunningService } from "#service/server.ts";
+import { EXAMPLE } from "#service/world/products.ts";
 import { accessibilityFaults } from "./accessibility.ts";
 import { openDemo } from "./demo.ts";
 
@@ -14,7 +15,7 @@ const ROUTES = globSync("**/page.tsx", { cwd: join(import.meta.dirname, "../../w
 
 /** Where a real value comes from, for each address that has a parameter. */
 const PARAMETERS: Record<string, (service: RunningService) => string | Promise<string>> = {
-  "/research/[asin]": (service) => someProduct(service).asin,
+  "/research/[asin]": () => EXAMPLE.asin,
   "/brands/[brand]": (service) => someProduct(service).brand,
   "/sellers/[seller]": ({ control }) => control.service.world.sellers[1]!.id,
   "/competitors/[id]": (service) => firstId(service, "/keepa/competitors"),

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { ProductAnalysis, ProductHistory, ProductNote } from "#core/api/records/research.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { testService } from "#service/testing.ts";
+import { primePrice } from "#service/world/market.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 import { observationsOf } from "./observations.ts";
 import { quirkOf } from "./quirks.ts";
@@ -69,7 +70,9 @@ test("some products lack fees, offers or a history, or can't be analysed", async
 
 test("a Prime-exclusive price is used when the criteria say so", async () => {
   await change({ sale_price_prime_exclusive: true });
-  const { quick_info: quick, offers } = await analyse(withQuirk("prime-price"));
+  const { world } = workspace();
+  const product = world.products.find((it) => !quirkOf(it) && primePrice(it, world.market(it).price));
+  const { quick_info: quick, offers } = await analyse(product?.asin);
   expect(quick.sale_price).toBe(quick.prime_exclusive_price);
   expect(Number(quick.regular_sale_price)).toBe(offers?.featured_offer_price);
 });

@@ -36,7 +36,7 @@ export function keptAnalysis(workspace: Workspace, product: Product): Kept | und
 /** Most were made with a supplier's price at hand. */
 function seededAnalysis(workspace: Workspace, product: Product, at: number): Kept {
   const dice = random(`${workspace.id} analysis ${product.asin}`);
-  const cost = dice.chance(0.75) ? (product.basePrice * dice.between(0.15, 0.5)).toFixed(2) : null;
+  const cost = dice.chance(0.75) ? (product.basePrice * dice.between(0.22, 0.55)).toFixed(2) : null;
   const fulfillment = dice.chance(0.9) ? "FBA" : "FBM";
   const { price } = salePriceOf(workspace.world, product, workspaceSettingsOf(workspace), at);
   return { at, cost, fulfillment, quote: quoteFees(product, { price, fulfillment }) };

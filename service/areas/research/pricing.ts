@@ -5,6 +5,7 @@ import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { calculateProfit } from "#service/areas/profit/profit.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { feesOf, placementFee, storageFee } from "#service/world/fees.ts";
+import { primePrice } from "#service/world/market.ts";
 import type { Market, Product, World } from "#service/world/world.ts";
 import { quirkOf } from "./quirks.ts";
 
@@ -25,19 +26,17 @@ export interface FeeQuote {
 const dollars = (cents: number) => (cents / 100).toFixed(2);
 
 /** The days up to and with that of a moment, the oldest first. */
-export const marketsBefore = (world: World, product: Product, at: number, days: number): Market[] =>
+const marketsBefore = (world: World, product: Product, at: number, days: number): Market[] =>
   Array.from({ length: days }, (_, i) => world.market(product, at - (days - 1 - i) * DAY));
 
 /** The days of a time frame such as "avg90". */
 export const daysOf = (timeframe: `avg${number}`) => Number(timeframe.slice(3));
 
-const PRIME_SHARE = 0.88;
-
 /** The price that the figures assume while nobody names one, and the others that there are. */
 export function salePriceOf(world: World, product: Product, criteria: SourcingSettings, at: number) {
   const { price } = world.market(product, at);
   const featured = price?.toFixed(2) ?? null;
-  const prime = price && quirkOf(product) === "prime-price" ? (price * PRIME_SHARE).toFixed(2) : null;
+  const prime = primePrice(product, price)?.toFixed(2) ?? null;
   const timeframe = criteria.ranks_prices_timeframe;
 
   if (timeframe !== "current") {

@@ -3,15 +3,7 @@ import { EXAMPLE } from "#service/world/products.ts";
 import type { Product } from "#service/world/world.ts";
 
 /** Each is the lot of one product in 64. */
-const QUIRKS = [
-  "prime-price",
-  "prime-price",
-  "prime-price",
-  "no-fees",
-  "no-offers",
-  "no-history",
-  "fails",
-] as const;
+const QUIRKS = ["no-fees", "no-offers", "no-history", "fails"] as const;
 
 /** What is out of the ordinary when a seller's account asks Amazon about a product. */
 export const quirkOf = ({ asin }: Product) =>

@@ -7,6 +7,7 @@ import type { Context } from "#service/kernel/route.ts";
 import { spendTokens } from "#service/kernel/tokens.ts";
 import { pathOf } from "#service/world/categories.ts";
 import { feesOf } from "#service/world/fees.ts";
+import { primePrice } from "#service/world/market.ts";
 import { readAt } from "#service/world/readings.ts";
 import type { Product } from "#service/world/world.ts";
 import { type Day, lastDays } from "../days.ts";
@@ -25,9 +26,7 @@ const analysisQuery = z.object({
   ip_brands: z.string().default(""),
 });
 
-/** A few products cost Prime members less, which only Keepa sees. */
-export const primeExclusivePrice = ({ product, price }: Day) =>
-  price && product.chance % 17 === 0 ? rounded(0.9 * price, 2) : null;
+export const primeExclusivePrice = ({ product, price }: Day) => primePrice(product, price);
 
 /** In cents, at the day's price. */
 export const keepaFbaFee = ({ product, price }: Day) =>

@@ -12,7 +12,7 @@ import { COMPARE_ROWS, CompareCell } from "./compare-rows.tsx";
 import { bestProfitAt } from "./comparison.ts";
 import type { ComparedProduct, Comparison } from "./use-comparison.ts";
 
-const [LABEL_REMS, COLUMN_REMS] = [10, 10.5];
+const [LABEL_REMS, COLUMN_REMS] = [9.5, 10];
 
 /** Cells lie over each other as the table scrolls, so the tint of the best column is drawn on the panel's ground. */
 const CELL =
@@ -83,34 +83,39 @@ export function CompareTable({ products, setCost }: Pick<Comparison, "products" 
   );
 }
 
+/** Low, since it stays in view, and of one height whichever column is best. */
 function ColumnHead({ product: { asin, analysis }, isBest }: { product: ComparedProduct; isBest: boolean }) {
   const title = analysis?.catalog.title;
   const image = analysis?.catalog.image_urls[0];
   return (
-    <div className="mb-2 grid grid-cols-[minmax(0,1fr)_auto] gap-y-1">
-      <div className="flex h-10 items-center gap-2">
-        {image && <ProductImage src={image} alt={title || asin} />}
-        {isBest && <Badge variant="up">Best profit</Badge>}
-      </div>
-      <Button
-        type="button"
-        variant="ghost"
-        size="icon-xs"
-        aria-label={`Remove ${asin} from compare`}
-        onClick={() => compareBasket.remove(asin)}
-      >
-        <X aria-hidden="true" />
-      </Button>
-      <div className="col-span-2 h-[3lh]">
+    <div className="relative mb-1">
+      <div className="flex h-[2lh] items-start gap-2">
+        {image && <ProductImage src={image} alt={title || asin} className="size-8" />}
         <Link
           href={`/research/${asin}`}
           title={title ?? undefined}
-          className="line-clamp-2 w-fit rounded-tag font-medium hover:underline"
+          className="line-clamp-2 rounded-tag font-medium hover:underline"
         >
           {title || asin}
         </Link>
-        {title && <span className="font-mono text-ink-3 text-label">{asin}</span>}
       </div>
+      <div className="flex items-center justify-between">
+        <span className="font-mono text-ink-3 text-label">{title && asin}</span>
+        <Button
+          type="button"
+          variant="ghost"
+          size="icon-xs"
+          aria-label={`Remove ${asin} from compare`}
+          onClick={() => compareBasket.remove(asin)}
+        >
+          <X aria-hidden="true" />
+        </Button>
+      </div>
+      {isBest && (
+        <Badge variant="up" className="absolute top-full right-0">
+          Best profit
+        </Badge>
+      )}
     </div>
   );
 }
@@ -132,7 +137,7 @@ function CostField({
       htmlFor={id}
       error={isInvalid && "Enter a cost of 0 or more."}
       hint={isBlank ? "No cost: profit is unknown" : assumed}
-      className="max-w-56 gap-1"
+      className="gap-1"
     >
       <UnitInput
         id={id}

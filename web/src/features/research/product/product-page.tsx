@@ -42,9 +42,7 @@ function asinAt(path: string): string | null {
 const NoProduct = ({ title, children }: { title: string; children: ReactNode }) => (
   <div>
     <PageHeader title={title} />
-    <Surface as="div" padding="none">
-      {children}
-    </Surface>
+    <Surface as="div">{children}</Surface>
   </div>
 );
 

@@ -62,7 +62,7 @@ export function prefillFromSettings(settings: Partial<SourcingSettings>, fulfill
   return { values, notes };
 }
 
-export function overlayProductAnalysis(
+function overlayProductAnalysis(
   { quick_info: quick, fees, profit, fulfillment }: ProductAnalysis,
   values: CalculatorFormValues,
 ): CalculatorFormValues {

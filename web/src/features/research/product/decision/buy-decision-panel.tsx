@@ -53,7 +53,8 @@ export function BuyDecisionPanel({
             tone={toneOf(verdict)}
             className="font-semibold font-title text-grand tracking-tight"
           >
-            {VERDICT_WORDS[verdict]}
+            {/* A new element is announced, also where only the reason changed. */}
+            <span key={text}>{VERDICT_WORDS[verdict]}</span>
           </StatusText>
           <p className="text-ink-2 text-lead">{verdict === "unknown" ? reason : text}</p>
         </div>

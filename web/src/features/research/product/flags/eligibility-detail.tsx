@@ -4,6 +4,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductEligibility } from "#core/api/records/research.ts";
 import { EligibilityBadge } from "#features/eligibility/eligibility-badge.tsx";
 import { Button } from "#ui/button.tsx";
+import { Disclosure } from "#ui/disclosure.tsx";
 import { ExplainText } from "#ui/explain.tsx";
 import { formatDateTime, humanizeLabel } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
@@ -67,9 +68,8 @@ export function EligibilityDetail({ eligibility }: { eligibility: ProductEligibi
         </div>
       )}
       {checks.length > 1 && (
-        <details className="max-w-xl">
-          <summary className="w-fit rounded-tag hover:text-ink">Past checks ({checks.length})</summary>
-          <ul className="mt-1.5">
+        <Disclosure summary={`Past checks (${checks.length})`} className="max-w-xl">
+          <ul className="-mt-2">
             {checks.map((check) => (
               <li
                 key={`${check.checked_at} ${check.source}`}
@@ -81,7 +81,7 @@ export function EligibilityDetail({ eligibility }: { eligibility: ProductEligibi
               </li>
             ))}
           </ul>
-        </details>
+        </Disclosure>
       )}
     </>
   );
