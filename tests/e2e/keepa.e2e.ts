@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { accessibilityFaults } from "./accessibility.ts";
 import { openDemo } from "./demo.ts";
 
 const demo = openDemo();
@@ -12,9 +13,13 @@ test("one click on Run searches with what is still being typed, and a product fo
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("Run Product Finder");
   await page.getByRole("button", { name: "Remove Buy Box at least $25" }).waitFor();
 
-  await page.getByRole("row", { name: /^B0/ }).first().press("Enter");
+  const row = page.getByRole("row", { name: /B0\w{8}/ }).first();
+  await row.waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await row.press("Enter");
   const sheet = page.getByRole("dialog");
   await sheet.getByRole("img", { name: /^Price history\. The last 90 days/ }).waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
   await sheet.getByRole("button", { name: "Simulate" }).scrollIntoViewIfNeeded();
   expect((await sheet.getByRole("button", { name: "Close" }).boundingBox())?.y).toBeGreaterThan(0);
 });

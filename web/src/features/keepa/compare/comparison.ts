@@ -11,7 +11,7 @@ export const KEEPA_COMPARE_MEASURES = [
   { key: "NEW", tab: "Lowest new price", title: "Lowest new price history (3rd-party)", short: "lowest new" },
 ] as const;
 
-export type CompareMeasure = (typeof KEEPA_COMPARE_MEASURES)[number];
+type CompareMeasure = (typeof KEEPA_COMPARE_MEASURES)[number];
 
 interface CompareRow {
   label: string;

@@ -10,7 +10,7 @@ import {
   SIMPLE_FILTER_FIELDS,
 } from "./simple-filters.ts";
 
-export interface FinderChip {
+interface FinderChip {
   /** Removing the chip removes them all. */
   keys: string[];
   label: string;
@@ -37,7 +37,7 @@ const UNNAMED: Named = { label: "Advanced filter", unit: "count" };
 
 const NO_FILTERS = ["sort", "perPage", "page"];
 
-export function formatFinderValue(unit: string, value: number): string {
+function formatFinderValue(unit: string, value: number): string {
   if (unit === "cents") return `${value < 0 ? "-" : ""}$${dollarsText(Math.abs(value))}`;
   if (unit === "percent") return `${value}%`;
   if (unit === "grams") return `${poundsText(value)} lb`;

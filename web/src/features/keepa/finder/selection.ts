@@ -2,7 +2,7 @@
 import { z } from "zod";
 import type { KeepaFinderQuery, KeepaFinderSelection, KeepaFinderValue } from "#core/api/records/keepa.ts";
 
-export interface FinderSort {
+interface FinderSort {
   field: string;
   dir: "asc" | "desc";
 }
