@@ -6,7 +6,7 @@ import { useRowTabStops } from "./use-row-tab-stops.ts";
 
 /** Elements in a row that keep clicks to themselves. */
 export const ROW_INTERACTIVE_SELECTOR =
-  "a,button,input,select,textarea,label,[role=checkbox],[role=switch],[role=menuitem],[role=combobox]";
+  "a,button,input,select,textarea,label,[role=checkbox],[role=switch],[role=menuitem],[role=combobox],[data-row-controls]";
 
 export interface RowHandlers<Row> {
   expandable?: (row: Row) => unknown;

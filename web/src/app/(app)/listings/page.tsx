@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Listings" />;
+export { ListingsPage as default } from "#features/listings/list/listings-page.tsx";

@@ -64,3 +64,8 @@ export const listingSourceLabel = (source: string | null | undefined) =>
 
 /** What is said wherever a request went out and Amazon's answer was lost. */
 export const ANSWER_LOST = "Amazon's answer never arrived. Check the outcome before sending again.";
+
+export const prepText = (category: string | null, types: readonly string[]) =>
+  category && dotted(humanizeCode(category), humanizeCodes(types));
+
+export const FULFILLMENT_LABELS = { FBA: "FBA (Amazon ships)", FBM: "FBM (you ship)" };

@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Bulk upload" />;
+export { BulkUploadPage as default } from "#features/listings/bulk/bulk-upload-page.tsx";

@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="New offer" />;
+export { NewOfferPage as default } from "#features/listings/new-offer/new-offer-page.tsx";

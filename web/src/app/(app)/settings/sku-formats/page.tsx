@@ -1,1 +1,1 @@
-export { ComingSettingsPage as default } from "#app/coming-settings-page.tsx";
+export { SkuFormatsPage as default } from "#features/listings/sku-formats/sku-formats-page.tsx";

@@ -1,0 +1,149 @@
+import { expect, test } from "vitest";
+import type {
+  ListingBatch,
+  ListingImport,
+  ListingList,
+  ListingSubmission,
+  SkuPreview,
+  SkuTemplate,
+  SubmissionList,
+} from "#core/api/records/listings.ts";
+import { accountOf } from "#service/account/account.ts";
+import { testService } from "#service/testing.ts";
+import { EXAMPLE } from "#service/world/products.ts";
+
+const { ask, call, control, workspace } = testService();
+
+const OFFER = { asin: EXAMPLE.asin, price: "24.99" };
+const submit = (fields = {}) =>
+  ask<ListingSubmission>("POST /listings/offers", { ...OFFER, mode: "submit", ...fields });
+const check = ({ id }: { id: string }) => ask<ListingSubmission>(`POST /listings/submissions/${id}/check`);
+const listed = async (sku: string) => (await ask<ListingList>(`GET /listings?q=${sku}`)).items;
+const skuCount = () => accountOf(workspace()).skus.length;
+const upload = (...lines: string[]) =>
+  ask<ListingBatch>("POST /listings/batches", { csv: lines.join("\n"), filename: "a.csv" });
+
+test("a draft reserves its SKU, keeps it when changed, and is sent once", async () => {
+  const [format] = await ask<SkuTemplate[]>("GET /listings/sku-templates");
+  const preview = await ask<SkuPreview>(
+    `GET /listings/sku-templates/preview?pattern=${format!.pattern}&template_id=${format!.id}&asin=${OFFER.asin}`,
+  );
+  const draft = await ask<ListingSubmission>("POST /listings/drafts", OFFER);
+  expect(draft.sku).toBe(preview.sku);
+  expect(await ask(`PUT /listings/drafts/${draft.id}`, { ...OFFER, price: "25" })).toMatchObject({
+    id: draft.id,
+    sku: draft.sku,
+  });
+  expect((await call("POST /listings/drafts", { ...OFFER, sku: draft.sku })).status).toBe(409);
+
+  const before = skuCount();
+  const sent = await submit({ draft_id: draft.id });
+  expect(sent).toMatchObject({ id: draft.id, status: "processing", amazon_status: "ACCEPTED" });
+  expect(await submit({ draft_id: draft.id, price: "30" })).toEqual(sent);
+  expect(skuCount()).toBe(before + 1);
+
+  expect(await listed(draft.sku)).toEqual([]);
+  expect(await check(draft)).toMatchObject({ status: "completed" });
+  expect(await listed(draft.sku)).toMatchObject([{ price: "24.99", status: "inactive" }]);
+});
+
+test.each([
+  ["{SUPPLIER}-{DATE:YYYYMM}-{COST:CENTS}-{SEQ:3}", /^ACME-\d{6}-1250-001$/],
+  ["{COND}.{FC}.{COST}.{RANDOM2}", /^NEW\.FBA\.12\.50\.\w\w$/],
+  ["{RANDOM9}", /^\{RANDOM9\} isn't a token/],
+  ["{ASIN} A", /only letters/],
+  ["{SEQ:41}", /41 characters/],
+])("the format %s", async (pattern, expected) => {
+  const { sku, error } = await ask<SkuPreview>(
+    `GET /listings/sku-templates/preview?${new URLSearchParams({ pattern })}`,
+  );
+  expect(sku ?? error).toMatch(expected);
+});
+
+test.each([
+  ["applied", { status: "completed", amazon_status: "ACCEPTED" }, 1],
+  ["dropped", { status: "failed", amazon_status: null }, 0],
+])("a check finds out that a request whose answer was lost was %s", async (fate, found, listings) => {
+  control.flip({ amazon: "unknown", "listings.lost": fate });
+  const sent = await submit();
+  expect(sent).toMatchObject({ status: "unknown", amazon_status: null });
+  expect(await check(sent)).toMatchObject(found);
+  expect(await listed(sent.sku)).toHaveLength(listings);
+});
+
+test("a throttled offer names its submission, which has failed", async () => {
+  control.flip({ amazon: "throttled" });
+  const { status, body } = await call("POST /listings/offers", { ...OFFER, mode: "submit" });
+  const [latest] = (await ask<SubmissionList>("GET /listings/submissions")).items;
+  expect([status, body]).toMatchObject([429, { detail: { code: "throttled", submission_id: latest!.id } }]);
+  expect(latest).toMatchObject({ status: "failed", error: { code: "throttled" } });
+});
+
+test("a price is the account's once it is sent, and an import finds a deleted listing gone", async () => {
+  const { id, sku, price } = (await ask<ListingList>("GET /listings?status=buyable")).items[0]!;
+  const change = { price: (Number(price) + 1).toFixed(2) };
+  await ask(`POST /listings/items/${id}/price`, { ...change, validate_only: true }, { as: "analyst" });
+  expect((await call(`POST /listings/items/${id}/price`, change, { as: "analyst" })).status).toBe(403);
+  expect(await listed(sku)).toMatchObject([{ price }]);
+  await ask(`POST /listings/items/${id}/price`, change);
+  expect(await listed(sku)).toMatchObject([change]);
+
+  expect((await call(`POST /listings/items/${id}/delete`, { confirm_sku: "other" })).status).toBe(422);
+  await ask(`POST /listings/items/${id}/delete`, { confirm_sku: sku });
+  expect(await listed(sku)).toMatchObject([{ status: "unknown", removed_at: null }]);
+  expect(await ask<ListingImport>("POST /listings/import")).toMatchObject({
+    created: 0,
+    removed: 1,
+    complete: true,
+  });
+  expect((await listed(sku))[0]?.removed_at).not.toBeNull();
+});
+
+test("a demo workspace reads at Amazon and sends nothing", async () => {
+  await ask(`POST /listings/catalog/${OFFER.asin}/lookup`, undefined, { in: "demo" });
+  expect((await call("POST /listings/offers", { ...OFFER, mode: "submit" }, { in: "demo" })).status).toBe(
+    403,
+  );
+});
+
+test("an upload names each mistake at its row", async () => {
+  const { asin } = OFFER;
+  const { rows, counts } = await upload(
+    "asin,price,sku,condition,fulfillment,quantity,template,condition_note",
+    `${asin.toLowerCase()},"$1,024.505",A-1,Used - Good,fbm,3,,"Worn, ""slightly"""`,
+    `${asin},5,A-1`,
+    "nonsense,0",
+    `${asin},5,,shiny,FBM`,
+    `${asin},5,,,,,Missing`,
+  );
+  expect(rows[0]).toMatchObject({ asin, price: "1024.51", condition: "used_good", quantity: 3 });
+  expect(rows.map(({ row, errors }) => [row, ...errors.map((error) => error.split(":")[0])])).toEqual([
+    [2],
+    [3, "sku"],
+    [4, "asin", "price"],
+    [5, "quantity", "condition"],
+    [6, "template"],
+  ]);
+  expect(counts).toMatchObject({ valid: 1, invalid: 4 });
+});
+
+test("a throttled row stops the run, a retry sends only the rest, and the same file then warns", async () => {
+  const file = ["asin,price", ...Array.from({ length: 4 }, () => `${OFFER.asin},20`)];
+  const { id } = await upload(...file);
+  const before = skuCount();
+  control.flip({ amazon: ["accepted", "throttled", "accepted"] });
+  const statuses = ({ rows }: ListingBatch) => rows.map(({ result }) => result?.status);
+  expect(statuses(await ask(`POST /listings/batches/${id}/submit`))).toEqual([
+    "processing",
+    "failed",
+    "not_sent",
+    "not_sent",
+  ]);
+  expect(await ask(`POST /listings/batches/${id}/submit`)).toMatchObject({ runs: 1 });
+  expect(await ask(`POST /listings/batches/${id}/retry`)).toMatchObject({
+    runs: 2,
+    counts: { processing: 4, failed: 0 },
+  });
+  expect(skuCount()).toBe(before + 4);
+  expect((await upload(...file)).rows[0]?.warnings[0]).toMatch(/already offer this ASIN/);
+});

@@ -1,0 +1,37 @@
+import { expect, test } from "vitest";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
+
+async function upload(page: OpenPage, ...prices: string[]) {
+  const csv = ["asin,price", ...prices.map((price) => `B0SB000001,${price}`)].join("\n");
+  await page.user.upload(
+    document.querySelector<HTMLInputElement>("input[type=file]")!,
+    new File([csv], "offers.csv", { type: "text/csv" }),
+  );
+  await page.main.findByText(new RegExp(`Submit ${prices.filter(Number).length} valid`));
+  await page.settled();
+}
+
+test.each([
+  ["sleek", "Batch sent: 1 accepted, 0 need attention, 2 failed or not sent."],
+  ["aura", "Submitted: 1 accepted and processing, 0 need attention, 2 failed or not sent."],
+] as const)(
+  "%s: a corrected file is checked, sent once, and its stopped rows only on request",
+  async (layout, summary) => {
+    const page = await openPage("/listings/bulk", { layout });
+    await upload(page, "20", "free", "22");
+    expect(page.main.getByText(/^price: /).closest("tr")?.cells[0]?.textContent).toBe("3");
+    await upload(page, "20", "21", "22");
+    expect(page.address()).toMatch(/^\/listings\/bulk\?batch=/);
+
+    page.control.flip({ amazon: ["accepted", "throttled", "accepted"] });
+    const run = page.hold("POST /listings/batches/*/submit");
+    await page.user.dblClick(page.main.getByText("Submit 3 valid rows"));
+    await run.release();
+    expect(page.sent("POST /listings/batches/*")).toHaveLength(1);
+    expect(page.toasts().at(-1)).toBe(summary);
+
+    await page.user.click(page.main.getByText("Retry failed rows (2)"));
+    await page.settled();
+    expect(page.main.getAllByText("ACCEPTED")).toHaveLength(3);
+  },
+);

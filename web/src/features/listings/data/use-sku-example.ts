@@ -1,0 +1,32 @@
+import { keepPreviousData, useQuery } from "@tanstack/react-query";
+import { listingsApi, listingsKeys } from "#core/api/operations/listings.ts";
+import type { SkuPreviewQuery } from "#core/api/records/listings.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { tellFailure } from "#ui/use-write.ts";
+
+/** Sleek asks anew each time and shows the last example meanwhile; aura remembers the example of each request. */
+const ASKING = byLayout({ waitMs: 400, isOneOff: true }, { waitMs: 350, isOneOff: false });
+
+/** The service's example for a SKU format, once the request has rested. Nothing is asked for null. */
+export function useSkuExample(request: SkuPreviewQuery | null) {
+  const { waitMs, isOneOff } = ASKING;
+  const rested: SkuPreviewQuery | null = JSON.parse(useDebouncedValue(JSON.stringify(request), waitMs));
+  const read = useQuery({
+    queryKey: rested ? listingsKeys.skuPreview(rested) : [],
+    queryFn: () =>
+      rested &&
+      listingsApi.previewTemplate(rested).catch((error) => {
+        if (isOneOff) tellFailure(error);
+        throw error;
+      }),
+    enabled: rested !== null,
+    retry: false,
+    ...(isOneOff && { placeholderData: keepPreviousData, gcTime: 0, staleTime: "static" }),
+  });
+  return {
+    example: (request && rested && !read.error && read.data) || null,
+    error: request && read.error,
+    loading: read.isFetching,
+  };
+}

@@ -1,0 +1,171 @@
+/** What both tabs share: a page of rows, of which one is shown beside them. */
+import type { UseQueryResult } from "@tanstack/react-query";
+import { type ReactNode, useState } from "react";
+import type { ListPage } from "#core/api/records/common.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import { rowSteps, SplitView } from "#ui/split-view.tsx";
+import { DataTable } from "#ui/table/data-table.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import { Pager, rangeText } from "#ui/table/pager.tsx";
+import { useExistingPage } from "#ui/table/use-existing-page.ts";
+import type { ListAnswer } from "#ui/use-list.ts";
+
+const LISTINGS_PAGE_SIZE = 50;
+
+export const pageQuery = (page: number) => ({ limit: LISTINGS_PAGE_SIZE, offset: page * LISTINGS_PAGE_SIZE });
+
+export interface Choosing {
+  chosenId: string | null;
+  onChoose: (id: string | null) => void;
+}
+
+interface RowsOptions<Row> extends Choosing {
+  list: ListAnswer<{ offset?: number }, ListPage<Row>>;
+  page: number;
+  onPage: (page: number) => void;
+}
+
+export interface ChosenRows<Row> extends RowsOptions<Row> {
+  rows: Row[];
+  shown: Row | undefined;
+  loading: boolean;
+  /** There is neither a row nor a chosen one to show. */
+  isEmpty: boolean;
+}
+
+/** A chosen row that isn't on the page is read alone, by `useRow`. */
+export function useChosenRows<Row extends { id: string }>(
+  options: RowsOptions<Row>,
+  useRow: (id: string | null) => UseQueryResult<Row>,
+): ChosenRows<Row> {
+  const { list, page, onPage, chosenId } = options;
+  const { items: rows = [], total = 0 } = list.answer ?? {};
+  const isPastEnd = useExistingPage({
+    page,
+    pageSize: LISTINGS_PAGE_SIZE,
+    total,
+    count: list.updating ? 1 : rows.length,
+    onPage,
+  });
+  const onThisPage = rows.find(({ id }) => id === chosenId);
+  const alone = useRow(list.answer && !onThisPage ? chosenId : null);
+
+  // A row that a write has moved off the page stays while it is read alone, and with it what its details hold.
+  const [last, setLast] = useState<Row>();
+  const shown =
+    onThisPage ?? (alone.isFetching && last?.id === chosenId ? last : alone.isError ? undefined : alone.data);
+  if (shown !== last) setLast(shown);
+
+  const loading = list.loading || isPastEnd || (list.updating && rows.length === 0 && total > 0);
+  return { ...options, rows, shown, loading, isEmpty: rows.length === 0 && !shown };
+}
+
+export interface TableLook<Row> {
+  caption: string;
+  columns: DataTableColumn<Row>[];
+}
+
+interface RowsViewProps<Row> {
+  /** Names the table's preferences and the panel's width. */
+  id: string;
+  noun: string;
+  table: TableLook<Row>;
+  state: ChosenRows<Row>;
+  detail: ReactNode;
+  detailLabel: string;
+  caption?: ReactNode;
+}
+
+const KEYS = byLayout({ spaceChooses: false }, { spaceChooses: true });
+
+export function RowsWithDetail<Row extends { id: string }>({
+  id,
+  noun,
+  table,
+  state,
+  detail,
+  detailLabel,
+  caption,
+}: RowsViewProps<Row>) {
+  const { rows, shown, list, chosenId, onChoose } = state;
+  const { offset = 0 } = list.shown;
+  const total = list.answer?.total ?? 0;
+  return (
+    <SplitView
+      storageKey={id}
+      defaultWidth={460}
+      inspector={detail}
+      inspectorLabel={detailLabel}
+      caption={caption}
+      onClose={() => onChoose(null)}
+      {...rowSteps(
+        rows.map((row) => row.id),
+        chosenId,
+        onChoose,
+      )}
+      list={
+        <div data-scroll-anchor="" className="grid gap-3">
+          <DataTable
+            id={id}
+            noun={noun}
+            caption={table.caption}
+            columns={table.columns}
+            rows={rows}
+            rowKey={(row) => row.id}
+            refetching={list.updating}
+            rowProps={(row) => ({
+              "aria-current": row.id === chosenId || undefined,
+              onKeyDown(event) {
+                if (!KEYS.spaceChooses || event.key !== " " || event.target !== event.currentTarget) return;
+                event.preventDefault();
+                onChoose(row.id);
+              },
+            })}
+            onRowOpen={(row) => onChoose(row.id)}
+            onRowFocus={(row) => shown && onChoose(row.id)}
+          />
+          {total > LISTINGS_PAGE_SIZE && (
+            <Pager
+              page={state.page}
+              hasNext={(state.page + 1) * LISTINGS_PAGE_SIZE < total}
+              onPage={state.onPage}
+            >
+              {rangeText(offset, LISTINGS_PAGE_SIZE, total)}
+            </Pager>
+          )}
+        </div>
+      }
+    />
+  );
+}
+
+/** The text by which a row is chosen. The row's own handler takes the click. */
+export const RowName = ({ children, title }: { children: ReactNode; title?: string }) => (
+  <button
+    type="button"
+    data-by-key=""
+    title={title}
+    onClick={({ currentTarget }) => currentTarget.closest("tr")?.click()}
+    className="block max-w-full truncate rounded-tag text-left font-medium text-ink"
+  >
+    {children}
+  </button>
+);
+
+export const DetailSection = ({
+  title,
+  aside,
+  children,
+}: {
+  title: ReactNode;
+  aside?: ReactNode;
+  children: ReactNode;
+}) => (
+  <section className="grid gap-2.5 border-rule border-t pt-4">
+    <div className="flex items-baseline justify-between gap-3">
+      <h3 className="font-semibold text-ink">{title}</h3>
+      {aside && <span className="text-ink-3 text-label">{aside}</span>}
+    </div>
+    {children}
+  </section>
+);

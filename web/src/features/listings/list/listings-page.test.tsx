@@ -1,0 +1,88 @@
+import { fireEvent, screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { ListingList, SubmissionList } from "#core/api/records/listings.ts";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
+
+const panel = () => within(document.querySelector<HTMLElement>("[data-slot=inspector]")!);
+const isPanelOpen = () => document.querySelector("[data-slot=inspector]") !== null;
+
+async function press(page: OpenPage, name: string, place = panel()) {
+  await page.user.click(place.getByText(name, { selector: "button" }));
+  await page.settled();
+}
+
+/** Opens one that isn't on the first page. */
+async function openListing(page: OpenPage) {
+  const [listing] = (await page.ask<ListingList>("GET /listings?status=buyable&offset=60")).items;
+  await page.go(`/listings?listing=${listing!.id}`);
+  return listing!;
+}
+
+test("a first import fills the list, and a search goes back to its first page", async () => {
+  const page = await openPage("/listings", { workspace: "quiet" });
+  page.main.getByText("No listings stored yet");
+  await press(page, "Import my listings", page.main);
+  expect(page.toasts()[0]).toMatch(/^Imported (\d+) listings: \1 new, 0 updated, 0 removed\.$/);
+  await press(page, "Next", page.main);
+  page.main.getByText(/^51–100 of/);
+
+  fireEvent.change(page.main.getByLabelText("Search listings"), { target: { value: " no such thing " } });
+  await page.pass(350);
+  expect(page.sent("GET /listings").at(-1)?.query).toEqual({ q: "no such thing", limit: "50", offset: "0" });
+  page.main.getByText("No listings match these filters.");
+});
+
+test.each(["sleek", "aura"] as const)(
+  "%s: a price is validated, and a lost answer isn't called a refusal",
+  async (layout) => {
+    const page = await openPage("/listings", { layout });
+    const { id, price } = await openListing(page);
+    await press(page, "Validate price");
+    expect(page.sent(`POST /listings/items/${id}/price`)[0]?.body).toMatchObject({
+      price,
+      validate_only: true,
+    });
+    panel().getByText("VALID (preview)");
+
+    page.control.flip({ amazon: "unknown" });
+    await press(page, "Change price on Amazon");
+    expect(page.toasts().at(-1)).toMatch(/^Amazon's answer never arrived/);
+
+    fireEvent.change(panel().getByLabelText("Price"), { target: { value: "12.345" } });
+    await press(page, "Validate price");
+    panel().getByText("Enter a price above 0.");
+    expect(page.sent("POST /listings/items/*")).toHaveLength(2);
+  },
+);
+
+test("a removal that Amazon refuses leaves the panel open, an accepted one closes it", async () => {
+  const page = await openPage("/listings");
+  const { sku } = await openListing(page);
+  fireEvent.change(panel().getByLabelText(`Type ${sku} to confirm`), { target: { value: sku } });
+  page.control.flip({ amazon: ["refused", "accepted"] });
+  await press(page, "Delete listing");
+  expect([page.toasts(), isPanelOpen()]).toEqual([["Amazon answered INVALID."], true]);
+  await press(page, "Delete listing");
+  expect([page.address(), isPanelOpen()]).toEqual(["/listings", false]);
+});
+
+test("links choose tab, SKU and submission; a draft is deleted after asking", async () => {
+  const page = await openPage("/listings");
+  const [draft] = (await page.ask<SubmissionList>("GET /listings/submissions?status=draft")).items;
+  await page.go(`/listings?tab=submissions&sku=${draft!.sku}&submission=${draft!.id}`);
+  await press(page, "Delete draft");
+  expect(page.sent("DELETE *")).toEqual([]);
+  await press(page, "Delete draft");
+  page.main.getByText("No submissions match");
+  await page.user.click(screen.getByLabelText(`Show every SKU (now SKU ${draft!.sku})`));
+  expect(page.address()).toBe("/listings?tab=submissions");
+});
+
+test("a page past the last one goes to the last", async () => {
+  const page = await openPage("/listings?tab=submissions");
+  await press(page, "Next", page.main);
+  const { sku } = (await page.ask<SubmissionList>("GET /listings/submissions")).items[0]!;
+  await page.go(`/listings?tab=submissions&sku=${sku}`);
+  page.main.getAllByText(sku, { selector: "td *" });
+  expect(page.sent("GET /listings/submissions").at(-1)?.query).toMatchObject({ sku, offset: "0" });
+});

@@ -1,0 +1,132 @@
+import { Download, Plus, Upload } from "lucide-react";
+import { useState } from "react";
+import { toast } from "sonner";
+import type { ListingImport } from "#core/api/records/listings.ts";
+import { Button } from "#ui/button.tsx";
+import { PlaneMark } from "#ui/data-plane.tsx";
+import { formatDateTime, formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { type AddressForm, useAddressState } from "#ui/use-address-state.ts";
+import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
+import { DEMO_WORKSPACE_NOTICE, useIsDemoWorkspace, useListingPermissions } from "../data/permissions.ts";
+import { ListingErrorAlert, ListingRoleNotice, Note } from "../parts/notices.tsx";
+import { LinkButton, ListingsPageFrame } from "../parts/page-frame.tsx";
+import { ListingsTab } from "./listings/listings-tab.tsx";
+import { SubmissionsTab } from "./submissions/submissions-tab.tsx";
+
+const LISTINGS_PAGE_ABOUT =
+  "Your Amazon offers with their status and what Amazon reports about each, plus every offer you sent or saved. Opening this page never contacts Amazon; Import my listings and the actions on a listing do.";
+
+type View = { tab: string } & Record<"listing" | "submission" | "sku", string | null>;
+
+const FIRST_VIEW: View = { tab: "listings", listing: null, submission: null, sku: null };
+
+const ADDRESS: AddressForm<View> = {
+  read: (query) => ({
+    tab: query.get("tab") === "submissions" ? "submissions" : "listings",
+    listing: query.get("listing") || null,
+    submission: query.get("submission") || null,
+    sku: query.get("sku") || null,
+  }),
+  write: (view) => ({ ...view, tab: view.tab === "submissions" && view.tab }),
+};
+
+function tellImport({ items, created, updated, removed, complete, message }: ListingImport): void {
+  const count = (number = 0) => formatInteger(number);
+  const text = `Imported ${count(items)} listings: ${count(created)} new, ${count(updated)} updated, ${count(removed)} removed.`;
+  if (complete) toast.success(text);
+  else toast(`${text} ${message ?? ""}`.trim());
+}
+
+export function ListingsPage() {
+  const { canDraft } = useListingPermissions();
+  const isDemo = useIsDemoWorkspace();
+  const [view, change] = useAddressState(FIRST_VIEW, ADDRESS);
+  const [lastImport, setLastImport] = useState<ListingImport | null>();
+  const importing = useListingsMutation(listingsMutations.importListings, {
+    key: ["listings", "import"],
+    fallback: "Import failed",
+    onSuccess: tellImport,
+  });
+
+  return (
+    <Tabs value={view.tab} onValueChange={(tab) => change({ ...FIRST_VIEW, tab })} className="block">
+      <ListingsPageFrame
+        title="Listings"
+        description={LISTINGS_PAGE_ABOUT}
+        actions={
+          <>
+            {canDraft && (
+              <Button
+                variant="amazon"
+                disabled={importing.pending || isDemo}
+                loading={importing.pending}
+                title={isDemo ? DEMO_WORKSPACE_NOTICE : undefined}
+                onClick={() => importing.run(undefined)}
+              >
+                <Download aria-hidden="true" />
+                {importing.pending ? "Importing… this can take a while" : "Import my listings"}
+              </Button>
+            )}
+            <LinkButton href="/listings/bulk">
+              <Upload aria-hidden="true" />
+              Bulk upload
+            </LinkButton>
+          </>
+        }
+        primaryAction={
+          <LinkButton href="/listings/new" variant="primary">
+            <Plus aria-hidden="true" />
+            New offer
+          </LinkButton>
+        }
+        tabs={
+          <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2">
+            <TabsList variant="segment" aria-label="Listings or submissions">
+              <TabsTrigger value="listings">Listings</TabsTrigger>
+              <TabsTrigger value="submissions">Submissions</TabsTrigger>
+            </TabsList>
+            {view.tab === "listings" && lastImport !== undefined && <LastImportLine last={lastImport} />}
+          </div>
+        }
+      >
+        <div className="grid gap-3">
+          <ListingErrorAlert error={importing.error} />
+          {!canDraft && <ListingRoleNotice />}
+          <TabsContent value="listings">
+            <ListingsTab
+              chosenId={view.listing}
+              onChoose={(listing) => change({ listing })}
+              onLastImport={setLastImport}
+            />
+          </TabsContent>
+          <TabsContent value="submissions">
+            <SubmissionsTab
+              chosenId={view.submission}
+              onChoose={(submission) => change({ submission })}
+              sku={view.sku}
+              onEverySku={() => change({ sku: null })}
+            />
+          </TabsContent>
+        </div>
+      </ListingsPageFrame>
+    </Tabs>
+  );
+}
+
+const LastImportLine = ({ last }: { last: ListingImport | null }) => (
+  <Note title={last?.message ?? undefined} className="relative flex items-center gap-1.5">
+    <PlaneMark plane="amazon" />
+    {last ? (
+      <span>
+        Last import {formatRelativeTime(last.finished_at) ?? "at an unknown time"}:{" "}
+        {formatInteger(last.items) ?? "an unknown number of"} listings
+        {!last.complete && ", incomplete"}
+        {last.message && `. ${last.message}`}
+        {last.finished_at && <span className="sr-only"> ({formatDateTime(last.finished_at)})</span>}
+      </span>
+    ) : (
+      "Not imported yet. Import my listings reads every listing in your Amazon seller account."
+    )}
+  </Note>
+);

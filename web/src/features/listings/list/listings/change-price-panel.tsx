@@ -1,0 +1,156 @@
+import { type ReactNode, useId, useState } from "react";
+import { toast } from "sonner";
+import type { Listing, ListingSubmission } from "#core/api/records/listings.ts";
+import { Button } from "#ui/button.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
+import { UnitInput } from "#ui/unit-input.tsx";
+import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
+import { useListingPermissions } from "../../data/permissions.ts";
+import { AmazonStatusBadge, BadgeRow, SubmissionStatusBadge } from "../../parts/badges.tsx";
+import { AmazonIssueList } from "../../parts/issue-list.tsx";
+import { ListingErrorAlert, ListingRoleNotice } from "../../parts/notices.tsx";
+import { ButtonRow } from "../../parts/page-frame.tsx";
+import { issuesOrPreview } from "../../parts/statuses.ts";
+import { tellSent } from "../../parts/tell-sent.ts";
+import { ANSWER_LOST } from "../../parts/words.ts";
+import { DetailSection } from "../chosen-rows.tsx";
+import { type PriceValues, priceAndLimitErrors, priceErrors } from "./price-rules.ts";
+
+const PANEL = byLayout(
+  {
+    labels: { price: "Price", min: "Minimum", max: "Maximum" },
+    marksOptional: true,
+    typed: (text: string) => text,
+    errorsOf: priceErrors,
+    analyst: "Changing the price at Amazon needs an admin or owner. You can validate it.",
+    validated: (_: ListingSubmission) => "Amazon checked the new price. Nothing changed at Amazon.",
+    sent: (answer: ListingSubmission): ReactNode => (
+      <>
+        Price change <AmazonStatusBadge value={answer.amazon_status} />{" "}
+        <SubmissionStatusBadge status={answer.status} />
+      </>
+    ),
+    noIssues: "No issues reported.",
+  },
+  {
+    labels: { price: "Price", min: "Min", max: "Max" },
+    marksOptional: false,
+    typed: (text) => text.trim(),
+    errorsOf: priceAndLimitErrors,
+    analyst: "Analysts can validate a new price with Amazon (nothing changes). Changing it needs an admin.",
+    validated: ({ preview_status }) =>
+      `Amazon checked the new price: ${preview_status ?? "no status"}. Nothing changed.`,
+    sent: (answer) => (
+      <>
+        Amazon answered <AmazonStatusBadge value={answer.amazon_status} />
+      </>
+    ),
+    noIssues: "Amazon reported no issues.",
+  },
+);
+
+export function ChangePricePanel({ listing }: { listing: Listing }) {
+  const { canDraft, canSubmit } = useListingPermissions();
+  const id = useId();
+  const [typed, setTyped] = useState<Partial<PriceValues>>({});
+  // What wasn't typed follows the listing, or a limit that moved meanwhile would be sent back as it was.
+  const values = {
+    price: String(listing.price ?? ""),
+    min: String(listing.min_price ?? ""),
+    max: String(listing.max_price ?? ""),
+    ...typed,
+  };
+  const errors = PANEL.errorsOf(values);
+  const change = useListingsMutation(listingsMutations.changePrice, {
+    key: ["listings", "price", listing.id],
+    fallback: "Price change failed",
+    onSuccess(answer, { validate_only }) {
+      if (validate_only) toast.success(PANEL.validated(answer));
+      else
+        tellSent(
+          answer,
+          `Amazon accepted the new price for ${listing.sku}.`,
+          "Amazon didn't accept the price change. See the issues.",
+        );
+    },
+  });
+
+  const sending = (validate_only: boolean) => ({
+    disabled: change.pending || !values.price || Object.keys(errors).length > 0,
+    loading: change.running.some((input) => input.validate_only === validate_only),
+    onClick: () =>
+      change.run({
+        id: listing.id,
+        price: values.price,
+        min_price: values.min || null,
+        max_price: values.max || null,
+        validate_only,
+      }),
+  });
+
+  if (!canDraft) {
+    return (
+      <DetailSection title="Change price">
+        <ListingRoleNotice>Changing prices needs an analyst (validate) or an admin.</ListingRoleNotice>
+      </DetailSection>
+    );
+  }
+  return (
+    <DetailSection title="Change price">
+      <div className="grid grid-cols-[repeat(auto-fit,minmax(7.5rem,1fr))] items-start gap-2.5">
+        {(["price", "min", "max"] as const).map((name) => (
+          <FormField
+            key={name}
+            label={PANEL.labels[name]}
+            htmlFor={id + name}
+            optional={PANEL.marksOptional && name !== "price"}
+            error={errors[name]}
+          >
+            <UnitInput
+              {...fieldA11yProps(id + name, errors[name])}
+              value={values[name]}
+              onChange={({ target }) => setTyped({ ...typed, [name]: PANEL.typed(target.value) })}
+            />
+          </FormField>
+        ))}
+      </div>
+      <ButtonRow>
+        <Button variant="amazon" {...sending(true)}>
+          Validate price
+        </Button>
+        {canSubmit && (
+          <Button variant="primary" {...sending(false)}>
+            Change price on Amazon
+          </Button>
+        )}
+      </ButtonRow>
+      {!canSubmit && <ListingRoleNotice>{PANEL.analyst}</ListingRoleNotice>}
+      <ListingErrorAlert error={change.error} />
+      {change.answer && <PriceAnswer answer={change.answer} isValidation={change.input?.validate_only} />}
+    </DetailSection>
+  );
+}
+
+const PriceAnswer = ({ answer, isValidation }: { answer: ListingSubmission; isValidation?: boolean }) => (
+  <div role="status" className="grid gap-2">
+    {answer.status === "unknown" ? (
+      <BadgeRow>
+        <SubmissionStatusBadge status={answer.status} /> {ANSWER_LOST}
+      </BadgeRow>
+    ) : (
+      <>
+        <BadgeRow>
+          {isValidation ? (
+            <>
+              Validation <AmazonStatusBadge value={answer.preview_status} preview />
+            </>
+          ) : (
+            PANEL.sent(answer)
+          )}
+        </BadgeRow>
+        <AmazonIssueList issues={issuesOrPreview(answer)} empty={PANEL.noIssues} />
+      </>
+    )}
+  </div>
+);

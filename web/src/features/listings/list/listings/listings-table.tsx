@@ -1,0 +1,153 @@
+import type { ReactNode } from "react";
+import type { Listing } from "#core/api/records/listings.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import { countOf, formatInteger } from "#ui/format.ts";
+import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import { StatusText } from "#ui/tone.tsx";
+import { conditionLabel } from "../../offer-terms.ts";
+import { Code, ListingStatusBadge, NotReported } from "../../parts/badges.tsx";
+import { ListingSourceLine } from "../../parts/facts.tsx";
+import { Note } from "../../parts/notices.tsx";
+import { limitsText, moneyText } from "../../parts/words.ts";
+import { RowName, type TableLook } from "../chosen-rows.tsx";
+
+type Column = DataTableColumn<Listing>;
+type OfListing = { listing: Listing };
+
+export const listingFulfillment = ({ fulfillment, fulfillment_channel: channel }: Listing) =>
+  fulfillment ?? (channel ? (channel === "DEFAULT" ? "FBM" : "FBA") : null);
+
+const noQuantity = byLayout<(listing: Listing) => ReactNode>(
+  (listing) =>
+    listingFulfillment(listing) === "FBA" ? (
+      <span title="Amazon holds FBA stock: see Inventory for quantities" className="font-normal text-ink-3">
+        FBA
+      </span>
+    ) : (
+      <NotReported why="Amazon didn't report a quantity" />
+    ),
+  ({ fulfillment }) => (
+    <NotReported why={fulfillment === "FBA" ? "FBA stock is Amazon's; see Inventory" : undefined} />
+  ),
+);
+
+export const ListingQuantityCell = ({ listing }: OfListing) =>
+  formatInteger(listing.quantity) ?? noQuantity(listing);
+
+export const SyncLine = ({ listing }: OfListing) => (
+  <ListingSourceLine source={listing.source} operation={listing.synced_operation} at={listing.synced_at} />
+);
+
+const PRODUCT = { id: "product", header: "Product", className: "w-full min-w-40 max-w-0" };
+const SKU = { id: "sku", header: "SKU", priority: "medium" } as const;
+
+const condition = (why?: string): Column => ({
+  id: "condition",
+  header: "Condition",
+  priority: "medium",
+  cell: ({ condition_type }) => (condition_type ? conditionLabel(condition_type) : <NotReported why={why} />),
+});
+
+/** The columns from the price on. */
+const figures = (words: { noPrice: string; between: string; source: string }): Column[] => [
+  {
+    id: "price",
+    header: "Price",
+    numeric: true,
+    cell: (listing) =>
+      listing.price === null ? (
+        <NotReported why={words.noPrice} />
+      ) : (
+        <>
+          {moneyText(listing.price, listing.currency)}
+          <Note>{limitsText(listing, " – ")}</Note>
+        </>
+      ),
+  },
+  {
+    id: "quantity",
+    header: "Qty",
+    numeric: true,
+    priority: "medium",
+    cell: (listing) => <ListingQuantityCell listing={listing} />,
+  },
+  { id: "status", header: "Status", cell: (listing) => <ListingStatusBadge listing={listing} /> },
+  {
+    id: "issues",
+    header: "Issues",
+    numeric: true,
+    cell: ({ error_count: errors, warning_count: warnings }) =>
+      errors + warnings > 0 ? (
+        <StatusText tone={errors > 0 ? "fail" : "warn"}>
+          {[errors > 0 && countOf(errors, "error"), warnings > 0 && countOf(warnings, "warning")]
+            .filter(Boolean)
+            .join(words.between)}
+        </StatusText>
+      ) : (
+        <span className="text-ink-3">None</span>
+      ),
+  },
+  { id: "synced", header: words.source, priority: "low", cell: (listing) => <SyncLine listing={listing} /> },
+];
+
+export const LISTINGS_TABLE = byLayout<TableLook<Listing>>(
+  {
+    caption: "Your listings. Choose one for its issues and details.",
+    columns: [
+      {
+        ...PRODUCT,
+        cell: ({ image_url, item_name, sku, asin }) => (
+          <div className="flex items-center gap-2.5">
+            <ProductThumbnail src={image_url} />
+            <div className="min-w-0">
+              <RowName title={item_name ?? sku}>{item_name ?? sku}</RowName>
+              <Note>{asin ?? "ASIN unknown"}</Note>
+            </div>
+          </div>
+        ),
+      },
+      { ...SKU, cell: ({ sku }) => sku },
+      condition("Amazon didn't report a condition"),
+      {
+        id: "channel",
+        header: "Channel",
+        priority: "medium",
+        cell: (listing) => listingFulfillment(listing) ?? <NotReported why="Not reported yet" />,
+      },
+      ...figures({ noPrice: "No price stored", between: ", ", source: "Synced" }),
+    ],
+  },
+  {
+    caption: "Listings. Choose one for its detail and issues.",
+    columns: [
+      {
+        id: "image",
+        header: <span className="sr-only">Image</span>,
+        label: "Image",
+        className: "w-px pr-0",
+        cell: ({ image_url }) => <ProductThumbnail src={image_url} />,
+      },
+      {
+        ...PRODUCT,
+        cell: ({ item_name, asin }) => (
+          <>
+            <p title={item_name ?? undefined} className="truncate font-medium text-ink">
+              {item_name ?? "Title not reported"}
+            </p>
+            <Note>{asin ?? "No ASIN"}</Note>
+          </>
+        ),
+      },
+      { ...SKU, cell: ({ sku }) => <Code>{sku}</Code> },
+      condition(),
+      {
+        id: "channel",
+        header: "Fulfillment",
+        priority: "medium",
+        cell: ({ fulfillment }) => fulfillment ?? <NotReported />,
+      },
+      ...figures({ noPrice: "Amazon reported no price", between: " · ", source: "Source" }),
+    ],
+  },
+);

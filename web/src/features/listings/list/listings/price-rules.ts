@@ -1,0 +1,20 @@
+import { isPrice } from "../../offer-draft.ts";
+import { MONEY_PATTERN } from "../../offer-terms.ts";
+
+export type PriceValues = Record<"price" | "min" | "max", string>;
+export type PriceErrors = Partial<PriceValues>;
+
+/** An empty price can't be sent either, but says nothing. */
+export const priceErrors = ({ price }: PriceValues): PriceErrors =>
+  price && !isPrice(price) ? { price: "Enter a price above 0." } : {};
+
+export function priceAndLimitErrors(values: PriceValues): PriceErrors {
+  const { price, min, max } = values;
+  const errors = priceErrors(values);
+  for (const name of ["min", "max"] as const)
+    if (values[name] && !MONEY_PATTERN.test(values[name])) errors[name] = "Two decimals at most.";
+  if (!isPrice(price)) return errors;
+  if (min && Number(min) > Number(price)) errors.min ??= "Above the price.";
+  if (max && Number(max) < Number(price)) errors.max ??= "Below the price.";
+  return errors;
+}

@@ -1,0 +1,114 @@
+import { useState } from "react";
+import type { ListingSubmission } from "#core/api/records/listings.ts";
+import { Button, type ButtonVariant } from "#ui/button.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { clearFailures, firstFailure } from "../../data/mutations.ts";
+import { useListingPermissions } from "../../data/permissions.ts";
+import { ListingErrorAlert, ListingRoleNotice } from "../../parts/notices.tsx";
+import { ButtonRow } from "../../parts/page-frame.tsx";
+import { isResendableOffer, isSentSubmission } from "./submission-facts.ts";
+import { useSubmissionSteps } from "./use-submission-steps.ts";
+
+interface ActionsLook {
+  viewer?: string;
+  validate: string;
+  validates: string[];
+  submitDraft: string;
+  submitAgain: string;
+  confirm: ButtonVariant;
+  /** One running step disables all buttons, and not only its own. */
+  oneAtATime: boolean;
+}
+
+const ACTIONS = byLayout<ActionsLook>(
+  {
+    validate: "Validate",
+    validates: ["draft"],
+    submitDraft: "Submit",
+    submitAgain: "Submit",
+    confirm: "quiet",
+    oneAtATime: true,
+  },
+  {
+    viewer: "Viewers can follow submissions. Sending or checking them needs an analyst or admin.",
+    validate: "Validate with Amazon",
+    validates: ["draft", "failed", "not_sent", "needs_attention"],
+    submitDraft: "Submit draft",
+    submitAgain: "Submit again",
+    confirm: "danger",
+    oneAtATime: false,
+  },
+);
+
+interface ActionsProps {
+  submission: ListingSubmission;
+  /** In a list no button stands out. */
+  inRow?: boolean;
+  onDeleted?: () => void;
+}
+
+export function SubmissionActions({ submission, inRow, onDeleted }: ActionsProps) {
+  const { canDraft, canSubmit } = useListingPermissions();
+  const steps = useSubmissionSteps(submission);
+  const [isAsking, setAsking] = useState(false);
+  if (!canDraft) return ACTIONS.viewer && <ListingRoleNotice>{ACTIONS.viewer}</ListingRoleNotice>;
+
+  const { id, sku, kind, status } = submission;
+  const all = Object.values(steps);
+  const isBusy = ACTIONS.oneAtATime && all.some(({ pending }) => pending);
+  const isDeletable = status === "draft" && !submission.submitted_at;
+  const step = (name: keyof typeof steps, onSuccess?: () => void) =>
+    ({
+      size: "sm",
+      disabled: isBusy || steps[name].pending,
+      loading: steps[name].pending,
+      onClick() {
+        clearFailures(...all);
+        steps[name].run(id, { onSuccess });
+      },
+    }) as const;
+
+  return (
+    <div
+      data-row-controls=""
+      className="grid max-w-md gap-2 whitespace-normal in-[td]:w-max in-[td]:max-w-72"
+    >
+      <ButtonRow>
+        {isSentSubmission(submission) && (
+          <Button variant="amazon" {...step("check")}>
+            {status === "unknown" ? "Check outcome" : "Check status"}
+          </Button>
+        )}
+        {kind === "create_offer" && ACTIONS.validates.includes(status) && (
+          <Button variant="amazon" {...step("validate")}>
+            {ACTIONS.validate}
+          </Button>
+        )}
+        {canSubmit && isResendableOffer(submission) && (
+          <Button variant={inRow ? "quiet" : "primary"} {...step("submit")}>
+            {status === "draft" ? ACTIONS.submitDraft : ACTIONS.submitAgain}
+          </Button>
+        )}
+        {isDeletable && !isAsking && (
+          <Button variant="ghost" size="sm" disabled={isBusy} onClick={() => setAsking(true)}>
+            Delete draft
+          </Button>
+        )}
+      </ButtonRow>
+      {isDeletable && isAsking && (
+        <div role="alert" className="grid gap-2 pb-1">
+          <p>Delete the draft {sku}? Its offer details are lost; nothing was sent to Amazon.</p>
+          <ButtonRow>
+            <Button variant={ACTIONS.confirm} {...step("remove", onDeleted)}>
+              Delete draft
+            </Button>
+            <Button autoFocus variant="ghost" size="sm" disabled={isBusy} onClick={() => setAsking(false)}>
+              Keep it
+            </Button>
+          </ButtonRow>
+        </div>
+      )}
+      <ListingErrorAlert error={firstFailure(...all)} />
+    </div>
+  );
+}

@@ -1,0 +1,87 @@
+import { X } from "lucide-react";
+import type { SubmissionStatus } from "#core/api/records/listings.ts";
+import { Button } from "#ui/button.tsx";
+import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { useListFilters } from "#ui/use-list.ts";
+import { useListingSubmission, useListingSubmissions } from "../../data/queries.ts";
+import { Note } from "../../parts/notices.tsx";
+import { SUBMISSION_STATUSES } from "../../parts/statuses.ts";
+import { type Choosing, pageQuery, RowsWithDetail, useChosenRows } from "../chosen-rows.tsx";
+import { SubmissionDetail } from "./submission-detail.tsx";
+import { SUBMISSIONS_TABLE } from "./submissions-table.tsx";
+
+const SUBMISSION_STATUS_FILTERS = [
+  null,
+  "draft",
+  "processing",
+  "completed",
+  "needs_attention",
+  "failed",
+  "not_sent",
+] as const;
+
+interface TabProps extends Choosing {
+  sku: string | null;
+  onEverySku: () => void;
+}
+
+export function SubmissionsTab({ sku, onEverySku, ...choosing }: TabProps) {
+  const { values, set, setPage } = useListFilters<{ status: SubmissionStatus | null }>({ status: null });
+  const list = useListingSubmissions({ status: values.status, sku, ...pageQuery(values.page) });
+  const state = useChosenRows(
+    { list, page: values.page, onPage: setPage, ...choosing },
+    useListingSubmission,
+  );
+  const { shown } = state;
+  const choices = SUBMISSION_STATUS_FILTERS.map((value) => ({
+    value,
+    label: value ? SUBMISSION_STATUSES[value].label : "All",
+    count: list.answer?.counts[value ?? "all"],
+  }));
+
+  return (
+    <div className="grid gap-3">
+      <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
+        <SegmentedFilter
+          label="Submission status"
+          items={choices}
+          value={values.status}
+          onChange={(status) => set({ status })}
+        />
+        {sku && (
+          <Button size="sm" aria-label={`Show every SKU (now SKU ${sku})`} onClick={onEverySku}>
+            SKU {sku}
+            <X aria-hidden="true" />
+          </Button>
+        )}
+        <Note>Every offer, price change and delete you sent or saved, with Amazon's answer.</Note>
+      </div>
+      {state.loading ? (
+        <TableSkeleton rows={6} />
+      ) : list.error ? (
+        <ErrorState error={list.error} thing="your submissions" onRetry={list.retry} />
+      ) : state.isEmpty ? (
+        <EmptyState
+          title={list.shown.status || list.shown.sku ? "No submissions match" : "No submissions yet"}
+        >
+          Offers you save, validate or submit appear here with Amazon's answer.
+        </EmptyState>
+      ) : (
+        <RowsWithDetail
+          id="listings-submissions"
+          noun="submission"
+          table={SUBMISSIONS_TABLE}
+          state={state}
+          detail={
+            shown && (
+              <SubmissionDetail key={shown.id} submission={shown} onClose={() => choosing.onChoose(null)} />
+            )
+          }
+          detailLabel={shown ? `Submission ${shown.sku}` : "Submission detail"}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,94 @@
+import type { ListingSubmission } from "#core/api/records/listings.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import { countOf, formatDateTime, formatRelativeTime } from "#ui/format.ts";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import { StatusText } from "#ui/tone.tsx";
+import { AmazonStatusBadge, Code, NotReported, SubmissionStatusBadge } from "../../parts/badges.tsx";
+import { Note } from "../../parts/notices.tsx";
+import { issueCounts, issuesOrPreview } from "../../parts/statuses.ts";
+import { dotted, humanizeCode } from "../../parts/words.ts";
+import { RowName, type TableLook } from "../chosen-rows.tsx";
+import { SubmissionActions } from "./submission-actions.tsx";
+import { kindLabel } from "./submission-facts.ts";
+
+type Column = DataTableColumn<ListingSubmission>;
+
+const NONE = <span className="text-ink-3">None</span>;
+const AMAZON = { id: "amazon", header: "Amazon", priority: "medium" } as const;
+const ISSUES = { id: "issues", header: "Issues", numeric: true, priority: "medium" } as const;
+const STATUS: Column = {
+  id: "status",
+  header: "Status",
+  cell: ({ status }) => <SubmissionStatusBadge status={status} />,
+};
+const UPDATED: Column = {
+  id: "updated",
+  header: "Updated",
+  priority: "medium",
+  className: "text-ink-2",
+  title: ({ updated_at }) => formatDateTime(updated_at) ?? undefined,
+  cell: ({ updated_at }) => formatRelativeTime(updated_at) ?? "Unknown",
+};
+
+function gravestIssues(submission: ListingSubmission) {
+  const { errors, warnings } = issueCounts(issuesOrPreview(submission));
+  if (errors > 0) return <StatusText tone="fail">{countOf(errors, "error")}</StatusText>;
+  return warnings > 0 ? <StatusText tone="warn">{countOf(warnings, "warning")}</StatusText> : NONE;
+}
+
+export const SUBMISSIONS_TABLE = byLayout<TableLook<ListingSubmission>>(
+  {
+    caption: "Recent submissions. Choose one for its issues and request.",
+    columns: [
+      {
+        id: "sku",
+        header: "SKU",
+        cell: ({ sku, asin }) => (
+          <>
+            <RowName>{sku}</RowName>
+            <Note>{asin ?? "No ASIN"}</Note>
+          </>
+        ),
+      },
+      {
+        id: "kind",
+        header: "What",
+        cell: (it) => dotted(kindLabel(it), it.fulfillment, it.batch_row !== null && `row ${it.batch_row}`),
+      },
+      STATUS,
+      {
+        ...AMAZON,
+        cell: ({ amazon_status, preview_status, submitted_at }) =>
+          amazon_status || preview_status || submitted_at ? (
+            <AmazonStatusBadge value={amazon_status ?? preview_status} preview={!amazon_status} />
+          ) : (
+            <NotReported why="Not sent to Amazon" />
+          ),
+      },
+      { ...ISSUES, cell: gravestIssues },
+      UPDATED,
+      {
+        id: "actions",
+        header: "Actions",
+        priority: "medium",
+        cell: (submission) => <SubmissionActions submission={submission} inRow />,
+      },
+    ],
+  },
+  {
+    caption: "Submissions. Choose one for its detail.",
+    columns: [
+      { id: "sku", header: "SKU", cell: ({ sku }) => <Code>{sku}</Code> },
+      { id: "asin", header: "ASIN", priority: "medium", cell: ({ asin }) => asin ?? "No ASIN" },
+      { id: "kind", header: "Kind", cell: ({ kind }) => humanizeCode(kind) },
+      STATUS,
+      {
+        ...AMAZON,
+        cell: ({ amazon_status, preview_status }) =>
+          amazon_status ?? (preview_status ? `${preview_status} (preview)` : "No answer yet"),
+      },
+      { ...ISSUES, cell: (submission) => issuesOrPreview(submission).length || NONE },
+      UPDATED,
+    ],
+  },
+);

@@ -1,0 +1,135 @@
+import { isApiError } from "#core/api/api-error.ts";
+import type { ListingSubmission, OfferPayload } from "#core/api/records/listings.ts";
+import { detailOf } from "../data/listing-errors.ts";
+import { isAccepted } from "../parts/statuses.ts";
+import { ANSWER_LOST } from "../parts/words.ts";
+
+export type OfferMode = "draft" | "validate" | "submit";
+
+export interface OfferAnswer {
+  mode: OfferMode;
+  sub: ListingSubmission;
+}
+
+/** A submit that may have reached Amazon, and of which not even the id came back. */
+export interface LostSubmit {
+  body: OfferPayload;
+  sentAt: number;
+}
+
+export interface Lifecycle {
+  busy: OfferMode | null;
+  /** The submission that the next step builds on. */
+  draftId: string | null;
+  /** The submission whose outcome is unknown. Only a check clears it. */
+  unknownId: string | null;
+  lost: LostSubmit | null;
+  /** The SKU that the service reserved for this form. */
+  ownSku: string | null;
+  result: OfferAnswer | null;
+  error: unknown;
+  saved: OfferPayload | null;
+  validated: OfferPayload | null;
+}
+
+export const NEW_OFFER: Lifecycle = {
+  busy: null,
+  draftId: null,
+  unknownId: null,
+  lost: null,
+  ownSku: null,
+  result: null,
+  error: null,
+  saved: null,
+  validated: null,
+};
+
+export type Step =
+  | { type: "started"; mode: OfferMode }
+  | { type: "checking" }
+  | { type: "answered"; answer: OfferAnswer; sent: OfferPayload }
+  | { type: "checked"; sub: ListingSubmission }
+  | { type: "failed"; error: unknown }
+  | { type: "lost"; lost: LostSubmit }
+  | { type: "traced"; sub: ListingSubmission }
+  | { type: "ended" };
+
+export function nextStep(state: Lifecycle, step: Step): Lifecycle {
+  switch (step.type) {
+    case "started":
+      return { ...state, busy: step.mode, error: null, result: null };
+    case "checking":
+      return { ...state, busy: "submit", error: null };
+    case "answered": {
+      const { mode, sub } = step.answer;
+      return {
+        ...state,
+        result: step.answer,
+        ownSku: sub.sku,
+        draftId: ["processing", "completed", "unknown"].includes(sub.status) ? null : sub.id,
+        unknownId: state.unknownId ?? (sub.status === "unknown" ? sub.id : null),
+        lost: mode === "submit" ? null : state.lost,
+        saved: ["draft", "failed", "needs_attention"].includes(sub.status) ? step.sent : state.saved,
+        validated: mode === "validate" ? step.sent : state.validated,
+      };
+    }
+    case "checked": {
+      const { sub } = step;
+      return {
+        ...state,
+        result: { mode: "submit", sub },
+        unknownId: sub.status === "unknown" ? sub.id : null,
+        draftId: sub.status === "failed" || sub.status === "draft" || isRejected(sub) ? sub.id : null,
+      };
+    }
+    case "failed": {
+      const { error } = step;
+      const id = failedSubmissionId(error);
+      if (!id) return { ...state, error };
+      return detailOf(error).code === "outcome_unknown"
+        ? { ...state, error, unknownId: state.unknownId ?? id }
+        : { ...state, error, draftId: id };
+    }
+    case "lost":
+      return { ...state, lost: step.lost };
+    case "traced":
+      return { ...state, lost: null, draftId: null, unknownId: step.sub.id, ownSku: step.sub.sku };
+    case "ended":
+      return { ...state, busy: null };
+  }
+}
+
+const isRejected = (sub: ListingSubmission) => sub.amazon_status === "INVALID";
+
+function failedSubmissionId(error: unknown): string | null {
+  const id = detailOf(error).submission_id;
+  return typeof id === "string" ? id : null;
+}
+
+/** Anything but a plain refusal, or a failure that names its submission, leaves open what happened. */
+export const isAnswerLost = (error: unknown) =>
+  !failedSubmissionId(error) && !(isApiError(error) && error.status >= 400 && error.status < 500);
+
+export const isOfferAccepted = (result: OfferAnswer | null): result is OfferAnswer & { mode: "submit" } =>
+  result?.mode === "submit" && isAccepted(result.sub);
+
+export type Message = [kind: "success" | "info" | "warning" | "error", text: string];
+
+const NOT_ACCEPTED: Message = ["error", "Amazon didn't accept the offer. See the issues."];
+
+export function answerMessage({ mode, sub }: OfferAnswer): Message {
+  if (mode === "draft") return ["success", `Draft saved as ${sub.sku}. Zanquill sent nothing to Amazon.`];
+  if (sub.status === "unknown") return ["warning", ANSWER_LOST];
+  if (mode === "submit")
+    return isAccepted(sub) ? ["success", `Amazon accepted ${sub.sku}. It's processing now.`] : NOT_ACCEPTED;
+  return sub.preview_status === "VALID"
+    ? ["success", "Amazon validated the offer. Nothing changed at Amazon."]
+    : ["error", "Amazon found problems with this offer. Nothing changed at Amazon."];
+}
+
+export function checkMessage(sub: ListingSubmission): Message | null {
+  if (sub.status === "unknown") return null;
+  if (sub.status === "failed")
+    return ["info", "Amazon has no such listing: the request wasn't applied. You can send it again."];
+  return isRejected(sub) ? NOT_ACCEPTED : ["success", `Amazon has ${sub.sku}: nothing needs sending again.`];
+}

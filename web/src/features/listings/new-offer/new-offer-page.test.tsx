@@ -1,0 +1,158 @@
+import { act, fireEvent } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { ListingList, SubmissionList } from "#core/api/records/listings.ts";
+import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
+
+const ASIN = "B0SB000001";
+const LAYOUTS = ["sleek", "aura"] as const;
+
+const field = (page: OpenPage, label: string | RegExp) =>
+  page.main.getByRole<HTMLInputElement>("textbox", { name: label });
+const button = (page: OpenPage, name: string) => page.main.queryByRole("button", { name });
+
+async function type(page: OpenPage, label: string | RegExp, value: string) {
+  fireEvent.change(field(page, label), { target: { value } });
+  await page.settled();
+}
+
+async function press(page: OpenPage, name: string) {
+  await page.user.click(page.main.getByText(name, { selector: "button" }));
+  await page.settled();
+}
+
+async function openOffer(opening?: Opening, query = "") {
+  const page = await openPage(`/listings/new?asin=${ASIN}${query}`, opening);
+  await type(page, "Price", "24.99");
+  return page;
+}
+
+const offersSent = async (page: OpenPage) =>
+  (await page.ask<SubmissionList>("GET /listings/submissions")).items.filter(
+    (it) => it.asin === ASIN && it.submitted_at && it.payload?.price === "24.99",
+  );
+
+test.each(LAYOUTS)(
+  "%s: a draft is saved, changed, validated and submitted once, and the shipment gets its SKU",
+  async (layout) => {
+    const page = await openOffer({ layout }, `&return=${encodeURIComponent("/shipments?step=pack")}`);
+    const saving = page.hold("POST /listings/drafts");
+    await press(page, "Save draft");
+    await type(page, /^Supplier/, "Acme");
+    await saving.release();
+    await press(page, "Save changes");
+    page.main.getByText("Draft saved");
+    await press(page, "Validate with Amazon");
+    await type(page, /^Supplier/, "Other");
+    page.main.getByText(/You changed the offer after validating it/);
+
+    const submit = button(page, "Submit to Amazon")!;
+    act(() => {
+      submit.click();
+      submit.click();
+    });
+    await page.settled();
+    const [offer, ...others] = await offersSent(page);
+    expect(others).toEqual([]);
+    expect(page.sent("POST /listings/offers").map(({ body }) => body)).toMatchObject([
+      { mode: "validate", draft_id: offer!.id },
+      { mode: "submit", draft_id: offer!.id },
+    ]);
+    expect(page.address()).toBe(`/shipments?step=pack&created_sku=${offer!.sku}&created_asin=${ASIN}`);
+  },
+);
+
+test("a form with errors shows them all and sends nothing", async () => {
+  const page = await openPage("/listings/new");
+  await press(page, "Validate with Amazon");
+  page.main.getByText(/^Fix the highlighted fields first: Enter a valid ASIN.*Enter a price/);
+  expect(page.sent("POST /listings/*")).toEqual([]);
+});
+
+test.each(["status", "error"])(
+  "an outcome that is unknown by %s stays so until it is checked",
+  async (told) => {
+    const page = await openOffer();
+    page.control.flip({
+      amazon: ["unknown", "accepted"],
+      "listings.lost": "dropped",
+      "listings.lost_as": told,
+    });
+    await press(page, "Submit to Amazon");
+    expect(page.main.queryByText(/didn't accept/)).toBeNull();
+    await press(page, "Validate with Amazon");
+    expect(button(page, "Submit to Amazon")).toBeNull();
+
+    await press(page, "Check outcome");
+    expect(page.toasts()).toContain(
+      "Amazon has no such listing: the request wasn't applied. You can send it again.",
+    );
+    await press(page, "Submit to Amazon");
+    expect(await offersSent(page)).toMatchObject([{ status: "processing" }]);
+  },
+);
+
+test("a submit whose answer is lost is looked for before anything is sent again", async () => {
+  const page = await openOffer();
+  const answer = page.hold("POST /listings/offers");
+  await press(page, "Submit to Amazon");
+  page.control.fault({ path: "/listings/submissions", status: 500, times: 2 });
+  await answer.lose();
+  await press(page, "Submit to Amazon");
+  await press(page, "Submit to Amazon");
+  await press(page, "Check outcome");
+
+  page.main.getByText(/^Amazon accepted /);
+  expect(page.sent("POST /listings/offers")).toHaveLength(1);
+});
+
+test("failing reads at Amazon go out once by themselves, and tell once", async () => {
+  const page = await openPage(`/listings/new?asin=${ASIN}`, {
+    workspace: "quiet",
+    before: ({ control }) => control.flip({ amazon: "throttled" }),
+  });
+  await type(page, "ASIN", "");
+  await type(page, "ASIN", ASIN.toLowerCase());
+  expect(
+    page
+      .sent("POST /listings/*")
+      .map(({ path }) => path)
+      .sort(),
+  ).toEqual([`/listings/buy-box/${ASIN}/fetch`, `/listings/catalog/${ASIN}/lookup`]);
+  expect(page.toasts()).toEqual([
+    "Amazon is busy (throttled) and Zanquill didn't retry. Try again in a moment.",
+  ]);
+});
+
+test.each(LAYOUTS)("%s: what was read for one ASIN never serves another", async (layout) => {
+  const page = await openPage(`/listings/new?asin=${ASIN}`, { layout });
+  const other = (await page.ask<ListingList>("GET /listings?status=buyable")).items.find(
+    ({ asin }) => asin !== ASIN,
+  )!.asin!;
+  await press(page, "Look up again");
+  await press(page, "Use Buy Box price");
+  expect(field(page, "Price").value).toMatch(/^\d+\.\d\d$/);
+  expect(page.main.queryAllByText(/^Product type: /)).toHaveLength(layout === "aura" ? 1 : 0);
+
+  const late = page.hold("POST /listings/buy-box/*");
+  await press(page, "Fetch again");
+  await type(page, "ASIN", other);
+  await late.release();
+  expect(field(page, "Price").value).toBe("");
+  expect(page.main.queryByText(/^Product type: /)).toBeNull();
+
+  await type(page, "Price", "12");
+  await type(page, "ASIN", ASIN);
+  expect(field(page, "Price").value).toBe("12");
+});
+
+test("a viewer asks Amazon nothing, and a demo workspace only saves drafts", async () => {
+  const viewer = await openOffer({ role: "viewer" });
+  expect(viewer.sent("POST /listings/*")).toEqual([]);
+  expect(button(viewer, "Save draft")).toBeNull();
+  viewer.close();
+
+  const demo = await openOffer({ workspace: "demo" });
+  for (const name of ["Validate with Amazon", "Submit to Amazon", "Save draft"]) await press(demo, name);
+  expect(demo.sent("POST /listings/offers")).toEqual([]);
+  demo.main.getByText("Draft saved");
+});

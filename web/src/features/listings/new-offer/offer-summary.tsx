@@ -1,0 +1,82 @@
+import { byLayout } from "#ui/by-layout.tsx";
+import { buildOfferPayload, type OfferDraft } from "../offer-draft.ts";
+import { conditionLabel } from "../offer-terms.ts";
+import { type Fact, ListingFactsList } from "../parts/facts.tsx";
+import {
+  dotted,
+  FULFILLMENT_LABELS,
+  humanizeCodes,
+  limitsText,
+  optionalMoney,
+  prepText,
+} from "../parts/words.ts";
+
+const NO_SKU = "Made from your SKU format when saved";
+const NO_TYPE = "The catalog's, or Amazon's generic PRODUCT";
+const PRICE_SOURCES = {
+  manual: null,
+  buy_box_stored: "Buy Box (stored)",
+  buy_box_fetched: "Buy Box (fetched)",
+};
+
+function sentRows(form: OfferDraft): Fact[] {
+  const body = buildOfferPayload(form);
+  const shipping: Fact[] =
+    body.fulfillment === "FBM"
+      ? [
+          ["Quantity", form.quantity.trim() && Number.isFinite(body.quantity) ? body.quantity : null],
+          ["Handling time", body.handling_time_days ? `${body.handling_time_days} days` : null],
+          ["Shipping template", body.merchant_shipping_group],
+        ]
+      : [
+          ["FBA prep", prepText(body.prep_category, [])],
+          ["Prep types", humanizeCodes(body.prep_types)],
+        ];
+  return [
+    ["ASIN", body.asin],
+    ["SKU", body.sku ?? NO_SKU],
+    ["Product type", body.product_type ?? NO_TYPE],
+    ["Condition", conditionLabel(body.condition)],
+    ["Fulfillment", FULFILLMENT_LABELS[body.fulfillment]],
+    ["Price", dotted(optionalMoney(body.price), PRICE_SOURCES[body.price_source])],
+    ["Min / max", limitsText(body)],
+    ["MAP", optionalMoney(body.map_price)],
+    ...shipping,
+    ["Condition note", body.condition_note],
+    ["Unit cost", optionalMoney(body.cost)],
+    ["Supplier", body.supplier],
+  ];
+}
+
+function typedRows(form: OfferDraft): Fact[] {
+  const { quantity, handling_time_days: days } = form;
+  const isFba = form.fulfillment === "FBA";
+  const fbm = dotted(
+    "FBM",
+    quantity ? `${quantity} units` : "quantity not set",
+    days ? `${days} days handling` : "handling time not set",
+  );
+  return [
+    ["ASIN", form.asin],
+    ["Product type", form.product_type || NO_TYPE],
+    ["Condition", conditionLabel(form.condition)],
+    ["Price", optionalMoney(form.price)],
+    ["Min / max", limitsText(form)],
+    ["MAP", optionalMoney(form.map_price)],
+    ["Fulfillment", isFba ? FULFILLMENT_LABELS.FBA : fbm],
+    ["SKU", form.sku || NO_SKU],
+    ["FBA prep", isFba ? prepText(form.prep_category, form.prep_types) : null],
+    ["Cost", optionalMoney(form.cost)],
+    ["Supplier", form.supplier],
+  ];
+}
+
+const rowsOf = byLayout(sentRows, typedRows);
+
+export const OfferSummary = ({ form, className }: { form: OfferDraft; className?: string }) => (
+  <ListingFactsList
+    rows={rowsOf(form)}
+    empty={<span className="text-ink-3">Not set</span>}
+    className={className}
+  />
+);

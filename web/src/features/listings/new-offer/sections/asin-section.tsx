@@ -1,0 +1,138 @@
+import { Search } from "lucide-react";
+import type { ReactNode } from "react";
+import { Button } from "#ui/button.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { PlaneMark } from "#ui/data-plane.tsx";
+import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { useListingPermissions } from "../../data/permissions.ts";
+import { ListingProvenanceLine } from "../../parts/facts.tsx";
+import { ListingErrorAlert, ListingRoleNotice, Note } from "../../parts/notices.tsx";
+import { dotted } from "../../parts/words.ts";
+import { OfferField, type SectionProps } from "./offer-field.tsx";
+import { OwnListings } from "./own-listings.tsx";
+import { type CatalogLookup, useCatalogLookup } from "./use-catalog-lookup.ts";
+
+interface ProductProps extends SectionProps {
+  lookup: CatalogLookup;
+}
+
+export function OfferAsinSection({ flow }: SectionProps) {
+  const lookup = useCatalogLookup(flow);
+  return (
+    <div className="grid gap-3">
+      <Product flow={flow} lookup={lookup} />
+      <OwnListings listings={lookup.record?.own_listings ?? []} />
+      <ListingErrorAlert error={lookup.error} />
+    </div>
+  );
+}
+
+const AsinField = (props: SectionProps & { hint?: string; maxLength?: number; className: string }) => (
+  <OfferField
+    name="asin"
+    label="ASIN"
+    placeholder="B0…"
+    spellCheck={false}
+    clean={(text) => text.toUpperCase()}
+    {...props}
+  />
+);
+
+const LookupButton = ({ flow, lookup, className }: ProductProps & { className?: string }) => (
+  <Button
+    variant="amazon"
+    disabled={!flow.asin || lookup.running}
+    loading={lookup.running}
+    onClick={lookup.lookUp}
+    className={className}
+  >
+    <Search aria-hidden="true" />
+    {lookup.record ? "Look up again" : "Look up on Amazon"}
+  </Button>
+);
+
+const Card = ({ image, end, children }: { image?: string | null; end: ReactNode; children: ReactNode }) => (
+  <div className="flex min-h-20 flex-wrap items-center gap-3 rounded-card p-3 inset-ring inset-ring-line">
+    {image !== undefined && <ProductThumbnail src={image} size="lg" />}
+    <div aria-live="polite" className="grid min-w-0 flex-1 basis-56 gap-0.5 text-ink-2">
+      {children}
+    </div>
+    {end}
+  </div>
+);
+
+function SleekProduct({ flow, lookup }: ProductProps) {
+  const { canDraft } = useListingPermissions();
+  const { asin } = flow;
+  const { record, reading, running, readError } = lookup;
+  const action = canDraft ? (
+    <LookupButton flow={flow} lookup={lookup} />
+  ) : (
+    <ListingRoleNotice>Looking up on Amazon needs an analyst, admin or owner.</ListingRoleNotice>
+  );
+  const waiting = running
+    ? `Looking up ${asin} on Amazon…`
+    : reading
+      ? `Reading what's stored about ${asin}…`
+      : `Nothing is stored about ${asin} yet.`;
+  return (
+    <>
+      <AsinField flow={flow} hint="The product's ASIN on Amazon (10 characters)." className="max-w-80" />
+      {asin && (
+        <Card image={record?.image_url} end={action}>
+          {record ? (
+            <>
+              <p className="font-medium text-ink">{record.item_name ?? "Title not stored yet"}</p>
+              <p className="text-label">
+                {dotted(record.brand, `Product type ${record.product_type ?? "not stored yet"}`)}
+              </p>
+              <ListingProvenanceLine p={record.product_type_provenance ?? record.title_provenance} />
+            </>
+          ) : readError ? (
+            <ListingErrorAlert error={readError} />
+          ) : (
+            waiting
+          )}
+        </Card>
+      )}
+      <Note>A complete ASIN is looked up on Amazon by itself; Look up again asks Amazon again.</Note>
+    </>
+  );
+}
+
+function AuraProduct({ flow, lookup }: ProductProps) {
+  const { canDraft } = useListingPermissions();
+  const { asin } = flow;
+  const { record, reading, running } = lookup;
+  const noFacts = `No catalog facts stored for this ASIN yet.${canDraft ? " Look up again asks Amazon for its title, image and product type." : ""}`;
+  return (
+    <>
+      <div className="flex items-start gap-3">
+        <AsinField flow={flow} maxLength={10} className="w-72" />
+        {canDraft && <LookupButton flow={flow} lookup={lookup} className="mt-6 h-field" />}
+      </div>
+      {asin && (
+        <Card image={record?.image_url ?? null} end={<PlaneMark plane="amazon" label essential />}>
+          {reading ? (
+            "Reading what's stored…"
+          ) : record?.item_name ? (
+            <>
+              <p className="line-clamp-2 font-medium text-ink">{record.item_name}</p>
+              <p className="text-label">{dotted(record.brand, asin)}</p>
+              <ListingProvenanceLine p={record.title_provenance} />
+            </>
+          ) : (
+            <>
+              <p className="font-medium text-ink">{asin}</p>
+              <p className="text-label">
+                {running ? "Looking it up on Amazon for its title, image and product type…" : noFacts}
+              </p>
+            </>
+          )}
+        </Card>
+      )}
+    </>
+  );
+}
+
+const Product = byLayout(SleekProduct, AuraProduct);

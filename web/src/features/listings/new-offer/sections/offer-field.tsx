@@ -1,0 +1,61 @@
+import { type ComponentProps, type ReactNode, useId } from "react";
+import type { FieldPathByValue } from "react-hook-form";
+import { byLayout } from "#ui/by-layout.tsx";
+import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
+import { UnitInput } from "#ui/unit-input.tsx";
+import type { OfferDraft } from "../../offer-draft.ts";
+import type { OfferFlow } from "../use-offer-draft.ts";
+
+export interface SectionProps {
+  flow: OfferFlow;
+}
+
+/** Sleek keeps blanks and shows an error when its field is left; aura lets no blank in and waits for a step. */
+const TYPING = byLayout({ trims: false, revealsOnLeave: true }, { trims: true, revealsOnLeave: false });
+
+interface OfferFieldProps
+  extends SectionProps,
+    Omit<ComponentProps<typeof UnitInput>, "name" | "value" | "onChange"> {
+  name: FieldPathByValue<OfferDraft, string> & keyof OfferDraft;
+  label: string;
+  hint?: ReactNode;
+  optional?: boolean;
+  /** It holds words, whose blanks stay. */
+  words?: boolean;
+  clean?: (text: string) => string;
+}
+
+export function OfferField({
+  flow,
+  name,
+  label,
+  hint,
+  optional,
+  words,
+  clean = (text) => text,
+  className,
+  ...attributes
+}: OfferFieldProps) {
+  const id = useId();
+  const error = flow.shown[name];
+  return (
+    <FormField label={label} htmlFor={id} hint={hint} error={error} optional={optional} className={className}>
+      <UnitInput
+        inputMode="text"
+        {...attributes}
+        {...fieldA11yProps(id, error, hint)}
+        value={flow.form[name]}
+        onChange={({ target: { value } }) =>
+          flow.set({ [name]: clean(TYPING.trims && !words ? value.trim() : value) })
+        }
+        onBlur={() => TYPING.revealsOnLeave && flow.reveal([name])}
+      />
+    </FormField>
+  );
+}
+
+const AMOUNT = byLayout<{ placeholder?: string }>({ placeholder: "0.00" }, {});
+
+export const AmountField = (props: OfferFieldProps) => (
+  <OfferField prefix="$" inputMode="decimal" optional placeholder={AMOUNT.placeholder} {...props} />
+);

@@ -1,0 +1,60 @@
+import type { Listing } from "#core/api/records/listings.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import { Callout, CalloutDescription, CalloutTitle } from "#ui/callout.tsx";
+import { countOf } from "#ui/format.ts";
+import { conditionLabel } from "../../offer-terms.ts";
+import { Code, ListingStatusBadge } from "../../parts/badges.tsx";
+import { dotted, moneyText } from "../../parts/words.ts";
+
+const OWN = byLayout(
+  {
+    counts: (_: Listing): boolean => true,
+    heading: (count: number) => `You already list this ASIN (${countOf(count, "SKU")})`,
+    line: ({ sku, condition_type, fulfillment, price, currency }: Listing) => (
+      <>
+        {dotted(
+          sku,
+          conditionLabel(condition_type),
+          fulfillment ?? "Unknown channel",
+          moneyText(price, currency),
+        )}
+      </>
+    ),
+  },
+  {
+    counts: ({ removed_at }) => !removed_at,
+    heading: (count) => `You already have ${countOf(count, "listing")} on this ASIN.`,
+    line: (listing) => (
+      <>
+        <Code>{listing.sku}</Code>
+        {dotted(
+          conditionLabel(listing.condition_type),
+          listing.fulfillment ?? "Fulfillment unknown",
+          moneyText(listing.price, listing.currency),
+        )}
+        <ListingStatusBadge listing={listing} />
+      </>
+    ),
+  },
+);
+
+/** Warns of the seller's listings on the ASIN of a new offer. */
+export function OwnListings({ listings }: { listings: readonly Listing[] }) {
+  const own = listings.filter(OWN.counts);
+  if (own.length === 0) return null;
+  return (
+    <Callout variant="caution" role="note" className="gap-1">
+      <CalloutTitle>{OWN.heading(own.length)}</CalloutTitle>
+      <ul>
+        {own.map((listing) => (
+          <li key={listing.id} className="flex flex-wrap items-baseline gap-x-3">
+            {OWN.line(listing)}
+          </li>
+        ))}
+      </ul>
+      <CalloutDescription>
+        A new offer creates another SKU. Change the existing one instead if that's what you meant.
+      </CalloutDescription>
+    </Callout>
+  );
+}

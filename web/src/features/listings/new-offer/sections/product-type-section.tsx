@@ -1,0 +1,153 @@
+import { Check } from "lucide-react";
+import type { CatalogRecord } from "#core/api/records/listings.ts";
+import { Button } from "#ui/button.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { clearFailures, firstFailure, listingsMutations, useListingsMutation } from "../../data/mutations.ts";
+import { DEMO_WORKSPACE_NOTICE, useIsDemoWorkspace, useListingPermissions } from "../../data/permissions.ts";
+import { useCatalogItem, useProductType } from "../../data/queries.ts";
+import { Code } from "../../parts/badges.tsx";
+import { ListingProvenanceLine } from "../../parts/facts.tsx";
+import { ListingErrorAlert, ListingRoleNotice, Note } from "../../parts/notices.tsx";
+import { ButtonRow } from "../../parts/page-frame.tsx";
+import { ProductTypeDefinitionCard } from "./definition-card.tsx";
+import { OfferField, type SectionProps } from "./offer-field.tsx";
+import { ProductTypeSearch } from "./product-type-search.tsx";
+
+const TYPES = byLayout({ readsStored: true, blocksDemo: false }, { readsStored: false, blocksDemo: true });
+
+export function ProductTypeSection({ flow }: SectionProps) {
+  const { canDraft } = useListingPermissions();
+  const blockedBy = useIsDemoWorkspace() && TYPES.blocksDemo ? DEMO_WORKSPACE_NOTICE : undefined;
+  const catalog = useCatalogItem(flow.asin).data;
+  const name = flow.form.product_type;
+  const search = useListingsMutation(listingsMutations.searchProductTypes, { fallback: "Search failed" });
+  const load = useListingsMutation(listingsMutations.fetchProductType, {
+    fallback: "Couldn't load the definition",
+  });
+  const rested = useDebouncedValue(name, 500);
+  const stored = useProductType(TYPES.readsStored && /^[A-Z0-9_]{2,100}$/.test(rested) ? rested : null).data;
+  const definition = [load.answer, stored].find((it) => it?.product_type === name);
+
+  return (
+    <>
+      <TypeField flow={flow} catalog={catalog} />
+      {canDraft ? (
+        <ProductTypeSearch
+          title={catalog?.item_name ?? null}
+          blockedBy={blockedBy}
+          searching={search.pending}
+          suggestions={search.answer?.items}
+          onSearch={(words) => {
+            clearFailures(load);
+            search.run(words);
+          }}
+          chosen={name}
+          onChoose={(product_type) => flow.set({ product_type })}
+        />
+      ) : (
+        <ListingRoleNotice>
+          Searching Amazon's product types needs an analyst, admin or owner.
+        </ListingRoleNotice>
+      )}
+      {canDraft && name && (
+        <ButtonRow>
+          <Button
+            variant="amazon"
+            size="sm"
+            title={blockedBy}
+            disabled={load.pending || Boolean(blockedBy)}
+            loading={load.pending}
+            onClick={() => {
+              clearFailures(search);
+              load.run(name);
+            }}
+          >
+            Load definition
+          </Button>
+        </ButtonRow>
+      )}
+      <ListingErrorAlert error={firstFailure(search, load)} />
+      {definition && <ProductTypeDefinitionCard definition={definition} />}
+    </>
+  );
+}
+
+interface TypeFieldProps extends SectionProps {
+  catalog: CatalogRecord | undefined;
+}
+
+const FIELD = { name: "product_type", label: "Product type", optional: true, spellCheck: false } as const;
+
+function SleekTypeField({ flow, catalog }: TypeFieldProps) {
+  const name = flow.form.product_type;
+  const type = catalog?.product_type;
+  return (
+    <div className="grid gap-2">
+      <OfferField
+        flow={flow}
+        {...FIELD}
+        placeholder={type ?? "PRODUCT"}
+        hint={
+          type
+            ? `Blank uses the catalog's product type, ${type}.`
+            : "Blank uses Amazon's generic PRODUCT type, which Amazon accepts for an offer on an existing ASIN."
+        }
+        clean={(text) => text.toUpperCase().replace(/[^A-Z0-9_]/g, "")}
+      />
+      {(type || name) && (
+        <ButtonRow>
+          {type && type !== name && (
+            <Button size="sm" onClick={() => flow.fill(catalog.asin, { product_type: type })}>
+              Use {type} from the catalog
+            </Button>
+          )}
+          {name && (
+            <Button size="sm" variant="ghost" onClick={() => flow.set({ product_type: "" })}>
+              Clear
+            </Button>
+          )}
+        </ButtonRow>
+      )}
+    </div>
+  );
+}
+
+function AuraTypeField({ flow, catalog }: TypeFieldProps) {
+  const type = catalog?.product_type;
+  const isInUse = type === flow.form.product_type;
+  return (
+    <>
+      <p className="text-ink-2">
+        Amazon groups products into product types. For an offer on an existing ASIN the catalog's own type is
+        the right one. Leave it blank and the offer uses the catalog's stored type, or Amazon's generic{" "}
+        <Code>PRODUCT</Code> when none is stored; Amazon accepts that for offers on an existing ASIN.
+      </p>
+      {type && (
+        <div className="flex items-center justify-between gap-3 rounded-card p-3 inset-ring inset-ring-line">
+          <div className="grid gap-0.5">
+            <Note>From the catalog</Note>
+            <Code>{type}</Code>
+            <ListingProvenanceLine p={catalog.product_type_provenance} />
+          </div>
+          <Button
+            size="sm"
+            disabled={isInUse}
+            onClick={() => flow.fill(catalog.asin, { product_type: type })}
+          >
+            {isInUse && <Check aria-hidden="true" />}
+            {isInUse ? "In use" : "Use this type"}
+          </Button>
+        </div>
+      )}
+      <OfferField
+        flow={flow}
+        {...FIELD}
+        placeholder="PRODUCT"
+        hint="Amazon's name, e.g. HOME_BED_AND_BATH. Optional."
+      />
+    </>
+  );
+}
+
+const TypeField = byLayout(SleekTypeField, AuraTypeField);

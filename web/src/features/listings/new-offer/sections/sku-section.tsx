@@ -1,0 +1,92 @@
+import { type ReactNode, useState } from "react";
+import type { SkuCheck } from "#core/api/records/listings.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { formatDateTime } from "#ui/format.ts";
+import { StatusText } from "#ui/tone.tsx";
+import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { useSkuCheck } from "../../data/queries.ts";
+import { SKU_LENGTH } from "../../offer-terms.ts";
+import { Note } from "../../parts/notices.tsx";
+import { timestampAge } from "../../parts/words.ts";
+import { OfferField, type SectionProps } from "./offer-field.tsx";
+import { SkuFormatPreview } from "./sku-format-preview.tsx";
+
+const FIELD = { name: "sku", label: "SKU", maxLength: SKU_LENGTH, spellCheck: false } as const;
+
+const SleekSkuSection = ({ flow }: SectionProps) => (
+  <div className="grid gap-3">
+    <OfferField
+      flow={flow}
+      {...FIELD}
+      optional
+      hint="Type your own, or leave it blank to make one from a SKU format."
+    />
+    {flow.form.sku.trim() ? <SkuAvailability flow={flow} /> : <SkuFormatPreview flow={flow} />}
+  </div>
+);
+
+const WAYS = [
+  { value: "format", label: "Generate from a SKU format" },
+  { value: "own", label: "Type my own" },
+];
+
+function AuraSkuSection({ flow }: SectionProps) {
+  const [way, setWay] = useState(flow.form.sku ? "own" : "format");
+  function choose(chosen: string): void {
+    setWay(chosen);
+    if (chosen === "format") flow.set({ sku: "" });
+  }
+  return (
+    <div className="grid gap-3">
+      <SegmentedFilter label="SKU" items={WAYS} value={way} onChange={choose} />
+      {way === "own" ? (
+        <>
+          <OfferField flow={flow} {...FIELD} hint="Up to 40 letters, digits, '-', '_' or '.'." />
+          {!flow.shown.sku && <SkuAvailability flow={flow} />}
+        </>
+      ) : (
+        <SkuFormatPreview flow={flow} />
+      )}
+    </div>
+  );
+}
+
+export const OfferSkuSection = byLayout(SleekSkuSection, AuraSkuSection);
+
+const availability = byLayout<(check: SkuCheck) => ReactNode>(
+  ({ sku, valid, taken, problems, listings_synced_at: at }) =>
+    taken || !valid ? (
+      <StatusText tone="fail">
+        {taken ? `${sku} is already one of your SKUs.` : problems.join(" ")}
+      </StatusText>
+    ) : (
+      <>
+        <StatusText tone="pass">{sku} is free</StatusText>{" "}
+        {at ? `(checked against SKUs read ${formatDateTime(at)})` : "(no SKU import yet)"}
+      </>
+    ),
+  ({ valid, taken, problems, listings_synced_at: at }) => (
+    <>
+      <StatusText tone={valid && !taken ? "pass" : "fail"}>
+        {!valid ? problems.join(" ") : taken ? "Already used by one of your listings." : "Available."}
+      </StatusText>{" "}
+      {at
+        ? `Checked against your listings as imported ${timestampAge(at)}.`
+        : "Import your listings for a complete check."}
+    </>
+  ),
+);
+
+function SkuAvailability({ flow: { form, ownSku } }: SectionProps) {
+  const sku = form.sku.trim();
+  const rested = useDebouncedValue(sku, 400);
+  const check = useSkuCheck(rested).data;
+  // The SKU that this offer has reserved would read as taken.
+  const applies = check && rested === sku && sku !== ownSku;
+  return (
+    <Note aria-live="polite" className="min-h-lh">
+      {applies && availability(check)}
+    </Note>
+  );
+}

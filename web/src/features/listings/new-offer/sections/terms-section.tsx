@@ -1,0 +1,185 @@
+import { useId } from "react";
+import { byLayout } from "#ui/by-layout.tsx";
+import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { Textarea } from "#ui/textarea.tsx";
+import { ToggleGroup, ToggleGroupItem } from "#ui/toggle-group.tsx";
+import { OFFER_CONDITIONS, PREP_CATEGORIES, PREP_TYPES } from "../../offer-terms.ts";
+import { ChoiceField } from "../../parts/choice-field.tsx";
+import { ListingErrorAlert, Note } from "../../parts/notices.tsx";
+import { FULFILLMENT_LABELS, humanizeCode } from "../../parts/words.ts";
+import { BuyBoxBlock } from "./buy-box-block.tsx";
+import { AmountField, OfferField, type SectionProps } from "./offer-field.tsx";
+import { useBuyBox } from "./use-buy-box.ts";
+
+const HINTS = byLayout<Partial<Record<"price" | "template" | "max" | "cost" | "supplier", string>>>(
+  {
+    template: "Blank uses your default in Seller Central.",
+    max: "Amazon blocks prices above it.",
+    cost: "Used by {COST} in SKU formats.",
+    supplier: "Used by {SUPPLIER} in SKU formats.",
+  },
+  {
+    price: "Your selling price in USD.",
+    template: "Your shipping settings name or ID. Blank uses the default.",
+    cost: "What one unit cost you; used for {COST} in SKU formats and your profit.",
+  },
+);
+const NOTE = byLayout({ rows: 3 }, { rows: 2 });
+
+const FULFILLMENTS = (["FBA", "FBM"] as const).map((value) => ({ value, label: FULFILLMENT_LABELS[value] }));
+const PAIR = "grid items-start gap-4 @lg:grid-cols-2";
+const TRIO = "grid items-start gap-4 @lg:grid-cols-3";
+
+export function OfferTermsSection({ flow }: SectionProps) {
+  const { form, set } = flow;
+  const buyBox = useBuyBox(flow);
+  const noteId = useId();
+  return (
+    <div className="@container grid gap-4">
+      <div className={PAIR}>
+        <ChoiceField
+          label="Condition"
+          choices={OFFER_CONDITIONS}
+          value={form.condition}
+          onChange={(condition) => set({ condition })}
+        />
+        <FormField label="Fulfillment">
+          <SegmentedFilter
+            label="Fulfillment"
+            items={FULFILLMENTS}
+            value={form.fulfillment}
+            onChange={(fulfillment) => set({ fulfillment })}
+            className="min-h-field"
+          />
+        </FormField>
+        <AmountField
+          flow={flow}
+          name="price"
+          label="Price"
+          optional={false}
+          placeholder="0.00"
+          hint={buyBox.priceNote ?? HINTS.price}
+        />
+        <BuyBoxBlock buyBox={buyBox} hasAsin={flow.asin !== null} />
+      </div>
+      <ListingErrorAlert error={buyBox.error} />
+      {form.fulfillment === "FBM" && (
+        <div className={TRIO}>
+          <OfferField
+            flow={flow}
+            name="quantity"
+            label="Quantity"
+            inputMode="numeric"
+            hint="Units you can ship now."
+          />
+          <OfferField
+            flow={flow}
+            name="handling_time_days"
+            label="Handling time (days)"
+            inputMode="numeric"
+          />
+          <OfferField
+            flow={flow}
+            name="merchant_shipping_group"
+            label="Shipping template"
+            optional
+            words
+            hint={HINTS.template}
+          />
+        </div>
+      )}
+      <div className={TRIO}>
+        <AmountField
+          flow={flow}
+          name="min_price"
+          label="Minimum price"
+          hint="Amazon blocks prices below this."
+        />
+        <AmountField flow={flow} name="max_price" label="Maximum price" hint={HINTS.max} />
+        <AmountField
+          flow={flow}
+          name="map_price"
+          label="MAP"
+          hint="Minimum advertised price, if the brand sets one."
+        />
+      </div>
+      {form.condition !== "new_new" && (
+        <FormField
+          label="Condition note"
+          htmlFor={noteId}
+          optional
+          hint="What a buyer should know about this unit's condition."
+        >
+          <Textarea
+            id={noteId}
+            rows={NOTE.rows}
+            maxLength={1000}
+            value={form.condition_note}
+            onChange={({ target }) => set({ condition_note: target.value })}
+          />
+        </FormField>
+      )}
+      {form.fulfillment === "FBA" && <PrepFields flow={flow} />}
+      <div className={PAIR}>
+        <AmountField flow={flow} name="cost" label="Unit cost" hint={HINTS.cost} />
+        <OfferField
+          flow={flow}
+          name="supplier"
+          label="Supplier"
+          optional
+          words
+          maxLength={120}
+          hint={HINTS.supplier}
+        />
+      </div>
+    </div>
+  );
+}
+
+const PREP = byLayout<{ heading?: string; category: string; types: string; mostTypes: number }>(
+  { category: "FBA prep category", types: "FBA prep types", mostTypes: PREP_TYPES.length },
+  { heading: "FBA prep", category: "Prep category", types: "Prep types", mostTypes: 8 },
+);
+const PREP_NOTE =
+  "Stored with the listing and applied when you create the inbound shipment. Zanquill doesn't send it with the listing.";
+const PREP_CHOICES = PREP_CATEGORIES.map((value) => ({ value, label: humanizeCode(value) }));
+
+const PrepFields = ({ flow: { form, set } }: SectionProps) => (
+  <div className="grid gap-4 border-rule border-y py-4">
+    {PREP.heading && (
+      <div>
+        <h3 className="font-semibold text-ink">{PREP.heading}</h3>
+        <Note>{PREP_NOTE}</Note>
+      </div>
+    )}
+    <ChoiceField
+      label={PREP.category}
+      optional
+      hint={!PREP.heading && PREP_NOTE}
+      none="Not set"
+      choices={PREP_CHOICES}
+      value={form.prep_category}
+      onChange={(prep_category) => set({ prep_category })}
+      className="*:[select]:max-w-80"
+    />
+    <FormField label={PREP.types}>
+      <ToggleGroup
+        type="multiple"
+        variant="outline"
+        size="sm"
+        spacing={1.5}
+        aria-label={PREP.types}
+        value={form.prep_types}
+        onValueChange={(prep_types) => prep_types.length <= PREP.mostTypes && set({ prep_types })}
+        className="flex-wrap"
+      >
+        {PREP_TYPES.map((type) => (
+          <ToggleGroupItem key={type} value={type}>
+            {humanizeCode(type)}
+          </ToggleGroupItem>
+        ))}
+      </ToggleGroup>
+    </FormField>
+  </div>
+);

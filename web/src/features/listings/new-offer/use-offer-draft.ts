@@ -1,0 +1,145 @@
+import { useEffect, useReducer, useRef } from "react";
+import { toast } from "sonner";
+import type { ListingSubmission, OfferPayload } from "#core/api/records/listings.ts";
+import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+import { toastListingError } from "../data/listing-errors.ts";
+import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
+import { buildOfferPayload, type OfferDraft, type OfferErrors, validateOfferDraft } from "../offer-draft.ts";
+import { normalizeAsin } from "../offer-terms.ts";
+import { ANSWER_LOST } from "../parts/words.ts";
+import { type FieldName, nextForm, startForm } from "./form-state.ts";
+import {
+  answerMessage,
+  checkMessage,
+  isAnswerLost,
+  isOfferAccepted,
+  type LostSubmit,
+  type Message,
+  NEW_OFFER,
+  nextStep,
+  type OfferMode,
+  type Step,
+} from "./lifecycle.ts";
+import { isSameBody, traceSubmit } from "./trace-submit.ts";
+
+interface OfferStart {
+  asin?: string;
+  onAccepted?: (submission: ListingSubmission) => void;
+}
+
+export type OfferFlow = ReturnType<typeof useOfferDraft>;
+
+const say = (message: Message | null) => message && toast[message[0]](message[1]);
+
+/** One offer on its way to Amazon: what is typed, and the steps, of which each is one request. */
+export function useOfferDraft({ asin, onAccepted }: OfferStart) {
+  const [{ form, revealed }, edit] = useReducer(nextForm, asin, startForm);
+  const [state, advance] = useReducer(nextStep, NEW_OFFER);
+  const saveDraft = useListingsMutation(listingsMutations.saveDraft);
+  const updateDraft = useListingsMutation(listingsMutations.updateDraft);
+  const offer = useListingsMutation(listingsMutations.offer);
+  const checkStatus = useListingsMutation(listingsMutations.checkStatus, { fallback: "Check failed" });
+
+  const body = buildOfferPayload(form);
+  const errors = validateOfferDraft(form);
+  const shown: OfferErrors =
+    revealed === "all"
+      ? errors
+      : Object.fromEntries(revealed.flatMap((name) => (errors[name] ? [[name, errors[name]]] : [])));
+  const differsFrom = (other: OfferPayload | null) => other !== null && !isSameBody(body, other);
+  const dirty = differsFrom(state.saved);
+  useUnsavedChanges(dirty, "Offer draft");
+
+  // Holds from the press until the step's end is drawn, so that no press acts on the state from before it.
+  const isBusy = useRef(false);
+  useEffect(() => {
+    isBusy.current = state.busy !== null;
+  }, [state]);
+  const isShown = useRef(true);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+
+  function take(step: Step, work: () => Promise<unknown>): void {
+    if (isBusy.current) return;
+    isBusy.current = true;
+    advance(step);
+    void work()
+      .catch((error) => advance({ type: "failed", error }))
+      .finally(() => advance({ type: "ended" }));
+  }
+
+  /** Whether the lost submit did reach the service. Its outcome is then unknown until it is checked. */
+  async function isTraced(lost: LostSubmit): Promise<boolean> {
+    const sub = await traceSubmit(lost);
+    if (sub) advance({ type: "traced", sub });
+    return sub !== undefined;
+  }
+
+  async function send(mode: OfferMode): Promise<ListingSubmission> {
+    const { draftId } = state;
+    if (mode === "draft")
+      return draftId ? updateDraft.runAsync({ id: draftId, body }) : saveDraft.runAsync(body);
+    const lost = { body, sentAt: Date.now() };
+    try {
+      return await offer.runAsync({ ...body, mode, draft_id: draftId });
+    } catch (error) {
+      if (mode === "submit" && isAnswerLost(error) && isShown.current) {
+        advance({ type: "lost", lost });
+        // When this read fails too, the next step makes it again.
+        await isTraced(lost).catch(() => {});
+      }
+      throw error;
+    }
+  }
+
+  function run(mode: OfferMode): void {
+    if (mode === "submit" && state.unknownId) return;
+    if (Object.keys(errors).length > 0) {
+      edit({ type: "revealed" });
+      return;
+    }
+    take({ type: "started", mode }, async () => {
+      if (state.lost && (await isTraced(state.lost).catch(tellAndStop))) return say(["warning", ANSWER_LOST]);
+      const answer = { mode, sub: await send(mode) };
+      advance({ type: "answered", answer, sent: body });
+      say(answerMessage(answer));
+      if (isOfferAccepted(answer) && isShown.current) onAccepted?.(answer.sub);
+    });
+  }
+
+  function check(): void {
+    const { unknownId } = state;
+    if (!unknownId) return;
+    take({ type: "checking" }, async () => {
+      const sub = await checkStatus.runAsync(unknownId);
+      advance({ type: "checked", sub });
+      say(checkMessage(sub));
+    });
+  }
+
+  return {
+    ...state,
+    form,
+    /** Once it is complete. */
+    asin: normalizeAsin(form.asin),
+    set: (patch: Partial<OfferDraft>) => edit({ type: "typed", patch }),
+    /** Takes what was read for an ASIN, if that is still the form's. It goes again when another takes its place. */
+    fill: (asin: string, patch: Partial<OfferDraft>) => edit({ type: "filled", asin, patch }),
+    shown,
+    reveal: (fields: FieldName[]) => edit({ type: "revealed", fields }),
+    dirty,
+    validationStale: differsFrom(state.validated),
+    run,
+    check,
+    checkStatus,
+  };
+}
+
+function tellAndStop(error: unknown): never {
+  toastListingError(error);
+  throw error;
+}

@@ -1,0 +1,48 @@
+import type { ComponentProps } from "react";
+import type { Listing, SubmissionStatus } from "#core/api/records/listings.ts";
+import { UnknownValue } from "#ui/explain.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { StatusText } from "#ui/tone.tsx";
+import {
+  AMAZON_ANSWER_STATUSES,
+  LISTING_TONE_STATUS,
+  listingStatusOf,
+  type StatusLook,
+  SUBMISSION_STATUSES,
+} from "./statuses.ts";
+import { codeText } from "./words.ts";
+
+export const NotReported = ({ why = "Not reported" }: { why?: string }) => (
+  <UnknownValue why={why} className="font-normal" />
+);
+
+/** A SKU, a pattern or another text in which every character counts. */
+export const Code = ({ className, ...attributes }: ComponentProps<"code">) => (
+  <code className={mergeClasses("wrap-anywhere font-mono text-[0.92em]", className)} {...attributes} />
+);
+
+export const ListingToneBadge = ({ label, tone, help }: StatusLook) => (
+  <StatusText tone={LISTING_TONE_STATUS[tone]} title={help} className="relative whitespace-nowrap">
+    {label}
+    {help && <span className="sr-only">: {help}</span>}
+  </StatusText>
+);
+
+export const ListingStatusBadge = ({ listing }: { listing: Listing }) => (
+  <ListingToneBadge {...listingStatusOf(listing)} />
+);
+
+export const SubmissionStatusBadge = ({ status }: { status: SubmissionStatus }) => (
+  <ListingToneBadge {...(SUBMISSION_STATUSES[status] ?? { label: codeText(status), tone: "neutral" })} />
+);
+
+export function AmazonStatusBadge({ value, preview = false }: { value: string | null; preview?: boolean }) {
+  if (!value) return <NotReported why="Amazon hasn't answered yet" />;
+  const known = AMAZON_ANSWER_STATUSES.find(({ label }) => label === value);
+  return <ListingToneBadge tone="neutral" {...known} label={preview ? `${value} (preview)` : value} />;
+}
+
+/** Words and badges on one line, which wraps. */
+export const BadgeRow = ({ className, ...attributes }: ComponentProps<"div">) => (
+  <div className={mergeClasses("flex flex-wrap items-baseline gap-x-3 gap-y-1", className)} {...attributes} />
+);

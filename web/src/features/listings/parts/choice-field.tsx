@@ -1,0 +1,44 @@
+import { type ReactNode, useId } from "react";
+import type { SkuTemplate } from "#core/api/records/listings.ts";
+import { FormField } from "#ui/form-field.tsx";
+import { NativeSelect } from "#ui/native-select.tsx";
+
+export interface Choice {
+  value: string;
+  label: string;
+}
+
+interface ChoiceFieldProps {
+  label: string;
+  hint?: ReactNode;
+  optional?: boolean;
+  /** The label of a first choice that stands for none. */
+  none?: string;
+  choices: readonly Choice[];
+  value: string | null;
+  onChange: (value: string) => void;
+  className?: string;
+}
+
+/** A select whose value the page keeps itself. */
+export function ChoiceField({ none, choices, value, onChange, ...frame }: ChoiceFieldProps) {
+  const id = useId();
+  return (
+    <FormField htmlFor={id} {...frame}>
+      <NativeSelect id={id} value={value ?? ""} onChange={({ target }) => onChange(target.value)}>
+        {none && <option value="">{none}</option>}
+        {choices.map((choice) => (
+          <option key={choice.value} value={choice.value}>
+            {choice.label}
+          </option>
+        ))}
+      </NativeSelect>
+    </FormField>
+  );
+}
+
+export const formatChoices = (formats: readonly SkuTemplate[], marksDefault = true): Choice[] =>
+  formats.map(({ id, name, is_default }) => ({
+    value: id,
+    label: is_default && marksDefault ? `${name} (default)` : name,
+  }));

@@ -1,0 +1,55 @@
+import type { ReactNode } from "react";
+import type { ListingProvenance } from "#core/api/records/listings.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import { formatDateTime } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { operationLabel } from "../amazon-names.ts";
+import { NotReported } from "./badges.tsx";
+import { ageText, dotted, listingSourceLabel, timestampAge } from "./words.ts";
+
+export type Fact = readonly [label: string, value: ReactNode];
+
+interface FactsProps {
+  /** False stands for a row that doesn't apply. */
+  rows: readonly (Fact | false)[];
+  empty?: ReactNode;
+  className?: string;
+}
+
+export const ListingFactsList = ({ rows, empty = <NotReported />, className }: FactsProps) => (
+  <KeyValueList className={className}>
+    {rows
+      .filter((row) => row !== false)
+      .map(([label, value]) => (
+        <KeyValueRow key={label} label={label} className="min-h-8" valueClassName="wrap-anywhere">
+          {value === null || value === undefined || value === "" ? empty : value}
+        </KeyValueRow>
+      ))}
+  </KeyValueList>
+);
+
+const LINE = "relative text-ink-3 text-label";
+
+export function ListingProvenanceLine({ p }: { p: ListingProvenance | null | undefined }) {
+  if (!p) return <span className={LINE}>Nothing stored yet</span>;
+  const age = typeof p.age_seconds === "number" ? ageText(p.age_seconds) : timestampAge(p.observed_at);
+  return (
+    <span title={p.note || formatDateTime(p.observed_at) || undefined} className={LINE}>
+      {dotted(
+        listingSourceLabel(p.source),
+        p.operation && operationLabel(p.operation),
+        age ?? "time unknown",
+      )}
+      {p.note && <span className="sr-only">. {p.note}</span>}
+    </span>
+  );
+}
+
+const NO_SOURCE = byLayout<{ mark?: ReactNode }>({}, { mark: <NotReported why="Source unknown" /> });
+
+export const ListingSourceLine = ({
+  source,
+  operation,
+  at,
+}: Record<"source" | "operation" | "at", string | null>) =>
+  (!source && !at && NO_SOURCE.mark) || <ListingProvenanceLine p={{ source, operation, observed_at: at }} />;

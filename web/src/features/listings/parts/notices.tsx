@@ -1,0 +1,48 @@
+import { Lock } from "lucide-react";
+import type { ComponentProps, ReactNode } from "react";
+import { isApiError } from "#core/api/api-error.ts";
+import { Callout } from "#ui/callout.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { Spinner } from "#ui/spinner.tsx";
+import { ConnectionNeeded } from "#ui/states.tsx";
+import { listingErrorMessage } from "../data/listing-errors.ts";
+
+export const Note = ({ className, ...attributes }: ComponentProps<"p">) => (
+  <p className={mergeClasses("text-ink-3 text-label", className)} {...attributes} />
+);
+
+export const Working = ({ children }: { children: ReactNode }) => (
+  <p role="status" className="flex items-center gap-2 text-copy text-ink-2">
+    <Spinner />
+    {children}
+  </p>
+);
+
+const ROLE_NOTICES = {
+  admin: "Sending to Amazon needs an admin or owner. You can still save drafts and validate.",
+  analyst: "Your role can view listings only. An analyst, admin or owner can create and check them.",
+};
+
+/** Why a control is missing for this role. */
+export const ListingRoleNotice = ({
+  need = "analyst",
+  children,
+}: {
+  need?: keyof typeof ROLE_NOTICES;
+  children?: ReactNode;
+}) => (
+  <Note className="flex gap-1.5">
+    <Lock aria-hidden="true" className="h-lh w-3.5 shrink-0" />
+    {children ?? ROLE_NOTICES[need]}
+  </Note>
+);
+
+export function ListingErrorAlert({ error }: { error: unknown }) {
+  if (!error) return null;
+  const refusal = isApiError(error) ? error : null;
+  if (refusal?.kind === "capability_unavailable")
+    return <ConnectionNeeded capability={refusal.capability ?? "listings"} reason={refusal.reason} />;
+  return (
+    <Callout variant={refusal?.status === 429 ? "caution" : "down"}>{listingErrorMessage(error)}</Callout>
+  );
+}

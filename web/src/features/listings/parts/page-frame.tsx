@@ -1,0 +1,53 @@
+import { Tags } from "lucide-react";
+import type { ComponentProps, ReactNode } from "react";
+import { usePathname } from "#core/session/router-hooks.ts";
+import { Button, type ButtonProps } from "#ui/button.tsx";
+import { Link } from "#ui/link.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+
+export const SKU_FORMATS_PATH = "/settings/sku-formats";
+
+export const LinkButton = ({
+  href,
+  children,
+  ...look
+}: Pick<ButtonProps, "variant" | "size" | "children"> & { href: string }) => (
+  <Button asChild {...look}>
+    <Link href={href}>{children}</Link>
+  </Button>
+);
+
+export const ButtonRow = ({ children }: { children: ReactNode }) => (
+  <div className="flex flex-wrap items-center gap-2">{children}</div>
+);
+
+interface FrameProps
+  extends Pick<
+    ComponentProps<typeof PageHeader>,
+    "title" | "description" | "actions" | "primaryAction" | "tabs" | "metrics"
+  > {
+  children: ReactNode;
+}
+
+export function ListingsPageFrame({ description, actions, children, ...header }: FrameProps) {
+  const isList = usePathname() === "/listings";
+  return (
+    <>
+      <PageHeader
+        {...header}
+        about={description}
+        back={isList ? undefined : { href: "/listings", label: "All listings" }}
+        secondaryActions={
+          <>
+            {actions}
+            <LinkButton href={SKU_FORMATS_PATH} variant="ghost" size="sm">
+              <Tags aria-hidden="true" />
+              SKU formats
+            </LinkButton>
+          </>
+        }
+      />
+      {children}
+    </>
+  );
+}

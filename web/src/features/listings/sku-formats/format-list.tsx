@@ -1,0 +1,164 @@
+import { type ReactNode, useState } from "react";
+import type { SkuTemplate } from "#core/api/records/listings.ts";
+import { Badge } from "#ui/badge.tsx";
+import { Button } from "#ui/button.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
+import { useListingPermissions } from "../data/permissions.ts";
+import { Code } from "../parts/badges.tsx";
+import { Note } from "../parts/notices.tsx";
+
+interface ListProps {
+  formats: readonly SkuTemplate[];
+  onEdit: (format: SkuTemplate) => void;
+}
+
+function useFormatWrites(formats: ListProps["formats"], deleted: (name: string | undefined) => string) {
+  return {
+    makeDefault: useListingsMutation(listingsMutations.makeDefaultTemplate, {
+      says: ({ name }) => `${name} is now the default.`,
+    }),
+    remove: useListingsMutation(listingsMutations.deleteTemplate, {
+      fallback: "Couldn't delete the format",
+      says: (_, id) => deleted(formats.find((format) => format.id === id)?.name),
+    }),
+  };
+}
+
+const Name = ({ format }: { format: SkuTemplate }) => (
+  <span className="wrap-anywhere flex flex-wrap items-center gap-x-2 font-medium text-ink">
+    {format.name}
+    {format.is_default && <Badge variant="mark">Default</Badge>}
+  </span>
+);
+
+interface ActionsProps {
+  format: SkuTemplate;
+  onEdit: ListProps["onEdit"];
+  onMakeDefault: (id: string) => void;
+  isBusy: boolean;
+  /** What deletes it. */
+  children: ReactNode;
+}
+
+const Actions = ({ format, onEdit, onMakeDefault, isBusy, children }: ActionsProps) => (
+  <div className="flex flex-wrap justify-end gap-1">
+    {!format.is_default && (
+      <Button size="sm" variant="ghost" disabled={isBusy} onClick={() => onMakeDefault(format.id)}>
+        Make default
+      </Button>
+    )}
+    <Button size="sm" variant="ghost" onClick={() => onEdit(format)}>
+      Edit
+    </Button>
+    {children}
+  </div>
+);
+
+const SleekFormats = ({ formats, onEdit }: ListProps) => (
+  <ul className="text-copy">
+    {formats.map((format) => (
+      <FormatEntry key={format.id} format={format} onEdit={onEdit} />
+    ))}
+  </ul>
+);
+
+function FormatEntry({ format, onEdit }: Pick<ActionsProps, "format" | "onEdit">) {
+  const { canSubmit } = useListingPermissions();
+  const { makeDefault, remove } = useFormatWrites([format], (name) => `Deleted ${name}.`);
+  const [isAsking, setAsking] = useState(false);
+  return (
+    <li className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 border-rule border-t py-3 last:pb-0">
+      <div className="grid min-w-0 gap-0.5">
+        <Name format={format} />
+        <Code className="text-ink-2">{format.pattern}</Code>
+        <Note>
+          Example {format.example ?? "unavailable"} · next number {formatInteger(format.next_seq)}
+        </Note>
+      </div>
+      {canSubmit && (
+        <Actions format={format} onEdit={onEdit} onMakeDefault={makeDefault.run} isBusy={makeDefault.pending}>
+          {isAsking && (
+            <Button
+              size="sm"
+              variant="danger"
+              disabled={remove.pending}
+              loading={remove.pending}
+              onClick={() => remove.run(format.id)}
+            >
+              Delete {format.name}
+            </Button>
+          )}
+          <Button size="sm" variant="ghost" disabled={remove.pending} onClick={() => setAsking(!isAsking)}>
+            {isAsking ? "Keep" : "Delete"}
+          </Button>
+        </Actions>
+      )}
+    </li>
+  );
+}
+
+function AuraFormats({ formats, onEdit }: ListProps) {
+  const { canSubmit } = useListingPermissions();
+  const { makeDefault, remove } = useFormatWrites(formats, (name) => `${name} deleted.`);
+  const [armed, setArmed] = useState<string | null>(null);
+  const disarm = () => setArmed(null);
+  const press = (id: string) =>
+    id === armed ? remove.run(id, { onSuccess: disarm, onError: disarm }) : setArmed(id);
+  return (
+    <Table aria-label="SKU formats" resizableColumns={false}>
+      <TableHeader>
+        <TableRow>
+          <TableHead>Name</TableHead>
+          <TableHead>Pattern</TableHead>
+          <TableHead>Example</TableHead>
+          <TableHead numeric>Next number</TableHead>
+          {canSubmit && (
+            <TableHead>
+              <span className="sr-only">Actions</span>
+            </TableHead>
+          )}
+        </TableRow>
+      </TableHeader>
+      <TableBody>
+        {formats.map((format) => (
+          <TableRow key={format.id} className="*:whitespace-normal">
+            <TableCell>
+              <Name format={format} />
+            </TableCell>
+            <TableCell>
+              <Code>{format.pattern}</Code>
+            </TableCell>
+            <TableCell>
+              {format.example ? <Code>{format.example}</Code> : <span className="text-ink-3">None yet</span>}
+            </TableCell>
+            <TableCell numeric>{format.next_seq}</TableCell>
+            {canSubmit && (
+              <TableCell>
+                <Actions
+                  format={format}
+                  onEdit={onEdit}
+                  onMakeDefault={makeDefault.run}
+                  isBusy={makeDefault.pending}
+                >
+                  <Button
+                    size="sm"
+                    variant={format.id === armed ? "danger" : "ghost"}
+                    disabled={remove.pending}
+                    onClick={() => press(format.id)}
+                  >
+                    {format.id === armed ? "Confirm delete" : "Delete"}
+                  </Button>
+                </Actions>
+              </TableCell>
+            )}
+          </TableRow>
+        ))}
+      </TableBody>
+    </Table>
+  );
+}
+
+export const FormatList = byLayout(SleekFormats, AuraFormats);

@@ -1,0 +1,47 @@
+import { fireEvent } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { SkuTemplate } from "#core/api/records/listings.ts";
+import { openPage } from "#testing/open-page.tsx";
+
+const ADDRESS = "/settings/sku-formats";
+
+test("a token goes in at the cursor, and the format is saved with its example", async () => {
+  const page = await openPage(ADDRESS);
+  await page.user.click(page.main.getByText("New format"));
+  await page.user.type(page.main.getByLabelText("Name"), " Short ");
+  await page.user.type(page.main.getByLabelText("Format"), "A--Z{ArrowLeft}{ArrowLeft}");
+  await page.user.click(page.main.getByRole("button", { name: /^\{FC\}/ }));
+  await page.pass(400);
+  page.main.getByText("A-FBA-Z");
+  await page.user.click(page.main.getByText("Create format"));
+  await page.settled();
+  expect(page.sent("POST /listings/*").map(({ body }) => body)).toEqual([
+    { name: "Short", pattern: "A-{FC}-Z", is_default: false },
+  ]);
+  expect(page.main.queryByLabelText("Format")).toBeNull();
+});
+
+test("aura starts a first format as the default, and doesn't save an unusable one", async () => {
+  const page = await openPage(ADDRESS, { layout: "aura", workspace: "quiet" });
+  await page.user.click(page.main.getByText("New format"));
+  page.main.getByRole("switch", { checked: true });
+  await page.user.type(page.main.getByLabelText("Name"), "First");
+  fireEvent.change(page.main.getByLabelText("Pattern"), { target: { value: "{NOPE}" } });
+  await page.pass(350);
+  page.main.getByText("{NOPE} isn't a token.");
+  await page.user.click(page.main.getByText("Save format"));
+  expect(page.sent("POST /listings/*")).toEqual([]);
+});
+
+test("making a format the default keeps what a colleague changed in it", async () => {
+  const page = await openPage(ADDRESS);
+  const { id } = (await page.ask<SkuTemplate[]>("GET /listings/sku-templates"))[1]!;
+  const changed = { name: "Renamed", pattern: "R-{SEQ}" };
+  await page.ask(`PUT /listings/sku-templates/${id}`, changed);
+  await page.user.click(page.main.getByText("Make default"));
+  await page.settled();
+  expect(await page.ask("GET /listings/sku-templates")).toMatchObject([
+    { is_default: false },
+    { ...changed, is_default: true },
+  ]);
+});

@@ -1,0 +1,135 @@
+import { Plus } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import { SettingsFrame } from "#features/settings/settings-frame.tsx";
+import { SettingsSection } from "#features/settings/settings-section.tsx";
+import { Button } from "#ui/button.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import {
+  Table,
+  TableBody,
+  TableCaption,
+  TableCell,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from "#ui/table/table.tsx";
+import { useListingPermissions } from "../data/permissions.ts";
+import { useSkuTemplates } from "../data/queries.ts";
+import { BUILTIN_SKU_FORMAT } from "../offer-terms.ts";
+import { Code } from "../parts/badges.tsx";
+import { ListingRoleNotice, Note } from "../parts/notices.tsx";
+import { FormatList } from "./format-list.tsx";
+import { SkuFormatEditor } from "./sku-format-editor.tsx";
+import { SKU_TEMPLATE_TOKENS } from "./tokens.ts";
+
+const PAGE = byLayout<{
+  about: string;
+  count: (count: number) => ReactNode;
+  loadingRows: number;
+  empty: ReactNode;
+  hidesNewWhileEditing: boolean;
+}>(
+  {
+    about: `Without a format of your own, SKUs follow the built-in ${BUILTIN_SKU_FORMAT}. A SKU is checked against your existing SKUs before it's used.`,
+    count: formatInteger,
+    loadingRows: 3,
+    empty: "New offers without a SKU use the built-in format until you create one.",
+    hidesNewWhileEditing: true,
+  },
+  {
+    about:
+      "How a SKU is built when an offer leaves it blank. The default format is used unless an offer names another.",
+    count: String,
+    loadingRows: 4,
+    empty: (
+      <>
+        Until you add one, blank SKUs use the built-in format <Code>{BUILTIN_SKU_FORMAT}</Code>.
+      </>
+    ),
+    hidesNewWhileEditing: false,
+  },
+);
+
+const NEW = "new";
+
+export function SkuFormatsPage() {
+  const { canSubmit } = useListingPermissions();
+  const { data: formats, error, refetch } = useSkuTemplates();
+  const [editing, setEditing] = useState<string | null>(null);
+  const edited = formats?.find(({ id }) => id === editing) ?? null;
+  const isEditing = canSubmit && (editing === NEW || edited !== null);
+
+  return (
+    <SettingsFrame
+      actions={
+        canSubmit &&
+        !(isEditing && PAGE.hidesNewWhileEditing) && (
+          <Button variant="primary" disabled={editing === NEW} onClick={() => setEditing(NEW)}>
+            <Plus aria-hidden="true" />
+            New format
+          </Button>
+        )
+      }
+    >
+      {!canSubmit && (
+        <ListingRoleNotice>
+          Managing SKU formats needs an admin or owner. You can see them and use them on new offers.
+        </ListingRoleNotice>
+      )}
+      {isEditing && (
+        <SkuFormatEditor
+          key={editing}
+          template={edited}
+          isFirst={formats?.length === 0}
+          onDone={() => setEditing(null)}
+        />
+      )}
+      <SettingsSection
+        id="formats"
+        title="Formats"
+        description={PAGE.about}
+        actions={formats?.[0] && <Note>{PAGE.count(formats.length)} saved</Note>}
+      >
+        {!formats ? (
+          error ? (
+            <ErrorState error={error} thing="your SKU formats" onRetry={refetch} />
+          ) : (
+            <TableSkeleton rows={PAGE.loadingRows} />
+          )
+        ) : formats.length === 0 ? (
+          <EmptyState title="No SKU formats yet">{PAGE.empty}</EmptyState>
+        ) : (
+          <FormatList formats={formats} onEdit={({ id }) => setEditing(id)} />
+        )}
+      </SettingsSection>
+      <SettingsSection
+        id="tokens"
+        title="Tokens"
+        description="Put these in a pattern; anything else is kept as typed."
+      >
+        <Table resizableColumns={false}>
+          <TableCaption className="sr-only">SKU format tokens</TableCaption>
+          <TableHeader>
+            <TableRow>
+              <TableHead>Token</TableHead>
+              <TableHead>What it becomes</TableHead>
+            </TableRow>
+          </TableHeader>
+          <TableBody>
+            {SKU_TEMPLATE_TOKENS.map(({ token, help }) => (
+              <TableRow key={token}>
+                <TableCell>
+                  <Code>{token}</Code>
+                </TableCell>
+                <TableCell className="text-ink-2">{help}</TableCell>
+              </TableRow>
+            ))}
+          </TableBody>
+        </Table>
+      </SettingsSection>
+    </SettingsFrame>
+  );
+}

@@ -1,0 +1,20 @@
+export const PATTERN_LENGTH = 200;
+
+export const SKU_TEMPLATE_TOKENS = [
+  { token: "{ASIN}", help: "The ASIN" },
+  { token: "{COND}", help: "Condition code (NEW, ULN, UVG, UG, UA…)" },
+  { token: "{FC}", help: "FBA or FBM" },
+  { token: "{DATE:YYMMDD}", help: "Today (YYYY, YY, MM, DD)" },
+  { token: "{COST}", help: "Unit cost, e.g. 12.50 ({COST:CENTS} → 1250)" },
+  { token: "{SUPPLIER}", help: "Supplier name, letters/digits, max 12" },
+  { token: "{SEQ}", help: "Next number of this template ({SEQ:5} pads to 5)" },
+  { token: "{RANDOM4}", help: "4 random letters/digits ({RANDOM2}–{RANDOM8})" },
+];
+
+/** Puts the token in place of the selection, and tells where the cursor then stands. */
+export function insertToken(pattern: string, token: string, from = pattern.length, to = from) {
+  return {
+    pattern: (pattern.slice(0, from) + token + pattern.slice(to)).slice(0, PATTERN_LENGTH),
+    cursor: Math.min(from + token.length, PATTERN_LENGTH),
+  };
+}
