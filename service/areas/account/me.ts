@@ -3,6 +3,10 @@ import type { MeRecord } from "#core/api/records/account.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { get, patch, post, put } from "#service/kernel/route.ts";
 import { openWorkspace, workspacesOf } from "#service/kernel/service.ts";
+import { switchOf } from "#service/kernel/switches.ts";
+
+/** Whether leads, watchlists and saved items of both planes show as one list. */
+const planeLists = switchOf("lists", ["separate", "combined"]);
 
 const interfacePreference = z.object({
   layout: z.enum(["sleek", "aura"]),
@@ -31,7 +35,7 @@ export const meRoutes = [
       data_mode: workspace.mode,
       data_mode_detail: workspace.mode === "connecting" ? "reading your listings for the first time" : null,
       missing_amazon_roles: [],
-      combined_source_lists: false,
+      combined_source_lists: planeLists(workspace) === "combined",
       settings_setup_pending: user.isNew,
       auth_mode: service.authMode,
       app_env: "development",

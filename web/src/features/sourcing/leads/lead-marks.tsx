@@ -38,7 +38,7 @@ export function LeadWarningsCell({ flags }: { flags: Lead["risk_flags"] }) {
   const [worst] = sorted;
   if (!worst) return <span className="text-ink-3">None</span>;
   return (
-    <span title={labels.join(", ")} className="relative flex max-w-36 items-center gap-1">
+    <span title={labels.join(", ")} className="relative flex max-w-32 items-center gap-1">
       <StatusText tone={worst.tone} className="block truncate">
         {worst.label}
       </StatusText>

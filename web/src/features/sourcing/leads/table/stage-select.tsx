@@ -44,7 +44,7 @@ export function LeadStageCell({ lead }: { lead: PlaneLead }) {
       aria-label={`Stage of ${leadName(lead)}`}
       stage={stage}
       disabled={update.pending}
-      className="-my-1 w-36"
+      className="-mx-2 -my-1 gap-1 bg-transparent px-2 inset-ring-transparent aura:text-copy"
       onChoose={(status) => update.run({ leads: [lead], action: { status, delete: false } })}
     >
       {LEAD_STATUS_LABELS[stage]}

@@ -1,0 +1,41 @@
+import { once } from "node:events";
+import { expect, onTestFinished, test } from "vitest";
+import { leadsOf } from "#service/areas/sourcing/leads/leads.ts";
+import { WORKSPACES } from "#service/kernel/samples.ts";
+import { startService } from "#service/server.ts";
+import { launch } from "./launch.ts";
+
+test("leads are worked across a page's end by keyboard, and closing on a slow service loses no edit", async () => {
+  const { origin, control, close } = await startService({ port: 0 });
+  const app = await launch({ service: origin });
+  onTestFinished(() => app.close().finally(close));
+  const { page, host } = app;
+  const { keyboard } = page;
+  await page.getByRole("button", { name: "Continue in demo mode" }).click();
+  await page.locator("#main").waitFor();
+  await page.evaluate((id) => {
+    localStorage.setItem("zq.desktop.org.v1", id);
+    location.assign("/leads");
+  }, WORKSPACES.live.id);
+  const stored = () => leadsOf(control.service.workspaces.get(WORKSPACES.live.id)!, "amazon").slice(23, 27);
+  const leads = stored();
+
+  await page.locator('tr[data-row-index="23"]').focus();
+  await keyboard.press("Enter");
+  await keyboard.press("Enter");
+  for (const [i, { asin, id }] of leads.entries()) {
+    if (i > 0) await keyboard.press("Alt+ArrowDown");
+    await page.getByRole("complementary", { name: "Lead details" }).getByText(asin).first().waitFor();
+    await page.locator("#lead-acquisition_cost:focus").waitFor();
+    if (i === 3) control.fault({ path: `/leads/${id}/fields`, delayMs: 1500 });
+    await keyboard.type(`${i + 1}.25`);
+  }
+  await page.getByText("Saving…").waitFor();
+  await page.getByLabel("Notes").fill("Last words");
+
+  const ended = once(host, "exit");
+  await page.close({ runBeforeUnload: true });
+  await ended;
+  expect(stored().map((lead) => lead.acquisition_cost)).toEqual(["1.25", "2.25", "3.25", "4.25"]);
+  expect(stored()[3]?.notes).toBe("Last words");
+});

@@ -1,0 +1,94 @@
+import { screen } from "@testing-library/react";
+import { expect, test, vi } from "vitest";
+import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
+
+const SAVE = "PUT /settings/sourcing";
+const PROFIT = "Minimum profit ($)";
+const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
+async function press(page: OpenPage, text: string) {
+  await page.user.click(screen.queryByLabelText(text) ?? screen.getByText(text));
+  await page.settled();
+}
+
+test("saving makes an own copy and keeps what was typed meanwhile; a reset drops both", async () => {
+  const page = await openPage("/settings", { role: "analyst" });
+  expect(screen.queryByText("Workspace defaults")).toBeNull();
+  await page.user.type(field(PROFIT), "5 ");
+  const save = page.hold(SAVE);
+  await press(page, "Save changes");
+  await page.user.type(field("Max offers"), "9");
+  await save.release();
+  expect([field(PROFIT).value, field("Max offers").value]).toEqual(["35", "9"]);
+  screen.getByText("You have unsaved changes.");
+
+  await press(page, "Reset to workspace defaults");
+  await press(page, "Reset");
+  expect([field(PROFIT).value, field("Max offers").value]).toEqual(["3", ""]);
+  screen.getByText("You're on the workspace defaults. Saving makes your own copy.");
+});
+
+test("a solo owner saves the workspace's defaults, here from a template", async () => {
+  const page = await openPage("/settings", { workspace: "europe" });
+  screen.getByText("Amazon Europe");
+  await press(page, "Apply Wholesale");
+  screen.getByText(/^Wholesale applied to the form/);
+  await press(page, "Save changes");
+  expect(page.sent(SAVE)).toMatchObject([{ query: { scope: "workspace" }, body: { settings_template: "wholesale", min_profit: "2" } }]);
+  expect(page.toasts()).toEqual(["Settings saved. New analyses use them right away."]);
+  expect(screen.queryByText(/applied to the form/)).toBeNull();
+});
+
+test("unsaved changes are asked about before the other scope or another page", async () => {
+  const page = await openPage("/settings");
+  const confirm = vi.fn(() => false);
+  vi.stubGlobal("confirm", confirm);
+  await page.user.type(field(PROFIT), "5");
+  await page.go("/saved");
+  expect([confirm.mock.calls.length, page.address()]).toEqual([1, "/settings"]);
+  await press(page, "Workspace defaults");
+  await press(page, "Discard and switch");
+  expect(field(PROFIT).value).toBe("3");
+  await press(page, "My settings");
+  screen.getByText("All changes saved.");
+});
+
+test.each([["min_profit", 0], ["default_fulfillment", 1]])("a refusal of %s is in sight", async (name, toasts) => {
+  const page = await openPage("/settings");
+  page.control.fault({ path: "/settings/sourcing", method: "PUT", status: 422, body: { detail: [{ loc: ["body", name], msg: "Not this" }] } });
+  await page.user.type(field(PROFIT), "5");
+  await press(page, "Save changes");
+  expect(page.toasts()).toHaveLength(toasts);
+  expect(screen.getAllByText(/Not this/)).not.toHaveLength(0);
+});
+
+test("a viewer changes nothing", async () => {
+  await openPage("/settings/sheets", { role: "viewer" });
+  screen.getByText(/^Viewers can read these settings/);
+  expect(document.querySelector("form#sheets :is(input, button):enabled")).toBeNull();
+});
+
+test("Enter in a sheet's fields works on that sheet, and never saves the settings", async () => {
+  const page = await openPage("/settings/sheets");
+  await press(page, "Add a formula column");
+  await page.user.type(field("Sheet name"), " 2 {Enter}");
+  await press(page, "Configure new Google Sheet");
+  await page.user.keyboard("Q4 buys{Enter}");
+  await page.settled();
+  expect(page.sent("PATCH /sheets/*").map(({ body }) => body)).toEqual([{ name: "Buy list 2" }]);
+  expect(page.toasts()).toEqual(["Q4 buys is ready"]);
+  expect(screen.queryByText("Give the column a header")).toBeNull();
+
+  await page.user.type(field("Formula 1 header"), "Picture");
+  await page.user.type(field("Formula 1"), "image (A1){Enter}");
+  await screen.findByText("No sheet references or fetching functions");
+  await press(page, "Remove formula 1");
+  await press(page, "Edit columns");
+  await press(page, "Move ASIN up");
+  await press(page, "Remove Amazon link");
+  await press(page, "Done");
+  await press(page, "Save changes");
+  const { sheets_columns } = await page.ask<SourcingSettings>("GET /settings/sourcing");
+  expect(sheets_columns?.slice(0, 3)).toEqual(["asin", "image", "title"]);
+  screen.getByText(/^32 of 33 columns: ASIN, .*Supplier, \+26 more$/);
+});

@@ -1,0 +1,128 @@
+import { act, screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
+import { chooseWorkspace } from "#core/session/session-store.ts";
+import { WORKSPACES } from "#service/kernel/samples.ts";
+import { openPage } from "#testing/open-page.tsx";
+
+const COST = "Your cost per unit ($)";
+const SAVE = "PATCH /leads/*/fields";
+const field = (label: string | RegExp) => screen.getByLabelText<HTMLInputElement>(label);
+const row = (index: number) => document.querySelector<HTMLElement>(`tr[data-row-index="${index}"]`)!;
+const ownTags = () => [...field("This lead's tags").querySelectorAll("[data-slot=tag]")].map((tag) => tag.textContent);
+
+/** The newest lead, open in the inspector. */
+async function openLead(address = "/leads") {
+  const page = await openPage(address, {
+    workspace: "quiet",
+    before: ({ ask }) => ask("POST /leads", { asin: "B0SB000001", acquisition_cost: "5" }),
+  });
+  const { id } = (await page.ask<LeadListPage>("GET /leads")).items[0]!;
+  act(() => row(0).focus());
+  await page.user.keyboard("{Enter}");
+  await page.settled();
+  return {
+    ...page,
+    id,
+    stored: () => page.ask<Lead>(`GET /leads/${id}`),
+    saves: () => page.sent(SAVE).map(({ body }) => body),
+    async fill(label: string | RegExp, text: string) {
+      await page.user.tripleClick(field(label));
+      await page.user.paste(text);
+    },
+  };
+}
+
+test("a late answer keeps what was typed since and brings in what a colleague changed", async () => {
+  const page = await openLead();
+  await page.ask(`PATCH /leads/${page.id}/fields`, { supplier_sku: "theirs" });
+  const first = page.hold(SAVE);
+  await page.fill(COST, "6.5");
+  await page.pass(400);
+  await page.fill("Notes", "Call ");
+  await page.fill("Pack quantity", "0");
+  await page.pass(400);
+  expect(page.saves()).toHaveLength(1);
+
+  await first.release();
+  await page.pass(400);
+  expect(page.saves()).toEqual([{ acquisition_cost: "6.5" }, { notes: "Call" }]);
+  expect([COST, "Notes", "Pack quantity", /^Supplier SKU/].map((label) => field(label).value)).toEqual(["6.5", "Call ", "0", "theirs"]);
+  screen.getByText("Fix the highlighted field to save it");
+});
+
+test.each([
+  ["closing the window", () => window.dispatchEvent(new Event("beforeunload", { cancelable: true }))],
+  ["leaving the workspace", () => chooseWorkspace(WORKSPACES.live.id)],
+])("%s sends an edit that waits behind an unanswered save", async (_, leave) => {
+  const page = await openLead();
+  page.hold(SAVE);
+  await page.fill(COST, "6");
+  await page.pass(400);
+  await page.fill(COST, "5");
+  act(() => void leave());
+  await page.settled();
+  expect(page.saves()).toHaveLength(2);
+  expect((await page.stored()).acquisition_cost).toBe("5.00");
+});
+
+test("tags added in the bulk bar, before a step away and after it, all stay", async () => {
+  const page = await openLead();
+  await page.user.keyboard(" ");
+  await page.user.click(screen.getByText("Add tag"));
+  await page.user.keyboard("a, b{Enter}");
+  await page.settled();
+  expect(ownTags()).toEqual(["a, b"]);
+
+  const first = page.hold(SAVE);
+  const pick = (name: string) => page.user.click(within(field("Add a tag")).getByText(name));
+  await pick("Reorder");
+  await page.user.click(field("Next row"));
+  await page.user.click(field("Previous row"));
+  await pick("Too heavy");
+  await page.pass(400);
+  await first.release();
+  expect((await page.stored()).tags).toEqual(["a, b", "Reorder", "Too heavy"]);
+  expect(ownTags()).toEqual(["a, b", "Reorder", "Too heavy"]);
+});
+
+test("a failed save is told and sent again with the next edit; an analysis waits for it", async () => {
+  const page = await openLead();
+  page.control.fault({ path: `/leads/${page.id}/fields`, status: 409, body: { detail: "Busy" }, times: 1 });
+  await page.fill("Sale price ($)", "40");
+  await page.pass(400);
+  screen.getByText("Not saved. Edit again to retry");
+  await page.fill(COST, "7");
+  await page.user.click(screen.getByText("Run on Amazon"));
+  await page.settled();
+  expect(page.toasts().slice(0, 2)).toEqual(["Couldn't save the lead: Busy", "Lead saved and re-analyzed"]);
+  expect(await page.stored()).toMatchObject({ sale_price: "40.00", acquisition_cost: "7.00", figures_stale: false });
+  screen.getByText("All changes saved");
+});
+
+test("the keyboard goes on in the same field, also from a lead that has left the list", async () => {
+  const page = await openLead("/leads?status=discovered");
+  const next = row(1).textContent;
+  await page.user.keyboard("{Enter}8");
+  await page.user.selectOptions(field("Stage"), "approved");
+  await page.pass(400);
+  await page.user.keyboard("{Alt>}{ArrowDown}{/Alt}");
+  await page.settled();
+  expect(await page.stored()).toMatchObject({ acquisition_cost: "8.00", status: "approved" });
+  expect(document.activeElement).toBe(field("Stage"));
+  await page.user.keyboard("{Escape}");
+  expect(document.activeElement?.textContent).toBe(next);
+});
+
+test("a linked lead opens, and closes when it is deleted beside the inspector", async () => {
+  const page = await openLead();
+  await page.user.keyboard("{Escape}");
+  await page.go(`/leads?lead=${page.id}`);
+  expect(field(COST).value).toBe("5.00");
+  await page.user.click(within(row(0)).getByRole("checkbox"));
+  await page.user.click(within(document.querySelector<HTMLElement>("[data-slot=bulk-bar]")!).getByText("Delete"));
+  await page.user.click(screen.getByText("Delete leads"));
+  await page.settled();
+  expect(screen.queryByLabelText(COST)).toBeNull();
+  expect(page.toasts()).toEqual(["Deleted 1 lead"]);
+});

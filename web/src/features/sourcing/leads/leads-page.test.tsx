@@ -1,0 +1,89 @@
+import { screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { LeadListPage } from "#core/api/records/sourcing.ts";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
+
+const rows = () => [...document.querySelectorAll<HTMLElement>("tr[data-row-index]")];
+const lastQuery = (page: OpenPage) => page.sent("GET /leads").findLast(({ query }) => query.sort)?.query;
+async function click(page: OpenPage, element: Element) {
+  await page.user.click(element);
+  await page.settled();
+}
+const select = (page: OpenPage, row: HTMLElement) => page.user.click(within(row).getByRole("checkbox"));
+
+test("stage, search and order become the request, and each returns to the first page", async () => {
+  const page = await openPage("/leads?status=lost&keep=1");
+  expect(lastQuery(page)).toEqual({ sort: "-discovered_at", limit: "25", offset: "0" });
+  await click(page, screen.getByLabelText(/next page/i));
+  expect(lastQuery(page)?.offset).toBe("25");
+
+  await click(page, screen.getByText("All leads"));
+  await page.user.keyboard("{ArrowLeft}");
+  await page.settled();
+  expect(page.address()).toBe("/leads?keep=1&status=rejected");
+  expect(lastQuery(page)).toMatchObject({ status: "rejected", offset: "0" });
+
+  for (const sort of ["opportunity_score", "-opportunity_score", "-discovered_at"]) {
+    await click(page, screen.getByText("Score"));
+    expect(document.querySelector("[aria-sort=descending], [aria-sort=ascending]")?.textContent).toBe(sort.includes("score") ? "Score" : "Added");
+  }
+  await page.user.type(screen.getByLabelText(/^Search leads/), " zzz ");
+  await page.pass(350);
+  screen.getByText(/^No leads match these filters/);
+  await click(page, screen.getByText("Export CSV"));
+  expect(page.sent("/leads/export.csv")[0]?.query).toEqual({ status: "rejected", q: "zzz" });
+  await click(page, screen.getByText("Clear filters"));
+  expect(page.address()).toBe("/leads?keep=1");
+});
+
+test("an empty plane gives way, and a failed count is said", async () => {
+  const page = await openPage("/leads", { workspace: "setup" });
+  expect(screen.getByText("Keepa research · 4").getAttribute("aria-checked")).toBe("true");
+  expect(rows()).toHaveLength(4);
+  page.close();
+
+  await openPage("/leads", { workspace: "setup", before: ({ control }) => control.fault({ path: "/keepa/leads", status: 500 }) });
+  screen.getByText("Keepa research · couldn't load");
+  screen.getByText("No Amazon research leads yet");
+});
+
+test("a description replaces the filters", async () => {
+  const page = await openPage("/leads?status=selling");
+  await click(page, screen.getByText("Describe a filter"));
+  await page.user.keyboard("approved or researching, ROI over 40%, profit over $5{Enter}");
+  await page.settled();
+  expect(page.address()).toBe("/leads");
+  expect(lastQuery(page)).toMatchObject({ status: ["researching", "approved"], min_roi: "40" });
+  screen.getByText("Not applied: profit over $5.");
+});
+
+test("bulk actions take the page's selected leads, and Sheets those of all pages", async () => {
+  const page = await openPage("/leads");
+  await select(page, rows()[0]!);
+  await click(page, screen.getByLabelText(/next page/i));
+  expect(screen.getByLabelText("Set status for selected leads")).toHaveProperty("disabled", true);
+  await select(page, rows()[0]!);
+
+  await click(page, screen.getByLabelText("Set status for selected leads"));
+  await click(page, screen.getByRole("option", { name: "Approved" }));
+  await click(page, screen.getByLabelText("Send leads to Google Sheets"));
+  await click(page, screen.getByLabelText("Send 2 selected leads to Buy list"));
+  await page.user.keyboard("{Escape}");
+  await click(page, screen.getByText("Delete"));
+  await click(page, screen.getByText("Delete leads"));
+  expect(page.toasts()).toEqual(["Moved 1 lead to Approved", expect.stringMatching(/^Sent 2 leads to Buy list/), "Deleted 1 lead"]);
+  expect(screen.queryByText("Move to stage…")).toBeNull();
+});
+
+test("a merged list changes each lead on its own plane", async () => {
+  const page = await openPage("/leads", { workspace: "demo", before: ({ control }) => control.flip({ lists: "combined" }) });
+  expect(rows()).toHaveLength(16);
+  await click(page, screen.getByLabelText("Select all leads on this page"));
+  const [gone] = (await page.ask<LeadListPage>("GET /keepa/leads")).items;
+  await page.ask(`DELETE /keepa/leads/${gone?.id}`);
+  await click(page, screen.getByText("Add tag"));
+  await page.user.keyboard("Both{Enter}");
+  await page.settled();
+  expect(page.sent("POST /keepa/leads/bulk")[0]?.body).toMatchObject({ ids: { length: 4 }, add_tags: ["Both"] });
+  expect(page.toasts()).toEqual(["Updated tags on 15 leads (1 no longer in this list)"]);
+});
