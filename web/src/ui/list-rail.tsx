@@ -9,15 +9,21 @@ interface ListRailProps {
   children: ReactNode;
 }
 
-/** A narrow column for choosing one of the person's lists, and beside it the chosen one. */
+/** A narrow column for choosing one of the person's lists, and beside it, or on a narrow page below, the chosen one. */
 export const ListRail = ({ heading, rail, children }: ListRailProps) => (
-  <div className="grid grid-cols-1 items-start gap-5 @2xl/main:grid-cols-[12rem_minmax(0,1fr)] @5xl/main:grid-cols-[15rem_minmax(0,1fr)]">
-    <StickyColumn className="grid grid-cols-1 gap-2 @max-2xl/main:static">
+  <div className="grid grid-cols-1 items-start gap-5 @5xl/main:grid-cols-[15rem_minmax(0,1fr)]">
+    <StickyColumn className="grid grid-cols-1 gap-2 @max-5xl/main:static">
       <h2 className={`px-2.5 pt-1 ${LABEL_STYLE}`}>{heading}</h2>
       {rail}
     </StickyColumn>
     <div className="grid grid-cols-1 gap-4">{children}</div>
   </div>
+);
+
+export const ListRailNav = ({ label, children }: { label: string; children: ReactNode }) => (
+  <nav aria-label={label} className="flex flex-wrap items-center gap-px @5xl/main:*:w-full">
+    {children}
+  </nav>
 );
 
 interface ListRailEntryProps {
@@ -34,7 +40,7 @@ export const ListRailEntry = ({ name, mark, count, current, onChoose }: ListRail
     aria-current={current || undefined}
     title={name}
     onClick={onChoose}
-    className="flex h-8 w-full items-center gap-2 rounded-ctl px-2.5 text-left text-control text-ink-2 transition-colors hover:bg-hover hover:text-ink aria-[current]:bg-tab-on aria-[current]:font-medium aria-[current]:text-ink aria-[current]:shadow-control [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-ink-3"
+    className="flex h-8 max-w-full items-center gap-2 rounded-ctl px-2.5 text-left text-control text-ink-2 transition-colors hover:bg-hover hover:text-ink aria-[current]:bg-tab-on aria-[current]:font-medium aria-[current]:text-ink aria-[current]:shadow-control [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-ink-3"
   >
     {mark}
     <span className="min-w-0 flex-1 truncate">{name}</span>{" "}

@@ -1,30 +1,34 @@
 import type { DataPlane } from "#core/api/records/common.ts";
-import type { LeadEligibility, LeadStatus, SourcingSettings } from "#core/api/records/sourcing.ts";
+import type { Lead, LeadEligibility, LeadStatus, SourcingSettings } from "#core/api/records/sourcing.ts";
 
 /** What is kept of a lead. A change makes a new record, so what was worked out from one stays true. */
-export type LeadRecord = Readonly<{
-  id: string;
-  plane: DataPlane;
-  asin: string;
-  title: string | null;
-  brand: string | null;
-  origin: string;
-  status: LeadStatus;
-  tags: readonly string[];
-  supplier_name: string | null;
-  supplier_url: string | null;
-  supplier_sku: string | null;
-  pack_quantity: number;
-  acquisition_cost: string | null;
-  sale_price: string | null;
-  sale_price_is_override: boolean;
-  notes: string | null;
-  figures_stale: boolean;
-  /** What the figures rest on: the criteria as they were then. */
-  analysis: { at: number; criteria: SourcingSettings; eligibility: LeadEligibility } | null;
-  discoveredAt: number;
-  updatedAt: number;
-}>;
+export type LeadRecord = Readonly<
+  Pick<
+    Lead,
+    | "id"
+    | "asin"
+    | "title"
+    | "brand"
+    | "supplier_name"
+    | "supplier_url"
+    | "supplier_sku"
+    | "pack_quantity"
+    | "acquisition_cost"
+    | "sale_price"
+    | "sale_price_is_override"
+    | "notes"
+    | "figures_stale"
+  > & {
+    plane: DataPlane;
+    origin: string;
+    status: LeadStatus;
+    tags: readonly string[];
+    /** What the figures rest on: the criteria as they were then. */
+    analysis: { at: number; criteria: SourcingSettings; eligibility: LeadEligibility } | null;
+    discoveredAt: number;
+    updatedAt: number;
+  }
+>;
 
 export const BLANK_LEAD = {
   status: "discovered",

@@ -34,7 +34,9 @@ test("a solo owner saves the workspace's defaults, here from a template", async 
   await press(page, "Apply Wholesale");
   screen.getByText(/^Wholesale applied to the form/);
   await press(page, "Save changes");
-  expect(page.sent(SAVE)).toMatchObject([{ query: { scope: "workspace" }, body: { settings_template: "wholesale", min_profit: "2" } }]);
+  expect(page.sent(SAVE)).toMatchObject([
+    { query: { scope: "workspace" }, body: { settings_template: "wholesale", min_profit: "2" } },
+  ]);
   expect(page.toasts()).toEqual(["Settings saved. New analyses use them right away."]);
   expect(screen.queryByText(/applied to the form/)).toBeNull();
 });
@@ -53,9 +55,17 @@ test("unsaved changes are asked about before the other scope or another page", a
   screen.getByText("All changes saved.");
 });
 
-test.each([["min_profit", 0], ["default_fulfillment", 1]])("a refusal of %s is in sight", async (name, toasts) => {
+test.each([
+  ["min_profit", 0],
+  ["default_fulfillment", 1],
+])("a refusal of %s is in sight", async (name, toasts) => {
   const page = await openPage("/settings");
-  page.control.fault({ path: "/settings/sourcing", method: "PUT", status: 422, body: { detail: [{ loc: ["body", name], msg: "Not this" }] } });
+  page.control.fault({
+    path: "/settings/sourcing",
+    method: "PUT",
+    status: 422,
+    body: { detail: [{ loc: ["body", name], msg: "Not this" }] },
+  });
   await page.user.type(field(PROFIT), "5");
   await press(page, "Save changes");
   expect(page.toasts()).toHaveLength(toasts);

@@ -1,7 +1,7 @@
-import { ChevronRight } from "lucide-react";
 import { useEffect } from "react";
 import type { SettingsScope, SourcingSettings } from "#core/api/records/sourcing.ts";
 import { SettingsSection } from "#features/settings/settings-section.tsx";
+import { Disclosure } from "#ui/disclosure.tsx";
 import { Form } from "#ui/form/form.tsx";
 import { SheetsColumnsField, SheetsFormulaColumnsField } from "../sheets/sheets-columns.tsx";
 import { SheetsTargetsList } from "../sheets/sheets-targets-list.tsx";
@@ -67,21 +67,21 @@ const TargetsAndCosts = ({ form, europe }: { form: CriteriaForm; europe: boolean
     {[TARGETS, COSTS, ...(europe ? [EUROPE] : []), IP_RISK].map((group) => (
       <SettingsGroup key={group.id} form={form} group={group} />
     ))}
-    <details id="advanced" tabIndex={-1} className="group/advanced border-rule border-t pt-6 outline-none">
-      <summary className="flex cursor-pointer list-none flex-wrap items-center gap-x-2 rounded-tag">
-        <ChevronRight
-          aria-hidden="true"
-          className="size-4 text-ink-3 transition-transform group-open/advanced:rotate-90"
-        />
-        <span className="font-semibold text-ink text-section">Advanced</span>{" "}
-        <span className="text-ink-3 text-label">
-          ROI basis, storage, advertising, returns, pricing periods, brands
-        </span>
-      </summary>
-      <div className="mt-5">
-        <SettingsGroup form={form} group={ADVANCED} />
-      </div>
-    </details>
+    <Disclosure
+      id="advanced"
+      tabIndex={-1}
+      className="border-rule border-t pt-6 outline-none"
+      summary={
+        <>
+          <span className="mr-1 font-semibold text-ink text-section">Advanced</span>{" "}
+          <span className="text-ink-3 text-label">
+            ROI basis, storage, advertising, returns, pricing periods, brands
+          </span>
+        </>
+      }
+    >
+      <SettingsGroup form={form} group={ADVANCED} />
+    </Disclosure>
   </>
 );
 

@@ -1,36 +1,86 @@
 import { expect, test } from "vitest";
 import type { Lead, LeadListPage, PlaneLead } from "#core/api/records/sourcing.ts";
 import { leadTagColor } from "../tags/tag-colors.ts";
-import { checkLeadPatch, differingFields, type LeadFormValues, leadFormDefaults } from "./inspector/lead-form-values.ts";
+import {
+  checkLeadPatch,
+  differingFields,
+  type LeadFormValues,
+  leadFormDefaults,
+} from "./inspector/lead-form-values.ts";
 import { leadProfitState, sortRiskFlags, supplierHref } from "./lead-texts.ts";
-import { fromSavedSearch, leadFiltersFromDescription, leadSortOf, NO_LEAD_FILTERS, offeredTagNames } from "./list/lead-filters.ts";
+import {
+  fromSavedSearch,
+  leadFiltersFromDescription,
+  leadSortOf,
+  NO_LEAD_FILTERS,
+  offeredTagNames,
+} from "./list/lead-filters.ts";
 import { mergedPage, rangeOf } from "./list/lead-pages.ts";
 
 const lead = (fields: Partial<PlaneLead>) => ({ plane: "amazon", ...fields }) as PlaneLead;
 const answer = (items: Partial<Lead>[], more: Partial<LeadListPage>): LeadListPage => ({
-  items: items.map(lead), total: items.length, stage_counts: {}, roi_count: 0, avg_roi_pct: 50, ...more });
+  items: items.map(lead),
+  total: items.length,
+  stage_counts: {},
+  roi_count: 0,
+  avg_roi_pct: 50,
+  ...more,
+});
 
 test("two planes merge by figure, with equals in their order and the missing last", () => {
   const page = mergedPage(
-    answer([{ id: "a", profit: "9" }, { id: "b", profit: null }], { total: 600, stage_counts: { selling: 2 }, roi_count: 3, avg_roi_pct: "10" }),
-    answer([{ id: "c", profit: "10" }, { id: "d", profit: 9 }], { stage_counts: { selling: 1, rejected: 4 }, roi_count: 1, avg_roi_pct: 30 }),
+    answer(
+      [
+        { id: "a", profit: "9" },
+        { id: "b", profit: null },
+      ],
+      { total: 600, stage_counts: { selling: 2 }, roi_count: 3, avg_roi_pct: "10" },
+    ),
+    answer(
+      [
+        { id: "c", profit: "10" },
+        { id: "d", profit: 9 },
+      ],
+      { stage_counts: { selling: 1, rejected: 4 }, roi_count: 1, avg_roi_pct: 30 },
+    ),
     leadSortOf({ id: "profit", dir: "desc" }),
     { page: 0, size: 25 },
   );
   expect(page.items.map(({ id }) => id)).toEqual(["c", "a", "d", "b"]);
-  expect(page).toMatchObject({ total: 602, truncated: true, stages: { selling: 3, rejected: 4, approved: 0 }, roi: { avg: 15, count: 4 } });
-  expect([3, 20].map((page) => rangeOf({ page, size: 25 }, true))).toEqual([{ limit: 100, offset: 0 }, { limit: 500, offset: 0 }]);
+  expect(page).toMatchObject({
+    total: 602,
+    truncated: true,
+    stages: { selling: 3, rejected: 4, approved: 0 },
+    roi: { avg: 15, count: 4 },
+  });
+  expect([3, 20].map((page) => rangeOf({ page, size: 25 }, true))).toEqual([
+    { limit: 100, offset: 0 },
+    { limit: 500, offset: 0 },
+  ]);
 });
 
 test("what a description or a saved search holds is checked value by value", () => {
-  expect(leadFiltersFromDescription({ status: ["approved", "approved"], min_roi: "abc" })).toEqual({ status: "approved", q: "", filters: NO_LEAD_FILTERS });
-  expect(leadFiltersFromDescription({ status: ["approved", "selling"], min_roi: "40" })).toMatchObject({ status: null, filters: { statuses: ["approved", "selling"], min_roi: 40 } });
-  expect(fromSavedSearch({ sort: "margin_pct", status: "lost", q: 3, statuses: ["selling", "x"], min_roi: "" })).toEqual({ status: null, q: "", filters: { ...NO_LEAD_FILTERS, statuses: ["selling"] } });
+  expect(leadFiltersFromDescription({ status: ["approved", "approved"], min_roi: "abc" })).toEqual({
+    status: "approved",
+    q: "",
+    filters: NO_LEAD_FILTERS,
+  });
+  expect(leadFiltersFromDescription({ status: ["approved", "selling"], min_roi: "40" })).toMatchObject({
+    status: null,
+    filters: { statuses: ["approved", "selling"], min_roi: 40 },
+  });
+  expect(
+    fromSavedSearch({ sort: "margin_pct", status: "lost", q: 3, statuses: ["selling", "x"], min_roi: "" }),
+  ).toEqual({ status: null, q: "", filters: { ...NO_LEAD_FILTERS, statuses: ["selling"] } });
 });
 
 test("the tags offered are those in use, the current one and those in sight", () => {
   const catalogue = ["Used", "Unused", "Current"].map((name) => ({ id: name, name, color: null }));
-  expect(offeredTagNames(catalogue, new Map([["used", 2]]), "current", ["plain", "USED"])).toEqual(["USED", "Current", "plain"]);
+  expect(offeredTagNames(catalogue, new Map([["used", 2]]), "current", ["plain", "USED"])).toEqual([
+    "USED",
+    "Current",
+    "plain",
+  ]);
 });
 
 test.each<[Partial<LeadFormValues>, object, string[]]>([
@@ -47,19 +97,41 @@ test.each<[Partial<LeadFormValues>, object, string[]]>([
 
 test.each<[Partial<PlaneLead>, string]>([
   [{ eligibility: "restricted", profit: "5" }, "Needs approval before you can sell it"],
-  [{ figures_stale: true, plane: "keepa" }, "Unknown: profit can't be worked out for the new price without Amazon's fees"],
+  [
+    { figures_stale: true, plane: "keepa" },
+    "Unknown: profit can't be worked out for the new price without Amazon's fees",
+  ],
   [{ acquisition_cost: "0.00" }, "Unknown: the fees for this product aren't known yet"],
   [{ profit: "0.00" }, "Loses money at this cost and price"],
   [{ profit: 1, acquisition_cost: "4.5" }, "Profitable at your cost of $4.50"],
 ])("%j reads %s", (fields, text) => expect(leadProfitState(lead(fields)).text).toBe(text));
 
 test("flags stand by their severity", () => {
-  const flags = ["low_stock", 7, { message: "Stop", severity: "critical" }, { code: "too_big", severity: "warning" }];
-  expect(sortRiskFlags(flags).map(({ label, word }) => `${label}: ${word}`)).toEqual(["Stop: Critical", "Too big: Warning", "Low stock: Note"]);
+  const flags = [
+    "low_stock",
+    7,
+    { message: "Stop", severity: "critical" },
+    { code: "too_big", severity: "warning" },
+  ];
+  expect(sortRiskFlags(flags).map(({ label, word }) => `${label}: ${word}`)).toEqual([
+    "Stop: Critical",
+    "Too big: Warning",
+    "Low stock: Note",
+  ]);
 });
 
-test.each([["shop.example/a", "https://shop.example/a"], ["localhost/a", null], ["javascript:a.b()", null], [" ", null]])(
-  "the supplier address %s links to %s", (text, href) => expect(supplierHref(text)).toBe(href));
+test.each([
+  ["shop.example/a", "https://shop.example/a"],
+  ["localhost/a", null],
+  ["javascript:a.b()", null],
+  [" ", null],
+])("the supplier address %s links to %s", (text, href) => expect(supplierHref(text)).toBe(href));
 
-test.each([[null, "Q4", "#a6c96a"], ["mauve", "clearance", "#e0a458"], ["BLUE", "x", "#7da2e8"], ["#ABCDEF", "x", "#ABCDEF"]])(
-  "a tag of colour %s named %s is drawn in %s", (color, name, hex) => expect(leadTagColor(color, name)).toBe(hex));
+test.each([
+  [null, "Q4", "#a6c96a"],
+  ["mauve", "clearance", "#e0a458"],
+  ["BLUE", "x", "#7da2e8"],
+  ["#ABCDEF", "x", "#ABCDEF"],
+])("a tag of colour %s named %s is drawn in %s", (color, name, hex) =>
+  expect(leadTagColor(color, name)).toBe(hex),
+);

@@ -25,7 +25,9 @@ test("stage, search and order become the request, and each returns to the first 
 
   for (const sort of ["opportunity_score", "-opportunity_score", "-discovered_at"]) {
     await click(page, screen.getByText("Score"));
-    expect(document.querySelector("[aria-sort=descending], [aria-sort=ascending]")?.textContent).toBe(sort.includes("score") ? "Score" : "Added");
+    expect(document.querySelector("[aria-sort=descending], [aria-sort=ascending]")?.textContent).toBe(
+      sort.includes("score") ? "Score" : "Added",
+    );
   }
   await page.user.type(screen.getByLabelText(/^Search leads/), " zzz ");
   await page.pass(350);
@@ -42,7 +44,10 @@ test("an empty plane gives way, and a failed count is said", async () => {
   expect(rows()).toHaveLength(4);
   page.close();
 
-  await openPage("/leads", { workspace: "setup", before: ({ control }) => control.fault({ path: "/keepa/leads", status: 500 }) });
+  await openPage("/leads", {
+    workspace: "setup",
+    before: ({ control }) => control.fault({ path: "/keepa/leads", status: 500 }),
+  });
   screen.getByText("Keepa research · couldn't load");
   screen.getByText("No Amazon research leads yet");
 });
@@ -71,12 +76,19 @@ test("bulk actions take the page's selected leads, and Sheets those of all pages
   await page.user.keyboard("{Escape}");
   await click(page, screen.getByText("Delete"));
   await click(page, screen.getByText("Delete leads"));
-  expect(page.toasts()).toEqual(["Moved 1 lead to Approved", expect.stringMatching(/^Sent 2 leads to Buy list/), "Deleted 1 lead"]);
+  expect(page.toasts()).toEqual([
+    "Moved 1 lead to Approved",
+    expect.stringMatching(/^Sent 2 leads to Buy list/),
+    "Deleted 1 lead",
+  ]);
   expect(screen.queryByText("Move to stage…")).toBeNull();
 });
 
 test("a merged list changes each lead on its own plane", async () => {
-  const page = await openPage("/leads", { workspace: "demo", before: ({ control }) => control.flip({ lists: "combined" }) });
+  const page = await openPage("/leads", {
+    workspace: "demo",
+    before: ({ control }) => control.flip({ lists: "combined" }),
+  });
   expect(rows()).toHaveLength(16);
   await click(page, screen.getByLabelText("Select all leads on this page"));
   const [gone] = (await page.ask<LeadListPage>("GET /keepa/leads")).items;
@@ -84,6 +96,9 @@ test("a merged list changes each lead on its own plane", async () => {
   await click(page, screen.getByText("Add tag"));
   await page.user.keyboard("Both{Enter}");
   await page.settled();
-  expect(page.sent("POST /keepa/leads/bulk")[0]?.body).toMatchObject({ ids: { length: 4 }, add_tags: ["Both"] });
+  expect(page.sent("POST /keepa/leads/bulk")[0]?.body).toMatchObject({
+    ids: { length: 4 },
+    add_tags: ["Both"],
+  });
   expect(page.toasts()).toEqual(["Updated tags on 15 leads (1 no longer in this list)"]);
 });

@@ -86,11 +86,13 @@ export function SavedItemRow({ item, folders, mayChange }: SavedItemRowProps) {
               <Button
                 type="button"
                 size="sm"
-                className="w-28"
-                aria-label={shared ? `Make ${name} private` : `Share ${name}`}
+                className="relative w-28"
                 onClick={() => update.run({ shared: !shared })}
               >
-                {shared ? "Make private" : "Share"}
+                {/* One element, or the button's gap would stand between the words. */}
+                <span>
+                  {shared ? "Make" : "Share"} <span className="sr-only">{name}</span> {shared && "private"}
+                </span>
               </Button>
               <Button
                 type="button"

@@ -3,7 +3,7 @@ import { useState } from "react";
 import type { SavedFolder } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/button.tsx";
 import { PlaneSwitch } from "#ui/data-plane.tsx";
-import { ListRail, ListRailEntry } from "#ui/list-rail.tsx";
+import { ListRail, ListRailEntry, ListRailNav } from "#ui/list-rail.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { FolderFormDialog } from "./folder-form-dialog.tsx";
 import { SavedItemsPanel } from "./saved-items-panel.tsx";
@@ -53,7 +53,7 @@ const FolderRail = ({
 }: {
   research: SavedResearch;
 }) => (
-  <nav aria-label="Folders" className="grid grid-cols-1 gap-px">
+  <ListRailNav label="Folders">
     <ListRailEntry
       name="All saved items"
       mark={<Bookmark aria-hidden="true" />}
@@ -76,5 +76,5 @@ const FolderRail = ({
         No folders yet. Group saved items by project with New folder.
       </p>
     )}
-  </nav>
+  </ListRailNav>
 );

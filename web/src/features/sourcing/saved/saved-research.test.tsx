@@ -13,7 +13,12 @@ test.each<[SavedEntityType, string, Record<string, unknown>, string | null]>([
   ["category", "Toys › Puzzles", {}, "/subcategories?category=Toys&subcategory=Puzzles"],
   ["search", "research:AUTO:a:b", {}, "/research?q=a%3Ab"],
   ["search", "brands:keepa:name:x", { query: "x", category_id: null, mode: "name" }, "/brands?q=x&mode=name"],
-  ["search", 'brands:{"q":"x"}', { q: "x", sort: "sales", desc: false, filters: { min: "3", max: "" } }, "/brands?tab=database&q=x&sort=sales&desc=false&min=3"],
+  [
+    "search",
+    'brands:{"q":"x"}',
+    { q: "x", sort: "sales", desc: false, filters: { min: "3", max: "" } },
+    "/brands?tab=database&q=x&sort=sales&desc=false&min=3",
+  ],
   ["search", "other:1", {}, null],
   ["comparison", "B01, B02", {}, "/research/compare?asins=B01%2CB02&run=ask"],
 ])("a saved %s %s with %j links to %s", (entity_type, entity_key, data, link) => {
@@ -23,10 +28,14 @@ test.each<[SavedEntityType, string, Record<string, unknown>, string | null]>([
 test("the question before deleting says what becomes of the entries", () => {
   const folder = { name: "Q3", items: 0 };
   expect(folderDeleteText(folder)).toBe('"Q3" is empty. Deleting it removes only the folder.');
-  expect(folderDeleteText(folder, { amazon: 3, keepa: 2, visible: 5, othersPrivate: 1, complete: true })).toBe(
+  expect(
+    folderDeleteText(folder, { amazon: 3, keepa: 2, visible: 5, othersPrivate: 1, complete: true }),
+  ).toBe(
     `It holds 5 saved items you can see (3 Amazon research, 2 Keepa research) and 1 private item of teammates you can't see. Deleting "Q3" removes only the folder: all of them move to "No folder" and nothing is deleted.`,
   );
-  expect(folderDeleteText(folder, { amazon: 1, keepa: 0, visible: 1, othersPrivate: 0, complete: false })).toMatch(/that item moves .* may be higher\.\)$/);
+  expect(
+    folderDeleteText(folder, { amazon: 1, keepa: 0, visible: 1, othersPrivate: 0, complete: false }),
+  ).toMatch(/that item moves .* may be higher\.\)$/);
 });
 
 test("notes are kept, a kind that a folder lacks reads as all, and its entries outlive the folder", async () => {
@@ -49,10 +58,15 @@ test("notes are kept, a kind that a folder lacks reads as all, and its entries o
   expect(page.sent("PATCH /workspaces/*")[0]?.body).toEqual({ name: "Q4 candidates!" });
   await press("Delete");
   await press("Delete folder");
-  expect(screen.getByRole("button", { name: "All saved items 10" }).getAttribute("aria-current")).toBe("true");
+  expect(screen.getByRole("button", { name: "All saved items 10" }).getAttribute("aria-current")).toBe(
+    "true",
+  );
 });
 
-test.each([["viewer", 0], ["analyst", 4]] as const)("a %s may change %i entries", async (role, count) => {
+test.each([
+  ["viewer", 0],
+  ["analyst", 4],
+] as const)("a %s may change %i entries", async (role, count) => {
   await openPage("/saved", { role });
   expect(screen.queryAllByLabelText(/^Folder for/)).toHaveLength(count);
 });

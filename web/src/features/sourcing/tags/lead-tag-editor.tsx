@@ -1,4 +1,4 @@
-import { useKeptFocus } from "#ui/filter/use-kept-focus.ts";
+import { useRef } from "react";
 import { hasTag, tagKey } from "./tag-names.ts";
 import { LeadTagChip, NewTagFields } from "./tag-parts.tsx";
 import { useLeadTagMutations, useLeadTags } from "./use-lead-tags.ts";
@@ -10,10 +10,17 @@ export function LeadTagEditor({ value, onChange }: { value: string[]; onChange: 
   const { tags, byName, colorOf } = useLeadTags();
   const { create } = useLeadTagMutations();
   const others = tags.filter(({ name }) => !hasTag(value, name));
-  const add = (name: string) => hasTag(value, name) || onChange([...value, name]);
+  const editor = useRef<HTMLDivElement>(null);
+
+  /** A chip that was pressed goes away, and the focus would go with it. */
+  function change(names: string[]) {
+    editor.current?.querySelector("input")?.focus({ preventScroll: true });
+    onChange(names);
+  }
+  const add = (name: string) => hasTag(value, name) || change([...value, name]);
 
   return (
-    <div className="grid grid-cols-1 gap-2" {...useKeptFocus<HTMLDivElement>()}>
+    <div className="grid grid-cols-1 gap-2" ref={editor}>
       <fieldset aria-label="This lead's tags" className={`${CHIPS} min-h-6`}>
         {value.length === 0 && <span className="text-ink-3 text-label">No tags yet</span>}
         {value.map((name) => (
@@ -22,7 +29,7 @@ export function LeadTagEditor({ value, onChange }: { value: string[]; onChange: 
             name={name}
             color={colorOf(name)}
             selected
-            onRemove={() => onChange(value.filter((other) => other !== name))}
+            onRemove={() => change(value.filter((other) => other !== name))}
           />
         ))}
       </fieldset>

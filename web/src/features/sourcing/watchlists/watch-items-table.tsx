@@ -108,7 +108,7 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
   const { title, image, price, priceKnown, change, eligibility, provenance } = watchItemFacts(item);
   return (
     <>
-      <TableCell className="w-full min-w-56 max-w-0 pl-panel">
+      <TableCell className="w-full min-w-48 max-w-0 pl-panel">
         <span className="flex items-center gap-2.5">
           <ProductThumbnail src={image} />
           <span className="min-w-0 text-ink-3 text-label">
@@ -129,7 +129,11 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
           </span>
         </span>
       </TableCell>
-      <TableCell numeric title={provenance ?? "Nothing stored for this product yet"}>
+      <TableCell
+        numeric
+        className="@max-4xl/table:min-w-32 @max-4xl/table:whitespace-normal"
+        title={provenance ?? "Nothing stored for this product yet"}
+      >
         <span className={priceKnown ? "font-medium" : "text-ink-3"}>{price}</span>
         {change && (
           <span
@@ -163,13 +167,17 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
 function WatchItemAlertCell({ asin, rules }: { asin: string; rules: WatchingRules }) {
   const { text, tone } = watchItemAlertStatus(rules, asin);
   if (tone === "unknown") return <UnknownValue why="Your alert rules couldn't be read" />;
-  const link =
-    tone === "none"
-      ? { href: newAlertLink(asin), "aria-label": `No alert: create one for ${asin}` }
-      : { href: "/alerts" };
+  if (tone === "none") {
+    return (
+      <Link href={newAlertLink(asin)} className="relative text-ink-3 hover:underline">
+        <span aria-hidden="true">{text}</span>
+        <span className="sr-only">No alert: create one for {asin}</span>
+      </Link>
+    );
+  }
   return (
     <Link
-      {...link}
+      href="/alerts"
       className={`hover:underline ${tone === "on" ? "font-medium text-accent-text" : "text-ink-3"}`}
     >
       {text}

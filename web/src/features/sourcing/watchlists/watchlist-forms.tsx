@@ -26,7 +26,10 @@ export function NewWatchlistForm({ plane }: { plane: DataPlane }) {
     says: ({ name }) => `Created “${name}”`,
   });
   return (
-    <Form form={form} className="grid grid-cols-1 gap-2 border-rule border-t pt-3">
+    <Form
+      form={form}
+      className="grid grid-cols-[15rem_max-content] items-start gap-2 border-rule @5xl/main:grid-cols-1 @5xl/main:border-t @5xl/main:pt-3"
+    >
       <TextField
         form={form}
         name="name"
@@ -35,7 +38,7 @@ export function NewWatchlistForm({ plane }: { plane: DataPlane }) {
         hideLabel
         placeholder="Name, e.g. Q4 toys"
       />
-      <SubmitButton form={form} variant="quiet" size="sm">
+      <SubmitButton form={form} variant="quiet">
         {!form.saving && <Plus aria-hidden="true" />}
         New watchlist
       </SubmitButton>

@@ -9,11 +9,19 @@ test("a first list is made, a product typed in and removed, the list deleted", a
   await user.click(screen.getByText("Create your first watchlist"));
   await user.keyboard(" Toys {Enter}");
   await user.type(await screen.findByLabelText("ASIN"), "b0sb00000{Tab}-1{Enter}");
-  expect((await screen.findAllByRole("alert")).map((it) => it.textContent)).toEqual(["ASIN must be 10 letters or digits", "Enter a cost of 0 or more"]);
+  expect((await screen.findAllByRole("alert")).map((it) => it.textContent)).toEqual([
+    "ASIN must be 10 letters or digits",
+    "Enter a cost of 0 or more",
+  ]);
 
   await user.type(screen.getByLabelText("ASIN"), "1{Tab}0{Enter}");
   await screen.findByText("$0.00");
-  expect(page.sent("POST /watchlists/*/items")[0]?.body).toEqual({ asin: "B0SB000001", target_buy_cost: 0, note: null, source: "manual" });
+  expect(page.sent("POST /watchlists/*/items")[0]?.body).toEqual({
+    asin: "B0SB000001",
+    target_buy_cost: 0,
+    note: null,
+    source: "manual",
+  });
   screen.getByTitle("Nothing stored for this product yet");
   await user.click(screen.getByLabelText("Remove B0SB000001 from Toys"));
   await screen.findByText(/^Nothing in this list yet/);
@@ -24,12 +32,18 @@ test("a first list is made, a product typed in and removed, the list deleted", a
 });
 
 test("merged lists of one name stand together", async () => {
-  const page = await openPage("/watchlists", { before: ({ control }) => control.flip({ lists: "combined" }) });
+  const page = await openPage("/watchlists", {
+    before: ({ control }) => control.flip({ lists: "combined" }),
+  });
   await page.user.click(screen.getByRole("button", { name: "Q4 candidates 13" }));
   expect(screen.getAllByText(/^\d products/).map((line) => line.textContent?.[0])).toEqual(["9", "4"]);
 });
 
-test.each([[[true, false, true], "2 rules on"], [[false], "1 paused"], [[], "None"]])("the rules %j read %s", (states, text) => {
+test.each([
+  [[true, false, true], "2 rules on"],
+  [[false], "1 paused"],
+  [[], "None"],
+])("the rules %j read %s", (states, text) => {
   const rules = new Map([["B0SB000001", states.map((enabled) => ({ enabled }))]]);
   expect(watchItemAlertStatus(rules, "b0sb000001").text).toBe(text);
 });

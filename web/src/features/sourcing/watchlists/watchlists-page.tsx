@@ -4,7 +4,7 @@ import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import { Button } from "#ui/button.tsx";
 import { PlaneSwitch, researchLabel } from "#ui/data-plane.tsx";
 import { Link } from "#ui/link.tsx";
-import { ListRail, ListRailEntry } from "#ui/list-rail.tsx";
+import { ListRail, ListRailEntry, ListRailNav } from "#ui/list-rail.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { groupListsByName, planeCount, useRecordPlane } from "#ui/record-planes.ts";
@@ -63,7 +63,7 @@ export function WatchlistsPage() {
       );
     }
     return (
-      <nav aria-label={noun} className="grid grid-cols-1 gap-px">
+      <ListRailNav label={noun}>
         {entries.map(({ key, name, lists }) => (
           <ListRailEntry
             key={key}
@@ -73,7 +73,7 @@ export function WatchlistsPage() {
             onChoose={() => setChosen(key)}
           />
         ))}
-      </nav>
+      </ListRailNav>
     );
   }
 

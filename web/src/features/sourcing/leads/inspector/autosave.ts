@@ -16,7 +16,7 @@ import {
 } from "./lead-form-values.ts";
 import { queueLeadTask } from "./lead-queue.ts";
 
-export const AUTOSAVE_WAIT_MS = 400;
+const AUTOSAVE_WAIT_MS = 400;
 
 export type AutosaveState = "idle" | "saving" | "saved" | "invalid" | "error";
 

@@ -9,7 +9,8 @@ const COST = "Your cost per unit ($)";
 const SAVE = "PATCH /leads/*/fields";
 const field = (label: string | RegExp) => screen.getByLabelText<HTMLInputElement>(label);
 const row = (index: number) => document.querySelector<HTMLElement>(`tr[data-row-index="${index}"]`)!;
-const ownTags = () => [...field("This lead's tags").querySelectorAll("[data-slot=tag]")].map((tag) => tag.textContent);
+const ownTags = () =>
+  [...field("This lead's tags").querySelectorAll("[data-slot=tag]")].map((tag) => tag.textContent);
 
 /** The newest lead, open in the inspector. */
 async function openLead(address = "/leads") {
@@ -47,7 +48,12 @@ test("a late answer keeps what was typed since and brings in what a colleague ch
   await first.release();
   await page.pass(400);
   expect(page.saves()).toEqual([{ acquisition_cost: "6.5" }, { notes: "Call" }]);
-  expect([COST, "Notes", "Pack quantity", /^Supplier SKU/].map((label) => field(label).value)).toEqual(["6.5", "Call ", "0", "theirs"]);
+  expect([COST, "Notes", "Pack quantity", /^Supplier SKU/].map((label) => field(label).value)).toEqual([
+    "6.5",
+    "Call ",
+    "0",
+    "theirs",
+  ]);
   screen.getByText("Fix the highlighted field to save it");
 });
 
@@ -96,7 +102,11 @@ test("a failed save is told and sent again with the next edit; an analysis waits
   await page.user.click(screen.getByText("Run on Amazon"));
   await page.settled();
   expect(page.toasts().slice(0, 2)).toEqual(["Couldn't save the lead: Busy", "Lead saved and re-analyzed"]);
-  expect(await page.stored()).toMatchObject({ sale_price: "40.00", acquisition_cost: "7.00", figures_stale: false });
+  expect(await page.stored()).toMatchObject({
+    sale_price: "40.00",
+    acquisition_cost: "7.00",
+    figures_stale: false,
+  });
   screen.getByText("All changes saved");
 });
 
@@ -120,7 +130,9 @@ test("a linked lead opens, and closes when it is deleted beside the inspector", 
   await page.go(`/leads?lead=${page.id}`);
   expect(field(COST).value).toBe("5.00");
   await page.user.click(within(row(0)).getByRole("checkbox"));
-  await page.user.click(within(document.querySelector<HTMLElement>("[data-slot=bulk-bar]")!).getByText("Delete"));
+  await page.user.click(
+    within(document.querySelector<HTMLElement>("[data-slot=bulk-bar]")!).getByText("Delete"),
+  );
   await page.user.click(screen.getByText("Delete leads"));
   await page.settled();
   expect(screen.queryByLabelText(COST)).toBeNull();

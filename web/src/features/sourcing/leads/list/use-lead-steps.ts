@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
+import { headerHeight } from "#ui/header-height.ts";
 import { isCovered } from "#ui/overlays.ts";
 import { useWindowKeys } from "#ui/page-keys.ts";
 import { leadFieldId } from "../inspector/lead-form-values.ts";
@@ -81,7 +82,12 @@ export function useLeadSteps(
   return {
     onPrev: stepBy(-1),
     onNext: stepBy(1),
-    enterForm: () => focusField(leadFieldId("acquisition_cost")),
+    enterForm() {
+      // With the page's head out of the way, the inspector has the window's height.
+      const room = (panel()?.parentElement?.getBoundingClientRect().top ?? 0) - headerHeight();
+      if (room > 0) window.scrollBy({ top: room, behavior: "instant" });
+      focusField(leadFieldId("acquisition_cost"));
+    },
     /** Before the inspector closes: the keyboard goes on from its lead's row. */
     returnToRow() {
       if (panel()?.contains(document.activeElement)) openRow()?.focus({ preventScroll: true });
