@@ -12,6 +12,7 @@ import { keepaRoutes } from "./keepa/routes.ts";
 import { listingRoutes } from "./listings/routes.ts";
 import { notificationRoutes } from "./notifications/routes.ts";
 import { profitRoutes } from "./profit/routes.ts";
+import { repricerRoutes } from "./repricer/routes.ts";
 import { researchRoutes } from "./research/routes.ts";
 import { settingsRoutes } from "./settings/routes.ts";
 import { sourcingRoutes } from "./sourcing/routes.ts";
@@ -31,6 +32,7 @@ export const routes: readonly Route[] = [
   ...listingRoutes,
   ...notificationRoutes,
   ...profitRoutes,
+  ...repricerRoutes,
   ...researchRoutes,
   ...settingsRoutes,
   ...sourcingRoutes,

@@ -1,0 +1,140 @@
+import { z } from "zod";
+import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
+import { accountOf } from "#service/account/account.ts";
+import { type Day, dayAt, dayText, endOf, parseDay } from "#service/account/days.ts";
+import { money, percent } from "#service/account/money.ts";
+import type { Sku } from "#service/account/sku.ts";
+import { addUp, figuresOf, type Sums } from "#service/account/sums.ts";
+import { iso } from "#service/kernel/clock.ts";
+import { sorted } from "#service/kernel/lists.ts";
+import { refuse } from "#service/kernel/refusal.ts";
+import type { Context } from "#service/kernel/route.ts";
+import { type Listing, listingsOf, stockStatusOf } from "./listings.ts";
+import { decisionRecord, decisionsOf, priceHistoryOf, wasApplied } from "./pricing/log.ts";
+import { isObserved, lowestOn } from "./pricing/market.ts";
+
+const MOST_DAYS = 1100;
+const MOST_PRODUCTS = 100;
+
+const analyticsQuery = z.object({
+  period: z.enum(["today", "7d", "30d", "90d", "mtd", "qtd", "ytd", "last_year", "custom"]).default("30d"),
+  start: z.iso.date().optional(),
+  end: z.iso.date().optional(),
+  channel: z.enum(["amazon", "walmart"]).optional(),
+  marketplace_id: z.string().optional(),
+});
+
+function daysOf({ period, start = "", end = "" }: z.output<typeof analyticsQuery>, today: Day): [Day, Day] {
+  const date = new Date(dayText(today));
+  const [year, month] = [date.getUTCFullYear(), date.getUTCMonth()];
+  const firstOf = (year: number, month: number) => parseDay(iso(Date.UTC(year, month)));
+  if (period === "last_year") return [firstOf(year - 1, 0), firstOf(year, 0) - 1];
+  if (period === "custom") {
+    const [from, to] = [parseDay(start), parseDay(end)];
+    if (!(from <= to && to - from < MOST_DAYS)) refuse(422, "Choose a start and an end, up to three years apart.");
+    return [from, to];
+  }
+  const from = { today, "7d": today - 6, "30d": today - 29, "90d": today - 89, mtd: firstOf(year, month), qtd: firstOf(year, month - (month % 3)), ytd: firstOf(year, 0) };
+  return [from[period], today];
+}
+
+const noActivity = () => ({ decisions: 0, updates: 0, changePct: 0, observed: 0, held: 0 });
+type Activity = ReturnType<typeof noActivity>;
+
+/** Tells each decision and each day's observation of a listing to every tally that it counts in. */
+function countActivity(listing: Listing, [from, to]: [Day, Day], now: number, talliesOn: (day: Day) => Activity[]) {
+  const decisions = decisionsOf(listing).filter(({ at }) => dayAt(at) >= from && dayAt(at) <= to);
+  for (const decision of decisions)
+    for (const tally of talliesOn(dayAt(decision.at))) {
+      tally.decisions++;
+      if (!wasApplied(decision)) continue;
+      tally.updates++;
+      tally.changePct += percent(decision.price! - decision.from, decision.from) ?? 0;
+    }
+  if (!isObserved(listing)) return decisions;
+  const priceAt = priceHistoryOf(listing);
+  for (let day = Math.max(from, dayAt(listing.settings.addedAt)); day <= Math.min(to, dayAt(now)); day++) {
+    const held = listing.quantity !== 0 && priceAt(endOf(day)) < lowestOn(listing, day);
+    for (const tally of talliesOn(day)) {
+      tally.observed++;
+      if (held) tally.held++;
+    }
+  }
+  return decisions;
+}
+
+function resultsOf(sums: Sums, { updates, observed, held }: Activity) {
+  const { lines, revenue, fees, profit, cost, withoutCost, units, roiPct } = figuresOf(sums);
+  const posted = <Value>(value: Value) => (lines > 0 ? value : null);
+  return {
+    revenue: posted(money(revenue)),
+    net_profit: posted(money(profit)),
+    fees: posted(money(-fees)),
+    cogs: withoutCost > 0 ? null : posted(money(cost)),
+    units: posted(units),
+    roi_pct: roiPct,
+    buy_box_pct: percent(held, observed),
+    price_updates: updates,
+  };
+}
+
+export function analyticsOf({ workspace, query, now }: Context): RepricerAnalytics {
+  const asked = query(analyticsQuery);
+  const account = accountOf(workspace);
+  const [from, to] = daysOf(asked, account.today);
+  const listings = listingsOf(workspace).filter(
+    ({ settings, marketplaceId }) =>
+      (asked.channel ?? settings.channel) === settings.channel && (asked.marketplace_id ?? marketplaceId) === marketplaceId,
+  );
+
+  const inView = new Set<Sku | null>(listings.map(({ own }) => own));
+  const daily = account.daily(from, to, (sku) => inView.has(sku));
+  const bySku = account.grouped(from, to, (sku) => sku);
+  const total = noActivity();
+  const days = daily.map(noActivity);
+  const rows = listings.map((listing) => {
+    const activity = noActivity();
+    const decisions = countActivity(listing, [from, to], now, (day) => [total, activity, days[day - from]!]);
+    return { listing, activity, decisions, sums: (listing.own && bySku.get(listing.own)) ?? addUp([]) };
+  });
+  const sold = sorted(rows.filter(({ sums }) => sums.units > 0), ({ sums }) => sums.revenue, "desc");
+  const priced = rows.flatMap(({ listing, decisions }) =>
+    decisions.flatMap((decision) => (decision.price === null ? [] : { decision, sku: listing.settings.sku })),
+  );
+  const sums = addUp(daily);
+  const stock = Object.entries(Object.groupBy(listings, stockStatusOf));
+
+  return {
+    start: dayText(from),
+    end: dayText(to),
+    totals: {
+      ...resultsOf(sums, total),
+      skus_missing_cost: sold.filter((row) => row.sums.withoutCost > 0).length,
+      decisions: total.decisions,
+      margin_pct: figuresOf(sums).marginPct,
+    },
+    series: days.map((activity, i) => {
+      const { revenue, net_profit, price_updates, buy_box_pct } = resultsOf(daily[i]!, activity);
+      const { decisions, changePct, updates } = activity;
+      return { day: dayText(from + i), revenue, profit: net_profit, price_updates, decisions, buy_box_pct, avg_price_change_pct: percent(changePct / 100, updates) };
+    }),
+    products: sold.slice(0, MOST_PRODUCTS).map(({ listing: { settings, title, itemId }, sums, activity }) => ({
+      ...resultsOf(sums, activity),
+      settings_id: settings.id,
+      title,
+      sku: settings.sku,
+      asin: itemId,
+      refunds: money(-sums.refunds),
+    })),
+    activity: sorted(priced, ({ decision }) => decision.at, "desc")
+      .slice(0, 50)
+      .map(({ decision, sku }) => ({ ...decisionRecord(decision), at: iso(decision.at), sku })),
+    inventory: Object.fromEntries(stock.map(([status, its]) => [status, its.length])),
+    notes: [
+      `Amazon has posted sales and fees through ${dayText(account.postedThrough)}.`,
+      "Estimated profit leaves out charges that belong to no SKU.",
+      sold.length > MOST_PRODUCTS && `Products lists the ${MOST_PRODUCTS} SKUs with the most revenue; the results count all ${sold.length.toLocaleString("en-US")}.`,
+      listings.some(({ own }) => !own) && "Walmart sales aren't stored: its listings count in the Buy Box share and the activity only.",
+    ].filter((note) => note !== false),
+  };
+}

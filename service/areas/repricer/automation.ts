@@ -1,0 +1,83 @@
+import type { RepricerAutomation } from "#core/api/records/repricer.ts";
+import { hasAmazon } from "#service/kernel/access.ts";
+import { iso, MINUTE } from "#service/kernel/clock.ts";
+import { task } from "#service/kernel/due.ts";
+import { Refusal, refuse } from "#service/kernel/refusal.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import { switchOf } from "#service/kernel/switches.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { type Listing, listingsOf } from "./listings.ts";
+import { demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
+import { log } from "./pricing/log.ts";
+import { observedAt } from "./pricing/market.ts";
+
+/** How often due work is looked for. */
+export const TICK = 5 * MINUTE;
+
+export const tickAfter = (at: number) => (Math.floor(at / TICK) + 1) * TICK;
+
+const schedule = switchOf("repricer.schedule", ["running", "waiting"]);
+
+/** Off until somebody authorizes it: it changes the account's prices. */
+const automation = stateOf("repricer.automation", (_: Workspace) => ({
+  enabledAt: null as number | null,
+  isTicking: false,
+  lookedAt: 0,
+}));
+
+function obstacle(workspace: Workspace): string | null {
+  if (workspace.mode === "demo") return "A Demo Workspace has sample data only, so no price can be sent.";
+  return hasAmazon(workspace) ? null : "Connect your Amazon seller account first.";
+}
+
+export function automationOf(workspace: Workspace): RepricerAutomation {
+  const { enabledAt } = automation(workspace);
+  const reason = obstacle(workspace);
+  return {
+    enabled: enabledAt !== null,
+    enabled_at: enabledAt === null ? null : iso(enabledAt),
+    can_enable: reason === null,
+    can_enable_reason: reason,
+    note: "Only listings with repricing on, a strategy, a min and a max get new prices.",
+    scheduled: schedule(workspace) === "running",
+  };
+}
+
+function reprice(listing: Listing, since: number, at: number): void {
+  const { enabled, priority, updatedAt, fixed } = listing.settings;
+  const hasNews = Math.max(observedAt(listing, at) ?? 0, updatedAt) >= since;
+  if (!(enabled || fixed) || !(hasNews || priority)) return;
+  const decision = weigh(listing, priority ? "hyperdrive" : "event", at);
+  if (hasNews || decision.price !== null) log(listing, decision);
+  if (decision.price === null) return;
+  try {
+    demandMarketplace(listing.workspace);
+    submit(listing, decision, at);
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    decision.status = "pending";
+  }
+}
+
+const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace) => {
+  const state = automation(workspace);
+  state.isTicking = state.enabledAt !== null;
+  if (!state.isTicking) return;
+  // Only today's offers can be read, so ticks that were missed are made up for by one.
+  const now = workspace.clock.now();
+  if (schedule(workspace) === "running") {
+    for (const listing of listingsOf(workspace)) reprice(listing, state.lookedAt, now);
+    state.lookedAt = now;
+  }
+  tick(workspace, tickAfter(now));
+});
+
+export function setAutomation(workspace: Workspace, enabled: boolean, now: number): void {
+  const reason = enabled && obstacle(workspace);
+  if (reason) refuse(workspace.mode === "demo" ? 403 : 409, reason);
+  const state = automation(workspace);
+  state.enabledAt = enabled ? (state.enabledAt ?? now) : null;
+  if (!enabled || state.isTicking) return;
+  state.isTicking = true;
+  tick(workspace, tickAfter(now));
+}

@@ -1,0 +1,190 @@
+import { z } from "zod";
+import type { RepricerBulkResult, RepricerCsvPreview, RepricerCsvPreviewRow } from "#core/api/records/repricer.ts";
+import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
+import { money } from "#service/account/money.ts";
+import { job } from "#service/kernel/jobs.ts";
+import { refuse } from "#service/kernel/refusal.ts";
+import { type Context, post } from "#service/kernel/route.ts";
+import { readRecords } from "#service/kernel/tables.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { type Changes, change, costCents, differences, noteText, objection, priceCents } from "./changes.ts";
+import { findListing, type Listing, listingsOf, NO_SUCH_LISTING } from "./listings.ts";
+import { limitsOf } from "./pricing/limits.ts";
+import { findStrategy, strategies } from "./strategies.ts";
+
+const tally = <Result extends { ok: boolean }>(results: Result[]) => {
+  const ok = results.filter((it) => it.ok).length;
+  return { ok, failed: results.length - ok, results };
+};
+
+/** Null leaves a limit alone here: the page sends it for every input that stayed empty. */
+const limit = priceCents.nullish().transform((cents) => cents ?? undefined);
+
+const bulkFields = z.object({
+  settings_ids: z.array(z.string()).min(1).max(5000),
+  action: z.enum(["assign_strategy", "enable", "disable", "set_limits", "hyperdrive_on", "hyperdrive_off", "add_note"]),
+  strategy_id: z.string().nullish(),
+  min_price: limit,
+  max_price: limit,
+  map_price: limit,
+  note: noteText.nullish(),
+});
+
+function bulkEdit({ workspace, body, now, note }: Context): RepricerBulkResult {
+  const sent = body(bulkFields);
+  if (sent.action === "assign_strategy" && !sent.strategy_id) refuse(422, "Choose a strategy.");
+  const changes: Changes = {
+    assign_strategy: { strategyId: sent.strategy_id },
+    enable: { enabled: true },
+    disable: { enabled: false },
+    set_limits: { min: sent.min_price, max: sent.max_price, map: sent.map_price },
+    hyperdrive_on: { priority: true },
+    hyperdrive_off: { priority: false },
+    add_note: { notes: sent.note ?? null },
+  }[sent.action];
+  note({ details: { action: sent.action, listings: sent.settings_ids.length } });
+  return tally(
+    sent.settings_ids.map((id) => {
+      const listing = findListing(workspace, id);
+      const error = listing ? objection(listing, changes) : NO_SUCH_LISTING;
+      if (listing && !error) change(listing, changes, now);
+      return { settings_id: id, sku: listing?.settings.sku ?? null, ok: !error, error };
+    }),
+  );
+}
+
+// From a CSV text
+
+/** Each column, and the names that it may have. */
+const COLUMNS = {
+  sku: ["sku", "seller_sku", "msku"],
+  min: ["min", "min_price"],
+  max: ["max", "max_price"],
+  map: ["map", "map_price"],
+  cost: ["cost", "buy_cost", "unit_cost"],
+  strategy: ["strategy", "strategy_name"],
+  enabled: ["enabled", "repricing"],
+  notes: ["notes", "note"],
+};
+
+interface Sheet {
+  channel: RepricerChannel;
+  recognised: Record<string, string>;
+  rows: { line: number; cells: Record<string, string> }[];
+}
+
+async function readSheet({ body }: Context): Promise<Sheet> {
+  const { csv, channel } = body(z.object({ csv: z.string(), channel: z.enum(["amazon", "walmart"]).default("amazon") }));
+  const { columns, records } = await readRecords(new Blob([csv]), 5000);
+  const present = Object.entries(COLUMNS).flatMap(([field, names]) => {
+    const column = columns.find((it) => names.includes(it));
+    return column ? [[field, column] as const] : [];
+  });
+  if (present[0]?.[0] !== "sku") refuse(422, "The first line must name the columns, and one of them must be sku.");
+  return {
+    channel,
+    recognised: Object.fromEntries(present),
+    rows: records.map(({ line, values }) => ({
+      line,
+      cells: Object.fromEntries(present.map(([field, column]) => [field, values[column] ?? ""])),
+    })),
+  };
+}
+
+/** An amount as a spreadsheet writes it: "$1,200.50". */
+export const plainAmount = (cell: string) => cell.replace(/^\$\s*/, "").replace(/,(?=\d{3}(\D|$))/g, "");
+
+/** The changes under the names and in the form that people read. */
+function described(workspace: Workspace, { min, max, map, buyCost, strategyId, enabled, notes }: Changes) {
+  const all = {
+    min_price: min && money(min),
+    max_price: max && money(max),
+    map_price: map && money(map),
+    buy_cost_override: buyCost === undefined ? undefined : money(buyCost),
+    strategy_id: findStrategy(workspace, strategyId)?.name,
+    enabled: enabled === undefined ? undefined : enabled ? "yes" : "no",
+    notes,
+  };
+  return Object.fromEntries(Object.entries(all).filter(([, value]) => value !== undefined));
+}
+
+type CheckedRow = RepricerCsvPreviewRow & { listing?: Listing; wanted: Changes };
+
+function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[] {
+  const bySku = new Map(listingsOf(workspace).flatMap((it) => (it.settings.channel === channel ? [[it.settings.sku, it]] : [])));
+  const strategy = z.string().transform((name, context) => {
+    const named = strategies(workspace).find((it) => it.channel === channel && it.name.trim().toLowerCase() === name.toLowerCase());
+    if (!named) context.addIssue(`There is none named “${name}” on this channel`);
+    return named?.id;
+  });
+  const firstLines = new Map<string, number>();
+
+  return rows.map(({ line, cells }) => {
+    const sku = cells.sku ?? "";
+    const listing = bySku.get(sku);
+    const errors = listing ? [] : [sku ? "No repriced listing of this channel has this SKU" : "The SKU is missing"];
+    if (listing && firstLines.has(sku)) errors.push(`Row ${firstLines.get(sku)} has this SKU already`);
+    else firstLines.set(sku, line);
+
+    function read<Value>(column: string, schema: z.ZodType<Value>, clean = (cell: string) => cell) {
+      const result = cells[column] ? schema.safeParse(clean(cells[column])) : undefined;
+      if (result?.error) errors.push(`${column}: ${result.error.issues[0]!.message}`);
+      return result?.data;
+    }
+    const wanted: Changes = {
+      min: read("min", priceCents, plainAmount),
+      max: read("max", priceCents, plainAmount),
+      map: read("map", priceCents, plainAmount),
+      buyCost: read("cost", costCents, plainAmount),
+      strategyId: read("strategy", strategy),
+      enabled: read("enabled", z.stringbool("Write yes or no")),
+      notes: read("notes", noteText),
+    };
+    const reason = listing && objection(listing, wanted);
+    if (reason) errors.push(reason);
+    return {
+      row: line,
+      sku,
+      changes: described(workspace, listing ? differences(listing, wanted) : wanted),
+      errors,
+      warnings: listing ? warningsOf(listing, wanted) : [],
+      listing,
+      wanted,
+    };
+  });
+}
+
+function warningsOf(listing: Listing, wanted: Changes): string[] {
+  const limits = limitsOf(listing);
+  const { price } = listing.prices;
+  const lacksLimit = (wanted.min ?? limits.min) === null || (wanted.max ?? limits.max) === null;
+  return [
+    price < (wanted.min ?? 0) && "The current price is below this min",
+    price > (wanted.max ?? Infinity) && "The current price is above this max",
+    wanted.enabled === true && lacksLimit && "It needs a min and a max before it is repriced",
+  ].filter((it) => it !== false);
+}
+
+const applySheet = job("repricer.csv-apply", 2000, ({ workspace, now }, sheet: Sheet) => ({
+  result: tally(
+    checkRows(workspace, sheet).map(({ row, listing, wanted, errors }) => {
+      // The rows before it may have used up a plan limit.
+      const error = errors.join("; ") || objection(listing!, wanted);
+      const changed = error ? [] : Object.keys(described(workspace, change(listing!, wanted, now)));
+      return { row, ok: !error, changed, error };
+    }),
+  ),
+}));
+
+const BULK_EDIT = { right: "repricer.configure", audit: "repricer.bulk_edit" } as const;
+
+export const bulkRoutes = [
+  post("/repricer/listings/bulk", BULK_EDIT, bulkEdit),
+  post("/repricer/listings/csv/preview", { right: "repricer.preview", audit: false }, async (context): Promise<RepricerCsvPreview> => {
+    const sheet = await readSheet(context);
+    const rows = checkRows(context.workspace, sheet).map(({ listing: _, wanted: __, ...row }) => row);
+    const invalid = rows.filter(({ errors }) => errors.length > 0).length;
+    return { rows, valid: rows.length - invalid, invalid, recognised: sheet.recognised };
+  }),
+  post("/repricer/listings/csv/apply", BULK_EDIT, async (context) => applySheet.orAtOnce(context, await readSheet(context))),
+];

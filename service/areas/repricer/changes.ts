@@ -1,0 +1,83 @@
+import { z } from "zod";
+import { type Cents, centsOf } from "#service/account/money.ts";
+import type { Prices } from "#service/account/sku.ts";
+import { task } from "#service/kernel/due.ts";
+import { amount } from "#service/kernel/fields.ts";
+import { findListing, type Listing, setPrices, strategyOf } from "./listings.ts";
+import { optimiserUsage, priorityUsage } from "./plan.ts";
+import { recalculate } from "./pricing/decisions.ts";
+import { dollars } from "./pricing/targets.ts";
+import type { Settings } from "./settings.ts";
+import { findStrategy } from "./strategies.ts";
+
+/** What is left out stays; null clears. */
+export type Changes = Partial<
+  Omit<Prices, "price"> &
+    Pick<Settings, "strategyId" | "enabled" | "priority" | "notes" | "buyCost" | "additionalCosts" | "fees" | "rule">
+>;
+
+export const cost = amount.refine((text) => !(Number(text) > 100_000), "Enter at most 100,000");
+export const price = cost.refine((text) => !(Number(text) < 0.01), "Enter at least 0.01");
+export const costCents = cost.transform(centsOf);
+export const priceCents = price.transform(centsOf);
+export const noteText = z.string().max(2000);
+
+/** Those of the changes that differ from what stands. */
+export function differences({ prices: { min, max, map }, settings }: Listing, changes: Changes): Changes {
+  const standing: Record<string, unknown> = { ...settings, min, max, map };
+  return Object.fromEntries(
+    Object.entries(changes).filter(([name, value]) => value !== undefined && JSON.stringify(value) !== JSON.stringify(standing[name])),
+  );
+}
+
+/** Why the listing can't take these changes, if it can't. The same checks hold for people, files and workflows. */
+export function objection(listing: Listing, wanted: Changes): string | null {
+  const { workspace, settings, prices } = listing;
+  const changes = differences(listing, wanted);
+  const { min, max } = { ...prices, ...changes };
+  if (min !== null && max !== null && min > max)
+    return `The min price (${dollars(min)}) is above the max price (${dollars(max)}).`;
+
+  if (changes.strategyId) {
+    const strategy = findStrategy(workspace, changes.strategyId);
+    if (!strategy) return "That strategy doesn't exist.";
+    if (strategy.channel !== settings.channel) return `“${strategy.name}” is a strategy of the other channel.`;
+    if (strategy.config.kind === "maven" && strategyOf(listing)?.config.kind !== "maven") {
+      const { used, limit } = optimiserUsage(workspace);
+      if (used >= limit) return `Your plan allows ${limit} listings on the Profit optimiser.`;
+    }
+  }
+  if (changes.priority) {
+    if (settings.channel !== "amazon") return "Priority repricing is for Amazon listings.";
+    const { used, limit } = priorityUsage(workspace);
+    if (used >= limit) return `Your plan allows ${limit} priority repricing listings.`;
+  }
+  return null;
+}
+
+const LEAVES_PRICE = ["notes", "priority", "enabled"];
+
+/** Makes changes that meet no objection, and decides the price anew. Gives those that were changes. */
+export function change(listing: Listing, wanted: Changes, at: number, trigger = "settings_change"): Changes {
+  const changes = differences(listing, wanted);
+  const { prices } = listing;
+  const { min = prices.min, max = prices.max, map = prices.map, ...own } = changes;
+  const names = Object.keys(changes);
+  if (names.length === 0) return changes;
+  if (names.length > Object.keys(own).length) setPrices(listing, { min, max, map });
+  Object.assign(listing.settings, own, { updatedAt: at });
+  if (names.some((name) => !LEAVES_PRICE.includes(name))) recalculate(listing, trigger, at);
+  return changes;
+}
+
+const endFixedPrice = task("repricer.end-fixed-price", (workspace, id: string, at) => {
+  const listing = findListing(workspace, id);
+  if (listing?.settings.fixed?.until === at) fixPrice(listing, null, at, "schedule");
+});
+
+/** Holds a price in place of the strategy, which returns by itself at `until`, or now for null. */
+export function fixPrice(listing: Listing, fixed: { price: Cents; until: number | null } | null, at: number, trigger: string) {
+  Object.assign(listing.settings, { fixed, updatedAt: at });
+  if (fixed?.until) endFixedPrice(listing.workspace, fixed.until, listing.settings.id);
+  return recalculate(listing, trigger, at);
+}

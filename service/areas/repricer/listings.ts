@@ -1,0 +1,71 @@
+import type { RepricerStockStatus } from "#core/api/records/repricer.ts";
+import { accountOf } from "#service/account/account.ts";
+import { isListed, type ListedSku, type Prices } from "#service/account/sku.ts";
+import { found } from "#service/kernel/refusal.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Product } from "#service/world/world.ts";
+import { allSettings, type Settings } from "./settings.ts";
+import { findStrategy } from "./strategies.ts";
+import { walmartItems } from "./walmart.ts";
+
+/** A repriced listing: its settings, joined with the offer at Amazon or Walmart. Good for one request. */
+export interface Listing {
+  workspace: Workspace;
+  settings: Settings;
+  prices: Readonly<Prices>;
+  /** The account's SKU; null at Walmart. */
+  own: ListedSku | null;
+  product: Product | null;
+  title: string | null;
+  itemId: string | null;
+  marketplaceId: string;
+  fulfillment: "FBA" | "FBM";
+  quantity: number | null;
+}
+
+/** Nothing once the offer has been removed. */
+export function listingOf(workspace: Workspace, settings: Settings): Listing | undefined {
+  if (settings.channel === "walmart") {
+    const item = walmartItems(workspace).get(settings.sku)!;
+    const product = workspace.world.product(item.asin)!;
+    const { itemId, quantity } = item;
+    return { workspace, settings, prices: item, own: null, product, title: product.title, itemId, marketplaceId: "WALMART_US", fulfillment: "FBM", quantity };
+  }
+  const own = accountOf(workspace).sku(settings.sku);
+  if (!own || !isListed(own)) return undefined;
+  return { workspace, settings, prices: own.offer, own, product: own.product, title: own.title, itemId: own.asin, marketplaceId: own.marketplace.id, fulfillment: own.channel, quantity: own.available };
+}
+
+export const listingsOf = (workspace: Workspace): Listing[] =>
+  [...allSettings(workspace).values()].flatMap((settings) => listingOf(workspace, settings) ?? []);
+
+export function findListing(workspace: Workspace, id: string): Listing | undefined {
+  const settings = allSettings(workspace).get(id);
+  return settings && listingOf(workspace, settings);
+}
+
+export const NO_SUCH_LISTING = "This listing isn't in the repricer.";
+
+export const listingAt = ({ workspace, params }: { workspace: Workspace; params: { id: string } }) =>
+  found(findListing(workspace, params.id), NO_SUCH_LISTING);
+
+export const strategyOf = ({ workspace, settings }: Listing) => findStrategy(workspace, settings.strategyId);
+
+export function setPrices({ workspace, own, settings }: Listing, prices: Partial<Prices>): void {
+  if (own) accountOf(workspace).setPrices(own, prices);
+  else Object.assign(walmartItems(workspace).get(settings.sku)!, prices);
+}
+
+const LOW_STOCK = 5;
+
+export function stockStatusOf({ quantity }: Listing): RepricerStockStatus {
+  if (quantity === null) return "unknown";
+  if (quantity === 0) return "out_of_stock";
+  return quantity <= LOW_STOCK ? "low" : "in_stock";
+}
+
+/** Of the oldest units, in days. */
+export function ageOf({ workspace, own }: Listing): number | null {
+  const ages = own ? accountOf(workspace).ages(own) : [];
+  return ages.length > 0 ? Math.max(...ages.map(({ days }) => days)) : null;
+}

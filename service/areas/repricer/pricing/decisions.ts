@@ -1,0 +1,83 @@
+import { randomUUID } from "node:crypto";
+import { hasAmazon, need } from "#service/kernel/access.ts";
+import { MINUTE } from "#service/kernel/clock.ts";
+import { refuse } from "#service/kernel/refusal.ts";
+import { sendToAmazon, switchOf } from "#service/kernel/switches.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { ageOf, type Listing, setPrices, strategyOf } from "../listings.ts";
+import { diagnosticsOf } from "./diagnostics.ts";
+import { decide } from "./engine.ts";
+import { breakEven, economicsOf, limitsOf } from "./limits.ts";
+import { type Decision, decisionsOf, lastChangeAt, latencyOf, log } from "./log.ts";
+import { competitionOf } from "./market.ts";
+import { dollars, type Verdict, verdict } from "./targets.ts";
+
+const priceWriter = switchOf("repricer.writer", ["configured", "missing"]);
+
+function verdictOn(listing: Listing, at: number): Verdict & { blocked?: true } {
+  const { settings: { fixed }, prices } = listing;
+  if (fixed) {
+    const price = Math.max(fixed.price, prices.map ?? 0);
+    const raised = price > fixed.price ? ` MAP is ${dollars(price)}.` : "";
+    return verdict(price === prices.price ? null : price, "fixed_price", `The price is fixed at ${dollars(fixed.price)}.${raised}`);
+  }
+  const problem = diagnosticsOf(listing).find(({ blocking }) => blocking);
+  if (problem) return { ...verdict(null, problem.code, problem.message), blocked: true };
+
+  // Without a blocking problem there are limits, offers and a strategy.
+  const { min, max, map, isRuled } = limitsOf(listing);
+  const economics = economicsOf(listing);
+  return decide({
+    ...competitionOf(listing)!,
+    config: strategyOf(listing)!.config,
+    price: prices.price,
+    min: min!,
+    max: max!,
+    map,
+    floor: isRuled && economics ? breakEven(economics) : null,
+    isFba: listing.fulfillment === "FBA",
+    ageDays: ageOf(listing) ?? 0,
+    minutesSinceChange: Math.max(0, at - (lastChangeAt(listing) ?? 0)) / MINUTE,
+    profit: economics?.profit ?? null,
+  });
+}
+
+/** What should become of the price now. Nothing is logged or sent. */
+export function weigh(listing: Listing, trigger: string, at: number): Decision {
+  const { blocked, ...outcome } = verdictOn(listing, at);
+  const status = blocked ? "blocked" : outcome.price === null ? "no_change" : "computed";
+  const id = `${listing.settings.id}.${randomUUID()}`;
+  const kind = blocked || listing.settings.fixed ? undefined : strategyOf(listing)?.config.kind;
+  return { ...outcome, id, at, trigger, kind, from: listing.prices.price, status, error: null, latency: null };
+}
+
+export const recalculate = (listing: Listing, trigger: string, at: number) => log(listing, weigh(listing, trigger, at));
+
+export function demandMarketplace(workspace: Workspace): void {
+  need(workspace, "real");
+  if (!hasAmazon(workspace)) refuse(409, { code: "not_connected" });
+  if (priceWriter(workspace) === "missing") refuse(409, { code: "price_writer_not_configured" });
+}
+
+const OUTCOMES = {
+  accepted: { status: "submitted", error: null },
+  refused: { status: "failed", error: "Amazon refused the price: it lies outside the range that it allows." },
+  unknown: { status: "unknown", error: "Amazon's answer never arrived." },
+  in_progress: { status: "pending", error: null },
+};
+
+/** Sends a decision's price, once. */
+export function submit(listing: Listing, decision: Decision, at: number): Decision {
+  const { workspace, settings, prices, own } = listing;
+  if (decision.price === null) refuse(409, "This decision keeps the price, so there is nothing to send.");
+  if (decision.status !== "computed") refuse(409, { code: "command_already_run" });
+  const today = weigh(listing, decision.trigger, at);
+  if (decision !== decisionsOf(listing)[0] || decision.from !== prices.price || today.price !== decision.price)
+    refuse(409, "The listing or its market has changed since this decision. Replay it for a new one.");
+
+  const outcome = own ? OUTCOMES[sendToAmazon(workspace, "Pricing")] : { status: "accepted", error: null };
+  Object.assign(decision, outcome, { at, latency: latencyOf(decision.id) });
+  settings.outcomeUnknown = outcome === OUTCOMES.unknown;
+  if (!own || outcome === OUTCOMES.accepted) setPrices(listing, { price: decision.price });
+  return decision;
+}

@@ -1,0 +1,119 @@
+import type { CostOverrides, LimitBreakdown, LimitRule, LimitsPreview } from "#core/api/records/repricer.ts";
+import { accountOf } from "#service/account/account.ts";
+import { type Cents, centsOf, money, percent } from "#service/account/money.ts";
+import { feesOf, postageOf } from "#service/world/fees.ts";
+import type { Listing } from "../listings.ts";
+
+const LOW_PRICE = 1000;
+const HIGHEST_PRICE = 10_000_000;
+
+export const centsOrNull = (amount: string | number | null | undefined) =>
+  amount === null || amount === undefined ? null : centsOf(amount);
+
+interface Overrides {
+  buyCost: Cents | null;
+  additionalCosts: Cents | null;
+  fees: CostOverrides | null;
+}
+
+/** What was entered for the listing, else the newest lot's. */
+export function costsOf({ workspace, own, settings }: Listing, { buyCost, additionalCosts }: Overrides = settings) {
+  const lot = own && accountOf(workspace).stock(own).lot;
+  const buy = buyCost ?? (lot ? lot.landed - lot.extra : null);
+  const additional = additionalCosts ?? lot?.extra ?? 0;
+  const source = buyCost !== null ? "override" : lot && "inventory";
+  return { buy, additional, source, unit: buy === null ? null : buy + additional };
+}
+
+/** What a sale costs at any price; null while the buy cost or the product's fees are unknown. */
+export function economicsOf(listing: Listing, overrides: Overrides = listing.settings) {
+  const { product, fulfillment } = listing;
+  const { buy, additional } = costsOf(listing, overrides);
+  if (buy === null || !product) return null;
+  const { fees } = overrides;
+  const rate = fees?.referral_pct == null ? null : Number(fees.referral_pct) / 100;
+  const [fee, lowFee, postage] = [fees?.fba_fee, fees?.fba_fee_low_price, fees?.fbm_shipping_cost].map(centsOrNull);
+  const referral = (price: Cents) => (rate === null ? feesOf(product, price).referral : Math.round(price * rate));
+  const delivery = (price: Cents) =>
+    fulfillment === "FBM"
+      ? (postage ?? postageOf(product))
+      : ((price < LOW_PRICE ? lowFee : null) ?? fee ?? feesOf(product, price).fulfilment);
+  const profit = (price: Cents) => price - buy - additional - referral(price) - delivery(price);
+  return { buy, additional, cost: buy + additional, referral, delivery, profit };
+}
+
+type Economics = NonNullable<ReturnType<typeof economicsOf>>;
+
+/** The lowest price that reaches the target. Fees jump at the low price, so each side is searched on its own. */
+function priceFor({ cost, profit }: Economics, kind: LimitRule["min_kind"], target: number): Cents | null {
+  const wanted = (price: Cents) => ({ roi: cost / 100, margin: price / 100, profit: 100 })[kind] * target;
+  const reaches = (price: Cents) => profit(price) >= wanted(price) - 1e-6;
+  let [low, high] = reaches(LOW_PRICE - 1) ? [1, LOW_PRICE - 1] : [LOW_PRICE, HIGHEST_PRICE];
+  if (!reaches(high)) return null;
+  while (low < high) {
+    const middle = Math.floor((low + high) / 2);
+    if (reaches(middle)) high = middle;
+    else low = middle + 1;
+  }
+  return low;
+}
+
+function limitsByRule(economics: Economics, rule: LimitRule) {
+  const min = rule.min_value === null ? null : priceFor(economics, rule.min_kind, Number(rule.min_value));
+  if (rule.max_kind === "none" || rule.max_value === null) return { min, max: null };
+  const value = Number(rule.max_value);
+  return { min, max: rule.max_kind === "multiple_of_min" ? min && Math.round(min * value) : priceFor(economics, rule.max_kind, value) };
+}
+
+export const breakEven = (economics: Economics) => priceFor(economics, "profit", 0);
+
+/** Those that are enforced: a manual limit wins over the rule's. */
+export function limitsOf(listing: Listing) {
+  const { prices, settings } = listing;
+  const economics = settings.rule && economicsOf(listing);
+  const ruled = economics && settings.rule && limitsByRule(economics, settings.rule);
+  const isRuled = Boolean(ruled) && prices.min === null;
+  return {
+    min: prices.min ?? ruled?.min ?? null,
+    max: prices.max ?? ruled?.max ?? null,
+    map: prices.map,
+    isRuled,
+  };
+}
+
+function breakdown(economics: Economics, { fulfillment }: Listing, price: Cents | null): LimitBreakdown | null {
+  if (price === null) return null;
+  const line = (key: string, label: string, amount: Cents) => ({ key, label, amount: money(amount) });
+  const profit = economics.profit(price);
+  return {
+    price: money(price),
+    lines: [
+      line("buy_cost", "Buy cost", economics.buy),
+      line("additional_costs", "Additional costs", economics.additional),
+      line("referral_fee", "Referral fee", economics.referral(price)),
+      line("delivery", fulfillment === "FBA" ? "FBA fee" : "Shipping you pay", economics.delivery(price)),
+    ],
+    net_profit: money(profit),
+    roi_pct: percent(profit, economics.cost),
+    margin_pct: percent(profit, price),
+  };
+}
+
+export function previewLimits(listing: Listing, rule: LimitRule, overrides: Overrides): LimitsPreview {
+  const economics = economicsOf(listing, overrides);
+  const { min, max } = economics ? limitsByRule(economics, rule) : { min: null, max: null };
+  const lacks = {
+    buy_cost: costsOf(listing, overrides).buy === null,
+    product_data: !listing.product,
+    target: rule.min_value === null,
+  };
+  return {
+    min_price: money(min),
+    max_price: money(max),
+    floor: money(economics && breakEven(economics)),
+    missing: Object.entries(lacks).flatMap(([name, isMissing]) => (isMissing ? name : [])),
+    detail: { min_above_max: min !== null && max !== null && min > max },
+    at_min: economics && breakdown(economics, listing, min),
+    at_max: economics && breakdown(economics, listing, max),
+  };
+}

@@ -1,0 +1,94 @@
+import type { RepricerDecision } from "#core/api/records/repricer.ts";
+import type { StrategyKind } from "#core/api/records/repricer-strategies.ts";
+import { type Cents, money } from "#service/account/money.ts";
+import { DAY, iso } from "#service/kernel/clock.ts";
+import { hash } from "#service/kernel/random.ts";
+import { derivedOf, stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Listing } from "../listings.ts";
+import { isObserved, lowestOn } from "./market.ts";
+import { dollars, type Verdict } from "./targets.ts";
+
+export interface Decision extends Verdict {
+  /** Begins with its listing's id and a dot. */
+  id: string;
+  at: number;
+  trigger: string;
+  /** Of the strategy that made it. */
+  kind?: StrategyKind;
+  from: Cents;
+  status: string;
+  error: string | null;
+  latency: number | null;
+}
+
+const MOST_KEPT = 100;
+
+/** By listing, newest first. */
+const kept = stateOf("repricer.decisions", (_: Workspace) => new Map<string, Decision[]>());
+const pasts = derivedOf((_: Workspace) => new Map<string, Decision[]>());
+
+export const latencyOf = (id: string) => 180 + (hash(id) % 1400);
+
+/** Before the repricer was first opened, a price followed the market once a week. */
+function pastOf(listing: Listing): Decision[] {
+  const { id, past, addedAt } = listing.settings;
+  if (!past || !isObserved(listing)) return [];
+  const markup = past.price / lowestOn(listing, past.day);
+  const priceOn = (day: number) => (day === past.day ? past.price : Math.round((lowestOn(listing, day) * markup) / 10) * 10 - 1);
+  const decisions: Decision[] = [];
+  for (let day = past.day; day * DAY > addedAt; day -= 7) {
+    const [from, price] = [priceOn(day - 7), priceOn(day)];
+    const own = `${id}.day-${day}`;
+    decisions.push({
+      id: own,
+      at: day * DAY + (hash(own) % DAY),
+      trigger: listing.settings.priority ? "hyperdrive" : "event",
+      from,
+      price: price === from ? null : price,
+      reason: "follow_target",
+      explanation: `The lowest competitor was at ${dollars(lowestOn(listing, day))}.`,
+      status: price === from ? "no_change" : "accepted",
+      error: null,
+      latency: latencyOf(own),
+    });
+  }
+  return decisions;
+}
+
+/** Newest first. */
+export function decisionsOf(listing: Listing): Decision[] {
+  const { workspace, settings: { id } } = listing;
+  const known = pasts(workspace);
+  if (!known.has(id)) known.set(id, pastOf(listing));
+  return [...(kept(workspace).get(id) ?? []), ...known.get(id)!];
+}
+
+export function log({ workspace, settings: { id } }: Listing, decision: Decision): Decision {
+  const all = kept(workspace);
+  all.set(id, [decision, ...(all.get(id) ?? [])].slice(0, MOST_KEPT));
+  return decision;
+}
+
+export const wasApplied = ({ status }: Decision) => status === "submitted" || status === "accepted";
+
+export const lastChangeAt = (listing: Listing) => decisionsOf(listing).find(wasApplied)?.at ?? null;
+
+/** Tells the listing's price at any moment, by undoing the changes since. */
+export function priceHistoryOf(listing: Listing): (at: number) => Cents {
+  const changes = decisionsOf(listing).filter(wasApplied);
+  return (at) => changes.findLast((change) => change.at > at)?.from ?? listing.prices.price;
+}
+
+export const decisionRecord = (decision: Decision): RepricerDecision => ({
+  id: decision.id,
+  created_at: iso(decision.at),
+  trigger: decision.trigger,
+  old_price: money(decision.from),
+  new_price: money(decision.price),
+  reason_code: decision.reason,
+  explanation: decision.explanation,
+  error: decision.error,
+  status: decision.status,
+  latency_ms: decision.latency,
+});

@@ -1,0 +1,78 @@
+import type { BuyBoxStatus } from "#core/api/records/repricer.ts";
+import type { Cents } from "#service/account/money.ts";
+import { sellerIdOf } from "#service/account/offers.ts";
+import { DAY } from "#service/kernel/clock.ts";
+import { hash } from "#service/kernel/random.ts";
+import { buyBoxPrice } from "#service/world/market.ts";
+import type { Product } from "#service/world/world.ts";
+import type { Listing } from "../listings.ts";
+
+export interface Rival {
+  id: string;
+  type: "you" | "amazon" | "fba" | "fbm";
+  price: Cents;
+  /** Null where the marketplace tells nothing of the seller's feedback. */
+  feedback: { pct: number; count: number } | null;
+  handlingDays: number;
+}
+
+export interface Competition {
+  /** Cheapest first. One's other SKUs of the product are among them, this listing isn't. */
+  rivals: Rival[];
+  status: Exclude<BuyBoxStatus, "unknown">;
+}
+
+const MOST_OFFERS = 20;
+const TYPES = { AMZ: "amazon", FBA: "fba", FBM: "fbm" } as const;
+
+/** The same products cost a little more at Walmart. */
+const levelOf = ({ own }: Listing) => (own ? 100 : 106);
+/** Walmart features no offer that is this much dearer than at Amazon. */
+const WALMART_PARITY = 1.12;
+
+/** Amazon reports the offers for new units in one's own marketplace. */
+export const isObserved = (listing: Listing): listing is Listing & { product: Product } =>
+  listing.product !== null &&
+  (!listing.own || (listing.own.condition === "new_new" && listing.marketplaceId === listing.workspace.marketplace.id));
+
+/** Offers move when a day begins, and are reported once more at a time of the listing's own. */
+export function lastEventAt(listing: Listing, now: number): number | null {
+  if (!isObserved(listing)) return null;
+  const midnight = now - (now % DAY);
+  const later = midnight + (hash(`${listing.settings.sku} ${midnight}`) % DAY);
+  return Math.max(later <= now ? later : midnight, listing.settings.addedAt);
+}
+
+export function observedAt(listing: Listing, now: number): number | null {
+  const event = lastEventAt(listing, now);
+  return event && Math.max(event, listing.settings.readAt ?? 0);
+}
+
+/** The others' lowest price on a day, cheap enough to ask for every listing and day. */
+export const lowestOn = (listing: Listing & { product: Product }, day: number): Cents =>
+  Math.round(buyBoxPrice(listing.product, day) * levelOf(listing));
+
+export function competitionOf(listing: Listing, at?: number): Competition | null {
+  if (!isObserved(listing)) return null;
+  const { workspace, product, prices, own, quantity } = listing;
+  const ownId = sellerIdOf(workspace);
+  const offers = workspace.world.offers(product, at);
+  const itself = offers.find(({ seller, price }) => seller.id === ownId && Math.round(price * 100) === prices.price);
+  const rivals = offers
+    .filter((offer) => (own ? offer !== itself : offer.seller.id !== ownId && offer.fulfillment !== "AMZ"))
+    .slice(0, own ? MOST_OFFERS - 1 : 4)
+    .map(({ seller, price, fulfillment }): Rival => ({
+      id: seller.id,
+      type: seller.id === ownId ? "you" : own ? TYPES[fulfillment] : "fbm",
+      price: Math.round(price * levelOf(listing)),
+      feedback: fulfillment === "AMZ" || seller.ratingCount === 0 ? null : { pct: seller.rating, count: seller.ratingCount },
+      handlingDays: fulfillment === "FBM" ? 1 + (hash(seller.id) % 5) : 0,
+    }));
+
+  const ownPrice = quantity === 0 ? Infinity : prices.price;
+  const lowest = Math.min(ownPrice, rivals[0]?.price ?? Infinity);
+  const ceiling = own ? Infinity : (offers[0]?.price ?? Infinity) * 100 * WALMART_PARITY;
+  if (lowest >= ceiling) return { rivals, status: "suppressed" };
+  const wins = own ? itself?.buyBox : ownPrice < (rivals[0]?.price ?? Infinity);
+  return { rivals, status: wins ? "winning" : "not_winning" };
+}

@@ -1,0 +1,195 @@
+import type { StrategyAdjustment, StrategyCondition, StrategyConfig } from "#core/api/records/repricer-strategies.ts";
+import { type Cents, centsOf, money } from "#service/account/money.ts";
+import type { Competition, Rival } from "./market.ts";
+
+/** All that a price is decided on. */
+export interface Situation extends Competition {
+  config: StrategyConfig;
+  price: Cents;
+  min: Cents;
+  max: Cents;
+  map: Cents | null;
+  /** The break-even price, where the min comes from a profit target. */
+  floor: Cents | null;
+  isFba: boolean;
+  ageDays: number;
+  minutesSinceChange: number;
+  /** Of a unit; null while its costs are unknown. */
+  profit: ((price: Cents) => Cents) | null;
+}
+
+/** A price of null keeps the one that stands. */
+export interface Verdict {
+  price: Cents | null;
+  reason: string;
+  explanation: string;
+}
+
+export const verdict = (price: Cents | null, reason: string, explanation: string): Verdict => ({ price, reason, explanation });
+
+export const dollars = (cents: Cents) => `$${money(cents)}`;
+
+const share = (price: Cents, pct: string | null) => Math.round((price * Number(pct)) / 100);
+
+/** An amount and a percentage of the price, as far as they are set and not zero. */
+export const stepsOf = (price: Cents, amount: string | null, pct: string | null): Cents[] =>
+  [centsOf(amount ?? 0), share(price, pct)].filter((step) => step > 0);
+
+/** The offers that the strategy competes with, at the prices that it sees in them. */
+function countedRivals({ config: { competitors: rules }, rivals, isFba, price }: Situation): Rival[] {
+  const { fbm, amazon } = rules;
+  const gaps = isFba ? stepsOf(price, fbm.only_if_lower_by_amount, fbm.only_if_lower_by_pct) : [];
+  const byType = (rival: Rival) =>
+    ({
+      you: !rules.exclude_own,
+      amazon: amazon.mode !== "ignore",
+      fba: rules.fba.compete,
+      fbm:
+        fbm.compete &&
+        !rules.prime_only &&
+        rival.handlingDays <= (fbm.max_handling_days ?? Infinity) &&
+        (gaps.length === 0 || price - rival.price >= Math.min(...gaps)),
+    })[rival.type];
+  const byFeedback = ({ feedback }: Rival) =>
+    feedback
+      ? feedback.pct >= (rules.min_feedback_pct ?? 0) && feedback.count >= (rules.min_feedback_count ?? 0)
+      : !rules.exclude_unknown_feedback;
+  return rivals
+    .filter((rival) => byType(rival) && byFeedback(rival) && !rules.ignore_seller_ids.includes(rival.id))
+    .map((rival) =>
+      rival.type === "amazon" && amazon.mode === "stay_above_pct"
+        ? { ...rival, price: rival.price + share(rival.price, amazon.pct) }
+        : rival,
+    )
+    .sort((a, b) => a.price - b.price);
+}
+
+const isPrime = ({ type }: Rival) => type !== "fbm";
+
+function anchorOf(target: string, counted: Rival[]): [name: string, rival: Rival | undefined] {
+  const fba = counted.find(isPrime);
+  if (target === "lowest_fba" || (target === "lowest_fba_then_buy_box" && fba)) return ["The lowest FBA price", fba];
+  if (target === "above_competitors") return ["The highest competitor", counted.at(-1)];
+  return [target === "lowest" ? "The lowest price" : "The best offer that counts", counted[0]];
+}
+
+function adjusted(price: Cents, { mode, value }: StrategyAdjustment): Cents {
+  if (mode === "match") return price;
+  const step = mode.endsWith("_pct") ? share(price, value) : centsOf(value ?? 0);
+  return mode.startsWith("undercut") ? price - step : price + step;
+}
+
+function alone({ config: { no_competition: rule }, max }: Situation): Verdict {
+  const price = { max, custom: centsOf(rule.custom_price ?? 0) }[rule.mode] ?? null;
+  return verdict(price, "no_competition", "No competitor counts.");
+}
+
+function towards(situation: Situation, counted: Rival[], target: string, adjustment: StrategyAdjustment): Verdict {
+  const [name, rival] = anchorOf(target, counted);
+  if (!rival) return alone(situation);
+  const price = adjusted(rival.price, adjustment);
+  return verdict(price, "follow_target", `${name} is ${dollars(rival.price)}, so the target is ${dollars(price)}.`);
+}
+
+function holds({ when = {} }: StrategyCondition, { rivals, status, price }: Situation): boolean {
+  const offers = rivals.length + 1;
+  const rank = rivals.filter((rival) => rival.price < price).length + 1;
+  const facts: Record<string, boolean | number> = {
+    only_seller: rivals.length === 0,
+    buy_box_held_by_amazon: status === "not_winning" && rivals[0]?.type === "amazon",
+    buy_box_suppressed: status === "suppressed",
+    we_own_buy_box: status === "winning",
+    offer_count: offers,
+    our_rank: rank,
+  };
+  const criteria = Object.entries(when).filter(([, wanted]) => wanted !== null && wanted !== undefined);
+  return (
+    criteria.length > 0 &&
+    criteria.every(([key, wanted]) => {
+      const fact = facts[key.replace(/_[gl]te$/, "")];
+      if (typeof wanted !== "number") return fact === wanted;
+      return key.endsWith("_gte") ? Number(fact) >= wanted : Number(fact) <= wanted;
+    })
+  );
+}
+
+function byCondition(situation: Situation, counted: Rival[], { name, then = {} }: StrategyCondition): Verdict {
+  const { config, min, max } = situation;
+  const { action = "target", target, adjustment } = then;
+  const applies = `Condition ${name ? `“${name}”` : config.conditions.findIndex((it) => it.then === then) + 1} applies.`;
+  if (action !== "target") return verdict({ min, max }[action] ?? null, "condition", applies);
+  const aim = towards(situation, counted, target ?? "lowest", adjustment ?? { mode: "match", value: null });
+  return verdict(aim.price, "condition", `${applies} ${aim.explanation}`);
+}
+
+function whileSuppressed({ config, max, minutesSinceChange }: Situation, counted: Rival[]): Verdict {
+  const { mode, step, attempt_interval_minutes } = config.buy_box.suppressed;
+  if (minutesSinceChange < attempt_interval_minutes)
+    return verdict(null, "waiting", "The last attempt to bring the Buy Box back is too recent.");
+  const lowest = (mode === "lowest_fba_minus_step" ? counted.find(isPrime) : counted[0])?.price;
+  const below = lowest === undefined ? null : lowest - (mode === "reference_price" ? 0 : centsOf(step));
+  return verdict(mode === "max" ? max : mode === "keep" ? null : below, "buy_box_suppressed", "No offer is featured.");
+}
+
+function whileWinning({ config, price, minutesSinceChange }: Situation, next: Rival): Verdict {
+  const { maintain } = config.buy_box;
+  const [step] = stepsOf(price, maintain.raise_step_amount, maintain.raise_step_pct);
+  const ceiling = next.price - centsOf(maintain.stay_below_next_competitor_by ?? "0.01");
+  if (!maintain.enabled || !step || ceiling <= price || minutesSinceChange < maintain.interval_minutes)
+    return verdict(null, "holding_buy_box", "You hold the Buy Box.");
+  return verdict(Math.min(price + step, ceiling), "raise_while_winning", `You hold the Buy Box, and the next offer is ${dollars(next.price)}.`);
+}
+
+function byRules(situation: Situation, counted: Rival[]): Verdict {
+  const { config, status, price } = situation;
+  const condition = config.conditions.find((it) => holds(it, situation));
+  if (condition) return byCondition(situation, counted, condition);
+  if (!counted[0]) return alone(situation);
+  if (status === "suppressed") return whileSuppressed(situation, counted);
+  if (status === "winning") return whileWinning(situation, counted[0]);
+
+  const aim = towards(situation, counted, config.target, config.adjustment);
+  const { enabled, step_amount, step_pct } = config.buy_box.pursue;
+  const [step] = enabled ? stepsOf(price, step_amount, step_pct) : [];
+  if (!step || aim.price === null || price - aim.price <= step) return aim;
+  return verdict(price - step, "pursue_buy_box", `${aim.explanation} It moves in steps of ${dollars(step)}.`);
+}
+
+function byAge({ config: { liquidation }, price, min, max, ageDays }: Situation, counted: Rival[]): Verdict {
+  const step = liquidation.schedule.toSorted((a, b) => a.after_days - b.after_days).findLast((it) => it.after_days <= ageDays);
+  const position = step?.position_pct ?? "0";
+  const scheduled = max - share(max - min, position);
+  const beaten = liquidation.beat_competitors && counted[0] ? counted[0].price - 1 : Infinity;
+  return verdict(
+    Math.max(Math.min(scheduled, beaten), price - share(price, liquidation.step_pct)),
+    "liquidation",
+    `The oldest units are ${ageDays} days old: ${position}% of the way from max to min${beaten < scheduled ? ", and a competitor is cheaper" : ""}.`,
+  );
+}
+
+/** Weighs a few prices by profit times expected sales. Aggressiveness is how much is lost without the Buy Box. */
+function byProfit(situation: Situation, counted: Rival[]): Verdict {
+  const { config: { maven }, price, min, max, profit, status, minutesSinceChange } = situation;
+  if (!counted[0]) return alone(situation);
+  if (!profit) return verdict(null, "no_cost", "Profit can't be weighed without a cost.");
+  const lowest = counted[0].price;
+  const mayTest = status !== "winning" || (maven.yo_yo && minutesSinceChange >= maven.yo_yo_interval_minutes);
+  if (!mayTest) return verdict(null, "holding_buy_box", "You hold the Buy Box.");
+  const ceiling = maven.auto_max ? lowest + share(lowest, maven.auto_max_headroom_pct) : max;
+  const withoutBuyBox = 0.3 * (1 - maven.aggressiveness / 100) + 0.02;
+  const expected = (at: Cents) =>
+    profit(at) * (at < lowest ? 1 : withoutBuyBox) * (lowest / at) ** Number(maven.demand_elasticity);
+  const isWar = maven.price_war_backoff && lowest <= min;
+  const [best] = [price, price + share(price, maven.yo_yo_step_pct), isWar ? price : lowest - 1]
+    .map((at) => Math.max(min, Math.min(at, max, ceiling)))
+    .sort((a, b) => expected(b) - expected(a));
+  return verdict(best!, "best_expected_profit", `With the lowest competitor at ${dollars(lowest)}, ${dollars(best!)} earns the most per day (${dollars(profit(best!))} a unit).`);
+}
+
+/** Where the strategy wants the price, before limits and caps. */
+export function targetOf(situation: Situation): Verdict {
+  const { config, rivals } = situation;
+  if (config.competitors.amazon.mode === "dont_compete" && rivals.some(({ type }) => type === "amazon"))
+    return verdict(null, "amazon_on_listing", "Amazon retail is on the listing.");
+  return { rule: byRules, liquidation: byAge, maven: byProfit }[config.kind](situation, countedRivals(situation));
+}

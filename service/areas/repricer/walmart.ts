@@ -1,0 +1,49 @@
+import { accountOf } from "#service/account/account.ts";
+import { isListed, type Prices } from "#service/account/sku.ts";
+import { hasAmazon } from "#service/kernel/access.ts";
+import { random } from "#service/kernel/random.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+
+export interface WalmartItem extends Prices {
+  sku: string;
+  itemId: string;
+  /** The product that it is. */
+  asin: string;
+  quantity: number | null;
+}
+
+export const hasWalmart = (workspace: Workspace) =>
+  hasAmazon(workspace) && (workspace.sample === "live" || workspace.sample === "demo");
+
+/** What the seller offers at Walmart: some of the same products, shipped by the seller. */
+export function itemsAtWalmart(workspace: Workspace): WalmartItem[] {
+  if (!hasWalmart(workspace)) return [];
+  const dice = random(`walmart ${workspace.id}`);
+  const count = workspace.world.size === "large" ? 64 : 10;
+  const skus = accountOf(workspace).skus.filter(isListed).filter(({ story, product }) => product && !story);
+  return skus.slice(0, count).map(({ sku, asin, offer }, i) => ({
+    sku: `WM-${sku}`,
+    itemId: i === 1 ? `5K${dice.text(10, "ABCDEFGH23456789")}` : String(dice.int(100_000_000, 999_999_999)),
+    asin: asin!,
+    price: Math.round((offer.price * dice.between(0.97, 1.2)) / 10) * 10 - 1,
+    min: Math.round(offer.price * 0.85),
+    max: Math.round(offer.price * 1.45),
+    map: null,
+    quantity: i === 2 ? null : dice.int(0, 60),
+  }));
+}
+
+/** The items that have been imported, by SKU. The last two are left for the next import. */
+export const walmartItems = stateOf(
+  "repricer.walmart",
+  (workspace: Workspace) => new Map(itemsAtWalmart(workspace).slice(0, -2).map((item) => [item.sku, item])),
+);
+
+export function importFromWalmart(workspace: Workspace) {
+  const all = itemsAtWalmart(workspace);
+  const stored = walmartItems(workspace);
+  const fresh = all.filter(({ sku }) => !stored.has(sku));
+  for (const item of fresh) stored.set(item.sku, item);
+  return { rows: all.length, created: fresh.length };
+}

@@ -1,0 +1,105 @@
+import type { WorkflowAction, WorkflowFilters, WorkflowRun } from "#core/api/records/repricer-workflows.ts";
+import { centsOf } from "#service/account/money.ts";
+import { findLead, hasTag } from "#service/areas/sourcing/leads/leads.ts";
+import { MINUTE } from "#service/kernel/clock.ts";
+import { type Changes, change, fixPrice, objection } from "../changes.ts";
+import { ageOf, type Listing } from "../listings.ts";
+import { centsOrNull, costsOf } from "../pricing/limits.ts";
+import { dollars } from "../pricing/targets.ts";
+import { findStrategy } from "../strategies.ts";
+
+/** "*" stands for anything. */
+function fitsPattern(text: string, pattern: string): boolean {
+  const [first = "", ...rest] = pattern.split("*");
+  const last = rest.pop();
+  if (last === undefined) return text === first;
+  let from = first.length;
+  for (const piece of rest) {
+    from = text.indexOf(piece, from);
+    if (from < 0) return false;
+    from += piece.length;
+  }
+  return text.startsWith(first) && text.endsWith(last) && from <= text.length - last.length;
+}
+
+type Bound = string | number | null | undefined;
+
+function isWithin(measure: () => number | null, min: Bound, max: Bound): boolean {
+  if ((min ?? max ?? null) === null) return true;
+  const value = measure();
+  return value !== null && value >= Number(min ?? 0) && value <= Number(max ?? Infinity);
+}
+
+/** A listing's tags are those of its product's lead. */
+function isTagged({ workspace, product }: Listing, tags: string[]): boolean {
+  const lead = product && findLead(workspace, product.asin);
+  return tags.some((tag) => lead && hasTag(lead, tag));
+}
+
+export function selects(filters: WorkflowFilters, listing: Listing): boolean {
+  const { sku_pattern, fulfillment, has_cost, skus, asins, tags } = filters;
+  const sku = listing.settings.sku.toLowerCase();
+  const isAmong = (texts: string[], own?: string) => texts.length === 0 || texts.some((it) => it.toLowerCase() === own);
+  return (
+    (!sku_pattern || fitsPattern(sku, sku_pattern.toLowerCase())) &&
+    (!fulfillment || fulfillment === listing.fulfillment) &&
+    isAmong(skus, sku) &&
+    isAmong(asins, listing.itemId?.toLowerCase()) &&
+    (typeof has_cost !== "boolean" || has_cost === (costsOf(listing).unit !== null)) &&
+    isWithin(() => listing.prices.price / 100, filters.price_min, filters.price_max) &&
+    isWithin(() => ageOf(listing), filters.inventory_age_min, filters.inventory_age_max) &&
+    (tags.length === 0 || isTagged(listing, tags))
+  );
+}
+
+function changesBy(action: Exclude<WorkflowAction, { type: "pause" }>, listing: Listing): Changes {
+  switch (action.type) {
+    case "assign_strategy":
+      return { strategyId: action.strategy_id };
+    case "enable":
+    case "disable":
+      return { enabled: action.type === "enable" };
+    case "set_hyperdrive":
+      return { priority: action.value === true };
+    case "set_limits": {
+      const [min, max, map] = [action.min_price, action.max_price, action.map_price].map((it) => centsOrNull(it) ?? undefined);
+      return { min, max, map };
+    }
+    case "switch_by_age": {
+      const age = ageOf(listing) ?? -1;
+      const steps = (action.buckets ?? []).toSorted((a, b) => Number(a.min_days) - Number(b.min_days));
+      return { strategyId: steps.findLast(({ min_days }) => Number(min_days) <= age)?.strategy_id };
+    }
+  }
+}
+
+function inWords({ workspace }: Listing, { strategyId, enabled, priority, min, max, map }: Changes): string[] {
+  const onOff = (name: string, on?: boolean) => on !== undefined && `${name} ${on ? "on" : "off"}`;
+  return [
+    strategyId && `strategy “${findStrategy(workspace, strategyId)?.name}”`,
+    onOff("repricing", enabled),
+    onOff("priority repricing", priority),
+    min && `min ${dollars(min)}`,
+    max && `max ${dollars(max)}`,
+    map && `MAP ${dollars(map)}`,
+  ].filter((words) => typeof words === "string");
+}
+
+/** Does the actions in order, and tells what each changed or why it couldn't. */
+export function act(listing: Listing, actions: readonly WorkflowAction[], at: number): WorkflowRun["log"][number] {
+  const changes: string[] = [];
+  const log: string[] = [];
+  for (const action of actions) {
+    if (action.type === "pause") {
+      const price = centsOf(action.price!);
+      fixPrice(listing, { price, until: at + Number(action.minutes) * MINUTE }, at, "workflow");
+      changes.push(`paused at ${dollars(price)} for ${action.minutes} min`);
+      continue;
+    }
+    const wanted = changesBy(action, listing);
+    const reason = objection(listing, wanted);
+    if (reason) log.push(reason);
+    else changes.push(...inWords(listing, change(listing, wanted, at, "workflow")));
+  }
+  return { sku: listing.settings.sku, changes, log };
+}

@@ -1,0 +1,22 @@
+import type { WorkflowTrigger } from "#core/api/records/repricer-workflows.ts";
+import { localInputToUtc, utcToLocalInput } from "#features/repricer/time-zones.ts";
+import { DAY, iso, MINUTE } from "#service/kernel/clock.ts";
+
+/** The first time after a moment that a trigger is due; null when it never is. */
+export function nextRunAfter({ schedule }: WorkflowTrigger, after: number): number | null {
+  if (!schedule) return null;
+  if (schedule.kind === "interval") return after + Number(schedule.every_minutes) * MINUTE;
+  if (schedule.kind === "once") {
+    const at = Date.parse(schedule.at ?? "");
+    return at > after ? at : null;
+  }
+  const { time_local, timezone, time_utc, weekdays = [] } = schedule;
+  const [time, zone] = time_local && timezone ? [time_local, timezone] : [time_utc, "UTC"];
+  const today = Date.parse(utcToLocalInput(iso(after), zone).slice(0, 10));
+  for (let date = today; date <= today + 7 * DAY; date += DAY) {
+    const weekday = (new Date(date).getUTCDay() + 6) % 7;
+    const at = Date.parse(localInputToUtc(`${iso(date).slice(0, 10)}T${time}`, zone) ?? "");
+    if (at > after && (schedule.kind === "daily" || weekdays.includes(weekday))) return at;
+  }
+  return null;
+}

@@ -1,0 +1,103 @@
+import { randomUUID } from "node:crypto";
+import type { Workflow, WorkflowBody, WorkflowRun } from "#core/api/records/repricer-workflows.ts";
+import { DAY, iso } from "#service/kernel/clock.ts";
+import { task } from "#service/kernel/due.ts";
+import { uuidOf } from "#service/kernel/random.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { tickAfter } from "../automation.ts";
+import { type Listing, listingsOf, strategyOf } from "../listings.ts";
+import { usesRepricer } from "../settings.ts";
+import { templateId } from "../strategies.ts";
+import { act, selects } from "./actions.ts";
+import { nextRunAfter } from "./schedule.ts";
+
+export interface StoredWorkflow extends Workflow {
+  /** Newest first. */
+  runs: WorkflowRun[];
+}
+
+const MOST_RUNS = 30;
+const MOST_LOG_ENTRIES = 50;
+const ALL = { skus: [], asins: [], tags: [] };
+
+const examples = (workspace: Workspace): WorkflowBody[] => [
+  {
+    name: "Clear aged stock",
+    enabled: true,
+    trigger: { type: "schedule", schedule: { kind: "weekly", time_local: "07:30", timezone: "Europe/Berlin", time_utc: null, weekdays: [0] } },
+    filters: { ...ALL, fulfillment: "FBA", inventory_age_min: 180 },
+    actions: [{ type: "assign_strategy", strategy_id: templateId(workspace, "liquidation") }],
+  },
+  {
+    name: "Reprice new listings",
+    enabled: true,
+    trigger: { type: "new_listing", schedule: null },
+    filters: { ...ALL, has_cost: true, price_min: "15" },
+    actions: [{ type: "assign_strategy", strategy_id: templateId(workspace, "match") }],
+  },
+  {
+    name: "Stop what has no cost",
+    enabled: false,
+    trigger: { type: "schedule", schedule: { kind: "weekly", time_utc: "02:00", weekdays: [0, 4] } },
+    filters: { ...ALL, has_cost: false },
+    actions: [{ type: "disable" }, { type: "set_hyperdrive", value: false }],
+  },
+];
+
+/** The run that put aged stock on the strategy it has. */
+function lastRunOf(workspace: Workspace, { trigger, filters }: WorkflowBody): WorkflowRun {
+  const matched = listingsOf(workspace).filter((it) => selects(filters, it));
+  const changed = matched.filter((it) => strategyOf(it)?.config.kind === "liquidation");
+  return {
+    id: uuidOf(`workflow run ${workspace.id}`),
+    started_at: iso(nextRunAfter(trigger, workspace.clock.now() - 7 * DAY)!),
+    trigger: "schedule",
+    status: "succeeded",
+    matched: changed.length,
+    changed: changed.length,
+    log: changed.slice(0, MOST_LOG_ENTRIES).map(({ settings }) => ({ sku: settings.sku, changes: ["strategy “Liquidation”"], log: [] })),
+  };
+}
+
+export const workflows = stateOf("repricer.workflows", (workspace: Workspace): StoredWorkflow[] =>
+  (usesRepricer(workspace) ? structuredClone(examples(workspace)) : []).map((body, i) => {
+    const runs = i === 0 ? [lastRunOf(workspace, body)] : [];
+    const workflow = { ...body, id: uuidOf(`workflow ${workspace.id} ${i}`), last_run_at: runs[0]?.started_at ?? null, next_run_at: null, runs };
+    return planned(workspace, workflow, workspace.clock.now());
+  }),
+);
+
+/** Works out the next run. One that was planned before finds its time changed, and does nothing. */
+export function planned(workspace: Workspace, workflow: StoredWorkflow, after: number): StoredWorkflow {
+  const due = workflow.enabled ? nextRunAfter(workflow.trigger, after) : null;
+  workflow.next_run_at = due === null ? null : iso(due);
+  if (due !== null) runWhenDue(workspace, tickAfter(due - 1), { id: workflow.id, due });
+  return workflow;
+}
+
+const runWhenDue: ReturnType<typeof task<{ id: string; due: number }>> = task("repricer.workflow-due", (workspace, { id, due }, at) => {
+  const workflow = workflows(workspace).find((it) => it.id === id);
+  if (workflow?.next_run_at !== iso(due)) return;
+  run(workflow, listingsOf(workspace), "schedule", at);
+  // Of the runs that were missed, the last day's are made up for.
+  planned(workspace, workflow, Math.max(due, workspace.clock.now() - DAY));
+});
+
+export function run(workflow: StoredWorkflow, among: readonly Listing[], trigger: string, at: number) {
+  const entries = among.filter((it) => selects(workflow.filters, it)).map((it) => act(it, workflow.actions, at));
+  const result = { matched: entries.length, changed: entries.filter(({ changes }) => changes.length > 0).length };
+  const log = entries.filter(({ changes, log }) => changes.length + log.length > 0).slice(0, MOST_LOG_ENTRIES);
+  const wasRefused = entries.some((entry) => entry.log.length > 0);
+  const status = wasRefused ? (result.changed > 0 ? "partial" : "failed") : "succeeded";
+  workflow.last_run_at = iso(at);
+  workflow.runs = [{ ...result, id: randomUUID(), started_at: iso(at), trigger, status, log }, ...workflow.runs].slice(0, MOST_RUNS);
+  return result;
+}
+
+/** Runs the workflows that wait for new listings. */
+export function welcome(workspace: Workspace, fresh: readonly Listing[], at: number): void {
+  if (fresh.length === 0) return;
+  for (const workflow of workflows(workspace))
+    if (workflow.enabled && workflow.trigger.type === "new_listing") run(workflow, fresh, "new_listing", at);
+}

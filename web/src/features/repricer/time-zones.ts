@@ -1,0 +1,90 @@
+import type { WorkflowSchedule } from "#core/api/records/repricer-workflows.ts";
+
+const MINUTE_MS = 60_000;
+const DAY_MS = 86_400_000;
+/** Far enough from a moment to lie beyond any change of the clocks that touches it. */
+const AROUND_MS = 1.5 * DAY_MS;
+
+export const DEFAULT_RUN_TIME = "06:00";
+
+export function localTimeZone(): string {
+  try {
+    return new Intl.DateTimeFormat().resolvedOptions().timeZone || "UTC";
+  } catch {
+    return "UTC";
+  }
+}
+
+/** `Date.UTC` would take the year 2, on its way to being typed as 2026, for 1902. */
+function utcOf([year = 0, month = 1, day = 1, hour = 0, minute = 0]: readonly number[]): number {
+  const date = new Date(0);
+  date.setUTCFullYear(year, month - 1, day);
+  return date.setUTCHours(hour, minute);
+}
+
+/** What the zone's clocks show at an instant, to the minute, as if that were UTC. */
+function zonedWallTime(instant: number, timeZone: string): number {
+  const parts = new Intl.DateTimeFormat("en-US", {
+    timeZone,
+    hourCycle: "h23",
+    year: "numeric",
+    month: "2-digit",
+    day: "2-digit",
+    hour: "2-digit",
+    minute: "2-digit",
+  }).formatToParts(instant);
+  const read = (type: string) => Number(parts.find((part) => part.type === type)?.value);
+  return utcOf([read("year"), read("month"), read("day"), read("hour") % 24, read("minute")]);
+}
+
+const zoneOffsetMinutes = (instant: number, zone: string) =>
+  zonedWallTime(instant, zone) / MINUTE_MS - Math.floor(instant / MINUTE_MS);
+
+/** "YYYY-MM-DDTHH:MM". */
+const toMinute = (time: number) => new Date(time).toISOString().slice(0, 16);
+
+/** An instant as a date-and-time field holds it. */
+export function utcToLocalInput(instant: string | null | undefined, zone = localTimeZone()): string {
+  const time = Date.parse(instant ?? "");
+  return Number.isNaN(time) ? "" : toMinute(zonedWallTime(time, zone));
+}
+
+/** A time that the clocks show twice means the first; one that they skip moves on by the jump. */
+export function localInputToUtc(wallTime: string, zone = localTimeZone()): string | null {
+  const typed = /^(\d{4})-(\d\d)-(\d\d)T(\d\d):(\d\d)/.exec(wallTime);
+  if (!typed) return null;
+  const naive = utcOf(typed.slice(1).map(Number));
+  const byOffsetAt = (instant: number) => naive - zoneOffsetMinutes(instant, zone) * MINUTE_MS;
+  const before = byOffsetAt(naive - AROUND_MS);
+  const fitting = [before, byOffsetAt(naive + AROUND_MS)].filter((it) => zonedWallTime(it, zone) === naive);
+  return `${toMinute(fitting.length > 0 ? Math.min(...fitting) : before)}:00Z`;
+}
+
+/** By today's offset. */
+export function localTimeAsUtc(time: string, zone = localTimeZone(), now = Date.now()): string {
+  const instant = localInputToUtc(toMinute(zonedWallTime(now, zone)).slice(0, 11) + time, zone);
+  return instant ? `${instant.slice(11, 16)} UTC` : "";
+}
+
+export const zoneCityTime = (zone: string) => `${zone.replace(/.*\//, "").replaceAll("_", " ")} time`;
+
+export const timeZoneLabel = (zone = localTimeZone()) =>
+  zone === "UTC" || zone === "Etc/UTC" ? "UTC" : zoneCityTime(zone);
+
+export const runsAtTimeOfDay = ({ kind }: WorkflowSchedule) => kind === "daily" || kind === "weekly";
+
+/** A schedule that knows only a time in UTC gets the same moment in the zone, by today's offset. */
+export function migrateLegacySchedule(schedule: WorkflowSchedule, zone = localTimeZone(), now = Date.now()): WorkflowSchedule {
+  if (!runsAtTimeOfDay(schedule) || (schedule.time_local && schedule.timezone)) return schedule;
+  const today = Math.floor(now / DAY_MS);
+  const [hour = 0, minute = 0] = (schedule.time_utc || DEFAULT_RUN_TIME).split(":").map((part) => Number(part) || 0);
+  const local = zonedWallTime(today * DAY_MS + (hour * 60 + minute) * MINUTE_MS, zone);
+  const shift = Math.floor(local / DAY_MS) - today;
+  return {
+    ...schedule,
+    time_local: toMinute(local).slice(11),
+    timezone: zone,
+    time_utc: null,
+    weekdays: (schedule.weekdays ?? []).map((day) => (day + shift + 7) % 7).sort((a, b) => a - b),
+  };
+}
