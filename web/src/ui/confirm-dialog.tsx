@@ -14,11 +14,13 @@ import { Input } from "./input.tsx";
 import { Label } from "./label.tsx";
 
 interface ConfirmDialogProps {
-  /** The element that opens the dialog. */
-  trigger: ReactElement;
+  /** The element that opens the dialog. Without one it is open for as long as it is drawn. */
+  trigger?: ReactElement;
+  onClose?(): void;
   title: ReactNode;
   description: ReactNode;
   confirmLabel?: ReactNode;
+  cancelLabel?: ReactNode;
   /** What must be typed, to the letter, before the action can run. */
   confirmText?: string;
   onConfirm(): unknown;
@@ -28,9 +30,11 @@ interface ConfirmDialogProps {
 /** Asks before something is destroyed. */
 export function ConfirmDialog({
   trigger,
+  onClose,
   title,
   description,
   confirmLabel = "Delete",
+  cancelLabel = "Cancel",
   confirmText,
   onConfirm,
   pending = false,
@@ -42,7 +46,9 @@ export function ConfirmDialog({
 
   function changeOpen(open: boolean) {
     setOpen(open);
-    if (!open) setTyped("");
+    if (open) return;
+    setTyped("");
+    onClose?.();
   }
 
   async function confirm() {
@@ -58,8 +64,8 @@ export function ConfirmDialog({
   }
 
   return (
-    <Dialog open={isOpen} onOpenChange={changeOpen}>
-      <DialogTrigger asChild>{trigger}</DialogTrigger>
+    <Dialog open={isOpen || !trigger} onOpenChange={changeOpen}>
+      {trigger && <DialogTrigger asChild>{trigger}</DialogTrigger>}
       <DialogContent size="sm">
         <DialogHeader>
           <DialogTitle>{title}</DialogTitle>
@@ -84,7 +90,7 @@ export function ConfirmDialog({
         )}
         <DialogFooter>
           <DialogClose asChild>
-            <Button variant="quiet">Cancel</Button>
+            <Button variant="quiet">{cancelLabel}</Button>
           </DialogClose>
           <Button
             variant="destructive"

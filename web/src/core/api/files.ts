@@ -47,7 +47,7 @@ export function fileNameFromDisposition(header: string | null): string | null {
 }
 
 /** Hands the bytes to the window as a download, which asks where to save them. */
-export function downloadBlob(blob: Blob, fileName: string): void {
+export function downloadBlob(blob: Blob, fileName: string, { releasesAtOnce = false } = {}): void {
   const url = URL.createObjectURL(blob);
   const link = document.createElement("a");
   link.href = url;
@@ -56,5 +56,6 @@ export function downloadBlob(blob: Blob, fileName: string): void {
   document.body.append(link);
   link.click();
   link.remove();
-  setTimeout(() => URL.revokeObjectURL(url), 1000);
+  if (releasesAtOnce) URL.revokeObjectURL(url);
+  else setTimeout(() => URL.revokeObjectURL(url), 1000);
 }

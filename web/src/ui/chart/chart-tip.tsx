@@ -43,12 +43,21 @@ interface ChartTipProps<Row> {
   payload?: readonly PayloadEntry[];
   label?: unknown;
   format?: (value: number, name: string) => ReactNode;
+  /** What a value that is missing reads as. */
+  missing?: string;
   /** Decorates the heading, given its text and the pointed row of data. */
   chip?: (label: string, row: Row) => ReactNode;
 }
 
 /** The `content` of a chart's tooltip, which needs `filterNull={false}` to name what is missing. */
-export function ChartTip<Row>({ active, payload = [], label, format = String, chip }: ChartTipProps<Row>) {
+export function ChartTip<Row>({
+  active,
+  payload = [],
+  label,
+  format = String,
+  missing = "Unknown",
+  chip,
+}: ChartTipProps<Row>) {
   if (!active || payload.length === 0) return null;
   const heading = String(label ?? "");
   return (
@@ -62,7 +71,7 @@ export function ChartTip<Row>({ active, payload = [], label, format = String, ch
           key: `${text}-${index}`,
           swatch: <ChartSwatch color={swatchColor(color, number)} />,
           name: text,
-          value: isMissing ? "Unknown" : format(number, text),
+          value: isMissing ? missing : format(number, text),
           isMissing,
         };
       })}
