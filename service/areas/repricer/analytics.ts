@@ -31,10 +31,19 @@ function daysOf({ period, start = "", end = "" }: z.output<typeof analyticsQuery
   if (period === "last_year") return [firstOf(year - 1, 0), firstOf(year, 0) - 1];
   if (period === "custom") {
     const [from, to] = [parseDay(start), parseDay(end)];
-    if (!(from <= to && to - from < MOST_DAYS)) refuse(422, "Choose a start and an end, up to three years apart.");
+    if (!(from <= to && to - from < MOST_DAYS))
+      refuse(422, "Choose a start and an end, up to three years apart.");
     return [from, to];
   }
-  const from = { today, "7d": today - 6, "30d": today - 29, "90d": today - 89, mtd: firstOf(year, month), qtd: firstOf(year, month - (month % 3)), ytd: firstOf(year, 0) };
+  const from = {
+    today,
+    "7d": today - 6,
+    "30d": today - 29,
+    "90d": today - 89,
+    mtd: firstOf(year, month),
+    qtd: firstOf(year, month - (month % 3)),
+    ytd: firstOf(year, 0),
+  };
   return [from[period], today];
 }
 
@@ -42,7 +51,12 @@ const noActivity = () => ({ decisions: 0, updates: 0, changePct: 0, observed: 0,
 type Activity = ReturnType<typeof noActivity>;
 
 /** Tells each decision and each day's observation of a listing to every tally that it counts in. */
-function countActivity(listing: Listing, [from, to]: [Day, Day], now: number, talliesOn: (day: Day) => Activity[]) {
+function countActivity(
+  listing: Listing,
+  [from, to]: [Day, Day],
+  now: number,
+  talliesOn: (day: Day) => Activity[],
+) {
   const decisions = decisionsOf(listing).filter(({ at }) => dayAt(at) >= from && dayAt(at) <= to);
   for (const decision of decisions)
     for (const tally of talliesOn(dayAt(decision.at))) {
@@ -84,7 +98,8 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
   const [from, to] = daysOf(asked, account.today);
   const listings = listingsOf(workspace).filter(
     ({ settings, marketplaceId }) =>
-      (asked.channel ?? settings.channel) === settings.channel && (asked.marketplace_id ?? marketplaceId) === marketplaceId,
+      (asked.channel ?? settings.channel) === settings.channel &&
+      (asked.marketplace_id ?? marketplaceId) === marketplaceId,
   );
 
   const inView = new Set<Sku | null>(listings.map(({ own }) => own));
@@ -97,7 +112,11 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
     const decisions = countActivity(listing, [from, to], now, (day) => [total, activity, days[day - from]!]);
     return { listing, activity, decisions, sums: (listing.own && bySku.get(listing.own)) ?? addUp([]) };
   });
-  const sold = sorted(rows.filter(({ sums }) => sums.units > 0), ({ sums }) => sums.revenue, "desc");
+  const sold = sorted(
+    rows.filter(({ sums }) => sums.units > 0),
+    ({ sums }) => sums.revenue,
+    "desc",
+  );
   const priced = rows.flatMap(({ listing, decisions }) =>
     decisions.flatMap((decision) => (decision.price === null ? [] : { decision, sku: listing.settings.sku })),
   );
@@ -116,16 +135,26 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
     series: days.map((activity, i) => {
       const { revenue, net_profit, price_updates, buy_box_pct } = resultsOf(daily[i]!, activity);
       const { decisions, changePct, updates } = activity;
-      return { day: dayText(from + i), revenue, profit: net_profit, price_updates, decisions, buy_box_pct, avg_price_change_pct: percent(changePct / 100, updates) };
+      return {
+        day: dayText(from + i),
+        revenue,
+        profit: net_profit,
+        price_updates,
+        decisions,
+        buy_box_pct,
+        avg_price_change_pct: percent(changePct / 100, updates),
+      };
     }),
-    products: sold.slice(0, MOST_PRODUCTS).map(({ listing: { settings, title, itemId }, sums, activity }) => ({
-      ...resultsOf(sums, activity),
-      settings_id: settings.id,
-      title,
-      sku: settings.sku,
-      asin: itemId,
-      refunds: money(-sums.refunds),
-    })),
+    products: sold
+      .slice(0, MOST_PRODUCTS)
+      .map(({ listing: { settings, title, itemId }, sums, activity }) => ({
+        ...resultsOf(sums, activity),
+        settings_id: settings.id,
+        title,
+        sku: settings.sku,
+        asin: itemId,
+        refunds: money(-sums.refunds),
+      })),
     activity: sorted(priced, ({ decision }) => decision.at, "desc")
       .slice(0, 50)
       .map(({ decision, sku }) => ({ ...decisionRecord(decision), at: iso(decision.at), sku })),
@@ -133,8 +162,10 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
     notes: [
       `Amazon has posted sales and fees through ${dayText(account.postedThrough)}.`,
       "Estimated profit leaves out charges that belong to no SKU.",
-      sold.length > MOST_PRODUCTS && `Products lists the ${MOST_PRODUCTS} SKUs with the most revenue; the results count all ${sold.length.toLocaleString("en-US")}.`,
-      listings.some(({ own }) => !own) && "Walmart sales aren't stored: its listings count in the Buy Box share and the activity only.",
+      sold.length > MOST_PRODUCTS &&
+        `Products lists the ${MOST_PRODUCTS} SKUs with the most revenue; the results count all ${sold.length.toLocaleString("en-US")}.`,
+      listings.some(({ own }) => !own) &&
+        "Walmart sales aren't stored: its listings count in the Buy Box share and the activity only.",
     ].filter((note) => note !== false),
   };
 }

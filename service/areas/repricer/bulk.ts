@@ -1,5 +1,9 @@
 import { z } from "zod";
-import type { RepricerBulkResult, RepricerCsvPreview, RepricerCsvPreviewRow } from "#core/api/records/repricer.ts";
+import type {
+  RepricerBulkResult,
+  RepricerCsvPreview,
+  RepricerCsvPreviewRow,
+} from "#core/api/records/repricer.ts";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import { money } from "#service/account/money.ts";
 import { job } from "#service/kernel/jobs.ts";
@@ -22,7 +26,15 @@ const limit = priceCents.nullish().transform((cents) => cents ?? undefined);
 
 const bulkFields = z.object({
   settings_ids: z.array(z.string()).min(1).max(5000),
-  action: z.enum(["assign_strategy", "enable", "disable", "set_limits", "hyperdrive_on", "hyperdrive_off", "add_note"]),
+  action: z.enum([
+    "assign_strategy",
+    "enable",
+    "disable",
+    "set_limits",
+    "hyperdrive_on",
+    "hyperdrive_off",
+    "add_note",
+  ]),
   strategy_id: z.string().nullish(),
   min_price: limit,
   max_price: limit,
@@ -74,13 +86,16 @@ interface Sheet {
 }
 
 async function readSheet({ body }: Context): Promise<Sheet> {
-  const { csv, channel } = body(z.object({ csv: z.string(), channel: z.enum(["amazon", "walmart"]).default("amazon") }));
+  const { csv, channel } = body(
+    z.object({ csv: z.string(), channel: z.enum(["amazon", "walmart"]).default("amazon") }),
+  );
   const { columns, records } = await readRecords(new Blob([csv]), 5000);
   const present = Object.entries(COLUMNS).flatMap(([field, names]) => {
     const column = columns.find((it) => names.includes(it));
     return column ? [[field, column] as const] : [];
   });
-  if (present[0]?.[0] !== "sku") refuse(422, "The first line must name the columns, and one of them must be sku.");
+  if (present[0]?.[0] !== "sku")
+    refuse(422, "The first line must name the columns, and one of them must be sku.");
   return {
     channel,
     recognised: Object.fromEntries(present),
@@ -111,9 +126,13 @@ function described(workspace: Workspace, { min, max, map, buyCost, strategyId, e
 type CheckedRow = RepricerCsvPreviewRow & { listing?: Listing; wanted: Changes };
 
 function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[] {
-  const bySku = new Map(listingsOf(workspace).flatMap((it) => (it.settings.channel === channel ? [[it.settings.sku, it]] : [])));
+  const bySku = new Map(
+    listingsOf(workspace).flatMap((it) => (it.settings.channel === channel ? [[it.settings.sku, it]] : [])),
+  );
   const strategy = z.string().transform((name, context) => {
-    const named = strategies(workspace).find((it) => it.channel === channel && it.name.trim().toLowerCase() === name.toLowerCase());
+    const named = strategies(workspace).find(
+      (it) => it.channel === channel && it.name.trim().toLowerCase() === name.toLowerCase(),
+    );
     if (!named) context.addIssue(`There is none named “${name}” on this channel`);
     return named?.id;
   });
@@ -122,7 +141,9 @@ function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[]
   return rows.map(({ line, cells }) => {
     const sku = cells.sku ?? "";
     const listing = bySku.get(sku);
-    const errors = listing ? [] : [sku ? "No repriced listing of this channel has this SKU" : "The SKU is missing"];
+    const errors = listing
+      ? []
+      : [sku ? "No repriced listing of this channel has this SKU" : "The SKU is missing"];
     if (listing && firstLines.has(sku)) errors.push(`Row ${firstLines.get(sku)} has this SKU already`);
     else firstLines.set(sku, line);
 
@@ -180,11 +201,17 @@ const BULK_EDIT = { right: "repricer.configure", audit: "repricer.bulk_edit" } a
 
 export const bulkRoutes = [
   post("/repricer/listings/bulk", BULK_EDIT, bulkEdit),
-  post("/repricer/listings/csv/preview", { right: "repricer.preview", audit: false }, async (context): Promise<RepricerCsvPreview> => {
-    const sheet = await readSheet(context);
-    const rows = checkRows(context.workspace, sheet).map(({ listing: _, wanted: __, ...row }) => row);
-    const invalid = rows.filter(({ errors }) => errors.length > 0).length;
-    return { rows, valid: rows.length - invalid, invalid, recognised: sheet.recognised };
-  }),
-  post("/repricer/listings/csv/apply", BULK_EDIT, async (context) => applySheet.orAtOnce(context, await readSheet(context))),
+  post(
+    "/repricer/listings/csv/preview",
+    { right: "repricer.preview", audit: false },
+    async (context): Promise<RepricerCsvPreview> => {
+      const sheet = await readSheet(context);
+      const rows = checkRows(context.workspace, sheet).map(({ listing: _, wanted: __, ...row }) => row);
+      const invalid = rows.filter(({ errors }) => errors.length > 0).length;
+      return { rows, valid: rows.length - invalid, invalid, recognised: sheet.recognised };
+    },
+  ),
+  post("/repricer/listings/csv/apply", BULK_EDIT, async (context) =>
+    applySheet.orAtOnce(context, await readSheet(context)),
+  ),
 ];

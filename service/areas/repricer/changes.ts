@@ -13,7 +13,10 @@ import { findStrategy } from "./strategies.ts";
 /** What is left out stays; null clears. */
 export type Changes = Partial<
   Omit<Prices, "price"> &
-    Pick<Settings, "strategyId" | "enabled" | "priority" | "notes" | "buyCost" | "additionalCosts" | "fees" | "rule">
+    Pick<
+      Settings,
+      "strategyId" | "enabled" | "priority" | "notes" | "buyCost" | "additionalCosts" | "fees" | "rule"
+    >
 >;
 
 export const cost = amount.refine((text) => !(Number(text) > 100_000), "Enter at most 100,000");
@@ -26,7 +29,9 @@ export const noteText = z.string().max(2000);
 export function differences({ prices: { min, max, map }, settings }: Listing, changes: Changes): Changes {
   const standing: Record<string, unknown> = { ...settings, min, max, map };
   return Object.fromEntries(
-    Object.entries(changes).filter(([name, value]) => value !== undefined && JSON.stringify(value) !== JSON.stringify(standing[name])),
+    Object.entries(changes).filter(
+      ([name, value]) => value !== undefined && JSON.stringify(value) !== JSON.stringify(standing[name]),
+    ),
   );
 }
 
@@ -41,7 +46,8 @@ export function objection(listing: Listing, wanted: Changes): string | null {
   if (changes.strategyId) {
     const strategy = findStrategy(workspace, changes.strategyId);
     if (!strategy) return "That strategy doesn't exist.";
-    if (strategy.channel !== settings.channel) return `“${strategy.name}” is a strategy of the other channel.`;
+    if (strategy.channel !== settings.channel)
+      return `“${strategy.name}” is a strategy of the other channel.`;
     if (strategy.config.kind === "maven" && strategyOf(listing)?.config.kind !== "maven") {
       const { used, limit } = optimiserUsage(workspace);
       if (used >= limit) return `Your plan allows ${limit} listings on the Profit optimiser.`;
@@ -76,7 +82,12 @@ const endFixedPrice = task("repricer.end-fixed-price", (workspace, id: string, a
 });
 
 /** Holds a price in place of the strategy, which returns by itself at `until`, or now for null. */
-export function fixPrice(listing: Listing, fixed: { price: Cents; until: number | null } | null, at: number, trigger: string) {
+export function fixPrice(
+  listing: Listing,
+  fixed: { price: Cents; until: number | null } | null,
+  at: number,
+  trigger: string,
+) {
   Object.assign(listing.settings, { fixed, updatedAt: at });
   if (fixed?.until) endFixedPrice(listing.workspace, fixed.until, listing.settings.id);
   return recalculate(listing, trigger, at);

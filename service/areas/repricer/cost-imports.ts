@@ -1,6 +1,12 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import type { CostImportPreview, CostImportProblem, CostImportRecord, CostImportResult, CostImportSource } from "#core/api/records/repricer.ts";
+import type {
+  CostImportPreview,
+  CostImportProblem,
+  CostImportRecord,
+  CostImportResult,
+  CostImportSource,
+} from "#core/api/records/repricer.ts";
 import { money } from "#service/account/money.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
@@ -15,7 +21,10 @@ import { type Listing, listingsOf } from "./listings.ts";
 
 export const COST_IMPORT_SOURCES: CostImportSource[] = [
   { source: "generic", label: "Any CSV" },
-  ...["InventoryLab", "ScanPower", "RestockPro", "Boxem", "Sellerboard"].map((label) => ({ source: label.toLowerCase(), label })),
+  ...["InventoryLab", "ScanPower", "RestockPro", "Boxem", "Sellerboard"].map((label) => ({
+    source: label.toLowerCase(),
+    label,
+  })),
 ];
 
 /** How exports name each field, in lower case and without anything but letters. */
@@ -55,20 +64,34 @@ function mappingOf(form: FormData): Record<string, string> {
   return parse(z.record(z.string(), z.string()), sent, "body");
 }
 
-async function readCostFile({ upload, form, params }: Context & { params: { source: string } }): Promise<CostFile> {
-  const { label } = found(COST_IMPORT_SOURCES.find((it) => it.source === params.source), "That source doesn't exist.");
+async function readCostFile({
+  upload,
+  form,
+  params,
+}: Context & { params: { source: string } }): Promise<CostFile> {
+  const { label } = found(
+    COST_IMPORT_SOURCES.find((it) => it.source === params.source),
+    "That source doesn't exist.",
+  );
   const file = upload();
   const [header, ...rows] = await readRows(file);
   if (!header) refuse(422, "This file is empty.");
   const mapping = mappingOf(form);
   const places = Object.entries(NAMES).flatMap(([field, name]) => {
-    const place = header.cells.findIndex((cell) =>
-      mapping[field] ? cell === mapping[field] : name.test(cell.toLowerCase().replace(/[^a-z]/g, "")),
-    );
+    const chosen = mapping[field];
+    const place = chosen
+      ? header.cells.indexOf(chosen)
+      : header.cells.findIndex((cell) => name.test(cell.toLowerCase().replace(/[^a-z]/g, "")));
     return place < 0 ? [] : [[field, place] as const];
   });
-  const pick = (cells: string[]) => Object.fromEntries(places.map(([field, place]) => [field, cells[place] ?? ""]));
-  return { kind: label, filename: file.name, columns: pick(header.cells), rows: rows.map(({ line, cells }) => ({ line, cells: pick(cells) })) };
+  const pick = (cells: string[]) =>
+    Object.fromEntries(places.map(([field, place]) => [field, cells[place] ?? ""]));
+  return {
+    kind: label,
+    filename: file.name,
+    columns: pick(header.cells),
+    rows: rows.map(({ line, cells }) => ({ line, cells: pick(cells) })),
+  };
 }
 
 interface CheckedRow {
@@ -99,53 +122,71 @@ function checkRows(workspace: Workspace, { rows }: CostFile): CheckedRow[] {
   });
 }
 
-const applies = ({ listing, problem, changes }: CheckedRow) => listing && !problem && Object.keys(changes).length > 0;
+const applies = ({ listing, problem, changes }: CheckedRow) =>
+  listing && !problem && Object.keys(changes).length > 0;
 
 const imports = stateOf("repricer.imports", (_: Workspace): CostImportRecord[] => []);
 
-const importCosts = job("repricer.cost-import", 2000, ({ workspace, now }, file: CostFile): CostImportResult => {
-  const rows = checkRows(workspace, file);
-  const errors = rows.flatMap(({ problem }) => problem ?? []);
-  const updated = new Set<Listing>();
-  let created = 0;
-  // Of a cost history, the newest entry is the one that stays.
-  const dateOf = ({ cells }: CheckedRow) => Date.parse(cells.date ?? "") || 0;
-  for (const { listing, changes, line } of rows.filter(applies).sort((a, b) => dateOf(a) - dateOf(b))) {
-    const { settings } = listing!;
-    const error = objection(listing!, changes);
-    if (error) {
-      errors.push({ line, sku: settings.sku, code: "min_above_max", error });
-      continue;
+const importCosts = job(
+  "repricer.cost-import",
+  2000,
+  ({ workspace, now }, file: CostFile): CostImportResult => {
+    const rows = checkRows(workspace, file);
+    const errors = rows.flatMap(({ problem }) => problem ?? []);
+    const updated = new Set<Listing>();
+    let created = 0;
+    // Of a cost history, the newest entry is the one that stays.
+    const dateOf = ({ cells }: CheckedRow) => Date.parse(cells.date ?? "") || 0;
+    for (const { listing, changes, line } of rows.filter(applies).sort((a, b) => dateOf(a) - dateOf(b))) {
+      const { settings } = listing!;
+      const error = objection(listing!, changes);
+      if (error) {
+        errors.push({ line, sku: settings.sku, code: "min_above_max", error });
+        continue;
+      }
+      if (settings.buyCost === null && changes.buyCost !== undefined) created++;
+      change(listing!, changes, now);
+      updated.add(listing!);
     }
-    if (settings.buyCost === null && changes.buyCost !== undefined) created++;
-    change(listing!, changes, now);
-    updated.add(listing!);
-  }
-  const status = updated.size === 0 ? "failed" : errors.length > 0 ? "partial" : "succeeded";
-  const outcome = { status, updated: updated.size, created };
-  const { kind, filename } = file;
-  imports(workspace).unshift({ ...outcome, id: randomUUID(), kind, filename, rows: rows.length, created_at: iso(now) });
-  return { ...outcome, errors };
-});
+    const status = updated.size === 0 ? "failed" : errors.length > 0 ? "partial" : "succeeded";
+    const outcome = { status, updated: updated.size, created };
+    const { kind, filename } = file;
+    imports(workspace).unshift({
+      ...outcome,
+      id: randomUUID(),
+      kind,
+      filename,
+      rows: rows.length,
+      created_at: iso(now),
+    });
+    return { ...outcome, errors };
+  },
+);
 
 export const costImportRoutes = [
   get("/repricer/imports", "repricer.see", ({ workspace }) => imports(workspace).slice(0, 20)),
-  post("/repricer/imports/:source/preview", { right: "repricer.preview", audit: false }, async (context): Promise<CostImportPreview> => {
-    const file = await readCostFile(context);
-    const rows = checkRows(context.workspace, file);
-    const errors = rows.flatMap(({ problem }) => problem ?? []);
-    return {
-      rows: rows.length,
-      matched: rows.filter(({ listing }) => listing).length,
-      unmatched: rows.filter(({ listing, cells }) => cells.sku && !listing).length,
-      refused: errors.filter(({ code }) => code === "min_above_max").length,
-      errors,
-      status: rows.some(applies) ? "ready" : "failed",
-      columns: file.columns,
-      sample: rows.slice(0, 10).map(({ line, cells }) => ({ ...cells, line })),
-    };
-  }),
-  post("/repricer/imports/:source", { right: "repricer.configure", audit: "repricer.import_costs" }, async (context) =>
-    importCosts.orAtOnce(context, await readCostFile(context)),
+  post(
+    "/repricer/imports/:source/preview",
+    { right: "repricer.preview", audit: false },
+    async (context): Promise<CostImportPreview> => {
+      const file = await readCostFile(context);
+      const rows = checkRows(context.workspace, file);
+      const errors = rows.flatMap(({ problem }) => problem ?? []);
+      return {
+        rows: rows.length,
+        matched: rows.filter(({ listing }) => listing).length,
+        unmatched: rows.filter(({ listing, cells }) => cells.sku && !listing).length,
+        refused: errors.filter(({ code }) => code === "min_above_max").length,
+        errors,
+        status: rows.some(applies) ? "ready" : "failed",
+        columns: file.columns,
+        sample: rows.slice(0, 10).map(({ line, cells }) => ({ ...cells, line })),
+      };
+    },
+  ),
+  post(
+    "/repricer/imports/:source",
+    { right: "repricer.configure", audit: "repricer.import_costs" },
+    async (context) => importCosts.orAtOnce(context, await readCostFile(context)),
   ),
 ];

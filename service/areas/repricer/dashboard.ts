@@ -48,7 +48,9 @@ type Seen = Listing & { competition: Competition | null };
 
 const buyBoxOf = ({ competition }: Seen) => competition?.status ?? "unknown";
 
-const sortKeys = (now: number): Record<string, (it: Seen) => string | number | boolean | null | undefined> => ({
+const sortKeys = (
+  now: number,
+): Record<string, (it: Seen) => string | number | boolean | null | undefined> => ({
   title: (it) => it.title,
   sku: (it) => it.settings.sku,
   price: (it) => it.prices.price,
@@ -93,7 +95,10 @@ function dashboard({ workspace, query, now }: Context): RepricerDashboard {
     asked.q,
     ({ settings, itemId, title }) => [settings.sku, itemId, title, settings.notes],
   );
-  const { items, total } = offsetPage(sortedByKey(matching, sortKeys(now), (asked.dir === "desc" ? "-" : "") + asked.sort), asked);
+  const { items, total } = offsetPage(
+    sortedByKey(matching, sortKeys(now), (asked.dir === "desc" ? "-" : "") + asked.sort),
+    asked,
+  );
   const account = accountOf(workspace);
   return {
     items: items.map((it) => rowOf(it, it.competition, now)),
@@ -119,17 +124,31 @@ function dashboard({ workspace, query, now }: Context): RepricerDashboard {
 const sync = job("repricer.sync", 2000, ({ workspace, now }) => {
   const known = allSettings(workspace);
   const fresh = [
-    ...accountOf(workspace).skus.filter(isListed).map(({ sku }) => newSettings(workspace, "amazon", sku, now)),
+    ...accountOf(workspace)
+      .skus.filter(isListed)
+      .map(({ sku }) => newSettings(workspace, "amazon", sku, now)),
     ...[...walmartItems(workspace).keys()].map((sku) => newSettings(workspace, "walmart", sku, now)),
   ].filter(({ id }) => !known.has(id));
   for (const settings of fresh) known.set(settings.id, settings);
-  welcome(workspace, fresh.flatMap((settings) => listingOf(workspace, settings) ?? []), now);
+  welcome(
+    workspace,
+    fresh.flatMap((settings) => listingOf(workspace, settings) ?? []),
+    now,
+  );
   return { created: fresh.length };
 });
 
 const views = memberStateOf("repricer.views", (): RepricerView[] => []);
-const viewAt = (context: Context, id: string) => found(views(context).find((it) => it.id === id), "That view doesn't exist.");
-const viewFields = z.object({ name: z.string().trim().min(1).max(80), is_default: z.boolean(), config: z.looseObject({}) });
+const viewAt = (context: Context, id: string) =>
+  found(
+    views(context).find((it) => it.id === id),
+    "That view doesn't exist.",
+  );
+const viewFields = z.object({
+  name: z.string().trim().min(1).max(80),
+  is_default: z.boolean(),
+  config: z.looseObject({}),
+});
 
 function saveView(context: Context, id: string): RepricerView {
   const view = { id, ...context.body(viewFields) };
@@ -151,7 +170,9 @@ export const dashboardRoutes = [
     const { counts, automation } = dashboard(context);
     return { counts, automation };
   }),
-  post("/repricer/listings/sync", { right: "repricer.configure", audit: "repricer.sync" }, (context) => sync.orAtOnce(context)),
+  post("/repricer/listings/sync", { right: "repricer.configure", audit: "repricer.sync" }, (context) =>
+    sync.orAtOnce(context),
+  ),
 
   get("/repricer/views", "repricer.views", views),
   post("/repricer/views", OWN_VIEW, (context) => created(saveView(context, randomUUID()))),

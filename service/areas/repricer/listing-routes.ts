@@ -25,7 +25,10 @@ const rule = z.object({
 
 const fee = cost.nullable().default(null);
 const fees = z.object({
-  referral_pct: amount.refine((text) => !(Number(text) >= 100), "Enter less than 100").nullable().default(null),
+  referral_pct: amount
+    .refine((text) => !(Number(text) >= 100), "Enter less than 100")
+    .nullable()
+    .default(null),
   fba_fee: fee,
   fba_fee_low_price: fee,
   fbm_shipping_cost: fee,
@@ -77,7 +80,8 @@ function readMarket(listing: Listing, { workspace, now }: Context) {
   demandMarketplace(workspace);
   if (listing.own) sendToAmazon(workspace, "Pricing");
   const competition = competitionOf(listing);
-  if (!competition) return { event: null, reason: "Amazon reports no offers for this condition and marketplace." };
+  if (!competition)
+    return { event: null, reason: "Amazon reports no offers for this condition and marketplace." };
   listing.settings.readAt = now;
   return { event: { observed_at: iso(now), offers: competition.rivals.length }, reason: null };
 }
@@ -86,22 +90,32 @@ const replay = (listing: Listing, { now }: Context) => decisionRecord(recalculat
 
 export const listingRoutes = [
   get("/repricer/listings/:id", "repricer.see", (context) => settingsRecord(listingAt(context), context.now)),
-  get("/repricer/listings/:id/detail", "repricer.see", (context) => detailOf(listingAt(context), context.now)),
-  patch("/repricer/listings/:id", { right: "repricer.configure", audit: "repricer.listing_update" }, (context) => {
-    const listing = listingAt(context);
-    const changes = context.body(listingChanges);
-    const reason = objection(listing, changes);
-    if (reason) refuse(422, reason);
-    const changed = change(listing, changes, context.now);
-    context.note({ target: listing.settings.sku, details: { changed: Object.keys(changed) } });
-    return settingsRecord(listing, context.now);
-  }),
+  get("/repricer/listings/:id/detail", "repricer.see", (context) =>
+    detailOf(listingAt(context), context.now),
+  ),
+  patch(
+    "/repricer/listings/:id",
+    { right: "repricer.configure", audit: "repricer.listing_update" },
+    (context) => {
+      const listing = listingAt(context);
+      const changes = context.body(listingChanges);
+      const reason = objection(listing, changes);
+      if (reason) refuse(422, reason);
+      const changed = change(listing, changes, context.now);
+      context.note({ target: listing.settings.sku, details: { changed: Object.keys(changed) } });
+      return settingsRecord(listing, context.now);
+    },
+  ),
   post("/repricer/listings/:id/limits-preview", { right: "repricer.preview", audit: false }, (context) => {
     const listing = listingAt(context);
     const asked = context.body(limitsQuestion);
     const { buy_cost, additional_costs, ...fees } = asked.costs;
     const { buyCost, additionalCosts } = listing.settings;
-    return previewLimits(listing, asked.rule, { buyCost: buy_cost ?? buyCost, additionalCosts: additional_costs ?? additionalCosts, fees });
+    return previewLimits(listing, asked.rule, {
+      buyCost: buy_cost ?? buyCost,
+      additionalCosts: additional_costs ?? additionalCosts,
+      fees,
+    });
   }),
 
   command("/repricer/listings/:id/manual-price", "fix_price", (listing, { body, now }) => {
@@ -109,7 +123,9 @@ export const listingRoutes = [
     if (fixed.until !== null && fixed.until <= now) refuse(422, "Choose a time in the future.");
     return decisionRecord(fixPrice(listing, fixed, now, "manual"));
   }),
-  command("/repricer/listings/:id/resume", "resume", (listing, { now }) => decisionRecord(fixPrice(listing, null, now, "manual"))),
+  command("/repricer/listings/:id/resume", "resume", (listing, { now }) =>
+    decisionRecord(fixPrice(listing, null, now, "manual")),
+  ),
   command("/repricer/listings/:id/recompute", "recompute", replay),
   command("/repricer/listings/:id/replay", "replay", replay),
   command("/repricer/listings/:id/replay/submit", "submit_price", (listing, { workspace, now }) => {
@@ -119,17 +135,27 @@ export const listingRoutes = [
   }),
   command("/repricer/listings/:id/market-read", "read_offers", readMarket),
   command("/repricer/walmart/listings/:id/insights", "read_offers", readMarket),
-  post("/repricer/decisions/:id/submit", { right: "repricer.change_prices", audit: "repricer.submit_price" }, ({ workspace, params, now, note }) => {
-    demandMarketplace(workspace);
-    const unknown = "That decision doesn't exist.";
-    const listing = found(findListing(workspace, params.id.split(".")[0]!), unknown);
-    const decision = found(decisionsOf(listing).find(({ id }) => id === params.id), unknown);
-    note({ target: listing.settings.sku });
-    return decisionRecord(submit(listing, decision, now));
-  }),
+  post(
+    "/repricer/decisions/:id/submit",
+    { right: "repricer.change_prices", audit: "repricer.submit_price" },
+    ({ workspace, params, now, note }) => {
+      demandMarketplace(workspace);
+      const unknown = "That decision doesn't exist.";
+      const listing = found(findListing(workspace, params.id.split(".")[0]!), unknown);
+      const decision = found(
+        decisionsOf(listing).find(({ id }) => id === params.id),
+        unknown,
+      );
+      note({ target: listing.settings.sku });
+      return decisionRecord(submit(listing, decision, now));
+    },
+  ),
 
   get("/repricer/decisions", "repricer.see", ({ workspace, query }) => {
-    const page = offsetPage(sorted(listingsOf(workspace).flatMap(decisionsOf), ({ at }) => at, "desc"), query(offsetQuery));
+    const page = offsetPage(
+      sorted(listingsOf(workspace).flatMap(decisionsOf), ({ at }) => at, "desc"),
+      query(offsetQuery),
+    );
     return { ...page, items: page.items.map(decisionRecord) };
   }),
   get("/repricer/events", "repricer.see", ({ workspace, query, now }) => {
@@ -137,6 +163,9 @@ export const listingRoutes = [
       const at = lastEventAt(listing, now);
       return at ? { settings_id: listing.settings.id, at: iso(at) } : [];
     });
-    return offsetPage(sorted(events, ({ at }) => at, "desc"), query(offsetQuery));
+    return offsetPage(
+      sorted(events, ({ at }) => at, "desc"),
+      query(offsetQuery),
+    );
   }),
 ];

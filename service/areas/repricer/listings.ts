@@ -29,11 +29,33 @@ export function listingOf(workspace: Workspace, settings: Settings): Listing | u
     const item = walmartItems(workspace).get(settings.sku)!;
     const product = workspace.world.product(item.asin)!;
     const { itemId, quantity } = item;
-    return { workspace, settings, prices: item, own: null, product, title: product.title, itemId, marketplaceId: "WALMART_US", fulfillment: "FBM", quantity };
+    return {
+      workspace,
+      settings,
+      prices: item,
+      own: null,
+      product,
+      title: product.title,
+      itemId,
+      marketplaceId: "WALMART_US",
+      fulfillment: "FBM",
+      quantity,
+    };
   }
   const own = accountOf(workspace).sku(settings.sku);
   if (!own || !isListed(own)) return undefined;
-  return { workspace, settings, prices: own.offer, own, product: own.product, title: own.title, itemId: own.asin, marketplaceId: own.marketplace.id, fulfillment: own.channel, quantity: own.available };
+  return {
+    workspace,
+    settings,
+    prices: own.offer,
+    own,
+    product: own.product,
+    title: own.title,
+    itemId: own.asin,
+    marketplaceId: own.marketplace.id,
+    fulfillment: own.channel,
+    quantity: own.available,
+  };
 }
 
 export const listingsOf = (workspace: Workspace): Listing[] =>

@@ -5,7 +5,9 @@ import { strategies } from "./strategies.ts";
 
 export function optimiserUsage(workspace: Workspace): PlanLimitUsage & { limit: number } {
   const ids = strategies(workspace).flatMap(({ id, config }) => (config.kind === "maven" ? id : []));
-  const used = [...allSettings(workspace).values()].filter(({ strategyId }) => ids.includes(strategyId ?? "")).length;
+  const used = [...allSettings(workspace).values()].filter(({ strategyId }) =>
+    ids.includes(strategyId ?? ""),
+  ).length;
   return { key: "repricer.max_ai_listings", limit: 500, used, source: "plan" };
 }
 

@@ -1,4 +1,11 @@
-import type { CompetitorOffer, PlanLimitUsage, PriceHistoryPoint, RepricerListingDetail, RepricerListingRow, RepricerListingSettings } from "#core/api/records/repricer.ts";
+import type {
+  CompetitorOffer,
+  PlanLimitUsage,
+  PriceHistoryPoint,
+  RepricerListingDetail,
+  RepricerListingRow,
+  RepricerListingSettings,
+} from "#core/api/records/repricer.ts";
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
 import { money } from "#service/account/money.ts";
 import { sellerIdOf } from "#service/account/offers.ts";
@@ -10,7 +17,14 @@ import { optimiserUsage, priorityUsage } from "./plan.ts";
 import { diagnosticsOf } from "./pricing/diagnostics.ts";
 import { costsOf, limitsOf } from "./pricing/limits.ts";
 import { decisionRecord, decisionsOf, lastChangeAt, priceHistoryOf } from "./pricing/log.ts";
-import { type Competition, competitionOf, isObserved, lastEventAt, observedAt, type Rival } from "./pricing/market.ts";
+import {
+  type Competition,
+  competitionOf,
+  isObserved,
+  lastEventAt,
+  observedAt,
+  type Rival,
+} from "./pricing/market.ts";
 import type { StoredStrategy } from "./strategies.ts";
 import { workflows } from "./workflows/workflows.ts";
 
@@ -53,7 +67,11 @@ export const salesRankOf = ({ workspace, own, product }: Listing) =>
 function standing(listing: Listing) {
   const rank = salesRankOf(listing);
   return {
-    inventory: { quantity: listing.quantity, inbound: listing.own?.inbound ?? null, status: stockStatusOf(listing) },
+    inventory: {
+      quantity: listing.quantity,
+      inbound: listing.own?.inbound ?? null,
+      status: stockStatusOf(listing),
+    },
     sales_rank: rank,
     sales_rank_category: (rank && listing.product?.category.name) || null,
   };
@@ -107,7 +125,13 @@ export function settingsRecord(listing: Listing, now: number): RepricerListingSe
 function offersOf(listing: Listing, { rivals, status }: Competition): CompetitorOffer[] {
   const id = sellerIdOf(listing.workspace);
   const { rating, ratingCount } = listing.workspace.world.seller(id)!;
-  const own: Rival = { id, type: "you", price: listing.prices.price, feedback: { pct: rating, count: ratingCount }, handlingDays: 0 };
+  const own: Rival = {
+    id,
+    type: "you",
+    price: listing.prices.price,
+    feedback: { pct: rating, count: ratingCount },
+    handlingDays: 0,
+  };
   return [...rivals, ...(listing.quantity === 0 ? [] : [own])]
     .sort((a, b) => a.price - b.price)
     .map((offer, place) => ({
@@ -164,13 +188,22 @@ export function detailOf(listing: Listing, now: number): RepricerListingDetail {
     buy_box_status: competition?.status ?? "unknown",
     diagnostics: diagnosticsOf(listing),
     activity: decisions.map(decisionRecord),
-    market: observed ? { source: own ? source : "walmart_pricing_insights", observed_at: iso(observed) } : null,
+    market: observed
+      ? { source: own ? source : "walmart_pricing_insights", observed_at: iso(observed) }
+      : null,
     competitors: competition ? offersOf(listing, competition) : [],
     price_history: historyOf(listing, now),
     limits: planLimitsOf(workspace),
-    inventory: { ...inventory, age_days_min: age === null ? null : (AGE_BUCKETS.findLast((from) => from <= age) ?? 0) },
+    inventory: {
+      ...inventory,
+      age_days_min: age === null ? null : (AGE_BUCKETS.findLast((from) => from <= age) ?? 0),
+    },
     maven: optimised
-      ? { at: iso(optimised.at), new_price: money(optimised.price ?? optimised.from), explanation: optimised.explanation }
+      ? {
+          at: iso(optimised.at),
+          new_price: money(optimised.price ?? optimised.from),
+          explanation: optimised.explanation,
+        }
       : null,
   };
 }

@@ -44,14 +44,26 @@ export const repricerRoutes = [
   get("/repricer/integrations", "repricer.see", ({ workspace }) => integrationsOf(workspace)),
   get("/repricer/limits", "repricer.see", ({ workspace }) => planLimitsOf(workspace)),
   get("/repricer/automation", "repricer.see", ({ workspace }) => automationOf(workspace)),
-  put("/repricer/automation", { right: "repricer.change_prices", audit: "repricer.automation" }, ({ workspace, body, now, note }) => {
-    const { enabled } = body(z.object({ enabled: z.boolean() }));
-    setAutomation(workspace, enabled, now);
-    note({ details: { enabled } });
-    return automationOf(workspace);
-  }),
-  post("/repricer/walmart/import", { right: "repricer.configure", needs: ["real"], audit: "repricer.import_walmart" }, (context) => {
-    if (!hasWalmart(context.workspace)) refuse(424, { capability: "walmart_marketplace", reason: "Set up your Walmart Marketplace API client first." });
-    return walmartImport.orAtOnce(context);
-  }),
+  put(
+    "/repricer/automation",
+    { right: "repricer.change_prices", audit: "repricer.automation" },
+    ({ workspace, body, now, note }) => {
+      const { enabled } = body(z.object({ enabled: z.boolean() }));
+      setAutomation(workspace, enabled, now);
+      note({ details: { enabled } });
+      return automationOf(workspace);
+    },
+  ),
+  post(
+    "/repricer/walmart/import",
+    { right: "repricer.configure", needs: ["real"], audit: "repricer.import_walmart" },
+    (context) => {
+      if (!hasWalmart(context.workspace))
+        refuse(424, {
+          capability: "walmart_marketplace",
+          reason: "Set up your Walmart Marketplace API client first.",
+        });
+      return walmartImport.orAtOnce(context);
+    },
+  ),
 ];

@@ -35,7 +35,12 @@ export interface Settings {
   past: { price: Cents; day: number } | null;
 }
 
-export const newSettings = (workspace: Workspace, channel: RepricerChannel, sku: string, at: number): Settings => ({
+export const newSettings = (
+  workspace: Workspace,
+  channel: RepricerChannel,
+  sku: string,
+  at: number,
+): Settings => ({
   id: uuidOf(`repriced ${workspace.id} ${channel} ${sku}`),
   channel,
   sku,
@@ -56,19 +61,38 @@ export const newSettings = (workspace: Workspace, channel: RepricerChannel, sku:
 });
 
 /** The quiet workspace has listings, and none of them in the repricer yet. */
-export const usesRepricer = ({ sample }: Workspace) => sample === "live" || sample === "demo" || sample === "europe";
+export const usesRepricer = ({ sample }: Workspace) =>
+  sample === "live" || sample === "demo" || sample === "europe";
 
-const NOTES = ["Seasonal: review in spring", "Supplier raises prices soon", "Brand watches MAP closely", "Last lot, don't restock"];
+const NOTES = [
+  "Seasonal: review in spring",
+  "Supplier raises prices soon",
+  "Brand watches MAP closely",
+  "Last lot, don't restock",
+];
 
-const TWICE_MIN: LimitRule = { min_kind: "roi", min_value: "15", max_kind: "multiple_of_min", max_value: "2", reduced_kind: "breakeven" };
+const TWICE_MIN: LimitRule = {
+  min_kind: "roi",
+  min_value: "15",
+  max_kind: "multiple_of_min",
+  max_value: "2",
+  reduced_kind: "breakeven",
+};
 
-function seeded(workspace: Workspace, { sku, offer, story, lots }: ListedSku, dice: Random, since: number): Settings {
+function seeded(
+  workspace: Workspace,
+  { sku, offer, story, lots }: ListedSku,
+  dice: Random,
+  since: number,
+): Settings {
   const rule = offer.min === null && lots.length > 0 && dice.chance(0.8) ? { ...TWICE_MIN } : null;
   const enabled = (offer.min !== null || rule !== null) && dice.chance(0.9);
   const usual = dice.chance(0.1) ? "optimiser" : dice.pick(["win", "win", "win", "match", "fba"]);
   return {
     ...newSettings(workspace, "amazon", sku, Math.max(since, offer.listed * DAY)),
-    strategyId: dice.chance(0.02) ? null : templateId(workspace, story === "overbought" ? "liquidation" : usual),
+    strategyId: dice.chance(0.02)
+      ? null
+      : templateId(workspace, story === "overbought" ? "liquidation" : usual),
     enabled,
     priority: enabled && dice.chance(0.025),
     notes: dice.chance(0.06) ? dice.pick(NOTES) : null,

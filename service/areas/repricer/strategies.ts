@@ -6,7 +6,13 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 
 export type StoredStrategy = Omit<Strategy, "kind" | "listings">;
 
-const template = (key: string, channel: RepricerChannel, name: string, description: string | null, config: object) => ({
+const template = (
+  key: string,
+  channel: RepricerChannel,
+  name: string,
+  description: string | null,
+  config: object,
+) => ({
   template_key: key,
   channel,
   name,

@@ -20,7 +20,11 @@ const ranges = z.object({
   kind: z.enum(["rule", "maven", "liquidation"]),
   adjustment: z.object({ value: amount.nullable() }),
   competitors: z.object({
-    fbm: z.object({ only_if_lower_by_amount: amount.nullable(), only_if_lower_by_pct: pct.nullable(), max_handling_days: count.nullable() }),
+    fbm: z.object({
+      only_if_lower_by_amount: amount.nullable(),
+      only_if_lower_by_pct: pct.nullable(),
+      max_handling_days: count.nullable(),
+    }),
     amazon: z.object({ pct: pct.nullable() }),
     min_feedback_pct: count.max(100).nullable(),
     min_feedback_count: count.nullable(),
@@ -28,13 +32,29 @@ const ranges = z.object({
   }),
   buy_box: z.object({
     pursue: z.object({ step_amount: amount.nullable(), step_pct: pct.nullable() }),
-    maintain: z.object({ raise_step_amount: amount.nullable(), raise_step_pct: pct.nullable(), interval_minutes: count, stay_below_next_competitor_by: amount.nullable() }),
+    maintain: z.object({
+      raise_step_amount: amount.nullable(),
+      raise_step_pct: pct.nullable(),
+      interval_minutes: count,
+      stay_below_next_competitor_by: amount.nullable(),
+    }),
     suppressed: z.object({ step: amount, attempt_interval_minutes: count }),
   }),
-  conditions: z.array(z.object({ when: z.record(z.string(), z.union([z.boolean(), count]).nullable()).optional() })).max(20),
+  conditions: z
+    .array(z.object({ when: z.record(z.string(), z.union([z.boolean(), count]).nullable()).optional() }))
+    .max(20),
   no_competition: z.object({ custom_price: price.nullable() }),
-  liquidation: z.object({ schedule: z.array(z.object({ after_days: count, position_pct: pct })), step_pct: pct }),
-  maven: z.object({ aggressiveness: count.max(100), yo_yo_step_pct: pct, yo_yo_interval_minutes: count, auto_max_headroom_pct: pct, demand_elasticity: upTo(5) }),
+  liquidation: z.object({
+    schedule: z.array(z.object({ after_days: count, position_pct: pct })),
+    step_pct: pct,
+  }),
+  maven: z.object({
+    aggressiveness: count.max(100),
+    yo_yo_step_pct: pct,
+    yo_yo_interval_minutes: count,
+    auto_max_headroom_pct: pct,
+    demand_elasticity: upTo(5),
+  }),
   min_change: amount,
   max_change_pct: pct.nullable(),
   max_change_amount: amount.nullable(),
@@ -61,26 +81,41 @@ function checked({ workspace, body }: Context, standing: Pick<StoredStrategy, "i
   const sent = body(fields);
   const config = checkedConfig(sent.config);
   const nameOf = ({ name }: { name: string }) => name.trim().toLowerCase();
-  if (strategies(workspace).some((it) => it.id !== standing.id && it.channel === standing.channel && nameOf(it) === nameOf(sent)))
+  if (
+    strategies(workspace).some(
+      (it) => it.id !== standing.id && it.channel === standing.channel && nameOf(it) === nameOf(sent),
+    )
+  )
     refuse(409, `There is a strategy named “${sent.name}” already.`);
-  if (config.kind === "maven" && standing.channel === "walmart") refuse(422, "The Profit optimiser isn't available on Walmart.");
+  if (config.kind === "maven" && standing.channel === "walmart")
+    refuse(422, "The Profit optimiser isn't available on Walmart.");
   return { ...sent, config };
 }
 
 const strategyAt = ({ workspace, params }: Context & { params: { id: string } }) =>
   found(findStrategy(workspace, params.id), "That strategy doesn't exist.");
 
-const recordOf = ({ workspace }: Context, strategy: StoredStrategy) => strategyRecords(workspace, [strategy])[0]!;
-const configuring = (verb: string) => ({ right: "repricer.configure", audit: `repricer_strategy.${verb}` }) as const;
+const recordOf = ({ workspace }: Context, strategy: StoredStrategy) =>
+  strategyRecords(workspace, [strategy])[0]!;
+const configuring = (verb: string) =>
+  ({ right: "repricer.configure", audit: `repricer_strategy.${verb}` }) as const;
 
 export const strategyRoutes = [
   get("/repricer/strategy-templates", "repricer.see", () => STRATEGY_TEMPLATES),
   get("/repricer/strategies", "repricer.see", ({ workspace, query }) => {
     const asked = query(z.object({ channel: channel.optional() })).channel;
-    return strategyRecords(workspace, strategies(workspace).filter((it) => !asked || it.channel === asked));
+    return strategyRecords(
+      workspace,
+      strategies(workspace).filter((it) => !asked || it.channel === asked),
+    );
   }),
   post("/repricer/strategies", configuring("create"), (context) => {
-    const fresh = { id: randomUUID(), ...context.body(z.object({ channel })), is_default: false, template_key: null };
+    const fresh = {
+      id: randomUUID(),
+      ...context.body(z.object({ channel })),
+      is_default: false,
+      template_key: null,
+    };
     const strategy = { ...fresh, ...checked(context, fresh) };
     strategies(context.workspace).push(strategy);
     return created(recordOf(context, strategy));
@@ -89,21 +124,28 @@ export const strategyRoutes = [
     const strategy = strategyAt(context);
     const sent = checked(context, strategy);
     const { used, limit } = optimiserUsage(context.workspace);
-    const joining = sent.config.kind === "maven" && strategy.config.kind !== "maven" ? recordOf(context, strategy).listings : 0;
-    if (joining > 0 && used + joining > limit) refuse(422, `Your plan allows ${limit} listings on the Profit optimiser.`);
+    const joining =
+      sent.config.kind === "maven" && strategy.config.kind !== "maven"
+        ? recordOf(context, strategy).listings
+        : 0;
+    if (joining > 0 && used + joining > limit)
+      refuse(422, `Your plan allows ${limit} listings on the Profit optimiser.`);
     return recordOf(context, Object.assign(strategy, sent));
   }),
   post("/repricer/strategies/:id/make-default", configuring("make_default"), (context) => {
     const strategy = strategyAt(context);
-    for (const other of strategies(context.workspace)) if (other.channel === strategy.channel) other.is_default = other === strategy;
+    for (const other of strategies(context.workspace))
+      if (other.channel === strategy.channel) other.is_default = other === strategy;
     return recordOf(context, strategy);
   }),
   del("/repricer/strategies/:id", configuring("delete"), (context) => {
     const strategy = strategyAt(context);
-    if (strategy.is_default) refuse(409, "The default strategy can't be deleted. Make another one the default first.");
+    if (strategy.is_default)
+      refuse(409, "The default strategy can't be deleted. Make another one the default first.");
     const all = strategies(context.workspace);
     all.splice(all.indexOf(strategy), 1);
-    for (const settings of allSettings(context.workspace).values()) if (settings.strategyId === strategy.id) settings.strategyId = null;
+    for (const settings of allSettings(context.workspace).values())
+      if (settings.strategyId === strategy.id) settings.strategyId = null;
     context.note({ target: strategy.name });
   }),
 ];

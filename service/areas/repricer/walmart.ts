@@ -21,7 +21,9 @@ export function itemsAtWalmart(workspace: Workspace): WalmartItem[] {
   if (!hasWalmart(workspace)) return [];
   const dice = random(`walmart ${workspace.id}`);
   const count = workspace.world.size === "large" ? 64 : 10;
-  const skus = accountOf(workspace).skus.filter(isListed).filter(({ story, product }) => product && !story);
+  const skus = accountOf(workspace)
+    .skus.filter(isListed)
+    .filter(({ story, product }) => product && !story);
   return skus.slice(0, count).map(({ sku, asin, offer }, i) => ({
     sku: `WM-${sku}`,
     itemId: i === 1 ? `5K${dice.text(10, "ABCDEFGH23456789")}` : String(dice.int(100_000_000, 999_999_999)),
@@ -37,7 +39,12 @@ export function itemsAtWalmart(workspace: Workspace): WalmartItem[] {
 /** The items that have been imported, by SKU. The last two are left for the next import. */
 export const walmartItems = stateOf(
   "repricer.walmart",
-  (workspace: Workspace) => new Map(itemsAtWalmart(workspace).slice(0, -2).map((item) => [item.sku, item])),
+  (workspace: Workspace) =>
+    new Map(
+      itemsAtWalmart(workspace)
+        .slice(0, -2)
+        .map((item) => [item.sku, item]),
+    ),
 );
 
 export function importFromWalmart(workspace: Workspace) {

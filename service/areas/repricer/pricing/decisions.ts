@@ -15,11 +15,18 @@ import { dollars, type Verdict, verdict } from "./targets.ts";
 const priceWriter = switchOf("repricer.writer", ["configured", "missing"]);
 
 function verdictOn(listing: Listing, at: number): Verdict & { blocked?: true } {
-  const { settings: { fixed }, prices } = listing;
+  const {
+    settings: { fixed },
+    prices,
+  } = listing;
   if (fixed) {
     const price = Math.max(fixed.price, prices.map ?? 0);
     const raised = price > fixed.price ? ` MAP is ${dollars(price)}.` : "";
-    return verdict(price === prices.price ? null : price, "fixed_price", `The price is fixed at ${dollars(fixed.price)}.${raised}`);
+    return verdict(
+      price === prices.price ? null : price,
+      "fixed_price",
+      `The price is fixed at ${dollars(fixed.price)}.${raised}`,
+    );
   }
   const problem = diagnosticsOf(listing).find(({ blocking }) => blocking);
   if (problem) return { ...verdict(null, problem.code, problem.message), blocked: true };
@@ -48,10 +55,21 @@ export function weigh(listing: Listing, trigger: string, at: number): Decision {
   const status = blocked ? "blocked" : outcome.price === null ? "no_change" : "computed";
   const id = `${listing.settings.id}.${randomUUID()}`;
   const kind = blocked || listing.settings.fixed ? undefined : strategyOf(listing)?.config.kind;
-  return { ...outcome, id, at, trigger, kind, from: listing.prices.price, status, error: null, latency: null };
+  return {
+    ...outcome,
+    id,
+    at,
+    trigger,
+    kind,
+    from: listing.prices.price,
+    status,
+    error: null,
+    latency: null,
+  };
 }
 
-export const recalculate = (listing: Listing, trigger: string, at: number) => log(listing, weigh(listing, trigger, at));
+export const recalculate = (listing: Listing, trigger: string, at: number) =>
+  log(listing, weigh(listing, trigger, at));
 
 export function demandMarketplace(workspace: Workspace): void {
   need(workspace, "real");
@@ -72,7 +90,11 @@ export function submit(listing: Listing, decision: Decision, at: number): Decisi
   if (decision.price === null) refuse(409, "This decision keeps the price, so there is nothing to send.");
   if (decision.status !== "computed") refuse(409, { code: "command_already_run" });
   const today = weigh(listing, decision.trigger, at);
-  if (decision !== decisionsOf(listing)[0] || decision.from !== prices.price || today.price !== decision.price)
+  if (
+    decision !== decisionsOf(listing)[0] ||
+    decision.from !== prices.price ||
+    today.price !== decision.price
+  )
     refuse(409, "The listing or its market has changed since this decision. Replay it for a new one.");
 
   const outcome = own ? OUTCOMES[sendToAmazon(workspace, "Pricing")] : { status: "accepted", error: null };

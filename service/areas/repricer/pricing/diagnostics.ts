@@ -4,13 +4,15 @@ import { economicsOf, limitsOf } from "./limits.ts";
 import { isObserved } from "./market.ts";
 import { dollars } from "./targets.ts";
 
-const problem = (severity: string) => (code: string, message: string, fix_hint: string): ListingDiagnostic => ({
-  code,
-  severity,
-  message,
-  blocking: severity === "error",
-  fix_hint,
-});
+const problem =
+  (severity: string) =>
+  (code: string, message: string, fix_hint: string): ListingDiagnostic => ({
+    code,
+    severity,
+    message,
+    blocking: severity === "error",
+    fix_hint,
+  });
 const [error, warning, note] = [problem("error"), problem("warning"), problem("info")];
 
 /** Those that block repricing come first. */
@@ -20,17 +22,50 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
   return [
     !strategyOf(listing) && error("no_strategy", "No strategy is assigned.", "Choose one under Settings."),
     (min === null || max === null) &&
-      error("limits_missing", "It needs both a min and a max price.", "Enter them under Settings, or take them from a profit target."),
-    min !== null && max !== null && min > max &&
-      error("min_above_max", `The min (${dollars(min)}) is above the max (${dollars(max)}).`, "Lower the min or its profit target, or raise the max."),
+      error(
+        "limits_missing",
+        "It needs both a min and a max price.",
+        "Enter them under Settings, or take them from a profit target.",
+      ),
+    min !== null &&
+      max !== null &&
+      min > max &&
+      error(
+        "min_above_max",
+        `The min (${dollars(min)}) is above the max (${dollars(max)}).`,
+        "Lower the min or its profit target, or raise the max.",
+      ),
     !isObserved(listing) &&
-      error("no_competitor_data", "No competing offers are stored.", "Amazon reports them for new units in your home marketplace. Set a fixed price instead."),
-    !economics && warning("no_cost", "The unit cost is unknown.", "Add a cost lot in Inventory, or enter a buy cost under Settings."),
-    economics && min !== null && economics.profit(min) < 0 &&
-      warning("min_loses_money", `A sale at the min loses ${dollars(-economics.profit(min))}.`, "Raise the min, or take it from a profit target."),
-    map !== null && max !== null && map > max &&
+      error(
+        "no_competitor_data",
+        "No competing offers are stored.",
+        "Amazon reports them for new units in your home marketplace. Set a fixed price instead.",
+      ),
+    !economics &&
+      warning(
+        "no_cost",
+        "The unit cost is unknown.",
+        "Add a cost lot in Inventory, or enter a buy cost under Settings.",
+      ),
+    economics &&
+      min !== null &&
+      economics.profit(min) < 0 &&
+      warning(
+        "min_loses_money",
+        `A sale at the min loses ${dollars(-economics.profit(min))}.`,
+        "Raise the min, or take it from a profit target.",
+      ),
+    map !== null &&
+      max !== null &&
+      map > max &&
       warning("map_above_max", "MAP is above the max, so the price stays at MAP.", "Raise the max."),
-    listing.quantity === 0 && note("out_of_stock", "It is out of stock, so it can't win the Buy Box.", "Restock it."),
-    !listing.settings.enabled && note("repricing_off", "Repricing is off: no price is sent automatically.", "Turn it on under Settings."),
+    listing.quantity === 0 &&
+      note("out_of_stock", "It is out of stock, so it can't win the Buy Box.", "Restock it."),
+    !listing.settings.enabled &&
+      note(
+        "repricing_off",
+        "Repricing is off: no price is sent automatically.",
+        "Turn it on under Settings.",
+      ),
   ].filter((it) => it !== false && it !== null);
 }

@@ -4,7 +4,10 @@ import { dollars, type Situation, stepsOf, targetOf, type Verdict, verdict } fro
 /** The strategy's target, held within the safety rails. No cap and no "keep" leaves a price outside its limits. */
 export function decide(situation: Situation): Verdict {
   const { config, price, map, floor } = situation;
-  const min = config.reduced_profit_range === "allow_to_floor" ? Math.min(floor ?? Infinity, situation.min) : situation.min;
+  const min =
+    config.reduced_profit_range === "allow_to_floor"
+      ? Math.min(floor ?? Infinity, situation.min)
+      : situation.min;
   const target = targetOf(situation);
   let next = target.price ?? price;
   let { reason, explanation } = target;
@@ -14,20 +17,27 @@ export function decide(situation: Situation): Verdict {
     explanation += ` ${sentence}`;
   };
 
-  if (next < min && config.below_min === "no_change") hold(price, "below_min", "That is below min, so the price stays.");
-  if (next > situation.max && config.above_max === "no_change") hold(price, "above_max", "That is above max, so the price stays.");
+  if (next < min && config.below_min === "no_change")
+    hold(price, "below_min", "That is below min, so the price stays.");
+  if (next > situation.max && config.above_max === "no_change")
+    hold(price, "above_max", "That is above max, so the price stays.");
 
   const cap = Math.min(...stepsOf(price, config.max_change_amount, config.max_change_pct));
   const reachable = Math.max(min, Math.min(next, situation.max));
   if (Math.abs(reachable - price) > cap)
-    hold(price + Math.sign(reachable - price) * cap, "change_capped", `One change is at most ${dollars(cap)}.`);
+    hold(
+      price + Math.sign(reachable - price) * cap,
+      "change_capped",
+      `One change is at most ${dollars(cap)}.`,
+    );
   if (next !== price && Math.abs(next - price) < centsOf(config.min_change))
     hold(price, "change_too_small", "The change would be smaller than the minimum.");
   if (next !== price && situation.minutesSinceChange * 60 < config.cooldown_seconds)
     hold(price, "cooldown", "The last change is too recent.");
 
   if (next > situation.max) hold(situation.max, "held_at_max", `Your max is ${dollars(situation.max)}.`);
-  if (next < min) hold(min, "held_at_min", `Your ${min < situation.min ? "break-even floor" : "min"} is ${dollars(min)}.`);
+  if (next < min)
+    hold(min, "held_at_min", `Your ${min < situation.min ? "break-even floor" : "min"} is ${dollars(min)}.`);
   if (map !== null && next < map) hold(map, "held_at_map", `MAP is ${dollars(map)}.`);
   return verdict(next === price ? null : next, reason, explanation);
 }

@@ -17,7 +17,10 @@ interface Overrides {
 }
 
 /** What was entered for the listing, else the newest lot's. */
-export function costsOf({ workspace, own, settings }: Listing, { buyCost, additionalCosts }: Overrides = settings) {
+export function costsOf(
+  { workspace, own, settings }: Listing,
+  { buyCost, additionalCosts }: Overrides = settings,
+) {
   const lot = own && accountOf(workspace).stock(own).lot;
   const buy = buyCost ?? (lot ? lot.landed - lot.extra : null);
   const additional = additionalCosts ?? lot?.extra ?? 0;
@@ -32,8 +35,11 @@ export function economicsOf(listing: Listing, overrides: Overrides = listing.set
   if (buy === null || !product) return null;
   const { fees } = overrides;
   const rate = fees?.referral_pct == null ? null : Number(fees.referral_pct) / 100;
-  const [fee, lowFee, postage] = [fees?.fba_fee, fees?.fba_fee_low_price, fees?.fbm_shipping_cost].map(centsOrNull);
-  const referral = (price: Cents) => (rate === null ? feesOf(product, price).referral : Math.round(price * rate));
+  const [fee, lowFee, postage] = [fees?.fba_fee, fees?.fba_fee_low_price, fees?.fbm_shipping_cost].map(
+    centsOrNull,
+  );
+  const referral = (price: Cents) =>
+    rate === null ? feesOf(product, price).referral : Math.round(price * rate);
   const delivery = (price: Cents) =>
     fulfillment === "FBM"
       ? (postage ?? postageOf(product))
@@ -62,7 +68,13 @@ function limitsByRule(economics: Economics, rule: LimitRule) {
   const min = rule.min_value === null ? null : priceFor(economics, rule.min_kind, Number(rule.min_value));
   if (rule.max_kind === "none" || rule.max_value === null) return { min, max: null };
   const value = Number(rule.max_value);
-  return { min, max: rule.max_kind === "multiple_of_min" ? min && Math.round(min * value) : priceFor(economics, rule.max_kind, value) };
+  return {
+    min,
+    max:
+      rule.max_kind === "multiple_of_min"
+        ? min && Math.round(min * value)
+        : priceFor(economics, rule.max_kind, value),
+  };
 }
 
 export const breakEven = (economics: Economics) => priceFor(economics, "profit", 0);
@@ -81,7 +93,11 @@ export function limitsOf(listing: Listing) {
   };
 }
 
-function breakdown(economics: Economics, { fulfillment }: Listing, price: Cents | null): LimitBreakdown | null {
+function breakdown(
+  economics: Economics,
+  { fulfillment }: Listing,
+  price: Cents | null,
+): LimitBreakdown | null {
   if (price === null) return null;
   const line = (key: string, label: string, amount: Cents) => ({ key, label, amount: money(amount) });
   const profit = economics.profit(price);

@@ -35,7 +35,8 @@ function pastOf(listing: Listing): Decision[] {
   const { id, past, addedAt } = listing.settings;
   if (!past || !isObserved(listing)) return [];
   const markup = past.price / lowestOn(listing, past.day);
-  const priceOn = (day: number) => (day === past.day ? past.price : Math.round((lowestOn(listing, day) * markup) / 10) * 10 - 1);
+  const priceOn = (day: number) =>
+    day === past.day ? past.price : Math.round((lowestOn(listing, day) * markup) / 10) * 10 - 1;
   const decisions: Decision[] = [];
   for (let day = past.day; day * DAY > addedAt; day -= 7) {
     const [from, price] = [priceOn(day - 7), priceOn(day)];
@@ -58,7 +59,10 @@ function pastOf(listing: Listing): Decision[] {
 
 /** Newest first. */
 export function decisionsOf(listing: Listing): Decision[] {
-  const { workspace, settings: { id } } = listing;
+  const {
+    workspace,
+    settings: { id },
+  } = listing;
   const known = pasts(workspace);
   if (!known.has(id)) known.set(id, pastOf(listing));
   return [...(kept(workspace).get(id) ?? []), ...known.get(id)!];

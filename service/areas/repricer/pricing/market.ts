@@ -33,7 +33,8 @@ const WALMART_PARITY = 1.12;
 /** Amazon reports the offers for new units in one's own marketplace. */
 export const isObserved = (listing: Listing): listing is Listing & { product: Product } =>
   listing.product !== null &&
-  (!listing.own || (listing.own.condition === "new_new" && listing.marketplaceId === listing.workspace.marketplace.id));
+  (!listing.own ||
+    (listing.own.condition === "new_new" && listing.marketplaceId === listing.workspace.marketplace.id));
 
 /** Offers move when a day begins, and are reported once more at a time of the listing's own. */
 export function lastEventAt(listing: Listing, now: number): number | null {
@@ -57,17 +58,24 @@ export function competitionOf(listing: Listing, at?: number): Competition | null
   const { workspace, product, prices, own, quantity } = listing;
   const ownId = sellerIdOf(workspace);
   const offers = workspace.world.offers(product, at);
-  const itself = offers.find(({ seller, price }) => seller.id === ownId && Math.round(price * 100) === prices.price);
+  const itself = offers.find(
+    ({ seller, price }) => seller.id === ownId && Math.round(price * 100) === prices.price,
+  );
   const rivals = offers
     .filter((offer) => (own ? offer !== itself : offer.seller.id !== ownId && offer.fulfillment !== "AMZ"))
     .slice(0, own ? MOST_OFFERS - 1 : 4)
-    .map(({ seller, price, fulfillment }): Rival => ({
-      id: seller.id,
-      type: seller.id === ownId ? "you" : own ? TYPES[fulfillment] : "fbm",
-      price: Math.round(price * levelOf(listing)),
-      feedback: fulfillment === "AMZ" || seller.ratingCount === 0 ? null : { pct: seller.rating, count: seller.ratingCount },
-      handlingDays: fulfillment === "FBM" ? 1 + (hash(seller.id) % 5) : 0,
-    }));
+    .map(
+      ({ seller, price, fulfillment }): Rival => ({
+        id: seller.id,
+        type: seller.id === ownId ? "you" : own ? TYPES[fulfillment] : "fbm",
+        price: Math.round(price * levelOf(listing)),
+        feedback:
+          fulfillment === "AMZ" || seller.ratingCount === 0
+            ? null
+            : { pct: seller.rating, count: seller.ratingCount },
+        handlingDays: fulfillment === "FBM" ? 1 + (hash(seller.id) % 5) : 0,
+      }),
+    );
 
   const ownPrice = quantity === 0 ? Infinity : prices.price;
   const lowest = Math.min(ownPrice, rivals[0]?.price ?? Infinity);

@@ -1,4 +1,8 @@
-import type { StrategyAdjustment, StrategyCondition, StrategyConfig } from "#core/api/records/repricer-strategies.ts";
+import type {
+  StrategyAdjustment,
+  StrategyCondition,
+  StrategyConfig,
+} from "#core/api/records/repricer-strategies.ts";
 import { type Cents, centsOf, money } from "#service/account/money.ts";
 import type { Competition, Rival } from "./market.ts";
 
@@ -25,7 +29,11 @@ export interface Verdict {
   explanation: string;
 }
 
-export const verdict = (price: Cents | null, reason: string, explanation: string): Verdict => ({ price, reason, explanation });
+export const verdict = (price: Cents | null, reason: string, explanation: string): Verdict => ({
+  price,
+  reason,
+  explanation,
+});
 
 export const dollars = (cents: Cents) => `$${money(cents)}`;
 
@@ -68,7 +76,8 @@ const isPrime = ({ type }: Rival) => type !== "fbm";
 
 function anchorOf(target: string, counted: Rival[]): [name: string, rival: Rival | undefined] {
   const fba = counted.find(isPrime);
-  if (target === "lowest_fba" || (target === "lowest_fba_then_buy_box" && fba)) return ["The lowest FBA price", fba];
+  if (target === "lowest_fba" || (target === "lowest_fba_then_buy_box" && fba))
+    return ["The lowest FBA price", fba];
   if (target === "above_competitors") return ["The highest competitor", counted.at(-1)];
   return [target === "lowest" ? "The lowest price" : "The best offer that counts", counted[0]];
 }
@@ -84,11 +93,20 @@ function alone({ config: { no_competition: rule }, max }: Situation): Verdict {
   return verdict(price, "no_competition", "No competitor counts.");
 }
 
-function towards(situation: Situation, counted: Rival[], target: string, adjustment: StrategyAdjustment): Verdict {
+function towards(
+  situation: Situation,
+  counted: Rival[],
+  target: string,
+  adjustment: StrategyAdjustment,
+): Verdict {
   const [name, rival] = anchorOf(target, counted);
   if (!rival) return alone(situation);
   const price = adjusted(rival.price, adjustment);
-  return verdict(price, "follow_target", `${name} is ${dollars(rival.price)}, so the target is ${dollars(price)}.`);
+  return verdict(
+    price,
+    "follow_target",
+    `${name} is ${dollars(rival.price)}, so the target is ${dollars(price)}.`,
+  );
 }
 
 function holds({ when = {} }: StrategyCondition, { rivals, status, price }: Situation): boolean {
@@ -113,7 +131,11 @@ function holds({ when = {} }: StrategyCondition, { rivals, status, price }: Situ
   );
 }
 
-function byCondition(situation: Situation, counted: Rival[], { name, then = {} }: StrategyCondition): Verdict {
+function byCondition(
+  situation: Situation,
+  counted: Rival[],
+  { name, then = {} }: StrategyCondition,
+): Verdict {
   const { config, min, max } = situation;
   const { action = "target", target, adjustment } = then;
   const applies = `Condition ${name ? `“${name}”` : config.conditions.findIndex((it) => it.then === then) + 1} applies.`;
@@ -128,7 +150,11 @@ function whileSuppressed({ config, max, minutesSinceChange }: Situation, counted
     return verdict(null, "waiting", "The last attempt to bring the Buy Box back is too recent.");
   const lowest = (mode === "lowest_fba_minus_step" ? counted.find(isPrime) : counted[0])?.price;
   const below = lowest === undefined ? null : lowest - (mode === "reference_price" ? 0 : centsOf(step));
-  return verdict(mode === "max" ? max : mode === "keep" ? null : below, "buy_box_suppressed", "No offer is featured.");
+  return verdict(
+    mode === "max" ? max : mode === "keep" ? null : below,
+    "buy_box_suppressed",
+    "No offer is featured.",
+  );
 }
 
 function whileWinning({ config, price, minutesSinceChange }: Situation, next: Rival): Verdict {
@@ -137,7 +163,11 @@ function whileWinning({ config, price, minutesSinceChange }: Situation, next: Ri
   const ceiling = next.price - centsOf(maintain.stay_below_next_competitor_by ?? "0.01");
   if (!maintain.enabled || !step || ceiling <= price || minutesSinceChange < maintain.interval_minutes)
     return verdict(null, "holding_buy_box", "You hold the Buy Box.");
-  return verdict(Math.min(price + step, ceiling), "raise_while_winning", `You hold the Buy Box, and the next offer is ${dollars(next.price)}.`);
+  return verdict(
+    Math.min(price + step, ceiling),
+    "raise_while_winning",
+    `You hold the Buy Box, and the next offer is ${dollars(next.price)}.`,
+  );
 }
 
 function byRules(situation: Situation, counted: Rival[]): Verdict {
@@ -156,7 +186,9 @@ function byRules(situation: Situation, counted: Rival[]): Verdict {
 }
 
 function byAge({ config: { liquidation }, price, min, max, ageDays }: Situation, counted: Rival[]): Verdict {
-  const step = liquidation.schedule.toSorted((a, b) => a.after_days - b.after_days).findLast((it) => it.after_days <= ageDays);
+  const step = liquidation.schedule
+    .toSorted((a, b) => a.after_days - b.after_days)
+    .findLast((it) => it.after_days <= ageDays);
   const position = step?.position_pct ?? "0";
   const scheduled = max - share(max - min, position);
   const beaten = liquidation.beat_competitors && counted[0] ? counted[0].price - 1 : Infinity;
@@ -169,7 +201,15 @@ function byAge({ config: { liquidation }, price, min, max, ageDays }: Situation,
 
 /** Weighs a few prices by profit times expected sales. Aggressiveness is how much is lost without the Buy Box. */
 function byProfit(situation: Situation, counted: Rival[]): Verdict {
-  const { config: { maven }, price, min, max, profit, status, minutesSinceChange } = situation;
+  const {
+    config: { maven },
+    price,
+    min,
+    max,
+    profit,
+    status,
+    minutesSinceChange,
+  } = situation;
   if (!counted[0]) return alone(situation);
   if (!profit) return verdict(null, "no_cost", "Profit can't be weighed without a cost.");
   const lowest = counted[0].price;
@@ -183,7 +223,11 @@ function byProfit(situation: Situation, counted: Rival[]): Verdict {
   const [best] = [price, price + share(price, maven.yo_yo_step_pct), isWar ? price : lowest - 1]
     .map((at) => Math.max(min, Math.min(at, max, ceiling)))
     .sort((a, b) => expected(b) - expected(a));
-  return verdict(best!, "best_expected_profit", `With the lowest competitor at ${dollars(lowest)}, ${dollars(best!)} earns the most per day (${dollars(profit(best!))} a unit).`);
+  return verdict(
+    best!,
+    "best_expected_profit",
+    `With the lowest competitor at ${dollars(lowest)}, ${dollars(best!)} earns the most per day (${dollars(profit(best!))} a unit).`,
+  );
 }
 
 /** Where the strategy wants the price, before limits and caps. */
@@ -191,5 +235,8 @@ export function targetOf(situation: Situation): Verdict {
   const { config, rivals } = situation;
   if (config.competitors.amazon.mode === "dont_compete" && rivals.some(({ type }) => type === "amazon"))
     return verdict(null, "amazon_on_listing", "Amazon retail is on the listing.");
-  return { rule: byRules, liquidation: byAge, maven: byProfit }[config.kind](situation, countedRivals(situation));
+  return { rule: byRules, liquidation: byAge, maven: byProfit }[config.kind](
+    situation,
+    countedRivals(situation),
+  );
 }

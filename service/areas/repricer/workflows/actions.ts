@@ -39,7 +39,8 @@ function isTagged({ workspace, product }: Listing, tags: string[]): boolean {
 export function selects(filters: WorkflowFilters, listing: Listing): boolean {
   const { sku_pattern, fulfillment, has_cost, skus, asins, tags } = filters;
   const sku = listing.settings.sku.toLowerCase();
-  const isAmong = (texts: string[], own?: string) => texts.length === 0 || texts.some((it) => it.toLowerCase() === own);
+  const isAmong = (texts: string[], own?: string) =>
+    texts.length === 0 || texts.some((it) => it.toLowerCase() === own);
   return (
     (!sku_pattern || fitsPattern(sku, sku_pattern.toLowerCase())) &&
     (!fulfillment || fulfillment === listing.fulfillment) &&
@@ -62,7 +63,9 @@ function changesBy(action: Exclude<WorkflowAction, { type: "pause" }>, listing: 
     case "set_hyperdrive":
       return { priority: action.value === true };
     case "set_limits": {
-      const [min, max, map] = [action.min_price, action.max_price, action.map_price].map((it) => centsOrNull(it) ?? undefined);
+      const [min, max, map] = [action.min_price, action.max_price, action.map_price].map(
+        (it) => centsOrNull(it) ?? undefined,
+      );
       return { min, max, map };
     }
     case "switch_by_age": {
@@ -73,7 +76,10 @@ function changesBy(action: Exclude<WorkflowAction, { type: "pause" }>, listing: 
   }
 }
 
-function inWords({ workspace }: Listing, { strategyId, enabled, priority, min, max, map }: Changes): string[] {
+function inWords(
+  { workspace }: Listing,
+  { strategyId, enabled, priority, min, max, map }: Changes,
+): string[] {
   const onOff = (name: string, on?: boolean) => on !== undefined && `${name} ${on ? "on" : "off"}`;
   return [
     strategyId && `strategy “${findStrategy(workspace, strategyId)?.name}”`,
@@ -86,7 +92,11 @@ function inWords({ workspace }: Listing, { strategyId, enabled, priority, min, m
 }
 
 /** Does the actions in order, and tells what each changed or why it couldn't. */
-export function act(listing: Listing, actions: readonly WorkflowAction[], at: number): WorkflowRun["log"][number] {
+export function act(
+  listing: Listing,
+  actions: readonly WorkflowAction[],
+  at: number,
+): WorkflowRun["log"][number] {
   const changes: string[] = [];
   const log: string[] = [];
   for (const action of actions) {

@@ -15,7 +15,10 @@ import { planned, run, type StoredWorkflow, workflows } from "./workflows.ts";
 
 const count = z.int("Enter a whole number").min(0).max(1_000_000);
 const texts = z.array(z.string()).default([]);
-const time = z.string().regex(/^(([01]\d|2[0-3]):[0-5]\d)?$/, "Enter a time").nullish();
+const time = z
+  .string()
+  .regex(/^(([01]\d|2[0-3]):[0-5]\d)?$/, "Enter a time")
+  .nullish();
 const strategyId = z.string("Choose a strategy").min(1, "Choose a strategy");
 
 function isZone(zone: string): boolean {
@@ -46,9 +49,16 @@ const action = z.discriminatedUnion("type", [
   z.object({ type: z.literal("pause"), price, minutes: count.min(1) }),
   z.object({
     type: z.literal("switch_by_age"),
-    buckets: z.array(z.object({ min_days: count, strategy_id: strategyId }), "Add an age step").min(1, "Add an age step"),
+    buckets: z
+      .array(z.object({ min_days: count, strategy_id: strategyId }), "Add an age step")
+      .min(1, "Add an age step"),
   }),
-  z.object({ type: z.literal("set_limits"), min_price: price.nullish(), max_price: price.nullish(), map_price: price.nullish() }),
+  z.object({
+    type: z.literal("set_limits"),
+    min_price: price.nullish(),
+    max_price: price.nullish(),
+    map_price: price.nullish(),
+  }),
   z.object({ type: z.literal("set_hyperdrive"), value: z.boolean() }),
 ]);
 
@@ -76,25 +86,40 @@ const fields = z.object({
 function checkedBody({ workspace, body }: Context): WorkflowBody {
   const sent = body(fields);
   const { type, schedule } = sent.trigger;
-  if ((type === "schedule") !== (schedule !== null)) refuse(422, "Only a scheduled workflow has a schedule, and it needs one.");
+  if ((type === "schedule") !== (schedule !== null))
+    refuse(422, "Only a scheduled workflow has a schedule, and it needs one.");
   if (schedule?.kind === "once" && !schedule.at) refuse(422, "Choose when it runs.");
-  if (schedule?.kind === "interval" && (schedule.every_minutes ?? 0) < 15) refuse(422, "A workflow runs at most every 15 minutes.");
-  if (schedule?.kind === "weekly" && schedule.weekdays.length === 0) refuse(422, "Choose at least one weekday.");
-  if (schedule && runsAtTimeOfDay(schedule) && !(schedule.time_local && schedule.timezone) && !schedule.time_utc) refuse(422, "Choose a time of day.");
+  if (schedule?.kind === "interval" && (schedule.every_minutes ?? 0) < 15)
+    refuse(422, "A workflow runs at most every 15 minutes.");
+  if (schedule?.kind === "weekly" && schedule.weekdays.length === 0)
+    refuse(422, "Choose at least one weekday.");
+  if (
+    schedule &&
+    runsAtTimeOfDay(schedule) &&
+    !(schedule.time_local && schedule.timezone) &&
+    !schedule.time_utc
+  )
+    refuse(422, "Choose a time of day.");
   for (const it of sent.actions) {
     const named = it.type === "switch_by_age" ? it.buckets : it.type === "assign_strategy" ? [it] : [];
     // One whose strategy is gone can still be turned off.
-    if (sent.enabled && named.some(({ strategy_id }) => !findStrategy(workspace, strategy_id))) refuse(422, "One of its strategies doesn't exist any more.");
-    if (it.type === "set_limits" && !(it.min_price ?? it.max_price ?? it.map_price)) refuse(422, "Enter a min, a max or a MAP.");
+    if (sent.enabled && named.some(({ strategy_id }) => !findStrategy(workspace, strategy_id)))
+      refuse(422, "One of its strategies doesn't exist any more.");
+    if (it.type === "set_limits" && !(it.min_price ?? it.max_price ?? it.map_price))
+      refuse(422, "Enter a min, a max or a MAP.");
   }
   return sent;
 }
 
 const workflowOf = (workspace: Workspace, id: string) =>
-  found(workflows(workspace).find((it) => it.id === id), "That workflow doesn't exist.");
+  found(
+    workflows(workspace).find((it) => it.id === id),
+    "That workflow doesn't exist.",
+  );
 
 const recordOf = ({ runs: _, ...workflow }: StoredWorkflow): Workflow => workflow;
-const configuring = (verb: string) => ({ right: "repricer.configure", audit: `repricer_workflow.${verb}` }) as const;
+const configuring = (verb: string) =>
+  ({ right: "repricer.configure", audit: `repricer_workflow.${verb}` }) as const;
 
 const runNow = job("repricer.workflow-run", 2000, ({ workspace, now }, id: string) =>
   run(workflowOf(workspace, id), listingsOf(workspace), "manual", now),
@@ -102,30 +127,50 @@ const runNow = job("repricer.workflow-run", 2000, ({ workspace, now }, id: strin
 
 export const workflowRoutes = [
   get("/repricer/workflows", "repricer.see", ({ workspace }) => workflows(workspace).map(recordOf)),
-  get("/repricer/workflows/:id/runs", "repricer.see", ({ workspace, params }) => workflowOf(workspace, params.id).runs),
-  post("/repricer/workflows/preview", { right: "repricer.preview", audit: false }, ({ workspace, body }): WorkflowPreview => {
-    const asked = body(filters);
-    const matching = listingsOf(workspace).filter((it) => selects(asked, it));
-    return { matched: matching.length, sample: matching.slice(0, 20).map(({ settings }) => settings.sku) };
-  }),
+  get(
+    "/repricer/workflows/:id/runs",
+    "repricer.see",
+    ({ workspace, params }) => workflowOf(workspace, params.id).runs,
+  ),
+  post(
+    "/repricer/workflows/preview",
+    { right: "repricer.preview", audit: false },
+    ({ workspace, body }): WorkflowPreview => {
+      const asked = body(filters);
+      const matching = listingsOf(workspace).filter((it) => selects(asked, it));
+      return { matched: matching.length, sample: matching.slice(0, 20).map(({ settings }) => settings.sku) };
+    },
+  ),
   post("/repricer/workflows", configuring("create"), (context) => {
     const { workspace, now } = context;
-    const workflow = { ...checkedBody(context), id: randomUUID(), last_run_at: null, next_run_at: null, runs: [] };
+    const workflow = {
+      ...checkedBody(context),
+      id: randomUUID(),
+      last_run_at: null,
+      next_run_at: null,
+      runs: [],
+    };
     workflows(workspace).push(workflow);
     return created(recordOf(planned(workspace, workflow, now)));
   }),
   put("/repricer/workflows/:id", configuring("update"), (context) => {
     const { workspace, params, now } = context;
-    return recordOf(planned(workspace, Object.assign(workflowOf(workspace, params.id), checkedBody(context)), now));
+    return recordOf(
+      planned(workspace, Object.assign(workflowOf(workspace, params.id), checkedBody(context)), now),
+    );
   }),
   del("/repricer/workflows/:id", configuring("delete"), ({ workspace, params, note }) => {
     const all = workflows(workspace);
     const [workflow] = all.splice(all.indexOf(workflowOf(workspace, params.id)), 1);
     note({ target: workflow!.name });
   }),
-  post("/repricer/workflows/:id/run", { right: "repricer.change_prices", audit: "repricer_workflow.run" }, (context) => {
-    const { id, name } = workflowOf(context.workspace, context.params.id);
-    context.note({ target: name });
-    return runNow.orAtOnce(context, id);
-  }),
+  post(
+    "/repricer/workflows/:id/run",
+    { right: "repricer.change_prices", audit: "repricer_workflow.run" },
+    (context) => {
+      const { id, name } = workflowOf(context.workspace, context.params.id);
+      context.note({ target: name });
+      return runNow.orAtOnce(context, id);
+    },
+  ),
 ];

@@ -25,7 +25,16 @@ const examples = (workspace: Workspace): WorkflowBody[] => [
   {
     name: "Clear aged stock",
     enabled: true,
-    trigger: { type: "schedule", schedule: { kind: "weekly", time_local: "07:30", timezone: "Europe/Berlin", time_utc: null, weekdays: [0] } },
+    trigger: {
+      type: "schedule",
+      schedule: {
+        kind: "weekly",
+        time_local: "07:30",
+        timezone: "Europe/Berlin",
+        time_utc: null,
+        weekdays: [0],
+      },
+    },
     filters: { ...ALL, fulfillment: "FBA", inventory_age_min: 180 },
     actions: [{ type: "assign_strategy", strategy_id: templateId(workspace, "liquidation") }],
   },
@@ -56,14 +65,22 @@ function lastRunOf(workspace: Workspace, { trigger, filters }: WorkflowBody): Wo
     status: "succeeded",
     matched: changed.length,
     changed: changed.length,
-    log: changed.slice(0, MOST_LOG_ENTRIES).map(({ settings }) => ({ sku: settings.sku, changes: ["strategy “Liquidation”"], log: [] })),
+    log: changed
+      .slice(0, MOST_LOG_ENTRIES)
+      .map(({ settings }) => ({ sku: settings.sku, changes: ["strategy “Liquidation”"], log: [] })),
   };
 }
 
 export const workflows = stateOf("repricer.workflows", (workspace: Workspace): StoredWorkflow[] =>
   (usesRepricer(workspace) ? structuredClone(examples(workspace)) : []).map((body, i) => {
     const runs = i === 0 ? [lastRunOf(workspace, body)] : [];
-    const workflow = { ...body, id: uuidOf(`workflow ${workspace.id} ${i}`), last_run_at: runs[0]?.started_at ?? null, next_run_at: null, runs };
+    const workflow = {
+      ...body,
+      id: uuidOf(`workflow ${workspace.id} ${i}`),
+      last_run_at: runs[0]?.started_at ?? null,
+      next_run_at: null,
+      runs,
+    };
     return planned(workspace, workflow, workspace.clock.now());
   }),
 );
@@ -76,22 +93,35 @@ export function planned(workspace: Workspace, workflow: StoredWorkflow, after: n
   return workflow;
 }
 
-const runWhenDue: ReturnType<typeof task<{ id: string; due: number }>> = task("repricer.workflow-due", (workspace, { id, due }, at) => {
-  const workflow = workflows(workspace).find((it) => it.id === id);
-  if (workflow?.next_run_at !== iso(due)) return;
-  run(workflow, listingsOf(workspace), "schedule", at);
-  // Of the runs that were missed, the last day's are made up for.
-  planned(workspace, workflow, Math.max(due, workspace.clock.now() - DAY));
-});
+const runWhenDue: ReturnType<typeof task<{ id: string; due: number }>> = task(
+  "repricer.workflow-due",
+  (workspace, { id, due }, at) => {
+    const workflow = workflows(workspace).find((it) => it.id === id);
+    if (workflow?.next_run_at !== iso(due)) return;
+    run(workflow, listingsOf(workspace), "schedule", at);
+    // Of the runs that were missed, the last day's are made up for.
+    planned(workspace, workflow, Math.max(due, workspace.clock.now() - DAY));
+  },
+);
 
 export function run(workflow: StoredWorkflow, among: readonly Listing[], trigger: string, at: number) {
-  const entries = among.filter((it) => selects(workflow.filters, it)).map((it) => act(it, workflow.actions, at));
-  const result = { matched: entries.length, changed: entries.filter(({ changes }) => changes.length > 0).length };
-  const log = entries.filter(({ changes, log }) => changes.length + log.length > 0).slice(0, MOST_LOG_ENTRIES);
+  const entries = among
+    .filter((it) => selects(workflow.filters, it))
+    .map((it) => act(it, workflow.actions, at));
+  const result = {
+    matched: entries.length,
+    changed: entries.filter(({ changes }) => changes.length > 0).length,
+  };
+  const log = entries
+    .filter(({ changes, log }) => changes.length + log.length > 0)
+    .slice(0, MOST_LOG_ENTRIES);
   const wasRefused = entries.some((entry) => entry.log.length > 0);
   const status = wasRefused ? (result.changed > 0 ? "partial" : "failed") : "succeeded";
   workflow.last_run_at = iso(at);
-  workflow.runs = [{ ...result, id: randomUUID(), started_at: iso(at), trigger, status, log }, ...workflow.runs].slice(0, MOST_RUNS);
+  workflow.runs = [
+    { ...result, id: randomUUID(), started_at: iso(at), trigger, status, log },
+    ...workflow.runs,
+  ].slice(0, MOST_RUNS);
   return result;
 }
 

@@ -8,7 +8,12 @@ export const DEFAULT_STRATEGY_CONFIG = (kind: StrategyKind = "rule"): StrategyCo
   competitors: {
     exclude_own: true,
     fba: { compete: true },
-    fbm: { compete: true, only_if_lower_by_amount: null, only_if_lower_by_pct: null, max_handling_days: null },
+    fbm: {
+      compete: true,
+      only_if_lower_by_amount: null,
+      only_if_lower_by_pct: null,
+      max_handling_days: null,
+    },
     amazon: { mode: "compete", pct: "0" },
     sub_conditions: [],
     min_feedback_pct: null,
@@ -19,7 +24,13 @@ export const DEFAULT_STRATEGY_CONFIG = (kind: StrategyKind = "rule"): StrategyCo
   },
   buy_box: {
     pursue: { enabled: true, step_amount: null, step_pct: null },
-    maintain: { enabled: true, raise_step_amount: "0.10", raise_step_pct: null, interval_minutes: 60, stay_below_next_competitor_by: null },
+    maintain: {
+      enabled: true,
+      raise_step_amount: "0.10",
+      raise_step_pct: null,
+      interval_minutes: 60,
+      stay_below_next_competitor_by: null,
+    },
     suppressed: { mode: "lowest_minus_step", step: "0.01", attempt_interval_minutes: 240 },
   },
   conditions: [],

@@ -74,10 +74,16 @@ export const timeZoneLabel = (zone = localTimeZone()) =>
 export const runsAtTimeOfDay = ({ kind }: WorkflowSchedule) => kind === "daily" || kind === "weekly";
 
 /** A schedule that knows only a time in UTC gets the same moment in the zone, by today's offset. */
-export function migrateLegacySchedule(schedule: WorkflowSchedule, zone = localTimeZone(), now = Date.now()): WorkflowSchedule {
+export function migrateLegacySchedule(
+  schedule: WorkflowSchedule,
+  zone = localTimeZone(),
+  now = Date.now(),
+): WorkflowSchedule {
   if (!runsAtTimeOfDay(schedule) || (schedule.time_local && schedule.timezone)) return schedule;
   const today = Math.floor(now / DAY_MS);
-  const [hour = 0, minute = 0] = (schedule.time_utc || DEFAULT_RUN_TIME).split(":").map((part) => Number(part) || 0);
+  const [hour = 0, minute = 0] = (schedule.time_utc || DEFAULT_RUN_TIME)
+    .split(":")
+    .map((part) => Number(part) || 0);
   const local = zonedWallTime(today * DAY_MS + (hour * 60 + minute) * MINUTE_MS, zone);
   const shift = Math.floor(local / DAY_MS) - today;
   return {

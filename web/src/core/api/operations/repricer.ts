@@ -1,8 +1,40 @@
 import { apiClient } from "../client.ts";
 import { keyTable } from "../key-table.ts";
-import type { CostImportPreview, CostImportRecord, CostImportRequest, CostImportResult, LimitsPreview, LimitsQuestion, MarketReadResult, PlanLimitUsage, RepricerAnalytics, RepricerAnalyticsFilters, RepricerAutomation, RepricerBulkRequest, RepricerBulkResult, RepricerCsv, RepricerCsvPreview, RepricerCsvResult, RepricerDashboard, RepricerDecision, RepricerIntegrations, RepricerListingChanges, RepricerListingDetail, RepricerListingQuery, RepricerListingSettings, RepricerView } from "../records/repricer.ts";
+import type {
+  CostImportPreview,
+  CostImportRecord,
+  CostImportRequest,
+  CostImportResult,
+  LimitsPreview,
+  LimitsQuestion,
+  MarketReadResult,
+  PlanLimitUsage,
+  RepricerAnalytics,
+  RepricerAnalyticsFilters,
+  RepricerAutomation,
+  RepricerBulkRequest,
+  RepricerBulkResult,
+  RepricerCsv,
+  RepricerCsvPreview,
+  RepricerCsvResult,
+  RepricerDashboard,
+  RepricerDecision,
+  RepricerIntegrations,
+  RepricerListingChanges,
+  RepricerListingDetail,
+  RepricerListingQuery,
+  RepricerListingSettings,
+  RepricerView,
+} from "../records/repricer.ts";
 import type { RepricerChannel, Strategy, StrategyBody } from "../records/repricer-strategies.ts";
-import type { Workflow, WorkflowBody, WorkflowFilters, WorkflowPreview, WorkflowRun, WorkflowRunResult } from "../records/repricer-workflows.ts";
+import type {
+  Workflow,
+  WorkflowBody,
+  WorkflowFilters,
+  WorkflowPreview,
+  WorkflowRun,
+  WorkflowRunResult,
+} from "../records/repricer-workflows.ts";
 import { formOf, path } from "./path.ts";
 
 type ViewBody = Omit<RepricerView, "id">;
@@ -15,11 +47,14 @@ const buildCostImportForm = ({ file, mapping }: CostImportRequest) =>
   });
 
 export const repricerApi = {
-  dashboard: (query?: RepricerListingQuery) => apiClient.get<RepricerDashboard>("/repricer/dashboard", { query }),
+  dashboard: (query?: RepricerListingQuery) =>
+    apiClient.get<RepricerDashboard>("/repricer/dashboard", { query }),
   overview: () => apiClient.send("GET", "/repricer/overview"),
-  analytics: (query: RepricerAnalyticsFilters) => apiClient.get<RepricerAnalytics>("/repricer/analytics", { query }),
+  analytics: (query: RepricerAnalyticsFilters) =>
+    apiClient.get<RepricerAnalytics>("/repricer/analytics", { query }),
   syncListings: () => apiClient.post<{ created: number }>("/repricer/listings/sync"),
-  bulk: (body: RepricerBulkRequest) => apiClient.post<RepricerBulkResult>("/repricer/listings/bulk", { body }),
+  bulk: (body: RepricerBulkRequest) =>
+    apiClient.post<RepricerBulkResult>("/repricer/listings/bulk", { body }),
   csvPreview: ({ csv, channel = "amazon" }: RepricerCsv) =>
     apiClient.post<RepricerCsvPreview>("/repricer/listings/csv/preview", { body: { csv, channel } }),
   csvApply: ({ csv, channel = "amazon" }: RepricerCsv) =>
@@ -32,7 +67,8 @@ export const repricerApi = {
 
   listing: (id: string) => apiClient.get<RepricerListingSettings>(path`/repricer/listings/${id}`),
   detail: (id: string) => apiClient.get<RepricerListingDetail>(path`/repricer/listings/${id}/detail`),
-  updateListing: (id: string, body: RepricerListingChanges) => apiClient.send("PATCH", path`/repricer/listings/${id}`, { body }),
+  updateListing: (id: string, body: RepricerListingChanges) =>
+    apiClient.send("PATCH", path`/repricer/listings/${id}`, { body }),
   manualPrice: (id: string, body: { price: string; until: string | null }) =>
     apiClient.send("POST", path`/repricer/listings/${id}/manual-price`, { body }),
   resume: (id: string) => apiClient.send("POST", path`/repricer/listings/${id}/resume`),
@@ -48,19 +84,23 @@ export const repricerApi = {
   events: (query?: object) => apiClient.send("GET", "/repricer/events", { query }),
   submitDecision: (id: string) => apiClient.post<RepricerDecision>(path`/repricer/decisions/${id}/submit`),
 
-  strategies: (channel?: RepricerChannel) => apiClient.list<Strategy>("/repricer/strategies", { query: { channel } }),
+  strategies: (channel?: RepricerChannel) =>
+    apiClient.list<Strategy>("/repricer/strategies", { query: { channel } }),
   templates: () => apiClient.send("GET", "/repricer/strategy-templates"),
   createStrategy: (body: StrategyBody) => apiClient.send("POST", "/repricer/strategies", { body }),
-  updateStrategy: (id: string, body: Omit<StrategyBody, "channel">) => apiClient.send("PATCH", path`/repricer/strategies/${id}`, { body }),
+  updateStrategy: (id: string, body: Omit<StrategyBody, "channel">) =>
+    apiClient.send("PATCH", path`/repricer/strategies/${id}`, { body }),
   deleteStrategy: (id: string) => apiClient.send("DELETE", path`/repricer/strategies/${id}`),
   makeDefault: (id: string) => apiClient.send("POST", path`/repricer/strategies/${id}/make-default`),
 
   workflows: () => apiClient.list<Workflow>("/repricer/workflows"),
   workflowRuns: (id: string) => apiClient.list<WorkflowRun>(path`/repricer/workflows/${id}/runs`),
   createWorkflow: (body: WorkflowBody) => apiClient.send("POST", "/repricer/workflows", { body }),
-  updateWorkflow: (id: string, body: WorkflowBody) => apiClient.send("PUT", path`/repricer/workflows/${id}`, { body }),
+  updateWorkflow: (id: string, body: WorkflowBody) =>
+    apiClient.send("PUT", path`/repricer/workflows/${id}`, { body }),
   deleteWorkflow: (id: string) => apiClient.send("DELETE", path`/repricer/workflows/${id}`),
-  previewWorkflow: (body: WorkflowFilters) => apiClient.post<WorkflowPreview>("/repricer/workflows/preview", { body }),
+  previewWorkflow: (body: WorkflowFilters) =>
+    apiClient.post<WorkflowPreview>("/repricer/workflows/preview", { body }),
   runWorkflow: (id: string) => apiClient.post<WorkflowRunResult>(path`/repricer/workflows/${id}/run`),
 
   integrations: () => apiClient.get<RepricerIntegrations>("/repricer/integrations"),
@@ -69,9 +109,13 @@ export const repricerApi = {
   setAutomation: (enabled: boolean) => apiClient.send("PUT", "/repricer/automation", { body: { enabled } }),
   imports: () => apiClient.list<CostImportRecord>("/repricer/imports"),
   previewImport: (request: CostImportRequest) =>
-    apiClient.post<CostImportPreview>(path`/repricer/imports/${request.source}/preview`, { form: buildCostImportForm(request) }),
+    apiClient.post<CostImportPreview>(path`/repricer/imports/${request.source}/preview`, {
+      form: buildCostImportForm(request),
+    }),
   importCosts: (request: CostImportRequest) =>
-    apiClient.post<CostImportResult>(path`/repricer/imports/${request.source}`, { form: buildCostImportForm(request) }),
+    apiClient.post<CostImportResult>(path`/repricer/imports/${request.source}`, {
+      form: buildCostImportForm(request),
+    }),
   walmartImport: () => apiClient.post<{ rows: number; created: number }>("/repricer/walmart/import"),
   walmartInsights: (id: string) => apiClient.send("POST", path`/repricer/walmart/listings/${id}/insights`),
 };

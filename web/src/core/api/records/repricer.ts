@@ -173,7 +173,10 @@ export interface LimitRule {
   reduced_kind: "breakeven";
 }
 
-export type CostOverrides = Record<"referral_pct" | "fba_fee" | "fba_fee_low_price" | "fbm_shipping_cost", Money>;
+export type CostOverrides = Record<
+  "referral_pct" | "fba_fee" | "fba_fee_low_price" | "fbm_shipping_cost",
+  Money
+>;
 
 export interface RepricerListingSettings extends ListingBasics {
   id: string;
