@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Repricer" />;
+export { RepricerListingsPage as default } from "#features/repricer/listings/listings-page.tsx";

@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Repricer analytics" />;
+export { RepricerAnalyticsPage as default } from "#features/repricer/analytics/analytics-page.tsx";

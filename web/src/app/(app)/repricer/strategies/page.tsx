@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Repricing strategies" />;
+export { StrategiesPage as default } from "#features/repricer/strategies/strategies-page.tsx";

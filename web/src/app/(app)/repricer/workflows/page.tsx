@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Repricing workflows" />;
+export { WorkflowsPage as default } from "#features/repricer/workflows/workflows-page.tsx";

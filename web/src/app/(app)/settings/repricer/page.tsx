@@ -1,1 +1,1 @@
-export { ComingSettingsPage as default } from "#app/coming-settings-page.tsx";
+export { RepricerSettingsPage as default } from "#features/repricer/settings/settings-page.tsx";

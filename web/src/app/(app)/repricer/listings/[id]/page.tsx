@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Repriced listing" />;
+export { RepricerListingPage as default } from "#features/repricer/listing/listing-page.tsx";

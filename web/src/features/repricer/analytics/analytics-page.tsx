@@ -1,0 +1,120 @@
+import { useState } from "react";
+import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
+import type { RepricerAnalytics, RepricerAnalyticsFilters } from "#core/api/records/repricer.ts";
+import { Button } from "#ui/button.tsx";
+import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { Link } from "#ui/link.tsx";
+import { LoadingBlock, TableSkeleton } from "#ui/loading.tsx";
+import { MoneyNoData } from "#ui/money/money-no-data.tsx";
+import { PeriodBar } from "#ui/money/period-bar.tsx";
+import { isValidProfitPeriod, type ProfitPeriod } from "#ui/money/profit-period.ts";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { type ListAnswer, useListAnswer } from "#ui/use-list.ts";
+import { SelectControl } from "../parts/controls.tsx";
+import { RepricerPageFrame } from "../parts/page-frame.tsx";
+import { CHANNELS, REPRICER_MARKETPLACES } from "../parts/vocabulary.ts";
+import { RepricerAnalyticsCharts } from "./charts.tsx";
+import { analyticsEmptyState } from "./empty-state.ts";
+import { ActivityPanel, InventoryPanel, NotesPanel, ProductsPanel, ResultsPanel } from "./panels.tsx";
+
+const CHANNEL_CHOICES = [{ value: null, label: "All" }, ...CHANNELS];
+const MARKETPLACE_CHOICES = [
+  { value: null, label: "Every marketplace" },
+  ...Object.entries(REPRICER_MARKETPLACES).map(([value, label]) => ({ value, label })),
+];
+
+export function RepricerAnalyticsPage() {
+  const [range, setRange] = useState<ProfitPeriod>({ preset: "30d" });
+  const [channel, setChannel] = useState<RepricerAnalyticsFilters["channel"]>(null);
+  const [marketplace_id, setMarketplace] = useState<string | null>(null);
+  const filters = {
+    period: range.preset,
+    start: range.start ?? null,
+    end: range.end ?? null,
+    channel,
+    marketplace_id,
+  };
+  const isValid = isValidProfitPeriod(range);
+  const read = useListAnswer(filters, {
+    queryKey: repricerKeys.analytics(filters),
+    queryFn: () => repricerApi.analytics(filters),
+    enabled: isValid,
+  });
+
+  return (
+    <RepricerPageFrame description="Sales, estimated profit, Buy Box share and repricing activity of your repriced SKUs, from stored data.">
+      <div className="sticky top-(--app-header-h) z-20 -my-2 flex flex-wrap items-end gap-x-3 gap-y-2 bg-page py-2">
+        <PeriodBar range={range} onRange={setRange} />
+        <SegmentedFilter label="Channel" items={CHANNEL_CHOICES} value={channel} onChange={setChannel} />
+        <SelectControl
+          label="Marketplace"
+          options={MARKETPLACE_CHOICES}
+          value={marketplace_id}
+          onChange={setMarketplace}
+          className="w-44 sleek:[&>label]:sr-only"
+        />
+      </div>
+      {isValid && <Figures read={read} />}
+    </RepricerPageFrame>
+  );
+}
+
+function Figures({
+  read: { answer, shown, loading, updating, error, retry },
+}: {
+  read: ListAnswer<RepricerAnalyticsFilters, RepricerAnalytics>;
+}) {
+  if (loading)
+    return (
+      <>
+        <LoadingBlock className="h-28" />
+        <TableSkeleton rows={6} />
+      </>
+    );
+  if (!answer?.totals) return <ErrorState thing="repricer analytics" error={error} onRetry={retry} />;
+
+  const empty = analyticsEmptyState(answer);
+  if (empty)
+    return (
+      <Surface as="div">
+        {empty === "no_listings" ? (
+          <NoListings isNarrowed={Boolean(shown.channel || shown.marketplace_id)} />
+        ) : (
+          <MoneyNoData title="Nothing to show for this period yet">
+            No sales, price changes or Buy Box observations are stored for these listings from {answer.start}{" "}
+            to {answer.end}. Choose a longer period, or check back after the repricer changes your prices and
+            Amazon posts their sales.
+          </MoneyNoData>
+        )}
+      </Surface>
+    );
+
+  return (
+    <div aria-busy={updating} className="grid gap-4 transition-opacity aria-busy:opacity-60">
+      <ResultsPanel {...answer} />
+      <RepricerAnalyticsCharts series={answer.series} />
+      <ProductsPanel {...answer} />
+      <div className="grid items-start gap-4 @5xl/main:grid-cols-[2fr_1fr]">
+        <ActivityPanel {...answer} />
+        <InventoryPanel {...answer} />
+      </div>
+      <NotesPanel {...answer} />
+    </div>
+  );
+}
+
+const NoListings = ({ isNarrowed }: { isNarrowed: boolean }) => (
+  <EmptyState
+    title={isNarrowed ? "No repriced listings in this view" : "No listings in the repricer yet"}
+    actions={
+      <Button asChild size="sm" variant="primary">
+        <Link href="/repricer">Start repricing</Link>
+      </Button>
+    }
+  >
+    {isNarrowed
+      ? "No listing in the repricer matches this channel and marketplace. Choose All and Every marketplace, or add listings to the repricer."
+      : "Analytics measures the listings the repricer manages: their sales, profit, price changes and Buy Box share. Add your listings to the repricer first."}
+  </EmptyState>
+);

@@ -1,0 +1,206 @@
+import type { ComponentProps, ReactNode } from "react";
+import {
+  Area,
+  Bar,
+  CartesianGrid,
+  ComposedChart,
+  Line,
+  ResponsiveContainer,
+  Tooltip,
+  XAxis,
+  YAxis,
+} from "recharts";
+import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import { ChartLegend } from "#ui/chart/chart-legend.tsx";
+import {
+  AreaGradient,
+  BAR_RADIUS_TOP,
+  CHART_AXIS_PROPS,
+  CHART_BAR_CURSOR_PROPS,
+  CHART_COLORS,
+  CHART_CURSOR_PROPS,
+  CHART_GRID_PROPS,
+  chartAreaProps,
+  chartLineProps,
+  useChartId,
+  zeroSplitStroke,
+} from "#ui/chart/chart-style.tsx";
+import { ChartTip } from "#ui/chart/chart-tip.tsx";
+import { formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { formatMoneyTick } from "#ui/money/money-currency.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { repricerMoney } from "../parts/vocabulary.ts";
+
+const LOOK = byLayout(
+  {
+    moneyTick: (value: number) => `$${value}`,
+    movementTitle: "Price movement (average change of sent prices)",
+    noShare: "No data",
+    noChange: "No change sent",
+    hasLegends: false,
+    isTinted: true,
+  },
+  {
+    moneyTick: formatMoneyTick,
+    movementTitle: "Price movement",
+    noShare: "Unknown",
+    noChange: "Unknown",
+    hasLegends: true,
+    isTinted: false,
+  },
+);
+
+function formatAnalyticsDay(day: string): string {
+  const date = new Date(`${day.slice(0, 10)}T00:00`);
+  return Number.isNaN(date.getTime())
+    ? day
+    : date.toLocaleDateString(undefined, { month: "short", day: "numeric" });
+}
+
+const withPercent = (value: number) => `${value}%`;
+const { ink, positive, bar, bar2 } = CHART_COLORS;
+const BAR = { radius: BAR_RADIUS_TOP, maxBarSize: 14, isAnimationActive: false };
+
+export function RepricerAnalyticsCharts({ series }: Pick<RepricerAnalytics, "series">) {
+  const rows = series.map((it) => ({
+    ...it,
+    day: formatAnalyticsDay(it.day),
+    revenue: toNumberOrNull(it.revenue),
+    profit: toNumberOrNull(it.profit),
+  }));
+  const id = useChartId();
+  const split = zeroSplitStroke(
+    `${id}-profit`,
+    rows.map(({ profit }) => profit),
+  );
+  const share = { dataKey: "buy_box_pct", name: "Buy Box share", connectNulls: true };
+  return (
+    <div className="grid gap-4 @4xl/main:grid-cols-3">
+      <DailyChart
+        rows={rows}
+        wide
+        title="Sales and estimated profit per day"
+        sentence="Daily sales and estimated profit of the repriced SKUs; profit is missing on days with a sold unit that has no cost."
+        legend={[
+          { label: "Sales", color: ink },
+          { label: "Estimated profit", color: positive },
+        ]}
+        axis={{ tickFormatter: LOOK.moneyTick }}
+        format={repricerMoney}
+      >
+        {split.defs}
+        <Line dataKey="revenue" name="Sales" {...chartLineProps()} strokeWidth={2} />
+        <Line
+          dataKey="profit"
+          name="Estimated profit"
+          {...chartLineProps(positive)}
+          stroke={LOOK.isTinted ? split.stroke : positive}
+        />
+      </DailyChart>
+      <DailyChart
+        rows={rows}
+        title="Buy Box ownership"
+        sentence="Share of stored competitor observations per day in which you held the Buy Box."
+        legend={[{ label: "Share of observations you held it", color: ink }]}
+        axis={{ domain: [0, 100], ticks: [0, 25, 50, 75, 100], tickFormatter: withPercent }}
+        format={withPercent}
+        missing={LOOK.noShare}
+      >
+        <AreaGradient id={id} />
+        {LOOK.isTinted ? (
+          <Area {...share} {...chartAreaProps(id)} />
+        ) : (
+          <Line {...share} {...chartLineProps()} />
+        )}
+      </DailyChart>
+      <DailyChart
+        rows={rows}
+        bars
+        title="Repricing activity"
+        sentence="Decisions and price updates sent per day."
+        legend={[
+          { label: "Decisions", color: bar2, shape: "bar" },
+          { label: "Price updates sent", color: bar, shape: "bar" },
+        ]}
+        axis={{ allowDecimals: false }}
+        format={formatInteger}
+      >
+        <Bar dataKey="decisions" name="Decisions" fill={bar2} {...BAR} />
+        <Bar dataKey="price_updates" name="Price updates sent" fill={bar} {...BAR} />
+      </DailyChart>
+      <DailyChart
+        rows={rows}
+        title={LOOK.movementTitle}
+        sentence="Average percentage change of the prices sent each day."
+        legend={[{ label: "Average change of sent prices", color: ink }]}
+        axis={{ tickFormatter: withPercent }}
+        format={withPercent}
+        missing={LOOK.noChange}
+      >
+        <Line
+          dataKey="avg_price_change_pct"
+          name="Average change"
+          {...chartLineProps()}
+          dot={{ r: 2, fill: ink, strokeWidth: 0 }}
+        />
+      </DailyChart>
+    </div>
+  );
+}
+
+interface DailyChartProps {
+  rows: { day: string }[];
+  title: string;
+  sentence: string;
+  legend: ComponentProps<typeof ChartLegend>["items"];
+  axis: ComponentProps<typeof YAxis>;
+  format: (value: number) => ReactNode;
+  missing?: string;
+  wide?: boolean;
+  bars?: boolean;
+  children: ReactNode;
+}
+
+const DailyChart = ({
+  rows,
+  title,
+  sentence,
+  legend,
+  axis,
+  format,
+  missing,
+  wide,
+  bars,
+  children,
+}: DailyChartProps) => (
+  <Panel
+    as="figure"
+    title={title}
+    actions={LOOK.hasLegends && <ChartLegend items={legend} />}
+    bodyClassName="grid content-end"
+    className={wide ? "col-span-full" : undefined}
+  >
+    <div role="img" aria-label={sentence}>
+      <ResponsiveContainer width="100%" height={wide ? 256 : 176}>
+        <ComposedChart
+          data={rows}
+          accessibilityLayer={false}
+          barGap={0}
+          margin={{ top: 8, right: 8, bottom: 0, left: 0 }}
+        >
+          <CartesianGrid {...CHART_GRID_PROPS} />
+          <XAxis dataKey="day" minTickGap={32} {...CHART_AXIS_PROPS} />
+          <YAxis width="auto" {...CHART_AXIS_PROPS} {...axis} />
+          <Tooltip
+            cursor={bars ? CHART_BAR_CURSOR_PROPS : CHART_CURSOR_PROPS}
+            filterNull={false}
+            isAnimationActive={false}
+            content={<ChartTip format={format} missing={missing} />}
+          />
+          {children}
+        </ComposedChart>
+      </ResponsiveContainer>
+    </div>
+  </Panel>
+);

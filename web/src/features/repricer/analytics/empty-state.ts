@@ -1,0 +1,17 @@
+import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+
+/** Why there is nothing to show, if there isn't. */
+export function analyticsEmptyState({
+  inventory,
+  products,
+  activity,
+  totals,
+}: RepricerAnalytics): "no_listings" | "no_data" | null {
+  const isQuiet =
+    products.length + activity.length + totals.decisions + totals.price_updates === 0 &&
+    totals.buy_box_pct === null;
+  if (!isQuiet) return null;
+  if (!Object.values(inventory ?? {}).some(Boolean)) return "no_listings";
+  return toNumberOrNull(totals.revenue) || totals.units ? null : "no_data";
+}

@@ -1,0 +1,193 @@
+import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
+import { UnknownValue } from "#ui/explain.tsx";
+import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { Link } from "#ui/link.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { ProgressBar } from "#ui/progress-bar.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
+import { EmptyState } from "#ui/states.tsx";
+import { UnknownCell } from "#ui/table/table.tsx";
+import { DecisionStatusBadge, RepricerStockBadge } from "../parts/badges.tsx";
+import { type PlainColumn, PlainTable } from "../parts/plain-table.tsx";
+import { listingPath, repricerLabel, repricerMoney, triggerLabel } from "../parts/vocabulary.ts";
+
+const MOST_ACTIVITY = 30;
+
+export function ResultsPanel({ start, end, totals }: RepricerAnalytics) {
+  const share = totals.buy_box_pct;
+  const noSales = <UnknownValue why="No settled sales" />;
+  const noCost = <UnknownValue why="Needs every sold unit's cost" />;
+  return (
+    <Panel
+      title="Results"
+      aria-label="Repricer results"
+      description={`${start} – ${end} · repriced SKUs only`}
+    >
+      <StatGrid cols={4}>
+        <StatCell label="Revenue">
+          {formatCurrency(totals.revenue) ?? <UnknownValue why="No settled sales stored for this period" />}
+        </StatCell>
+        <StatCell label="Estimated profit">
+          <span className={Number(totals.net_profit) < 0 ? "text-negative" : undefined}>
+            {formatCurrency(totals.net_profit) ??
+              (totals.skus_missing_cost > 0 ? (
+                <UnknownValue why={`${formatInteger(totals.skus_missing_cost)} SKU(s) sold without a cost`} />
+              ) : (
+                noSales
+              ))}
+          </span>
+        </StatCell>
+        <StatCell
+          label="Buy Box share"
+          detail={
+            share !== null && (
+              <ProgressBar
+                aria-label="Buy Box share"
+                value={Math.min(100, Math.max(0, share))}
+                className="mt-2 max-w-40"
+              />
+            )
+          }
+        >
+          {formatPercent(share) ?? <UnknownValue why="No competitor observations" />}
+        </StatCell>
+        <StatCell label="Price updates" detail={`${formatInteger(totals.decisions)} decisions`}>
+          {formatInteger(totals.price_updates)}
+        </StatCell>
+        <StatCell label="ROI" size="sm">
+          {formatPercent(totals.roi_pct) ?? noCost}
+        </StatCell>
+        <StatCell label="Margin" size="sm">
+          {formatPercent(totals.margin_pct) ?? noCost}
+        </StatCell>
+        <StatCell label="Units" size="sm">
+          {formatInteger(totals.units) ?? noSales}
+        </StatCell>
+        <StatCell label="Fees" size="sm" detail={`COGS ${formatCurrency(totals.cogs) ?? "unknown"}`}>
+          {formatCurrency(totals.fees) ?? noSales}
+        </StatCell>
+      </StatGrid>
+    </Panel>
+  );
+}
+
+type Product = RepricerAnalytics["products"][number];
+
+const figure = (
+  header: string,
+  cell: (product: Product) => string | null,
+  reason = "Not reported",
+  className?: string,
+): PlainColumn<Product> => ({
+  header,
+  numeric: true,
+  className,
+  cell: (product) => cell(product) ?? <UnknownCell reason={reason} />,
+});
+
+const NO_LOT = "A unit sold without a cost lot";
+
+const PRODUCT_COLUMNS: PlainColumn<Product>[] = [
+  {
+    header: "Product",
+    className: "w-full min-w-56 max-w-0",
+    cell: ({ settings_id, title, sku, asin }) => (
+      <>
+        <Link
+          href={settings_id ? listingPath(settings_id) : "/repricer"}
+          title={title ?? sku}
+          className="block truncate font-medium text-ink hover:underline"
+        >
+          {title || sku}
+        </Link>
+        <span className="block truncate text-ink-3 text-meta">{asin ? `${sku} · ${asin}` : sku}</span>
+      </>
+    ),
+  },
+  figure("Units", (it) => formatInteger(it.units)),
+  figure("Revenue", (it) => formatCurrency(it.revenue)),
+  figure("Fees", (it) => formatCurrency(it.fees)),
+  figure("Refunds", (it) => formatCurrency(it.refunds)),
+  figure("COGS", (it) => formatCurrency(it.cogs), NO_LOT),
+  figure("Profit", (it) => formatCurrency(it.net_profit), NO_LOT, "font-medium text-ink"),
+  figure("ROI", (it) => formatPercent(it.roi_pct), "Unknown cost"),
+  figure("Price updates", (it) => formatInteger(it.price_updates)),
+  figure("Buy Box", (it) => formatPercent(it.buy_box_pct), "No observations"),
+];
+
+export const ProductsPanel = ({ products }: RepricerAnalytics) => (
+  <Panel
+    title="Products"
+    description="Sales, fees and profit per SKU (same ledger and FIFO as Profit Analytics)."
+    flush={products.length > 0}
+  >
+    {products.length === 0 ? (
+      <EmptyState title="No sales in this period">
+        Sales appear after your Amazon transactions or settlements are synced.
+      </EmptyState>
+    ) : (
+      <div className="max-h-128 overflow-y-auto">
+        <PlainTable caption="Product performance" columns={PRODUCT_COLUMNS} rows={products} />
+      </div>
+    )}
+  </Panel>
+);
+
+export const ActivityPanel = ({ activity }: RepricerAnalytics) => (
+  <Panel
+    title="Pricing activity log"
+    description="The latest price decisions with a new price (sent or not)."
+    bodyClassName="text-copy"
+  >
+    {activity.length === 0 ? (
+      <p className="text-ink-2">No price changes in this period.</p>
+    ) : (
+      <ul className="grid grid-cols-[auto_auto_auto_auto_minmax(0,1fr)] gap-x-4">
+        {[...activity.slice(0, MOST_ACTIVITY).entries()].map(([place, it]) => (
+          <li
+            key={place}
+            className="col-span-full grid grid-cols-subgrid items-center border-rule py-1.5 not-first:border-t"
+          >
+            <RelativeTime at={it.at} className="text-ink-3" />
+            <span title={it.sku} className="max-w-40 truncate">
+              {it.sku}
+            </span>
+            <span className="text-right">
+              {repricerMoney(it.old_price)} → {repricerMoney(it.new_price)}
+            </span>
+            <DecisionStatusBadge status={it.status} />
+            <span className="text-ink-3 text-label">
+              {triggerLabel(it.trigger)} · {repricerLabel(it.reason_code)}
+              {it.latency_ms !== null && ` · ${formatInteger(it.latency_ms)} ms`}
+            </span>
+          </li>
+        ))}
+      </ul>
+    )}
+  </Panel>
+);
+
+export const InventoryPanel = ({ inventory }: RepricerAnalytics) => (
+  <Panel title="Inventory" description="Stock status of the listings in this view.">
+    <KeyValueList>
+      {(["in_stock", "low", "out_of_stock", "unknown"] as const).map((status) => (
+        <KeyValueRow key={status} label={<RepricerStockBadge status={status} />}>
+          {formatInteger(inventory?.[status] ?? 0)}
+        </KeyValueRow>
+      ))}
+    </KeyValueList>
+  </Panel>
+);
+
+export const NotesPanel = ({ notes }: RepricerAnalytics) =>
+  notes.length > 0 && (
+    <Panel title="About these figures">
+      <ul className="grid list-disc gap-1 pl-4 text-copy text-ink-2">
+        {notes.map((note) => (
+          <li key={note}>{note}</li>
+        ))}
+      </ul>
+    </Panel>
+  );

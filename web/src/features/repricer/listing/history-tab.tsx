@@ -1,0 +1,141 @@
+import { useMemo } from "react";
+import type {
+  PriceHistoryPoint,
+  RepricerDecision,
+  RepricerListingDetail,
+} from "#core/api/records/repricer.ts";
+import { Button } from "#ui/button.tsx";
+import { type ChartSeries, TimeSeriesChart } from "#ui/chart/time-series-chart.tsx";
+import { formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { Panel } from "#ui/panel.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { EmptyState } from "#ui/states.tsx";
+import { DecisionStatusBadge } from "../parts/badges.tsx";
+import { type PlainColumn, PlainTable } from "../parts/plain-table.tsx";
+import { useRepricerRole } from "../parts/requests.ts";
+import { repricerLabel, repricerMoney, triggerLabel } from "../parts/vocabulary.ts";
+import type { ListingCommands } from "./use-listing-commands.ts";
+
+type Submit = ListingCommands["submit"];
+
+export const HistoryTab = ({ detail, submit }: { detail: RepricerListingDetail; submit: Submit }) => (
+  <div className="grid gap-4">
+    <Panel
+      title="Price history"
+      description="Your price, the Buy Box and the lowest competitor, from stored observations (30 days)."
+    >
+      <PriceHistoryChart history={detail.price_history} />
+    </Panel>
+    <Panel
+      title="Activity log"
+      description="Every evaluation and price change, with trigger, prices, reason and latency."
+      flush
+    >
+      <DecisionLog decisions={detail.activity} submit={submit} />
+    </Panel>
+  </div>
+);
+
+const SERIES = [
+  ["you", "Your price", "our_price"],
+  ["buybox", "Buy Box", "buy_box_price"],
+  ["lowest", "Lowest competitor", "lowest_price"],
+] as const;
+
+function PriceHistoryChart({ history }: { history: PriceHistoryPoint[] }) {
+  const series = useMemo(
+    () =>
+      SERIES.map(
+        ([key, label, field]): ChartSeries => ({
+          key,
+          label,
+          unit: "dollars",
+          points: history
+            .map((point) => [point.at, toNumberOrNull(point[field])] as const)
+            .filter(([, amount]) => amount !== null),
+        }),
+      ),
+    [history],
+  );
+  if (history.length < 2)
+    return (
+      <EmptyState title="Not enough history yet">
+        Every competitor event adds a point (your price, the Buy Box and the lowest competitor). 30 days are
+        kept here.
+      </EmptyState>
+    );
+  return (
+    <TimeSeriesChart
+      series={series}
+      height={256}
+      ariaLabel={`Price history: ${history.length} observations over the last 30 days.`}
+    />
+  );
+}
+
+const COLUMNS: PlainColumn<RepricerDecision>[] = [
+  { header: "When", cell: (it) => <RelativeTime at={it.created_at} /> },
+  { header: "Trigger", cell: (it) => triggerLabel(it.trigger) },
+  { header: "From", numeric: true, cell: (it) => repricerMoney(it.old_price) },
+  {
+    header: "To",
+    numeric: true,
+    className: "font-medium text-ink",
+    cell: (it) => (it.new_price === null ? "Keep" : repricerMoney(it.new_price)),
+  },
+  {
+    header: "Why",
+    className: "w-full min-w-44 whitespace-normal",
+    cell: ({ reason_code, explanation, error }) => (
+      <div className="py-1">
+        {repricerLabel(reason_code)}
+        {explanation && <span className="text-ink-2">. {explanation}</span>}
+        {error && <p className="text-negative">{error}</p>}
+      </div>
+    ),
+  },
+  { header: "Status", cell: (it) => <DecisionStatusBadge status={it.status} /> },
+  {
+    header: "Latency",
+    numeric: true,
+    className: "text-ink-3",
+    cell: (it) => it.latency_ms !== null && `${formatInteger(it.latency_ms)} ms`,
+  },
+];
+
+function DecisionLog({ decisions, submit }: { decisions: RepricerDecision[]; submit: Submit }) {
+  const { canWrite } = useRepricerRole();
+  const [newest] = decisions;
+  if (!newest)
+    return (
+      <EmptyState title="No decisions yet" className="px-panel pb-panel">
+        Every evaluation is logged here, with its reason.
+      </EmptyState>
+    );
+  // Until the log has been read anew, it still calls a decision computed that has just been sent.
+  const state = submit.stateOf(newest.id);
+  const command: PlainColumn<RepricerDecision> = {
+    header: "Command",
+    unnamed: true,
+    cell: (decision) =>
+      decision === newest && (
+        <Button
+          variant="primary"
+          size="xs"
+          loading={state?.status === "pending"}
+          disabled={state !== undefined && state.status !== "error"}
+          onClick={() => submit.run(newest.id)}
+        >
+          Submit price
+        </Button>
+      ),
+  };
+  const canSubmit = canWrite && newest.status === "computed" && newest.new_price !== null;
+  return (
+    <PlainTable
+      caption="Repricing activity, newest first"
+      columns={canSubmit ? [...COLUMNS, command] : COLUMNS}
+      rows={decisions}
+    />
+  );
+}

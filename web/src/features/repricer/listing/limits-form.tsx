@@ -1,0 +1,162 @@
+import { useWatch } from "react-hook-form";
+import { z } from "zod";
+import { repricerApi } from "#core/api/operations/repricer.ts";
+import type {
+  LimitsQuestion,
+  RepricerListingChanges,
+  RepricerListingSettings,
+} from "#core/api/records/repricer.ts";
+import { Button } from "#ui/button.tsx";
+import { Callout } from "#ui/callout.tsx";
+import { SelectField } from "#ui/form/choice-fields.tsx";
+import { Form } from "#ui/form/form.tsx";
+import { MoneyField, NumberField } from "#ui/form/text-fields.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+import { PanelSubhead } from "#ui/panel.tsx";
+import { isInverted } from "../parts/is-inverted.ts";
+import { useRepricerPreview, useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
+import { repricerLabel, repricerMoney } from "../parts/vocabulary.ts";
+import {
+  isMinAboveMax,
+  type LimitValues,
+  limitsQuestion,
+  limitValuesOf,
+  ruleOf,
+  saveBody,
+} from "./limit-values.ts";
+import { LimitsPreviewBlock } from "./limits-preview.tsx";
+
+const MIN_KINDS = [
+  { value: "roi", label: "ROI %" },
+  { value: "margin", label: "Margin %" },
+  { value: "profit", label: "Profit $" },
+] as const;
+
+const MAX_KINDS = [
+  { value: "multiple_of_min", label: "A multiple of min" },
+  ...MIN_KINDS,
+  { value: "none", label: "No automatic max" },
+] as const;
+
+/** The service judges the amounts. */
+const AS_TYPED = z.custom<LimitValues>();
+
+export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSettings }) {
+  const { id, effective_costs: costs, computed_limits: enforced } = settings;
+  const { canWrite } = useRepricerRole();
+  const update = useRepricerWrite({
+    send: (body: RepricerListingChanges) => repricerApi.updateListing(id, body),
+    says: (_, body) =>
+      body.limit_rule
+        ? "Min and max now follow the profit target."
+        : "Limits and costs saved. Zanquill recalculated the price and sent nothing.",
+    fails: "Not saved",
+  });
+  const preview = useRepricerPreview(
+    (question: LimitsQuestion) => repricerApi.limitsPreview(id, question),
+    "Couldn't calculate",
+  );
+  const form = useForm({
+    schema: AS_TYPED,
+    defaults: limitValuesOf(settings),
+    onSubmit: (values) => update.run(saveBody(values)),
+  });
+  const [min, max, maxKind] = useWatch({
+    control: form.control,
+    name: ["min_price", "max_price", "max_kind"],
+  });
+  const field = { form, disabled: !canWrite };
+  const answer = preview.shown?.answer;
+
+  return (
+    <div className="grid gap-4 text-copy">
+      <p className="text-ink-3 text-label">
+        Costs come from your inventory lots unless you override them here.
+      </p>
+      {isInverted(enforced?.min_price, enforced?.max_price) && (
+        <Callout variant="caution">
+          The effective min ({enforced?.min_price}) is above the max ({enforced?.max_price}), so this listing
+          isn't repriced. Lower the min or its profit target, or raise the max.
+        </Callout>
+      )}
+      <Form form={form} className="grid grid-cols-3 gap-x-3 gap-y-3.5">
+        <MoneyField {...field} name="min_price" label="Min price" hint="Never below this" />
+        <MoneyField {...field} name="max_price" label="Max price" />
+        <MoneyField {...field} name="map_price" label="MAP" hint="Never below, even a fixed price" optional />
+        <MoneyField
+          {...field}
+          name="buy_cost"
+          label="Buy cost (per unit)"
+          placeholder="From inventory"
+          hint={
+            costs && costs.buy_cost !== null
+              ? `From ${repricerLabel(costs.buy_cost_source)}: ${repricerMoney(costs.buy_cost)}`
+              : "Unknown: add a cost lot in Inventory or enter it here"
+          }
+        />
+        <MoneyField
+          {...field}
+          name="additional_costs"
+          label="Additional costs (per unit)"
+          placeholder="From inventory"
+          hint="Prep, labels, inbound freight"
+        />
+        <NumberField {...field} name="referral_pct" label="Referral fee %" placeholder="e.g. 15" />
+        <MoneyField {...field} name="fba_fee" label="FBA fee" />
+        <MoneyField
+          {...field}
+          name="fba_fee_low_price"
+          label="Low-price FBA fee"
+          hint="Items under $10"
+          optional
+        />
+        <MoneyField {...field} name="fbm_shipping_cost" label="FBM shipping you pay" optional />
+        {isInverted(min, max) && (
+          <Callout variant="down" className="col-span-full">
+            The min price is above the max price: it can't be saved like this.
+          </Callout>
+        )}
+        {canWrite && (
+          <Button
+            type="submit"
+            variant="primary"
+            loading={update.pending}
+            disabled={update.pending || isInverted(min, max)}
+            className="col-span-full justify-self-start"
+          >
+            Save limits and costs
+          </Button>
+        )}
+      </Form>
+
+      <PanelSubhead className="mt-2 -mb-3">Min and max from a profit target</PanelSubhead>
+      <div className="grid grid-cols-[3fr_2fr_3fr_2fr_auto] items-end gap-3">
+        <SelectField {...field} name="min_kind" label="Min from" options={MIN_KINDS} />
+        <NumberField form={form} name="min_value" label="Target" />
+        <SelectField {...field} name="max_kind" label="Max from" options={MAX_KINDS} />
+        <NumberField form={form} name="max_value" label="Value" disabled={maxKind === "none"} />
+        <Button
+          loading={preview.pending}
+          disabled={preview.pending}
+          onClick={() => preview.ask(limitsQuestion(form.getValues()))}
+          className="h-field"
+        >
+          Calculate
+        </Button>
+      </div>
+      <div aria-live="polite" className="grid gap-3 empty:absolute">
+        {answer && <LimitsPreviewBlock preview={answer} />}
+      </div>
+      {canWrite && answer && answer.min_price !== null && !isMinAboveMax(answer) && (
+        <Button
+          onClick={() =>
+            update.run({ limit_rule: ruleOf(form.getValues()), min_price: null, max_price: null })
+          }
+          className="justify-self-start"
+        >
+          Use the profit target (clears manual min/max)
+        </Button>
+      )}
+    </div>
+  );
+}

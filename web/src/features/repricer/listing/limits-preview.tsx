@@ -1,0 +1,65 @@
+import type { LimitBreakdown, LimitsPreview } from "#core/api/records/repricer.ts";
+import { Callout } from "#ui/callout.tsx";
+import { formatPercent } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { Well } from "#ui/surface.tsx";
+import { repricerLabel, repricerMoney } from "../parts/vocabulary.ts";
+import { isMinAboveMax } from "./limit-values.ts";
+
+export function LimitsPreviewBlock({ preview }: { preview: LimitsPreview }) {
+  const { missing, floor } = preview;
+  const [min, max] = [preview.min_price, preview.max_price].map(repricerMoney);
+  const isUnusable = isMinAboveMax(preview);
+  const figure = `font-semibold ${isUnusable ? "text-negative" : "text-ink"}`;
+  return (
+    <>
+      {preview.min_price === null ? (
+        <p className="text-warning">
+          {missing.length > 0
+            ? `Missing ${missing.map(repricerLabel).join(", ")}: enter them above to calculate.`
+            : "This target can't be reached at any price."}
+        </p>
+      ) : (
+        <p className="text-ink-2">
+          Min <span className={figure}>{min}</span> · max <span className={figure}>{max}</span>
+          {floor !== null && ` · break-even floor ${repricerMoney(floor)}`}
+        </p>
+      )}
+      {isUnusable && (
+        <Callout variant="down">
+          This target puts the min ({min}) above the max ({max}), so it can't be used: a listing with a min
+          above its max isn't repriced. Lower the min target, or raise the max (a larger multiple or a higher
+          target).
+        </Callout>
+      )}
+      <div className="grid grid-cols-2 gap-3 empty:hidden">
+        {preview.at_min && <Breakdown title="At min" at={preview.at_min} />}
+        {preview.at_max && <Breakdown title="At max" at={preview.at_max} />}
+      </div>
+    </>
+  );
+}
+
+const Breakdown = ({ title, at }: { title: string; at: LimitBreakdown }) => (
+  <Well>
+    <h4 className="flex justify-between gap-3 pb-1 font-semibold text-ink">
+      {title} <span>{repricerMoney(at.price)}</span>
+    </h4>
+    <KeyValueList className="*:min-h-8">
+      {at.lines.map(({ key, label, amount }) => (
+        <KeyValueRow key={key} label={label}>
+          {repricerMoney(amount)}
+        </KeyValueRow>
+      ))}
+      <KeyValueRow
+        label="Net profit"
+        valueClassName={`font-medium ${Number(at.net_profit) < 0 ? "text-negative" : "text-positive"}`}
+      >
+        {repricerMoney(at.net_profit)}
+      </KeyValueRow>
+      <KeyValueRow label="ROI · margin">
+        {[at.roi_pct, at.margin_pct].map((pct) => formatPercent(pct) ?? "Unknown").join(" · ")}
+      </KeyValueRow>
+    </KeyValueList>
+  </Well>
+);

@@ -1,0 +1,159 @@
+import { History, RefreshCw, Send } from "lucide-react";
+import { Fragment, type ReactNode } from "react";
+import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
+import { Button } from "#ui/button.tsx";
+import { type FigureTone, HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
+import { formatCurrency, formatDateTime, formatRelativeTime } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { AutomationBadge } from "../parts/badges.tsx";
+import { useRepricerRole } from "../parts/requests.ts";
+import {
+  buyBoxStatusOf,
+  channelName,
+  productPageUrl,
+  type RepricerTone,
+  repricerMoney,
+} from "../parts/vocabulary.ts";
+import type { ListingCommands } from "./use-listing-commands.ts";
+
+export const ALL_LISTINGS = { href: "/repricer", label: "All repricer listings" };
+
+const FIGURE_TONES: Partial<Record<RepricerTone, FigureTone>> = {
+  positive: "positive",
+  negative: "negative",
+  warning: "caution",
+};
+
+function aboutReplay(at: string | null): string {
+  const when = at ? `${formatRelativeTime(at)}, ${formatDateTime(at)}` : "none received yet";
+  return `Replay re-runs the last competitor offer change (${when}) through the strategy. Replay & submit also sends the result once; nothing is retried automatically.`;
+}
+
+interface ListingHeaderProps {
+  detail: RepricerListingDetail;
+  commands: ListingCommands;
+  tabs: ReactNode;
+}
+
+export function ListingHeader({ detail, commands: { marketRead, replay }, tabs }: ListingHeaderProps) {
+  const { settings, listing, strategy } = detail;
+  const { canWrite } = useRepricerRole();
+  const isAmazon = settings.channel === "amazon";
+  const url = productPageUrl(settings.channel, settings.asin, settings.marketplace_id);
+  const names = [
+    `SKU ${settings.sku}`,
+    settings.asin ? `${isAmazon ? "ASIN" : "Item"} ${settings.asin}` : "No ASIN",
+    ...(isAmazon ? [] : ["Walmart"]),
+  ];
+  return (
+    <PageHeader
+      variant="entity"
+      back={ALL_LISTINGS}
+      title={listing.title || settings.sku}
+      plane={isAmazon ? "amazon" : null}
+      status={<AutomationBadge automation={detail.automation} />}
+      media={listing.image_url && <ProductThumbnail src={listing.image_url} size="lg" />}
+      about={canWrite ? aboutReplay(settings.last_competitor_event_at) : undefined}
+      description={
+        <p>
+          {names.map((name, place) => (
+            <Fragment key={name}>
+              {place > 0 && " · "}
+              <span>{name}</span>
+            </Fragment>
+          ))}
+          {url && (
+            <>
+              {" · "}
+              <Link
+                href={url}
+                target="_blank"
+                rel="noreferrer"
+                className="text-accent-text underline underline-offset-3"
+              >
+                View on {channelName(settings.channel)}
+              </Link>
+            </>
+          )}
+        </p>
+      }
+      facts={
+        <>
+          <span>
+            Strategy <span className="font-medium text-ink">{strategy?.name ?? "None"}</span>
+          </span>
+          <span>
+            Repricing <span className="font-medium text-ink">{settings.enabled ? "on" : "off"}</span>
+          </span>
+        </>
+      }
+      secondaryActions={
+        canWrite && (
+          <>
+            {isAmazon && (
+              <Button
+                variant="ghost"
+                size="sm"
+                loading={marketRead.pending}
+                disabled={marketRead.pending}
+                onClick={() => marketRead.run()}
+              >
+                <RefreshCw aria-hidden="true" />
+                Refresh competitors
+              </Button>
+            )}
+            <Button size="sm" disabled={replay.pending} onClick={() => replay.run(false)}>
+              <History aria-hidden="true" />
+              Replay
+            </Button>
+          </>
+        )
+      }
+      primaryAction={
+        canWrite && (
+          <Button
+            variant="primary"
+            size="sm"
+            loading={replay.pending}
+            disabled={replay.pending}
+            // The answer can be quicker than the second half of a double click.
+            onClick={(event) => event.detail < 2 && replay.run(true)}
+          >
+            <Send aria-hidden="true" />
+            Replay & submit
+          </Button>
+        )
+      }
+      summary={<PriceSummary detail={detail} />}
+      tabs={tabs}
+    />
+  );
+}
+
+function PriceSummary({ detail: { settings, buy_box_status } }: { detail: RepricerListingDetail }) {
+  const { label, tone, help } = buyBoxStatusOf(buy_box_status);
+  const { computed_limits: limits, last_competitor_event_at: at } = settings;
+  return (
+    <SummaryBand label="Price and Buy Box">
+      <HeroMetric label="Your price" value={formatCurrency(settings.current_price)} />
+      <Metric
+        label="Buy Box"
+        hint={help}
+        value={label}
+        tone={FIGURE_TONES[tone]}
+        detail={at && <RelativeTime at={at} />}
+      />
+      <Metric
+        label="Min – max"
+        value={
+          limits?.min_price === undefined
+            ? null
+            : `${repricerMoney(limits.min_price)} – ${repricerMoney(limits.max_price)}`
+        }
+      />
+    </SummaryBand>
+  );
+}

@@ -1,0 +1,83 @@
+import { useQuery } from "@tanstack/react-query";
+import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
+import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
+import { useRouteParams } from "#core/session/router-hooks.ts";
+import { Callout } from "#ui/callout.tsx";
+import { HeaderSkeleton, TableSkeleton } from "#ui/loading.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { RepricerErrorAlert, RepricerRoleNote } from "../parts/notices.tsx";
+import { CompetitionTab } from "./competition-tab.tsx";
+import { HistoryTab } from "./history-tab.tsx";
+import { ALL_LISTINGS, ListingHeader } from "./listing-header.tsx";
+import { SettingsTab } from "./settings-tab.tsx";
+import { useListingCommands } from "./use-listing-commands.ts";
+
+export function RepricerListingPage() {
+  const { id = "" } = useRouteParams();
+  const { data, error, isLoading, refetch } = useQuery({
+    queryKey: repricerKeys.detail(id),
+    queryFn: () => repricerApi.detail(id),
+    enabled: id !== "",
+  });
+  if (data) return <Listing key={id} detail={data} />;
+  return (
+    <div className="grid gap-6">
+      <h1 className="sr-only">Repriced listing</h1>
+      {isLoading ? (
+        <>
+          <HeaderSkeleton />
+          <TableSkeleton rows={6} />
+        </>
+      ) : (
+        <ErrorState
+          error={error}
+          thing="this listing"
+          object="listing"
+          onRetry={refetch}
+          back={ALL_LISTINGS}
+        />
+      )}
+    </div>
+  );
+}
+
+function Listing({ detail }: { detail: RepricerListingDetail }) {
+  const commands = useListingCommands(detail.settings);
+  return (
+    <Tabs defaultValue="competition" className="block">
+      <ListingHeader
+        detail={detail}
+        commands={commands}
+        tabs={
+          <TabsList aria-label="Listing views">
+            <TabsTrigger value="competition" count={detail.diagnostics.length || undefined}>
+              Competition
+            </TabsTrigger>
+            <TabsTrigger value="history">Price history</TabsTrigger>
+            <TabsTrigger value="settings">Settings</TabsTrigger>
+          </TabsList>
+        }
+      />
+      <div className="grid gap-4">
+        <RepricerRoleNote />
+        {detail.settings.price_state === "unknown" && (
+          <Callout variant="caution" role="status">
+            The last price change's outcome is unknown. The next submission re-reads the listing from Amazon
+            first.
+          </Callout>
+        )}
+        <RepricerErrorAlert error={commands.error} />
+        <TabsContent value="competition">
+          <CompetitionTab detail={detail} />
+        </TabsContent>
+        <TabsContent value="history">
+          <HistoryTab detail={detail} submit={commands.submit} />
+        </TabsContent>
+        <TabsContent value="settings">
+          <SettingsTab detail={detail} />
+        </TabsContent>
+      </div>
+    </Tabs>
+  );
+}

@@ -1,0 +1,131 @@
+import { useState } from "react";
+import { repricerApi } from "#core/api/operations/repricer.ts";
+import type {
+  RepricerListingChanges,
+  RepricerListingDetail,
+  RepricerListingSettings,
+} from "#core/api/records/repricer.ts";
+import { Button } from "#ui/button.tsx";
+import { formatDateTime } from "#ui/format.ts";
+import { PanelSubhead } from "#ui/panel.tsx";
+import { ReadOnly, StrategySelect, SwitchControl, TextControl } from "../parts/controls.tsx";
+import { useRepricerRole, useRepricerStrategies, useRepricerWrite } from "../parts/requests.ts";
+import { planUsageText, REPRICER_NOTES, repricerMoney } from "../parts/vocabulary.ts";
+import { localInputToUtc } from "../time-zones.ts";
+
+const onOff = (on: boolean) => (on ? "on" : "off");
+
+/** The select and the switches show what is stored, so a refused change leaves them as they were. */
+export function ListingRepricingForm({ detail: { settings, limits } }: { detail: RepricerListingDetail }) {
+  const { canWrite } = useRepricerRole();
+  const strategies = useRepricerStrategies(settings.channel).data;
+  const storedNote = settings.notes ?? "";
+  const [note, setNote] = useState(storedNote);
+  const update = useRepricerWrite({
+    send: ([changes]: [RepricerListingChanges, says: string]) =>
+      repricerApi.updateListing(settings.id, changes),
+    says: (_, [, words]) => words,
+    fails: "Not saved",
+  });
+  const plan = limits.find(({ key }) => key === "repricer.max_fast_listings");
+
+  return (
+    <ReadOnly value={!canWrite}>
+      <div className="grid gap-4 text-copy">
+        <StrategySelect
+          strategies={strategies?.map(({ id, name, kind }) => ({
+            id,
+            name: kind === "maven" ? `${name} · Profit optimiser` : name,
+          }))}
+          value={settings.strategy_id}
+          onChange={(strategy_id) =>
+            update.run([{ strategy_id }, "Strategy assigned and price recalculated."])
+          }
+          className="max-w-sm"
+        />
+        <SwitchControl
+          label="Repricing"
+          hint="On: this listing follows its strategy (automatic changes need automatic repricing on)."
+          value={settings.enabled}
+          onChange={(enabled) => update.run([{ enabled }, `Repricing ${onOff(enabled)}.`])}
+        />
+        {settings.channel === "amazon" && (
+          <SwitchControl
+            label="Priority repricing"
+            hint={REPRICER_NOTES.hyperdrive + (plan ? ` Your plan: ${planUsageText(plan)}.` : "")}
+            value={settings.hyperdrive}
+            onChange={(hyperdrive) =>
+              update.run([{ hyperdrive }, `Priority repricing ${onOff(hyperdrive)}.`])
+            }
+          />
+        )}
+        <TextControl label="Notes" rows={3} value={note} onChange={setNote} />
+        {canWrite && note !== storedNote && (
+          <Button
+            size="sm"
+            onClick={() => update.run([{ notes: note || null }, "Note saved."])}
+            className="justify-self-start"
+          >
+            Save note
+          </Button>
+        )}
+        <div className="grid gap-2">
+          <PanelSubhead>Manual fixed price</PanelSubhead>
+          {settings.mode === "manual" ? <FixedPrice settings={settings} /> : <FixPrice id={settings.id} />}
+        </div>
+      </div>
+    </ReadOnly>
+  );
+}
+
+function FixedPrice({ settings }: { settings: RepricerListingSettings }) {
+  const resume = useRepricerWrite({ send: repricerApi.resume, says: "Back to automatic pricing." });
+  return (
+    <div className="flex flex-wrap items-center justify-between gap-3">
+      <p>
+        Fixed at {repricerMoney(settings.manual_price)} until{" "}
+        {formatDateTime(settings.manual_until) ?? "you resume"}. It never goes below MAP.
+      </p>
+      {useRepricerRole().canWrite && (
+        <Button onClick={() => resume.run(settings.id)}>Resume automatic pricing</Button>
+      )}
+    </div>
+  );
+}
+
+function FixPrice({ id }: { id: string }) {
+  const [price, setPrice] = useState("");
+  const [until, setUntil] = useState("");
+  const fix = useRepricerWrite({
+    send: () => repricerApi.manualPrice(id, { price, until: localInputToUtc(until) }),
+    says: "Fixed price set. Submit it from the activity log.",
+    fails: "Not set",
+  });
+  return (
+    <>
+      <p className="text-ink-2">
+        Hold one price instead of the strategy. The decision appears below; Submit price sends it.
+      </p>
+      <div className="flex flex-wrap items-end gap-3">
+        <TextControl label="Price" inputMode="decimal" value={price} onChange={setPrice} className="w-32" />
+        <TextControl
+          label="Until (your local time)"
+          optional
+          type="datetime-local"
+          value={until}
+          onChange={setUntil}
+        />
+        {useRepricerRole().canWrite && (
+          <Button
+            loading={fix.pending}
+            disabled={!price || fix.pending}
+            onClick={() => fix.run()}
+            className="h-field"
+          >
+            Set fixed price
+          </Button>
+        )}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,91 @@
+import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
+import { formatRelativeTime } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { Link } from "#ui/link.tsx";
+import { ProgressBar } from "#ui/progress-bar.tsx";
+import { Section } from "#ui/section.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { planLimitLabel, planUsageText, REPRICER_NOTES, repricerMoney } from "../parts/vocabulary.ts";
+import { aggressivenessOf } from "../strategies/plain-words.ts";
+import { LimitsAndCostsForm } from "./limits-form.tsx";
+import { ListingRepricingForm } from "./repricing-form.tsx";
+
+type OfDetail = { detail: RepricerListingDetail };
+
+export const SettingsTab = ({ detail }: OfDetail) => (
+  <Surface as="div" padding="lg" className="max-w-4xl">
+    <Section
+      headingAs="h2"
+      title="Repricing"
+      description="Strategy, on/off, priority repricing, notes and a manual fixed price."
+    >
+      <ListingRepricingForm key={detail.settings.notes} detail={detail} />
+    </Section>
+    <Section
+      headingAs="h2"
+      divider
+      title="Min, max, MAP and costs"
+      description="Enforced on the server before any price is sent."
+    >
+      <LimitsAndCostsForm key={detail.settings.updated_at} settings={detail.settings} />
+    </Section>
+    <Section
+      headingAs="h2"
+      divider
+      title="Profit optimiser"
+      bodyClassName="grid justify-items-start gap-3 text-copy text-ink-2"
+    >
+      <OptimiserPanel detail={detail} />
+    </Section>
+    {detail.limits.length > 0 && (
+      <Section headingAs="h2" divider title="Plan">
+        <KeyValueList>
+          {detail.limits.map((usage) => (
+            <KeyValueRow key={usage.key} label={planLimitLabel(usage.key)}>
+              {planUsageText(usage)}
+            </KeyValueRow>
+          ))}
+        </KeyValueList>
+      </Section>
+    )}
+  </Surface>
+);
+
+function OptimiserPanel({ detail: { strategy, maven } }: OfDetail) {
+  if (strategy?.kind !== "maven")
+    return (
+      <p>
+        This listing uses {strategy ? `“${strategy.name}”` : "no strategy"}. Choose a Profit optimiser
+        strategy to let it optimise expected profit per day. {REPRICER_NOTES.maven}
+      </p>
+    );
+  const aggressiveness = aggressivenessOf(strategy.config);
+  return (
+    <>
+      <p>{REPRICER_NOTES.maven}</p>
+      <div className="grid w-full max-w-md gap-1.5">
+        <p className="text-ink">
+          Aggressiveness of “{strategy.name}” (all listings on it): {aggressiveness}/100
+        </p>
+        <ProgressBar value={aggressiveness} aria-label={`Aggressiveness ${aggressiveness} of 100`} />
+        <p className="flex justify-between text-ink-3 text-label">
+          <span>Margin first</span>
+          <span>Velocity first</span>
+        </p>
+      </div>
+      <Link href="/repricer/strategies" className="text-accent-text underline underline-offset-3">
+        Change it in Strategies
+      </Link>
+      {maven ? (
+        <div>
+          <p className="text-ink">
+            Last decision {formatRelativeTime(maven.at)}: {repricerMoney(maven.new_price)}
+          </p>
+          <p>{maven.explanation}</p>
+        </div>
+      ) : (
+        <p>The Profit optimiser hasn't decided for this listing yet.</p>
+      )}
+    </>
+  );
+}

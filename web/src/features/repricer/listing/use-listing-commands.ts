@@ -1,0 +1,43 @@
+import { toast } from "sonner";
+import { repricerApi } from "#core/api/operations/repricer.ts";
+import type { RepricerDecision, RepricerListingSettings } from "#core/api/records/repricer.ts";
+import { useRepricerWrite } from "../parts/requests.ts";
+import { channelName, repricerMoney } from "../parts/vocabulary.ts";
+
+/** A price that reached the service but wasn't applied is an outcome, not a failure. */
+function tellOutcome({ status, new_price, error }: RepricerDecision, where = "") {
+  if (status === "submitted" || status === "accepted")
+    toast.success(`Sent ${repricerMoney(new_price)}${where}. When it shows isn't guaranteed.`);
+  else toast(error || `Outcome: ${status}. Zanquill didn't retry.`);
+}
+
+export type ListingCommands = ReturnType<typeof useListingCommands>;
+
+export function useListingCommands({ id, channel }: RepricerListingSettings) {
+  const marketRead = useRepricerWrite({
+    send: () => repricerApi.marketRead(id),
+    onSuccess: ({ event, reason }) =>
+      event
+        ? toast.success("Competitor offers refreshed from Amazon.")
+        : toast(reason || "Amazon returned no offers."),
+    fails: "Couldn't read offers",
+  });
+  const replay = useRepricerWrite({
+    send: (submits: boolean) => repricerApi.replay(id, submits),
+    onSuccess(decision, submits) {
+      if (submits) return tellOutcome(decision, ` to ${channelName(channel)}`);
+      const outcome =
+        decision.new_price === null
+          ? "keeps the price"
+          : `would price it at ${repricerMoney(decision.new_price)}`;
+      toast.success(`Replayed: the strategy ${outcome}.`);
+    },
+    fails: "Replay failed",
+  });
+  const submit = useRepricerWrite({
+    send: repricerApi.submitDecision,
+    onSuccess: (decision) => tellOutcome(decision),
+    fails: "Not sent",
+  });
+  return { marketRead, replay, submit, error: replay.error ?? marketRead.error ?? submit.error };
+}

@@ -1,0 +1,130 @@
+import { useState } from "react";
+import type { RepricerBulkRequest, RepricerBulkResult } from "#core/api/records/repricer.ts";
+import { Button } from "#ui/button.tsx";
+import { SelectControl, StrategySelect, TextControl } from "../parts/controls.tsx";
+import { useRepricerStrategies } from "../parts/requests.ts";
+
+const REPRICER_BULK_ACTIONS = [
+  {
+    value: "assign_strategy",
+    label: "Assign strategy",
+    help: "Use one strategy for every selected listing.",
+  },
+  { value: "enable", label: "Turn repricing on", help: "Each selected listing follows its own strategy." },
+  { value: "disable", label: "Turn repricing off", help: "Prices stay as they are." },
+  {
+    value: "set_limits",
+    label: "Set min / max",
+    help: "The same min, max and MAP for every selected listing.",
+  },
+  {
+    value: "hyperdrive_on",
+    label: "Priority repricing on",
+    help: "Prioritise these listings (plan limits apply).",
+  },
+  { value: "hyperdrive_off", label: "Priority repricing off", help: "Back to event-driven repricing." },
+  { value: "add_note", label: "Set note", help: "Replace the note of every selected listing." },
+] as const;
+
+export type BulkAction = (typeof REPRICER_BULK_ACTIONS)[number]["value"];
+
+const MOST_FAILURES_LISTED = 8;
+
+interface PickerProps {
+  ids: ReadonlySet<string>;
+  action: BulkAction;
+  onAction: (action: BulkAction) => void;
+  pending: boolean;
+  onApply: (request: RepricerBulkRequest) => void;
+}
+
+export function RepricerBulkActionPicker({ ids, action, onAction, pending, onApply }: PickerProps) {
+  const strategies = useRepricerStrategies().data;
+  const [typed, setTyped] = useState({ strategy: "", Min: "", Max: "", MAP: "", Note: "" });
+  const field = (name: keyof typeof typed) => ({
+    hideLabel: true,
+    value: typed[name],
+    onChange: (text: string) => setTyped({ ...typed, [name]: text }),
+  });
+  const sentWith = (needed: BulkAction, text: string) => (action === needed && text) || null;
+  const request: RepricerBulkRequest = {
+    settings_ids: [...ids],
+    action,
+    strategy_id: sentWith("assign_strategy", typed.strategy),
+    min_price: sentWith("set_limits", typed.Min),
+    max_price: sentWith("set_limits", typed.Max),
+    map_price: sentWith("set_limits", typed.MAP),
+    note: sentWith("add_note", typed.Note),
+  };
+  const lacksInput =
+    (action === "assign_strategy" && !typed.strategy) ||
+    (action === "set_limits" && !(typed.Min || typed.Max || typed.MAP));
+
+  return (
+    <div className="flex flex-wrap items-center gap-2 px-1 [&_:is(input,select)]:h-7">
+      <SelectControl
+        label="Action"
+        hideLabel
+        options={REPRICER_BULK_ACTIONS}
+        value={action}
+        onChange={onAction}
+        className="w-48"
+      />
+      {action === "assign_strategy" && (
+        <StrategySelect strategies={strategies} {...field("strategy")} className="w-52" />
+      )}
+      {action === "set_limits" &&
+        (["Min", "Max", "MAP"] as const).map((name) => (
+          <TextControl
+            key={name}
+            label={name}
+            placeholder={name}
+            inputMode="decimal"
+            {...field(name)}
+            className="w-20"
+          />
+        ))}
+      {action === "add_note" && (
+        <TextControl label="Note" placeholder="Note" {...field("Note")} className="w-60" />
+      )}
+      <Button
+        variant="primary"
+        size="sm"
+        loading={pending}
+        disabled={pending || lacksInput}
+        onClick={() => onApply(request)}
+      >
+        Apply to {ids.size}
+      </Button>
+    </div>
+  );
+}
+
+/** "12 updated · 3 not changed". */
+export const Tally = ({ ok, failed, words }: { ok: number; failed: number; words: string }) => (
+  <>
+    <span className="text-positive">{ok} updated</span>
+    {failed > 0 && <span className="text-negative">{` · ${failed} ${words}`}</span>}
+  </>
+);
+
+export const RepricerBulkNote = ({ action, result }: { action: BulkAction; result?: RepricerBulkResult }) => (
+  <>
+    <p>{REPRICER_BULK_ACTIONS.find(({ value }) => value === action)?.help} Nothing is sent to Amazon.</p>
+    {result && (
+      <div role="status" className="mt-1">
+        <Tally ok={result.ok} failed={result.failed} words="not changed" />
+        <ul className="text-ink-2">
+          {result.results
+            .filter(({ ok }) => !ok)
+            .slice(0, MOST_FAILURES_LISTED)
+            .map(({ settings_id, sku, error }) => (
+              <li key={settings_id}>
+                {sku ?? "Unknown SKU"}: {error}
+              </li>
+            ))}
+        </ul>
+      </div>
+    )}
+  </>
+);

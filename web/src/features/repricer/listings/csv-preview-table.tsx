@@ -1,0 +1,79 @@
+import type {
+  RepricerCsvPreview,
+  RepricerCsvPreviewRow,
+  RepricerCsvResult,
+} from "#core/api/records/repricer.ts";
+import { RowsInView } from "#ui/table/rows-in-view.tsx";
+import {
+  Table,
+  TableBody,
+  TableCaption,
+  TableCell,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from "#ui/table/table.tsx";
+import { TONE_TEXT_CLASS, type Tone } from "#ui/tone.tsx";
+import { repricerLabel } from "../parts/vocabulary.ts";
+
+const changesText = (changes: RepricerCsvPreviewRow["changes"]) =>
+  Object.entries(changes)
+    .map(
+      ([field, value]) =>
+        `${repricerLabel(field.replace("_override", "").replace("_id", ""))}: ${String(value)}`,
+    )
+    .join(" · ") || "No changes";
+
+function verdictOn(
+  { errors, warnings }: RepricerCsvPreviewRow,
+  applied?: RepricerCsvResult["results"][number],
+): [Tone, string | null] {
+  if (applied?.ok)
+    return ["pass", applied.changed.length > 0 ? `Updated (${applied.changed.length})` : "Updated"];
+  if (applied) return ["fail", applied.error];
+  if (errors.length > 0) return ["fail", errors.join("; ")];
+  return warnings.length > 0 ? ["warn", warnings.join("; ")] : ["pass", "Ready"];
+}
+
+export function RepricerCsvPreviewTable({
+  preview,
+  result,
+}: {
+  preview: RepricerCsvPreview;
+  result?: RepricerCsvResult;
+}) {
+  const applied = new Map(result?.results.map((it) => [it.row, it]));
+  return (
+    <section
+      aria-label="Checked rows"
+      className="max-h-[46vh] overflow-y-auto rounded-card border border-edge"
+    >
+      <Table resizableColumns={false} className="table-fixed">
+        <TableCaption className="sr-only">Bulk edit rows</TableCaption>
+        <TableHeader>
+          <TableRow>
+            <TableHead className="w-16">Row</TableHead>
+            <TableHead className="w-52">SKU</TableHead>
+            <TableHead>Changes</TableHead>
+            <TableHead className="w-64">{result ? "Result" : "Check"}</TableHead>
+          </TableRow>
+        </TableHeader>
+        <TableBody>
+          <RowsInView as="tr" rows={preview.rows} rowKey={({ row }) => String(row)}>
+            {(row, marks) => {
+              const [tone, words] = verdictOn(row, applied.get(row.row));
+              return (
+                <TableRow {...marks}>
+                  <TableCell className="text-ink-3">{row.row}</TableCell>
+                  <TableCell className="truncate">{row.sku || "No SKU"}</TableCell>
+                  <TableCell className="whitespace-normal">{changesText(row.changes)}</TableCell>
+                  <TableCell className={`whitespace-normal ${TONE_TEXT_CLASS[tone]}`}>{words}</TableCell>
+                </TableRow>
+              );
+            }}
+          </RowsInView>
+        </TableBody>
+      </Table>
+    </section>
+  );
+}

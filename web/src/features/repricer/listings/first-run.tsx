@@ -1,0 +1,96 @@
+import { type ReactNode, useState } from "react";
+import { Button, type ButtonVariant } from "#ui/button.tsx";
+import { countOf } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { Section } from "#ui/section.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { useRepricerRole, useRepricerStrategies } from "../parts/requests.ts";
+import { strategySummary } from "../strategies/plain-words.ts";
+import { AddStoredListings } from "./add-stored-listings.tsx";
+
+function syncWords(added: number | undefined): string {
+  if (added === undefined)
+    return "Adds every stored listing that isn't here yet. Repricing stays off until you turn it on.";
+  return added > 0
+    ? `Added ${countOf(added, "listing")}.`
+    : "Nothing to add yet: import your listings first.";
+}
+
+export function RepricerFirstRun() {
+  const { canWrite } = useRepricerRole();
+  const usual = useRepricerStrategies("amazon").data?.find((strategy) => strategy.is_default);
+  const [added, setAdded] = useState<number>();
+  return (
+    <Surface aria-labelledby="start-repricing-heading">
+      <Section
+        as="div"
+        id="start-repricing"
+        headingAs="h2"
+        title="Start repricing"
+        description="No listings in the repricer yet. Three steps, all on this page or one click away."
+      >
+        <ol>
+          <Step
+            number={1}
+            title="Get your listings"
+            body="Import your Amazon listings, or your Walmart items. Zanquill only reads them."
+          >
+            <Go href="/listings" variant="secondary">
+              Import Amazon listings
+            </Go>
+            <Go href="/settings/repricer" variant="ghost">
+              Walmart items
+            </Go>
+          </Step>
+          <Step number={2} title="Bring them into the repricer" body={syncWords(added)}>
+            {canWrite && <AddStoredListings existing={0} onAdded={setAdded} />}
+          </Step>
+          <Step
+            number={3}
+            title="Choose the default strategy"
+            body={
+              usual
+                ? `New Amazon listings get “${usual.name}”: ${strategySummary(usual.config)}`
+                : "New listings get the channel's default strategy."
+            }
+          >
+            <Go href="/repricer/strategies" variant="ghost">
+              Review strategies
+            </Go>
+          </Step>
+        </ol>
+      </Section>
+    </Surface>
+  );
+}
+
+const Step = ({
+  number,
+  title,
+  body,
+  children,
+}: {
+  number: number;
+  title: string;
+  body: string;
+  children: ReactNode;
+}) => (
+  <li className="flex items-center gap-3 border-rule border-t py-3.5 last:pb-0">
+    <span className="grid size-6 shrink-0 place-items-center rounded-pill bg-well font-medium text-ink-2 text-label">
+      {number}
+    </span>
+    <div className="min-w-0 flex-1 text-copy">
+      <h3 className="font-medium text-ink">{title}</h3>
+      <p aria-live="polite" className="text-ink-2">
+        {body}
+      </p>
+    </div>
+    {children}
+  </li>
+);
+
+const Go = ({ href, variant, children }: { href: string; variant: ButtonVariant; children: ReactNode }) => (
+  <Button asChild size="sm" variant={variant}>
+    <Link href={href}>{children}</Link>
+  </Button>
+);

@@ -1,0 +1,151 @@
+import { ExternalLink } from "lucide-react";
+import type { ReactNode } from "react";
+import type { RepricerListingRow } from "#core/api/records/repricer.ts";
+import { formatInteger } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import { UnknownCell } from "#ui/table/table.tsx";
+import { BuyBoxBadge, DecisionStatusBadge, OnOrOff, RepricerStockBadge } from "../parts/badges.tsx";
+import {
+  channelName,
+  listingPath,
+  productPageUrl,
+  repricerMarketplaceName,
+  repricerMoney,
+} from "../parts/vocabulary.ts";
+import { REPRICER_COLUMNS } from "./table-model.ts";
+
+const NOTE = "block text-ink-3 text-meta";
+const WARNING = "block text-meta text-warning";
+
+function ProductCell({ row }: { row: RepricerListingRow }) {
+  const url = productPageUrl(row.channel, row.asin, row.marketplace_id);
+  const store = channelName(row.channel);
+  const name = row.title || row.sku;
+  return (
+    <div className="flex items-center gap-2.5">
+      <ProductThumbnail src={row.image_url} />
+      <div className="grid min-w-0">
+        <Link
+          href={listingPath(row.settings_id)}
+          title={name}
+          data-by-key
+          className="truncate font-medium text-ink hover:underline"
+        >
+          {name}
+        </Link>
+        <span className="flex items-center gap-2 text-ink-3 text-meta">
+          {row.channel === "walmart" ? store : (row.fulfillment ?? "Fulfillment unknown")}
+          {url && (
+            <Link
+              href={url}
+              target="_blank"
+              rel="noreferrer"
+              aria-label={`Open ${row.asin} on ${store}`}
+              className="inline-flex items-center gap-0.5 hover:text-ink hover:underline"
+            >
+              <ExternalLink aria-hidden="true" className="size-3" />
+              {store}
+            </Link>
+          )}
+        </span>
+      </div>
+    </div>
+  );
+}
+
+const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerListingRow) => ReactNode> = {
+  product: (row) => <ProductCell row={row} />,
+  sku: ({ sku, asin }) => (
+    <>
+      <span title={sku} className="block max-w-44 truncate">
+        {sku}
+      </span>
+      <span className={NOTE}>{asin ?? "No ASIN"}</span>
+    </>
+  ),
+  marketplace: (row) => repricerMarketplaceName(row.marketplace_id),
+  price: (row) =>
+    row.current_price === null ? (
+      <UnknownCell reason="No price stored yet" />
+    ) : (
+      <>
+        <span className="font-medium text-ink">{repricerMoney(row.current_price)}</span>
+        {row.mode === "manual" && <span className={WARNING}>Fixed {repricerMoney(row.manual_price)}</span>}
+        {row.price_state === "unknown" && <span className={WARNING}>Outcome unknown</span>}
+      </>
+    ),
+  limits: ({ min_price, max_price, limits_source }) =>
+    min_price === null && max_price === null ? (
+      <span title="Set a min and a max before repricing" className="text-warning">
+        Not set
+      </span>
+    ) : (
+      <span title={`Source: ${limits_source}`}>
+        {repricerMoney(min_price)} – {repricerMoney(max_price)}
+      </span>
+    ),
+  buy_box: (row) => <BuyBoxBadge status={row.buy_box_status} at={row.buy_box_observed_at} />,
+  inventory: ({ inventory: { quantity, inbound, status } }) =>
+    quantity === null ? (
+      <UnknownCell reason="Stock unknown: sync inventory or import listings" />
+    ) : (
+      <span className="grid justify-items-end">
+        {formatInteger(quantity)}
+        {Boolean(inbound) && <span className={NOTE}>+{formatInteger(inbound)} inbound</span>}
+        {status !== "in_stock" && status !== "unknown" && <RepricerStockBadge status={status} />}
+      </span>
+    ),
+  rank: ({ sales_rank, sales_rank_category }) =>
+    sales_rank === null ? (
+      <UnknownCell reason="No stored Amazon sales rank" />
+    ) : (
+      <span title={sales_rank_category ?? undefined}>#{formatInteger(sales_rank)}</span>
+    ),
+  competitors: (row) =>
+    formatInteger(row.competitor_count) ?? <UnknownCell reason="No competitor data yet" />,
+  strategy: ({ strategy_name, strategy_kind }) =>
+    strategy_name ? (
+      <>
+        <span title={strategy_name} className="block max-w-40 truncate">
+          {strategy_name}
+        </span>
+        {strategy_kind === "maven" && <span className={NOTE}>Profit optimiser</span>}
+      </>
+    ) : (
+      <UnknownCell reason="No strategy assigned" />
+    ),
+  repricing: (row) => <OnOrOff on={row.enabled} />,
+  hyperdrive: (row) => <OnOrOff on={row.hyperdrive} />,
+  last_change: (row) => (
+    <span className="grid">
+      <RelativeTime at={row.last_price_change_at} fallback={<span className="text-ink-3">Never</span>} />
+      {row.last_decision && <DecisionStatusBadge status={row.last_decision.status} />}
+    </span>
+  ),
+  last_event: (row) => (
+    <RelativeTime at={row.last_competitor_event_at} fallback={<span className="text-ink-3">None yet</span>} />
+  ),
+  cost: ({ unit_cost }) =>
+    unit_cost === null ? <span className="text-warning">Missing</span> : repricerMoney(unit_cost),
+  notes: ({ notes }) =>
+    notes ? (
+      <span className="line-clamp-2 w-48 whitespace-normal">{notes}</span>
+    ) : (
+      <UnknownCell reason="No note" />
+    ),
+};
+
+export const LISTING_COLUMNS = REPRICER_COLUMNS.map(
+  ({ key, label, sortKey, right }): DataTableColumn<RepricerListingRow> => ({
+    id: key,
+    header: label,
+    cell: CELLS[key],
+    numeric: right,
+    sortable: sortKey !== undefined,
+    hideable: key !== "product",
+    ...(key === "product" && { minWidth: 200, maxWidth: 352 }),
+  }),
+);

@@ -1,0 +1,74 @@
+import { FileSpreadsheet } from "lucide-react";
+import { useState } from "react";
+import type { RepricerDashboard } from "#core/api/records/repricer.ts";
+import { Button } from "#ui/button.tsx";
+import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
+import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { ProgressBar } from "#ui/progress-bar.tsx";
+import { AutomationBadge } from "../parts/badges.tsx";
+import { RepricerRoleNote } from "../parts/notices.tsx";
+import { RepricerPageFrame } from "../parts/page-frame.tsx";
+import { useRepricerRole } from "../parts/requests.ts";
+import { AddStoredListings } from "./add-stored-listings.tsx";
+import { RepricerCsvSheet } from "./csv-sheet.tsx";
+import { RepricerListingsTable } from "./listings-table.tsx";
+import { useRepricerTable } from "./use-repricer-table.ts";
+
+export function RepricerListingsPage() {
+  const table = useRepricerTable();
+  const [isCsvOpen, setCsvOpen] = useState(false);
+  const { answer } = table.list;
+  const existing = answer?.counts.all ?? 0;
+  const canEdit = useRepricerRole().canWrite && existing > 0;
+  return (
+    <RepricerPageFrame
+      description="Your Amazon and Walmart listings with their Buy Box, stock, strategy and last price change. Choose a product for its competitors, history and settings."
+      status={<AutomationBadge automation={answer?.automation} />}
+      secondaryActions={
+        canEdit && (
+          <Button variant="ghost" size="sm" onClick={() => setCsvOpen(true)}>
+            <FileSpreadsheet aria-hidden="true" />
+            Bulk edit CSV
+          </Button>
+        )
+      }
+      primaryAction={canEdit && <AddStoredListings existing={existing} />}
+    >
+      {answer && existing > 0 && <Summary answer={answer} />}
+      <RepricerRoleNote />
+      <RepricerListingsTable table={table} />
+      <RepricerCsvSheet open={isCsvOpen} onOpenChange={setCsvOpen} />
+    </RepricerPageFrame>
+  );
+}
+
+function Summary({ answer: { counts, last_listings_import_at } }: { answer: RepricerDashboard }) {
+  const share = (counts.winning * 100) / counts.all;
+  const imported = formatRelativeTime(last_listings_import_at);
+  return (
+    <div className="flex flex-wrap items-end justify-between gap-x-6 gap-y-2">
+      <SummaryBand label="Repricer summary">
+        <HeroMetric
+          label="Winning the Buy Box"
+          value={formatInteger(counts.winning)}
+          tone={counts.winning > 0 ? "positive" : "neutral"}
+          detail={`${Math.round(share)}% of listings`}
+        >
+          <dd className="mt-1.5">
+            <ProgressBar value={share} aria-label="Share of listings winning the Buy Box" />
+          </dd>
+        </HeroMetric>
+        <Metric
+          label="Listings"
+          value={formatInteger(counts.all)}
+          detail={`${formatInteger(counts.amazon)} Amazon · ${formatInteger(counts.walmart)} Walmart`}
+        />
+        <Metric label="Repricing on" value={formatInteger(counts.enabled)} />
+        <Metric label="Priority repricing" value={formatInteger(counts.hyperdrive)} />
+      </SummaryBand>
+      <p className="text-ink-3 text-label">
+        {imported ? `Listings imported ${imported}` : "No listings import yet"}
+      </p>
+    </div>
+  );
+}

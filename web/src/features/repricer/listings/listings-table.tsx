@@ -1,0 +1,97 @@
+import { useState } from "react";
+import { toast } from "sonner";
+import { repricerApi } from "#core/api/operations/repricer.ts";
+import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { formatInteger } from "#ui/format.ts";
+import { DataTable } from "#ui/table/data-table.tsx";
+import { RepricerErrorAlert } from "../parts/notices.tsx";
+import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
+import { listingPath } from "../parts/vocabulary.ts";
+import { type BulkAction, RepricerBulkActionPicker, RepricerBulkNote } from "./bulk-edit.tsx";
+import { RepricerFirstRun } from "./first-run.tsx";
+import { LISTING_COLUMNS } from "./listing-columns.tsx";
+import { ListingsToolbar } from "./listings-toolbar.tsx";
+import {
+  DEFAULT_REPRICER_FILTERS,
+  DEFAULT_REPRICER_SORT,
+  hasActiveRepricerFilters,
+  REPRICER_COLUMNS,
+  REPRICER_PAGE_SIZE,
+} from "./table-model.ts";
+import type { RepricerTable } from "./use-repricer-table.ts";
+
+export function RepricerListingsTable({ table }: { table: RepricerTable }) {
+  const { list, sort } = table;
+  const { answer } = list;
+  const total = answer?.total ?? 0;
+  const { canWrite } = useRepricerRole();
+  const navigate = useAppNavigate();
+  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
+  const [action, setAction] = useState<BulkAction>("assign_strategy");
+  const bulk = useRepricerWrite({
+    send: repricerApi.bulk,
+    onSuccess: ({ ok, failed }) =>
+      failed === 0
+        ? toast.success(`Updated ${ok} listings.`)
+        : toast(`Updated ${ok}; ${failed} not changed (see the list).`),
+    fails: "Bulk edit failed",
+  });
+  const sorted = REPRICER_COLUMNS.find(({ sortKey }) => sortKey === sort.key);
+
+  return (
+    <>
+      <DataTable
+        id="repricer.listings"
+        caption="Your repricer listings. Choose a product for its details."
+        noun="listing"
+        columns={LISTING_COLUMNS}
+        visibleColumns={table.columns}
+        onVisibleColumnsChange={table.setColumns}
+        rows={answer?.items ?? []}
+        rowKey={(row) => row.settings_id}
+        rowLabel={(row) => row.sku}
+        onRowOpen={(row) => navigate(listingPath(row.settings_id))}
+        manualSort
+        sort={sorted ? { id: sorted.key, dir: sort.dir } : null}
+        onSortChange={(next) => {
+          const key = REPRICER_COLUMNS.find((column) => column.key === next?.id)?.sortKey;
+          table.setSort(next && key ? { key, dir: next.dir } : DEFAULT_REPRICER_SORT);
+        }}
+        pagination={{ page: table.page, pageSize: REPRICER_PAGE_SIZE, total, onPage: table.setPage }}
+        selection={canWrite ? "multi" : "none"}
+        selected={selected}
+        onSelectionChange={(ids) => {
+          setSelected(ids);
+          if (ids.size === 0 && !bulk.error) bulk.reset();
+        }}
+        bulkLabel="Bulk edit"
+        bulkActions={() => (
+          <RepricerBulkActionPicker
+            ids={selected}
+            action={action}
+            onAction={setAction}
+            pending={bulk.pending}
+            onApply={(request) => bulk.run(request)}
+          />
+        )}
+        bulkNote={<RepricerBulkNote action={action} result={bulk.answer} />}
+        toolbar={<ListingsToolbar table={table} />}
+        note={answer?.truncated && "Showing the first 5,000 listings of the workspace."}
+        loading={list.loading}
+        refetching={list.fetching}
+        error={list.error}
+        onRetry={list.retry}
+        // The empty answer to filters that were just cleared says nothing of the workspace.
+        filtered={hasActiveRepricerFilters(table.filters) || Boolean(answer?.counts.all)}
+        onClearFilters={() => table.setFilters(DEFAULT_REPRICER_FILTERS)}
+        empty={{ firstRun: <RepricerFirstRun /> }}
+      />
+      {Boolean(answer?.items.length) && total <= REPRICER_PAGE_SIZE && (
+        <p className="text-ink-3 text-label">
+          {formatInteger(total)} {total === 1 ? "listing matches" : "listings match"}
+        </p>
+      )}
+      <RepricerErrorAlert error={bulk.error} />
+    </>
+  );
+}

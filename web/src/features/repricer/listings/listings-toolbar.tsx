@@ -1,0 +1,95 @@
+import { repricerApi } from "#core/api/operations/repricer.ts";
+import type { RepricerView } from "#core/api/records/repricer.ts";
+import { FilterBar } from "#ui/filter/filter-bar.tsx";
+import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { TableViewOptions } from "#ui/table/table-view-options.tsx";
+import { ViewsMenu } from "#ui/views-menu.tsx";
+import { useRepricerStrategies, useRepricerWrite } from "../parts/requests.ts";
+import {
+  buyBoxSegments,
+  DEFAULT_REPRICER_FILTERS,
+  fromRepricerFacetValues,
+  repricerFacetDefs,
+  toRepricerFacetValues,
+} from "./table-model.ts";
+import type { RepricerTable } from "./use-repricer-table.ts";
+
+export function ListingsToolbar({ table }: { table: RepricerTable }) {
+  const {
+    filters,
+    setFilters,
+    list: { answer },
+  } = table;
+  const strategies = useRepricerStrategies().data;
+  return (
+    <FilterBar
+      label="Listing filters"
+      search={{
+        value: filters.q,
+        onChange: table.setSearch,
+        placeholder: "Search SKU, ASIN, title or note",
+        label: "Search the repricer",
+      }}
+      facets={repricerFacetDefs(answer?.marketplaces ?? [], strategies ?? [])}
+      maxVisibleFacets={4}
+      values={toRepricerFacetValues(filters)}
+      onFacetsChange={(values) => setFilters(fromRepricerFacetValues(values, filters))}
+      onClear={() => setFilters({ ...DEFAULT_REPRICER_FILTERS, buy_box: filters.buy_box })}
+      views={<SavedViews table={table} />}
+      viewOptions={<TableViewOptions />}
+      segments={
+        <SegmentedFilter
+          label="Buy Box status"
+          items={buyBoxSegments(answer?.counts)}
+          value={filters.buy_box}
+          onChange={(buy_box) => setFilters({ ...filters, buy_box })}
+        />
+      }
+    />
+  );
+}
+
+function SavedViews({
+  table: { views, filters, sort, columns, activeViewId, setActiveViewId, applyView },
+}: {
+  table: RepricerTable;
+}) {
+  const all = views.data ?? [];
+  const viewOf = (id: string) => all.find((view) => view.id === id)!;
+  const create = useRepricerWrite({
+    send: repricerApi.createView,
+    says: (_, { name }) => `Saved the view “${name}”.`,
+    onSuccess: ({ id }) => setActiveViewId(id),
+    fails: "Couldn't save the view",
+  });
+  const rename = useRepricerWrite({
+    send: ({ id, name, is_default, config }: RepricerView) =>
+      repricerApi.updateView(id, { name, is_default, config }),
+    says: (_, { name }) => `Renamed the view to “${name}”.`,
+  });
+  const remove = useRepricerWrite({
+    send: ({ id }: RepricerView) => repricerApi.deleteView(id),
+    says: (_, { name }) => `Deleted the view “${name}”.`,
+    onSuccess: (_, { id }) => setActiveViewId((active) => (active === id ? null : active)),
+  });
+  return (
+    <ViewsMenu
+      views={all.map(({ id, name, is_default }) => ({ id, name, isDefault: is_default }))}
+      loading={views.isLoading}
+      activeId={activeViewId}
+      onApply={(id) => applyView(viewOf(id))}
+      onSave={(name, { isDefault }) =>
+        create.runAsync({ name, is_default: isDefault, config: { filters, sort, columns } })
+      }
+      savePending={create.pending}
+      onRename={(id, name) => rename.runAsync({ ...viewOf(id), name })}
+      onDelete={(id) => remove.run(viewOf(id))}
+      defaultOption="Open the repricer with this view"
+      copy={{
+        save: "Save the current view…",
+        saveDescription: "Filters, sort and visible columns, saved for you (teammates keep their own).",
+        namePlaceholder: "Losing the Buy Box",
+      }}
+    />
+  );
+}

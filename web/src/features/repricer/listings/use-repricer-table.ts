@@ -1,0 +1,74 @@
+import { useQuery } from "@tanstack/react-query";
+import { useLayoutEffect, useRef, useState } from "react";
+import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
+import type { RepricerFilters, RepricerSort, RepricerView } from "#core/api/records/repricer.ts";
+import { useListAnswer, useListFilters } from "#ui/use-list.ts";
+import {
+  buildListingQuery,
+  DEFAULT_REPRICER_FILTERS,
+  DEFAULT_REPRICER_SORT,
+  normalizeViewConfig,
+  REPRICER_PAGE_SIZE,
+  visibleRepricerColumns,
+} from "./table-model.ts";
+
+export type RepricerTable = ReturnType<typeof useRepricerTable>;
+
+/** What the table shows and asks, for the length of one visit. */
+export function useRepricerTable() {
+  const { values, asked, set, setPage } = useListFilters(
+    { q: "", filters: DEFAULT_REPRICER_FILTERS, sort: DEFAULT_REPRICER_SORT },
+    { typed: ["q"] },
+  );
+  const [columns, setColumns] = useState(() => visibleRepricerColumns());
+  const [activeViewId, setActiveViewId] = useState<string | null>(null);
+  const views = useQuery({ queryKey: repricerKeys.views, queryFn: repricerApi.views });
+
+  const query = buildListingQuery(
+    { ...asked.filters, q: asked.q },
+    asked.sort,
+    REPRICER_PAGE_SIZE,
+    asked.page * REPRICER_PAGE_SIZE,
+  );
+  const list = useListAnswer(asked, {
+    queryKey: repricerKeys.dashboard(query),
+    queryFn: () => repricerApi.dashboard(query),
+  });
+
+  function change(changes: Parameters<typeof set>[0]) {
+    set(changes);
+    setActiveViewId(null);
+  }
+
+  function applyView(view: RepricerView | undefined) {
+    if (!view) return;
+    const { filters, sort, columns } = normalizeViewConfig(view.config);
+    set({ q: filters.q, filters, sort });
+    setColumns(columns);
+    setActiveViewId(view.id);
+  }
+
+  const isOpened = useRef(false);
+  useLayoutEffect(() => {
+    if (isOpened.current || !views.data) return;
+    isOpened.current = true;
+    applyView(views.data.find((view) => view.is_default));
+  });
+
+  return {
+    list,
+    filters: { ...values.filters, q: values.q },
+    setSearch: (q: string) => change({ q }),
+    setFilters: (filters: RepricerFilters) => change({ q: filters.q, filters }),
+    sort: values.sort,
+    setSort: (sort: RepricerSort) => change({ sort }),
+    page: values.page,
+    setPage,
+    columns,
+    setColumns: (keys: string[]) => setColumns(visibleRepricerColumns(keys)),
+    views,
+    activeViewId,
+    setActiveViewId,
+    applyView,
+  };
+}

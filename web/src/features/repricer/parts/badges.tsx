@@ -1,0 +1,73 @@
+import type { RepricerAutomation } from "#core/api/records/repricer.ts";
+import { Badge, type BadgeVariant } from "#ui/badge.tsx";
+import { buttonClasses } from "#ui/button.tsx";
+import { Link } from "#ui/link.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "#ui/popover.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import {
+  automationState,
+  buyBoxStatusOf,
+  DECISION_STATUSES,
+  entryOf,
+  REPRICER_STOCK_STATUSES,
+  type RepricerStatus,
+  type RepricerTone,
+} from "./vocabulary.ts";
+
+const REPRICER_TONE_BADGES: Record<RepricerTone, BadgeVariant> = {
+  positive: "up",
+  negative: "down",
+  warning: "caution",
+  neutral: "idle",
+  info: "pending",
+};
+
+export const RepricerStatusBadge = ({ label, tone, help }: RepricerStatus) => (
+  <Badge variant={REPRICER_TONE_BADGES[tone]} title={help} className="relative">
+    {label}
+    {help && <span className="sr-only">: {help}</span>}
+  </Badge>
+);
+
+export const BuyBoxBadge = ({ status, at }: { status: string; at: string | null }) => (
+  <>
+    <RepricerStatusBadge {...buyBoxStatusOf(status)} />
+    <RelativeTime at={at} className="block text-ink-3 text-meta" />
+  </>
+);
+
+export const RepricerStockBadge = ({ status }: { status: string }) => (
+  <RepricerStatusBadge {...(entryOf(REPRICER_STOCK_STATUSES, status) ?? REPRICER_STOCK_STATUSES.unknown)} />
+);
+
+export const DecisionStatusBadge = ({ status }: { status: string }) => (
+  <RepricerStatusBadge {...(entryOf(DECISION_STATUSES, status) ?? { label: status, tone: "neutral" })} />
+);
+
+export const OnOrOff = ({ on }: { on: boolean }) => (
+  <StatusText tone={on ? "pass" : "unknown"}>{on ? "On" : "Off"}</StatusText>
+);
+
+export function AutomationBadge({ automation }: { automation: RepricerAutomation | null | undefined }) {
+  if (!automation) return null;
+  const { variant, label, sentence } = automationState(automation);
+  return (
+    <Popover>
+      <PopoverTrigger type="button" aria-label={`${label}: details`} className="rounded-tag">
+        <Badge variant={variant}>{label}</Badge>
+      </PopoverTrigger>
+      <PopoverContent
+        aria-label={label}
+        align="start"
+        className="grid w-[min(380px,calc(100vw-2rem))] justify-items-start gap-2"
+      >
+        <p className="font-medium text-ink">{sentence}</p>
+        {automation.note && <p className="text-ink-2">{automation.note}</p>}
+        <Link href="/settings/repricer" className={buttonClasses({ variant: "link" })}>
+          Change it in Repricer settings
+        </Link>
+      </PopoverContent>
+    </Popover>
+  );
+}

@@ -1,0 +1,302 @@
+import { Plus, X } from "lucide-react";
+import { type ComponentProps, createContext, type ReactNode, use, useId, useState } from "react";
+import { Button } from "#ui/button.tsx";
+import { Checkbox } from "#ui/checkbox.tsx";
+import { isSame } from "#ui/form/values.ts";
+import { FormField } from "#ui/form-field.tsx";
+import { Input } from "#ui/input.tsx";
+import { Label } from "#ui/label.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { NativeSelect } from "#ui/native-select.tsx";
+import { Switch } from "#ui/switch.tsx";
+import { Textarea } from "#ui/textarea.tsx";
+
+/** Fields that show a part of a record and hand back its new value, where the record isn't a form's. */
+
+/** Disables all of them below it. */
+export const ReadOnly = createContext(false);
+
+interface ControlProps<Value> {
+  label: string;
+  hint?: ReactNode;
+  value: Value;
+  onChange: (value: Value) => void;
+  disabled?: boolean;
+  hideLabel?: boolean;
+  /** Of the whole field. */
+  className?: string;
+}
+
+interface TypedControlProps<Value>
+  extends ControlProps<Value>,
+    Pick<ComponentProps<"input">, "type" | "inputMode" | "placeholder" | "maxLength"> {
+  parse: (text: string) => Value;
+  show?: (value: Value) => string;
+  optional?: boolean;
+  /** Makes it a text area. */
+  rows?: number;
+}
+
+/**
+ * Keeps the text as typed for as long as it means the value: written back from the value at each key, "12." and a
+ * blank before a second entry would vanish. A number shows what was made of it when the field is left.
+ */
+export function TypedControl<Value>({
+  label,
+  hint,
+  optional,
+  hideLabel,
+  className,
+  value,
+  onChange,
+  disabled,
+  parse,
+  show = (it) => String(it ?? ""),
+  rows,
+  ...attributes
+}: TypedControlProps<Value>) {
+  const id = useId();
+  const [typed, setTyped] = useState<string | null>(null);
+  const control = {
+    id,
+    disabled: use(ReadOnly) || disabled,
+    value: typed !== null && isSame(parse(typed), value) ? typed : show(value),
+    onChange({ target }: { target: { value: string } }) {
+      setTyped(target.value);
+      onChange(parse(target.value));
+    },
+    onBlur: attributes.inputMode && (() => setTyped(null)),
+  };
+  return (
+    <FormField htmlFor={id} {...{ label, hint, optional, hideLabel, className }}>
+      {rows ? (
+        <Textarea rows={rows} placeholder={attributes.placeholder} {...control} />
+      ) : (
+        <Input autoComplete="off" {...attributes} {...control} />
+      )}
+    </FormField>
+  );
+}
+
+export const TextControl = (props: Omit<TypedControlProps<string>, "parse">) => (
+  <TypedControl parse={String} {...props} />
+);
+
+export interface Choice<Value> {
+  value: Value;
+  label: string;
+}
+
+interface SelectControlProps<Value> extends ControlProps<Value> {
+  options: readonly Choice<Value>[];
+  /** Shows while the value is none of the options. */
+  placeholder?: string;
+}
+
+export function SelectControl<Value>({
+  value,
+  onChange,
+  options,
+  placeholder,
+  disabled,
+  ...frame
+}: SelectControlProps<Value>) {
+  const id = useId();
+  const isListed = options.some((option) => option.value === value);
+  return (
+    <FormField htmlFor={id} {...frame}>
+      <NativeSelect
+        id={id}
+        disabled={use(ReadOnly) || disabled}
+        value={isListed ? String(value) : ""}
+        onChange={({ target }) => {
+          const chosen = options.find((option) => String(option.value) === target.value);
+          if (chosen) onChange(chosen.value);
+        }}
+      >
+        {!isListed && (
+          <option value="" disabled>
+            {placeholder ?? String(value ?? "")}
+          </option>
+        )}
+        {options.map((option) => (
+          <option key={String(option.value)} value={String(option.value)}>
+            {option.label}
+          </option>
+        ))}
+      </NativeSelect>
+    </FormField>
+  );
+}
+
+export const StrategySelect = ({
+  strategies = [],
+  onChange,
+  ...props
+}: Omit<ControlProps<string | null | undefined>, "label" | "onChange"> & {
+  strategies?: readonly { id: string; name: string }[];
+  onChange: (id: string) => void;
+}) => (
+  <SelectControl
+    label="Strategy"
+    placeholder="Choose a strategy"
+    options={strategies.map(({ id, name }) => ({ value: id, label: name }))}
+    onChange={(id) => id && onChange(id)}
+    {...props}
+  />
+);
+
+interface ToggleProps extends Omit<ControlProps<boolean>, "hideLabel"> {
+  /** For screen readers, where the label changes with the value. */
+  name?: string;
+}
+
+function Toggle({
+  as: Control,
+  label,
+  name,
+  hint,
+  value,
+  onChange,
+  disabled,
+  className,
+}: ToggleProps & { as: typeof Switch | typeof Checkbox }) {
+  const id = useId();
+  return (
+    <div
+      className={mergeClasses(
+        "grid grid-cols-[auto_minmax(0,1fr)] content-start items-center gap-x-2.5",
+        className,
+      )}
+    >
+      <Control
+        id={id}
+        aria-label={name}
+        aria-describedby={hint ? `${id}-hint` : undefined}
+        checked={value}
+        disabled={use(ReadOnly) || disabled}
+        onCheckedChange={(on) => onChange(on === true)}
+      />
+      <Label htmlFor={id} className="w-fit font-normal text-copy text-ink">
+        {label}
+      </Label>
+      {hint && (
+        <p id={`${id}-hint`} className="col-start-2 text-ink-3 text-label">
+          {hint}
+        </p>
+      )}
+    </div>
+  );
+}
+
+export const SwitchControl = (props: ToggleProps) => <Toggle as={Switch} {...props} />;
+
+/** One box for each option; a tick appends its value. */
+export const CheckboxesControl = <Value,>({
+  label,
+  options,
+  value: ticked,
+  onChange,
+}: ControlProps<Value[]> & { options: readonly Choice<Value>[] }) => (
+  <fieldset className="col-span-full">
+    <legend className="mb-2 font-medium text-ink-2 text-label">{label}</legend>
+    <div className="flex flex-wrap gap-x-5 gap-y-2">
+      {options.map(({ value, label }) => (
+        <Toggle
+          key={label}
+          as={Checkbox}
+          label={label}
+          value={ticked.includes(value)}
+          onChange={(on) => onChange(on ? [...ticked, value] : ticked.filter((it) => it !== value))}
+        />
+      ))}
+    </div>
+  </fieldset>
+);
+
+/** A titled group of fields, two or three abreast. */
+export const FieldGroup = ({
+  title,
+  help,
+  name,
+  children,
+}: {
+  title: string;
+  help?: string;
+  name?: string;
+  children: ReactNode;
+}) => (
+  <fieldset aria-label={name} className="min-w-0">
+    <legend className="font-semibold text-ink text-subhead">{title}</legend>
+    {help && <p className="text-ink-3 text-label">{help}</p>}
+    <div className="mt-3 grid grid-cols-6 gap-x-3 gap-y-3.5 [:where(&>*)]:col-span-3">{children}</div>
+  </fieldset>
+);
+
+interface RowsControlProps<Row> {
+  value: readonly Row[];
+  onChange: (rows: Row[]) => void;
+  newRow: Row;
+  addLabel: string;
+  /** By the row's number, counted from 1. */
+  removeLabel: (number: number) => string;
+  least?: number;
+  most?: number;
+  rowClassName?: string;
+  children: (row: Row, change: (row: Row) => void, number: number) => ReactNode;
+}
+
+/** Rows of fields that can be added and removed. */
+export function RowsControl<Row>({
+  value: rows,
+  onChange,
+  newRow,
+  addLabel,
+  removeLabel,
+  least = 0,
+  most = Infinity,
+  rowClassName,
+  children,
+}: RowsControlProps<Row>) {
+  const readOnly = use(ReadOnly);
+  const addId = useId();
+  return (
+    <div className="col-span-full grid gap-3">
+      {[...rows.entries()].map(([place, row]) => (
+        <div key={place} className={mergeClasses("flex items-start gap-2", rowClassName)}>
+          <div className="grid min-w-0 flex-1 grid-cols-6 gap-3 [:where(&>*)]:col-span-3">
+            {children(row, (next) => onChange(rows.with(place, next)), place + 1)}
+          </div>
+          <Button
+            type="button"
+            variant="ghost"
+            size="icon"
+            aria-label={removeLabel(place + 1)}
+            disabled={readOnly || rows.length <= least}
+            onClick={() => {
+              onChange(rows.toSpliced(place, 1));
+              document.getElementById(addId)?.focus();
+            }}
+            className="mt-5.5 aura:mt-6.5"
+          >
+            <X aria-hidden="true" />
+          </Button>
+        </div>
+      ))}
+      <Button
+        id={addId}
+        type="button"
+        size="sm"
+        disabled={readOnly || rows.length >= most}
+        onClick={() => onChange([...rows, newRow])}
+        className="justify-self-start"
+      >
+        <Plus aria-hidden="true" />
+        {addLabel}
+      </Button>
+    </div>
+  );
+}
+
+/** Sets a row of many fields off from its neighbours. */
+export const BOXED_ROW = "rounded-card p-3 inset-ring inset-ring-line";

@@ -1,0 +1,90 @@
+import { type ReactNode, useState } from "react";
+import { Button } from "#ui/button.tsx";
+import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { useLeaveGuard } from "#ui/use-leave-guard.ts";
+import { ReadOnly } from "./controls.tsx";
+import { RepricerErrorAlert } from "./notices.tsx";
+import { useRepricerRole } from "./requests.ts";
+
+interface EditorSheetProps {
+  thing: "strategy" | "workflow";
+  /** As it was opened; none for a new one. */
+  name: string | undefined;
+  description: string;
+  head?: ReactNode;
+  changed: boolean;
+  /** What keeps it from being saved. */
+  problems: ReactNode;
+  canSave: boolean;
+  save: { pending: boolean; error: unknown };
+  onSave: () => void;
+  onDone: () => void;
+  children: ReactNode;
+}
+
+/** The sheet in which a strategy or a workflow is edited. It asks before changes are thrown away. */
+export function EditorSheet({
+  thing,
+  name,
+  description,
+  head,
+  changed,
+  problems,
+  canSave,
+  save,
+  onSave,
+  onDone,
+  children,
+}: EditorSheetProps) {
+  const { canWrite } = useRepricerRole();
+  const [isAsking, setAsking] = useState(false);
+  const isUnsaved = changed && canWrite;
+  const close = () => (isUnsaved ? setAsking(true) : onDone());
+  useLeaveGuard(isUnsaved, `your ${thing}`);
+
+  return (
+    <Sheet open onOpenChange={close}>
+      <SheetContent size="md" className="overflow-hidden">
+        <SheetHeader>
+          <SheetTitle className="truncate">
+            {name === undefined ? `New ${thing}` : `Edit “${name}”`}
+          </SheetTitle>
+          <SheetDescription>{description}</SheetDescription>
+          {head}
+        </SheetHeader>
+        <div className="min-h-0 flex-1 overflow-y-auto px-5 aura:px-6">
+          <ReadOnly value={!canWrite}>{children}</ReadOnly>
+        </div>
+        <SheetFooter className="*:data-[slot=alert]:max-h-32 *:data-[slot=alert]:overflow-y-auto">
+          {problems}
+          <RepricerErrorAlert error={save.error} />
+          {isAsking ? (
+            <div role="alertdialog" aria-label="Discard changes?" className="flex w-full items-center gap-2">
+              <p className="mr-auto font-medium">Discard your unsaved changes?</p>
+              <Button autoFocus onClick={() => setAsking(false)}>
+                Keep editing
+              </Button>
+              <Button variant="danger" onClick={onDone}>
+                Discard
+              </Button>
+            </div>
+          ) : (
+            <>
+              <Button onClick={close}>{canWrite ? "Cancel" : "Close"}</Button>
+              {canWrite && (
+                <Button
+                  variant="primary"
+                  loading={save.pending}
+                  disabled={!canSave || save.pending}
+                  onClick={onSave}
+                >
+                  {name === undefined ? "Create" : "Save"} {thing}
+                </Button>
+              )}
+            </>
+          )}
+        </SheetFooter>
+      </SheetContent>
+    </Sheet>
+  );
+}

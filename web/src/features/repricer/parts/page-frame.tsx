@@ -1,0 +1,43 @@
+import { Settings } from "lucide-react";
+import type { ReactNode } from "react";
+import { Button } from "#ui/button.tsx";
+import { Link } from "#ui/link.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { SubNav } from "#ui/sub-nav.tsx";
+
+const REPRICER_TABS = [
+  { href: "/repricer", label: "Listings" },
+  { href: "/repricer/strategies", label: "Strategies" },
+  { href: "/repricer/workflows", label: "Workflows" },
+  { href: "/repricer/analytics", label: "Analytics" },
+];
+
+interface RepricerPageFrameProps {
+  description: string;
+  status?: ReactNode;
+  secondaryActions?: ReactNode;
+  primaryAction?: ReactNode;
+  children: ReactNode;
+}
+
+export const RepricerPageFrame = ({ secondaryActions, children, ...header }: RepricerPageFrameProps) => (
+  <>
+    <PageHeader
+      title="Repricer"
+      {...header}
+      secondaryActions={
+        <>
+          {secondaryActions}
+          <Button asChild variant="ghost" size="sm">
+            <Link href="/settings/repricer">
+              <Settings aria-hidden="true" />
+              Repricer settings
+            </Link>
+          </Button>
+        </>
+      }
+      tabs={<SubNav label="Repricer views" items={REPRICER_TABS} />}
+    />
+    <div className="grid gap-4">{children}</div>
+  </>
+);

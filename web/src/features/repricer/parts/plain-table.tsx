@@ -1,0 +1,54 @@
+import type { ReactNode } from "react";
+import {
+  Table,
+  TableBody,
+  TableCaption,
+  TableCell,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from "#ui/table/table.tsx";
+
+export interface PlainColumn<Row> {
+  header: string;
+  /** The header is for screen readers only. */
+  unnamed?: boolean;
+  numeric?: boolean;
+  className?: string;
+  cell: (row: Row, place: number) => ReactNode;
+}
+
+interface PlainTableProps<Row> {
+  caption: string;
+  columns: readonly PlainColumn<Row>[];
+  rows: readonly Row[];
+  /** Draws a row as the selected one. */
+  isMarked?: (row: Row) => boolean;
+}
+
+/** A short table to read, in the order of its rows. */
+export const PlainTable = <Row,>({ caption, columns, rows, isMarked }: PlainTableProps<Row>) => (
+  <Table aria-label={caption} resizableColumns={false}>
+    <TableCaption className="sr-only">{caption}</TableCaption>
+    <TableHeader>
+      <TableRow>
+        {columns.map(({ header, unnamed, numeric }) => (
+          <TableHead key={header} numeric={numeric}>
+            {unnamed ? <span className="sr-only">{header}</span> : header}
+          </TableHead>
+        ))}
+      </TableRow>
+    </TableHeader>
+    <TableBody>
+      {[...rows.entries()].map(([place, row]) => (
+        <TableRow key={place} data-state={isMarked?.(row) ? "selected" : undefined}>
+          {columns.map(({ header, numeric, className, cell }) => (
+            <TableCell key={header} numeric={numeric} className={className}>
+              {cell(row, place)}
+            </TableCell>
+          ))}
+        </TableRow>
+      ))}
+    </TableBody>
+  </Table>
+);

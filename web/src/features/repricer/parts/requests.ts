@@ -1,0 +1,62 @@
+import { useQuery } from "@tanstack/react-query";
+import { useRef, useState } from "react";
+import { isAbort } from "#core/api/api-error.ts";
+import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
+import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { isOwnerOrAdmin } from "#ui/roles.ts";
+import { tellFailure, useWrite, type WriteOptions } from "#ui/use-write.ts";
+import { repricerErrorMessage } from "./error-message.ts";
+
+export const useRepricerRole = () => ({ canWrite: isOwnerOrAdmin(useAuth().me?.role) });
+
+export const useRepricerStrategies = (channel?: RepricerChannel) =>
+  useQuery({ queryKey: repricerKeys.strategies(channel), queryFn: () => repricerApi.strategies(channel) });
+
+/** However it ends, all that the repricer shows is read anew. `fails` is for a failure without words of its own. */
+export const useRepricerWrite = <Input = void, Answer = unknown>({
+  fails = "That didn't work",
+  ...options
+}: Omit<WriteOptions<Input, Answer>, "fails" | "refreshes"> & { fails?: string }) =>
+  useWrite<Input, Answer>({
+    ...options,
+    refreshes: [repricerKeys.all],
+    fails: (error) => repricerErrorMessage(error, fails),
+  });
+
+interface PreviewState<Input, Answer> {
+  /** The last answer and what it belongs to. It stays while the next is asked for, and when that fails. */
+  shown?: { input: Input; answer: Answer };
+  pending?: boolean;
+  error?: unknown;
+}
+
+/** A question that changes nothing. Only the latest one counts: of an earlier one, neither answer nor failure shows. */
+export function useRepricerPreview<Input extends object, Answer>(
+  send: (input: Input) => Promise<Answer>,
+  fails: string,
+) {
+  const [state, setState] = useState<PreviewState<Input, Answer>>({});
+  const latest = useRef<Input>(undefined);
+  const write = useWrite({ send, fails: false });
+
+  function ask(input: Input) {
+    latest.current = input;
+    setState(({ shown }) => ({ shown, pending: true }));
+    write.runAsync(input).then(
+      (answer) => latest.current === input && setState({ shown: { input, answer } }),
+      (error) => {
+        if (latest.current !== input || isAbort(error)) return;
+        tellFailure(error, repricerErrorMessage(error, fails));
+        setState(({ shown }) => ({ shown, error }));
+      },
+    );
+  }
+
+  function drop() {
+    latest.current = undefined;
+    setState({});
+  }
+
+  return { ...state, ask, drop };
+}

@@ -1,0 +1,75 @@
+import type {
+  CostImportPreview,
+  CostImportProblem,
+  CostImportResult,
+  CostImportRow,
+} from "#core/api/records/repricer.ts";
+import { countOf, formatInteger } from "#ui/format.ts";
+import { isInverted } from "../parts/is-inverted.ts";
+
+export const COST_IMPORT_FIELDS = [
+  { key: "sku", label: "SKU" },
+  { key: "asin", label: "ASIN" },
+  { key: "buy_cost", label: "Buy cost (per unit)" },
+  { key: "additional_costs", label: "Additional costs (per unit)" },
+  { key: "min_price", label: "Min price" },
+  { key: "max_price", label: "Max price" },
+  { key: "map_price", label: "MAP" },
+  { key: "date", label: "Date (cost history)" },
+];
+
+/** A name: anything but commas, with quoted parts that may hold them. */
+const NAME = /(?:"(?:""|[^"])*"?|[^",])+/g;
+const QUOTED = /"((?:""|[^"])*)"?/g;
+
+/** The names in the first line of a CSV text. */
+export function readCsvHeader(text: string): string[] {
+  // Trimming takes a byte-order mark and a carriage return along.
+  const line = text.split("\n", 1).join("").trim();
+  return (line.match(NAME) ?? [])
+    .map((name) => name.replace(QUOTED, (_, inner: string) => inner.replaceAll('""', '"')).trim())
+    .filter(Boolean);
+}
+
+const isMinAboveMaxError = ({ code, error }: CostImportProblem) =>
+  code === "min_above_max" || /above the max/i.test(error ?? "");
+
+export function importRowMinAboveMax(row: CostImportRow, errors: readonly CostImportProblem[]): boolean {
+  const by = row.line === null || row.line === undefined ? "sku" : "line";
+  const belongs = (problem: CostImportProblem) =>
+    Boolean(problem[by]) && String(problem[by]) === String(row[by]);
+  return (
+    isInverted(row.min_price, row.max_price) ||
+    errors.some((problem) => belongs(problem) && isMinAboveMaxError(problem))
+  );
+}
+
+export const previewSummary = ({ rows, matched, unmatched, refused, errors }: CostImportPreview) =>
+  [
+    `${formatInteger(rows)} rows read`,
+    typeof matched === "number" && `${formatInteger(matched)} match your listings`,
+    unmatched > 0 && `${formatInteger(unmatched)} SKUs not found`,
+    refused > 0 && `${formatInteger(refused)} would be refused`,
+    errors.length > 0 && `${formatInteger(errors.length)} with problems`,
+  ]
+    .filter(Boolean)
+    .join(" · ");
+
+export const refusalText = (refused: number) =>
+  `${countOf(refused, "row")} would be refused: the min price would be above the max price. ` +
+  (refused === 1
+    ? "Fix it in the file, or it stays unchanged."
+    : "Fix them in the file, or they stay unchanged.");
+
+export function problemText(problem: CostImportProblem): string {
+  const { line, sku, error } = problem;
+  const place = line ? `Line ${line}${sku ? ` (${sku})` : ""}: ` : "";
+  return place + (error || JSON.stringify(problem));
+}
+
+export function importOutcomeText({ status, updated, created, errors }: CostImportResult): string {
+  const problems = countOf(errors.length, "problem");
+  return status === "failed"
+    ? `Nothing was imported: ${problems} (see Recent imports).`
+    : `Imported: ${formatInteger(updated)} updated, ${formatInteger(created)} new, ${problems}.`;
+}

@@ -1,0 +1,77 @@
+import type { CostImportPreview, CostImportRow } from "#core/api/records/repricer.ts";
+import { Callout } from "#ui/callout.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { type PlainColumn, PlainTable } from "../parts/plain-table.tsx";
+import {
+  COST_IMPORT_FIELDS,
+  importRowMinAboveMax,
+  previewSummary,
+  problemText,
+  refusalText,
+} from "./cost-import.ts";
+
+const MOST_ROWS = 10;
+const MOST_PROBLEMS = 8;
+
+export function ImportPreview({ preview }: { preview: CostImportPreview }) {
+  const { status, refused, sample, errors } = preview;
+  const isRefused = (row: CostImportRow) => importRowMinAboveMax(row, errors);
+  const columns: PlainColumn<CostImportRow>[] = [
+    ...COST_IMPORT_FIELDS.map(({ key, label }) => ({
+      header: label,
+      cell(row: CostImportRow) {
+        const value = row[key] ?? "";
+        if (value === "") return <span className="text-ink-3">Not set</span>;
+        return (key === "min_price" || key === "max_price") && isRefused(row) ? (
+          <StatusText tone="fail">{value}</StatusText>
+        ) : (
+          value
+        );
+      },
+    })),
+    {
+      header: "Check",
+      cell: (row) =>
+        isRefused(row) ? (
+          <StatusText
+            tone="fail"
+            title="Saving a min above the max is refused, so this row is left unchanged"
+          >
+            Min above max
+          </StatusText>
+        ) : (
+          "OK"
+        ),
+    },
+  ];
+  return (
+    <>
+      <p aria-live="polite" className="font-medium">
+        {previewSummary(preview)}
+      </p>
+      {status === "failed" && (
+        <Callout variant="down">
+          Nothing in this file would be applied: no row matches a repricer listing it can change.
+        </Callout>
+      )}
+      {refused > 0 && <Callout variant="caution">{refusalText(refused)}</Callout>}
+      {sample.length > 0 && (
+        <div className="max-h-80 overflow-y-auto rounded-card border border-edge">
+          <PlainTable
+            caption="First rows as they will be imported"
+            columns={columns}
+            rows={sample.slice(0, MOST_ROWS)}
+            isMarked={isRefused}
+          />
+        </div>
+      )}
+      {errors.length > 0 && (
+        <ul className="text-label text-negative">
+          {[...errors.slice(0, MOST_PROBLEMS).entries()].map(([place, problem]) => (
+            <li key={place}>{problemText(problem)}</li>
+          ))}
+        </ul>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,69 @@
+import { createContext, use } from "react";
+import type { StrategyConfig } from "#core/api/records/repricer-strategies.ts";
+import { type Choice, SelectControl, SwitchControl, TypedControl } from "../parts/controls.tsx";
+import { textOrNull, wholeOrNull } from "../parts/typed-text.ts";
+import { getConfigPath, setConfigPath } from "../strategy-config.ts";
+
+/** Every path to a setting. */
+type PathOf<Block> = {
+  [Key in keyof Block & string]: Block[Key] extends unknown[]
+    ? Key
+    : Block[Key] extends object
+      ? `${Key}.${PathOf<Block[Key]>}`
+      : Key;
+}[keyof Block & string];
+
+type ConfigPath = PathOf<StrategyConfig>;
+
+export const configAccessor = (config: StrategyConfig, onChange: (config: StrategyConfig) => void) => ({
+  config,
+  get: (path: ConfigPath) => getConfigPath(config, path),
+  set: (path: ConfigPath, value: unknown) => onChange(setConfigPath(config, path, value)),
+});
+
+export const ConfigContext = createContext<ReturnType<typeof configAccessor> | null>(null);
+
+/** The configuration that the editor around works on. */
+export const useConfig = () => use(ConfigContext)!;
+
+interface ConfigFieldProps {
+  label: string;
+  path: ConfigPath;
+  hint?: string;
+  disabled?: boolean;
+  className?: string;
+}
+
+export function ConfigNumberField({ path, whole, ...field }: ConfigFieldProps & { whole?: boolean }) {
+  const { get, set } = useConfig();
+  return (
+    <TypedControl<unknown>
+      {...field}
+      placeholder="Not set"
+      inputMode={whole ? "numeric" : "decimal"}
+      parse={whole ? wholeOrNull : textOrNull}
+      value={get(path)}
+      onChange={(value) => set(path, value)}
+    />
+  );
+}
+
+export function ConfigSelectField({
+  path,
+  ...field
+}: ConfigFieldProps & { options: readonly Choice<string>[] }) {
+  const { get, set } = useConfig();
+  return <SelectControl<unknown> {...field} value={get(path)} onChange={(value) => set(path, value)} />;
+}
+
+export function ConfigSwitchField({ path, className = "col-span-full", ...field }: ConfigFieldProps) {
+  const { get, set } = useConfig();
+  return (
+    <SwitchControl
+      {...field}
+      className={className}
+      value={Boolean(get(path))}
+      onChange={(on) => set(path, on)}
+    />
+  );
+}

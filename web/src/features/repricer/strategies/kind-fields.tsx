@@ -1,0 +1,129 @@
+import { use, useId } from "react";
+import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
+import { FormField } from "#ui/form-field.tsx";
+import { FieldGroup, ReadOnly, RowsControl, TextControl, TypedControl } from "../parts/controls.tsx";
+import { wholeOrZero } from "../parts/typed-text.ts";
+import { REPRICER_NOTES } from "../parts/vocabulary.ts";
+import { ConfigNumberField, ConfigSwitchField, useConfig } from "./config-fields.tsx";
+import { STRATEGY_KINDS } from "./options.ts";
+import { aggressivenessOf, aggressivenessText } from "./plain-words.ts";
+
+/** The choice of kind, and the settings that only the chosen kind has. */
+export function KindFields({ channel }: { channel: RepricerChannel }) {
+  const { config, set } = useConfig();
+  const readOnly = use(ReadOnly);
+  const id = useId();
+  return (
+    <>
+      <div role="radiogroup" aria-labelledby={id} className="grid grid-cols-3 gap-x-2 gap-y-1.5">
+        <p id={id} className="col-span-full font-medium text-ink-2 text-label">
+          Kind of strategy
+        </p>
+        {STRATEGY_KINDS.map(({ value, label, help }) => {
+          const isBarred = value === "maven" && channel === "walmart";
+          return (
+            <label
+              key={value}
+              className="relative grid cursor-pointer content-start gap-0.5 rounded-card p-3 inset-ring inset-ring-line-2 outline-focus transition-colors hover:bg-hover has-checked:bg-accent-soft has-checked:inset-ring-accent has-focus-visible:outline-2 has-disabled:cursor-not-allowed has-disabled:opacity-60"
+            >
+              <input
+                type="radio"
+                name={id}
+                checked={config.kind === value}
+                disabled={readOnly || isBarred}
+                onChange={() => set("kind", value)}
+                className="sr-only"
+              />
+              <span className="font-medium">{label}</span>
+              <span className="text-ink-2 text-label">
+                {isBarred ? "Not on Walmart: Walmart provides no Buy Box win history." : help}
+              </span>
+            </label>
+          );
+        })}
+      </div>
+      {config.kind === "maven" && <OptimiserFields />}
+      {config.kind === "liquidation" && <LiquidationFields />}
+    </>
+  );
+}
+
+function OptimiserFields() {
+  const { config, set } = useConfig();
+  const id = useId();
+  return (
+    <FieldGroup title="Profit optimiser" help={REPRICER_NOTES.maven}>
+      <FormField
+        htmlFor={id}
+        label={`Aggressiveness: ${aggressivenessText(config)}`}
+        className="col-span-full"
+      >
+        <input
+          id={id}
+          type="range"
+          min={0}
+          max={100}
+          step={5}
+          disabled={use(ReadOnly)}
+          value={aggressivenessOf(config)}
+          onChange={({ target }) => set("maven.aggressiveness", target.valueAsNumber)}
+          className="accent-accent"
+        />
+      </FormField>
+      <ConfigSwitchField
+        label="Yo-yo price tests"
+        hint="Raise while holding the Buy Box; a loss reverts."
+        path="maven.yo_yo"
+      />
+      <ConfigNumberField label="Test step %" path="maven.yo_yo_step_pct" />
+      <ConfigNumberField label="Test interval (minutes)" path="maven.yo_yo_interval_minutes" whole />
+      <ConfigSwitchField label="Back off in a price war" path="maven.price_war_backoff" />
+      <ConfigSwitchField
+        label="Automatic max"
+        hint="From list price, 90-day Buy Box high and competitors."
+        path="maven.auto_max"
+      />
+      <ConfigNumberField label="Automatic max headroom %" path="maven.auto_max_headroom_pct" />
+      <ConfigNumberField
+        label="Demand elasticity"
+        hint="0–5; 1 = sales fall in proportion to price"
+        path="maven.demand_elasticity"
+      />
+    </FieldGroup>
+  );
+}
+
+function LiquidationFields() {
+  const { config, set } = useConfig();
+  return (
+    <FieldGroup title="Liquidation" help="Position between max (0%) and min (100%) by inventory age.">
+      <RowsControl<{ after_days: number | string; position_pct: string }>
+        value={config.liquidation.schedule ?? []}
+        onChange={(steps) => set("liquidation.schedule", steps)}
+        newRow={{ after_days: 90, position_pct: "100" }}
+        addLabel="Add a step"
+        removeLabel={(number) => `Remove step ${number}`}
+      >
+        {(step, change) => (
+          <>
+            <TypedControl
+              label="After days"
+              inputMode="numeric"
+              parse={wholeOrZero}
+              value={step.after_days}
+              onChange={(after_days) => change({ ...step, after_days })}
+            />
+            <TextControl
+              label="Position %"
+              inputMode="decimal"
+              value={step.position_pct}
+              onChange={(position_pct) => change({ ...step, position_pct })}
+            />
+          </>
+        )}
+      </RowsControl>
+      <ConfigNumberField label="Max drop per change %" path="liquidation.step_pct" />
+      <ConfigSwitchField label="Also beat cheaper competitors" path="liquidation.beat_competitors" />
+    </FieldGroup>
+  );
+}

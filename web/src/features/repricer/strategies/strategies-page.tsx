@@ -1,0 +1,199 @@
+import { Copy, Plus, Star, Trash2 } from "lucide-react";
+import { useState } from "react";
+import { repricerApi } from "#core/api/operations/repricer.ts";
+import type { RepricerChannel, Strategy } from "#core/api/records/repricer-strategies.ts";
+import { Button } from "#ui/button.tsx";
+import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
+import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { EmptyState } from "#ui/states.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { DataTable } from "#ui/table/data-table.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import { type RowActionSet, RowButtons } from "#ui/table/row-actions.tsx";
+import { RepricerStatusBadge } from "../parts/badges.tsx";
+import { RepricerRoleNote } from "../parts/notices.tsx";
+import { RepricerPageFrame } from "../parts/page-frame.tsx";
+import { useRepricerRole, useRepricerStrategies, useRepricerWrite } from "../parts/requests.ts";
+import { CHANNELS, channelName } from "../parts/vocabulary.ts";
+import { DEFAULT_STRATEGY_CONFIG } from "../strategy-config.ts";
+import { strategyKindLabel } from "./options.ts";
+import { strategySummary } from "./plain-words.ts";
+import { StrategyEditor, type StrategyStart } from "./strategy-editor.tsx";
+
+const usersOf = ({ listings }: Strategy) =>
+  `${listings} ${listings === 1 ? "listing uses" : "listings use"} it`;
+
+const COLUMNS: DataTableColumn<Strategy>[] = [
+  {
+    id: "name",
+    header: "Strategy",
+    hideable: false,
+    sortable: true,
+    sortValue: ({ name }) => name.toLowerCase(),
+    className: "whitespace-normal",
+    cell: ({ name, is_default, channel, description, config }) => (
+      <div className="py-1">
+        <div className="flex flex-wrap items-center gap-x-2 font-medium text-ink wrap-anywhere">
+          {name}
+          {is_default && (
+            <RepricerStatusBadge
+              label="Default"
+              tone="info"
+              help={`New ${channelName(channel)} listings get this strategy.`}
+            />
+          )}
+        </div>
+        <p className="line-clamp-2 text-ink-3 text-label wrap-anywhere">
+          {description || strategySummary(config)}
+        </p>
+      </div>
+    ),
+  },
+  {
+    id: "kind",
+    header: "Kind",
+    width: 220,
+    priority: "medium",
+    sortable: true,
+    sortValue: ({ kind }) => kind,
+    cell: ({ kind, template_key }) => (
+      <span className="flex items-center gap-2">
+        {strategyKindLabel(kind)}
+        {template_key && <RepricerStatusBadge label="Preconfigured" tone="neutral" />}
+      </span>
+    ),
+  },
+  {
+    id: "listings",
+    header: "Listings",
+    numeric: true,
+    width: 96,
+    sortable: true,
+    sortValue: ({ listings }) => listings,
+    title: usersOf,
+    cell: ({ listings }) => formatInteger(listings),
+  },
+  { id: "actions", header: "Actions", actions: true, align: "end", width: 140, cell: () => <RowButtons /> },
+];
+
+export function StrategiesPage() {
+  const { canWrite } = useRepricerRole();
+  const [channel, setChannel] = useState<RepricerChannel>("amazon");
+  const [edited, setEdited] = useState<StrategyStart>();
+  const [doomed, setDoomed] = useState<Strategy>();
+  const strategies = useRepricerStrategies(channel);
+  const makeDefault = useRepricerWrite({
+    send: ({ id }: Strategy) => repricerApi.makeDefault(id),
+    says: (_, { name, channel }) => `“${name}” is the default for ${channelName(channel)}.`,
+  });
+
+  const actionsOf = (strategy: Strategy): RowActionSet => ({
+    buttons: [{ label: canWrite ? "Edit" : "View", onSelect: () => setEdited(strategy) }],
+    menuLabel: `More actions for ${strategy.name}`,
+    menu: canWrite
+      ? [
+          {
+            label: "Duplicate",
+            icon: Copy,
+            onSelect: () => setEdited({ ...strategy, id: undefined, name: `${strategy.name} (copy)` }),
+          },
+          !strategy.is_default && {
+            label: "Make default",
+            icon: Star,
+            onSelect: () => makeDefault.run(strategy),
+          },
+          "separator",
+          !strategy.is_default && {
+            label: "Delete…",
+            icon: Trash2,
+            destructive: true,
+            onSelect: () => setDoomed(strategy),
+          },
+        ]
+      : [],
+  });
+
+  return (
+    <RepricerPageFrame
+      description="Rules or the Profit optimiser for each channel: what to compete with, Buy Box behaviour, conditions and safety rails."
+      primaryAction={
+        canWrite && (
+          <Button
+            variant="primary"
+            size="sm"
+            onClick={() =>
+              setEdited({ name: "", description: null, channel, config: DEFAULT_STRATEGY_CONFIG() })
+            }
+          >
+            <Plus aria-hidden="true" />
+            New strategy
+          </Button>
+        )
+      }
+    >
+      <RepricerRoleNote />
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+        <SegmentedFilter label="Channel" items={CHANNELS} value={channel} onChange={setChannel} />
+        <p className="text-ink-3 text-label">
+          The default strategy goes to new {channelName(channel)} listings. Saving a strategy reprices nothing
+          by itself.
+        </p>
+      </div>
+      <DataTable
+        id="repricer.strategies"
+        caption={`${channelName(channel)} strategies`}
+        noun="strategy"
+        columns={COLUMNS}
+        rows={strategies.data ?? []}
+        rowKey={({ id }) => id}
+        rowLabel={({ name }) => name}
+        rowActions={actionsOf}
+        onRowOpen={setEdited}
+        naturalOrder
+        loading={strategies.isLoading}
+        refetching={strategies.isRefetching}
+        error={strategies.data ? null : strategies.error}
+        onRetry={strategies.refetch}
+        empty={{
+          firstRun: (
+            <Surface as="div">
+              <EmptyState title="No strategies yet">
+                The preconfigured strategies appear when you first open the repricer.
+              </EmptyState>
+            </Surface>
+          ),
+        }}
+      />
+      {edited && (
+        <StrategyEditor key={edited.id ?? "new"} start={edited} onDone={() => setEdited(undefined)} />
+      )}
+      {doomed && <DeleteStrategyDialog strategy={doomed} onClose={() => setDoomed(undefined)} />}
+    </RepricerPageFrame>
+  );
+}
+
+function DeleteStrategyDialog({ strategy, onClose }: { strategy: Strategy; onClose: () => void }) {
+  const remove = useRepricerWrite({
+    send: repricerApi.deleteStrategy,
+    says: `Deleted “${strategy.name}”.`,
+    fails: "Not deleted",
+  });
+  return (
+    <ConfirmDialog
+      title={`Delete “${strategy.name}”?`}
+      description={
+        <>
+          {strategy.listings > 0 &&
+            `${usersOf(strategy)}: they keep their settings but have no strategy until you assign one, so they aren't repriced. `}
+          {strategy.template_key && "It is a preconfigured strategy; it doesn't come back by itself. "}
+          This can't be undone.
+        </>
+      }
+      cancelLabel="Keep it"
+      confirmLabel="Delete strategy"
+      onConfirm={() => remove.runAsync(strategy.id)}
+      onClose={onClose}
+    />
+  );
+}

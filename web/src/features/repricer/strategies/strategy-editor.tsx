@@ -1,0 +1,196 @@
+import { ChevronDown } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import { repricerApi } from "#core/api/operations/repricer.ts";
+import type { StrategyBody } from "#core/api/records/repricer-strategies.ts";
+import { Button } from "#ui/button.tsx";
+import { Callout, CalloutTitle } from "#ui/callout.tsx";
+import { isSame } from "#ui/form/values.ts";
+import { SelectControl, TextControl } from "../parts/controls.tsx";
+import { EditorSheet } from "../parts/editor-sheet.tsx";
+import { useRepricerWrite } from "../parts/requests.ts";
+import { CHANNELS } from "../parts/vocabulary.ts";
+import { normalizeStrategyConfig } from "../strategy-config.ts";
+import { StrategyConditionsEditor } from "./conditions-editor.tsx";
+import { ConfigContext, configAccessor } from "./config-fields.tsx";
+import { KindFields } from "./kind-fields.tsx";
+import { strategyPlainWords, strategyWarnings } from "./plain-words.ts";
+import { BuyBoxFields, CompeteFields, SafetyFields } from "./rule-fields.tsx";
+
+/** A new strategy and a copy have no id. */
+export type StrategyStart = StrategyBody & { id?: string };
+
+const STRATEGY_EDITOR_STEPS = [
+  { key: "basics", title: "Basics", help: "Name, channel and how it prices" },
+  { key: "compete", title: "Compete with", help: "The target and the competitors that count" },
+  { key: "buybox", title: "Buy Box behaviour", help: "Pursue, keep and recover the Buy Box" },
+  { key: "safety", title: "Safety rails", help: "Limits, change caps and what to do alone" },
+  { key: "advanced", title: "Advanced", help: "Conditions for particular situations" },
+] as const;
+
+type Step = (typeof STRATEGY_EDITOR_STEPS)[number];
+
+export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone: () => void }) {
+  const { id } = start;
+  const [opening] = useState(() => ({
+    name: start.name,
+    channel: start.channel,
+    description: start.description ?? "",
+    config: normalizeStrategyConfig(start.config),
+  }));
+  const [draft, setDraft] = useState(opening);
+  const edit = (changes: Partial<typeof draft>) => setDraft({ ...draft, ...changes });
+  const [open, setOpen] = useState<readonly Step["key"][]>(["basics"]);
+  const warnings = strategyWarnings(draft.config);
+  const save = useRepricerWrite({
+    send: ({ channel, ...body }: StrategyBody) =>
+      id ? repricerApi.updateStrategy(id, body) : repricerApi.createStrategy({ ...body, channel }),
+    says: (_, { name }) => `Saved “${name}”. Listings on it are recalculated on their next event.`,
+    fails: "Not saved",
+  });
+
+  function goTo({ key }: Step) {
+    setOpen([...open, key]);
+    requestAnimationFrame(() =>
+      document.getElementById(`st-step-${key}`)?.scrollIntoView({ block: "start" }),
+    );
+  }
+
+  const fields: Record<Step["key"], ReactNode> = {
+    basics: (
+      <>
+        <div className="grid grid-cols-3 gap-3">
+          <TextControl
+            label="Name"
+            maxLength={120}
+            value={draft.name}
+            onChange={(name) => edit({ name })}
+            className="col-span-2"
+          />
+          <SelectControl
+            label="Channel"
+            options={CHANNELS}
+            hint={id && "Fixed once created"}
+            disabled={id !== undefined}
+            value={draft.channel}
+            onChange={(channel) => edit({ channel })}
+          />
+          <TextControl
+            label="Description"
+            optional
+            rows={2}
+            value={draft.description}
+            onChange={(description) => edit({ description })}
+            className="col-span-full"
+          />
+        </div>
+        <KindFields channel={draft.channel} />
+      </>
+    ),
+    compete: <CompeteFields />,
+    buybox: <BuyBoxFields />,
+    safety: <SafetyFields />,
+    advanced: <StrategyConditionsEditor />,
+  };
+
+  return (
+    <EditorSheet
+      thing="strategy"
+      name={id && start.name}
+      description="Saving recalculates nothing by itself: listings on it are decided on their next event, tick or replay."
+      head={
+        <div className="-mr-9 mt-2 grid gap-2.5 aura:-mr-8">
+          <p aria-live="polite" className="rounded-card bg-well px-3 py-2 text-ink-2">
+            <strong className="font-semibold text-ink">In plain words: </strong>
+            {strategyPlainWords(draft.config)}
+          </p>
+          <nav aria-label="Editor steps" className="flex flex-wrap gap-1">
+            {STRATEGY_EDITOR_STEPS.map((step, place) => (
+              <Button
+                key={step.key}
+                size="xs"
+                variant={open.includes(step.key) ? "secondary" : "ghost"}
+                onClick={() => goTo(step)}
+              >
+                {place + 1}. {step.title}
+              </Button>
+            ))}
+          </nav>
+        </div>
+      }
+      problems={
+        warnings.length > 0 && (
+          <Callout variant="caution">
+            <CalloutTitle>Fix before saving</CalloutTitle>
+            <ul className="list-disc pl-4 text-ink-2">
+              {warnings.map((warning) => (
+                <li key={warning}>{warning}</li>
+              ))}
+            </ul>
+          </Callout>
+        )
+      }
+      changed={!isSame(opening, draft)}
+      canSave={draft.name.trim() !== "" && warnings.length === 0}
+      save={save}
+      onSave={() => save.run({ ...draft, description: draft.description || null }, { onSuccess: onDone })}
+      onDone={onDone}
+    >
+      <ConfigContext value={configAccessor(draft.config, (config) => edit({ config }))}>
+        {STRATEGY_EDITOR_STEPS.map((step, place) => {
+          const isOpen = open.includes(step.key);
+          const next = STRATEGY_EDITOR_STEPS[place + 1];
+          return (
+            <StrategyEditorSection
+              key={step.key}
+              step={step}
+              number={place + 1}
+              isOpen={isOpen}
+              onToggle={() => setOpen(isOpen ? open.filter((key) => key !== step.key) : [...open, step.key])}
+            >
+              {fields[step.key]}
+              {next && (
+                <Button size="sm" onClick={() => goTo(next)} className="justify-self-end">
+                  Next: {next.title}
+                </Button>
+              )}
+            </StrategyEditorSection>
+          );
+        })}
+      </ConfigContext>
+    </EditorSheet>
+  );
+}
+
+interface SectionProps {
+  step: Step;
+  number: number;
+  isOpen: boolean;
+  onToggle: () => void;
+  children: ReactNode;
+}
+
+const StrategyEditorSection = ({ step, number, isOpen, onToggle, children }: SectionProps) => (
+  <section id={`st-step-${step.key}`} className="border-rule not-first:border-t">
+    <h3>
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        onClick={onToggle}
+        className="group flex w-full items-center gap-3 rounded-tag py-3 text-left"
+      >
+        <span className="grid size-6 shrink-0 place-items-center rounded-pill bg-well font-medium text-ink-2 text-label">
+          {number}
+        </span>
+        <span className="grid flex-1">
+          <span className="font-semibold text-section">{step.title}</span>
+          <span className="text-ink-3 text-label">{step.help}</span>
+        </span>
+        <ChevronDown
+          aria-hidden="true"
+          className="size-4 text-ink-3 transition-transform group-aria-expanded:rotate-180"
+        />
+      </button>
+    </h3>
+    {isOpen && <div className="grid gap-5 pt-1 pb-4">{children}</div>}
+  </section>
+);

@@ -1,0 +1,150 @@
+import type { WorkflowAction } from "#core/api/records/repricer-workflows.ts";
+import {
+  BOXED_ROW,
+  FieldGroup,
+  RowsControl,
+  SelectControl,
+  StrategySelect,
+  SwitchControl,
+  TypedControl,
+} from "../parts/controls.tsx";
+import { useRepricerStrategies } from "../parts/requests.ts";
+import { textOrNull, wholeOrNull, wholeOrZero } from "../parts/typed-text.ts";
+import { WORKFLOW_ACTION_TYPES } from "./workflow-model.ts";
+
+const MOST_ACTIONS = 20;
+
+const LIMITS = [
+  ["min_price", "Min"],
+  ["max_price", "Max"],
+  ["map_price", "MAP"],
+] as const;
+
+export const ActionFields = ({
+  actions,
+  onChange,
+}: {
+  actions: WorkflowAction[];
+  onChange: (actions: WorkflowAction[]) => void;
+}) => (
+  <FieldGroup name="Actions" title="Then (in order)">
+    <RowsControl<WorkflowAction>
+      value={actions}
+      onChange={onChange}
+      newRow={{ type: "enable" }}
+      least={1}
+      most={MOST_ACTIONS}
+      addLabel="Add an action"
+      removeLabel={(number) => `Remove action ${number}`}
+      rowClassName={BOXED_ROW}
+    >
+      {(action, change, number) => (
+        <>
+          <SelectControl
+            label={`Action ${number}`}
+            options={WORKFLOW_ACTION_TYPES}
+            value={action.type}
+            onChange={(type) => change(type === "set_hyperdrive" ? { type, value: true } : { type })}
+          />
+          <FieldsOfType action={action} change={change} />
+        </>
+      )}
+    </RowsControl>
+    <p className="col-span-full text-ink-3 text-label">
+      Actions change repricer settings with the same checks as your own edits (plan limits included). Prices
+      then follow the strategy; nothing is sent to Amazon by the workflow itself.
+    </p>
+  </FieldGroup>
+);
+
+function FieldsOfType({
+  action,
+  change,
+}: {
+  action: WorkflowAction;
+  change: (action: WorkflowAction) => void;
+}) {
+  const strategies = useRepricerStrategies("amazon").data;
+  switch (action.type) {
+    case "assign_strategy":
+      return (
+        <StrategySelect
+          strategies={strategies}
+          value={action.strategy_id}
+          onChange={(strategy_id) => change({ ...action, strategy_id })}
+        />
+      );
+    case "pause":
+      return (
+        <>
+          <TypedControl
+            label="Temporary price"
+            inputMode="decimal"
+            parse={textOrNull}
+            value={action.price ?? null}
+            onChange={(price) => change({ ...action, price })}
+            className="col-start-1 col-end-4"
+          />
+          <TypedControl
+            label="For (minutes)"
+            hint="Then the previous strategy and state return"
+            inputMode="numeric"
+            parse={wholeOrNull}
+            value={action.minutes ?? null}
+            onChange={(minutes) => change({ ...action, minutes })}
+          />
+        </>
+      );
+    case "set_limits":
+      return LIMITS.map(([name, label]) => (
+        <TypedControl
+          key={name}
+          label={label}
+          inputMode="decimal"
+          parse={textOrNull}
+          value={action[name] ?? null}
+          onChange={(limit) => change({ ...action, [name]: limit })}
+          className="col-span-1"
+        />
+      ));
+    case "set_hyperdrive":
+      return (
+        <SwitchControl
+          name="Priority repricing"
+          label={`Priority repricing ${action.value ? "on" : "off"}`}
+          value={action.value === true}
+          onChange={(value) => change({ ...action, value })}
+          className="h-field content-center self-end"
+        />
+      );
+    case "switch_by_age":
+      return (
+        <RowsControl
+          value={action.buckets ?? []}
+          onChange={(buckets) => change({ ...action, buckets })}
+          newRow={{ min_days: 90, strategy_id: "" }}
+          addLabel="Add an age step"
+          removeLabel={() => "Remove this age step"}
+        >
+          {(step, changeStep) => (
+            <>
+              <TypedControl
+                label="From age (days)"
+                inputMode="numeric"
+                parse={wholeOrZero}
+                value={step.min_days}
+                onChange={(min_days) => changeStep({ ...step, min_days })}
+              />
+              <StrategySelect
+                strategies={strategies}
+                value={step.strategy_id}
+                onChange={(strategy_id) => changeStep({ ...step, strategy_id })}
+              />
+            </>
+          )}
+        </RowsControl>
+      );
+    default:
+      return null;
+  }
+}

@@ -1,0 +1,52 @@
+import { useQuery } from "@tanstack/react-query";
+import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { RepricerStatusBadge } from "../parts/badges.tsx";
+import { entryOf, type RepricerStatus } from "../parts/vocabulary.ts";
+import { runCounts, runDetails } from "./workflow-model.ts";
+
+const TRIGGERS = { new_listing: "New listing", manual: "Run now" };
+
+const STATUSES: Record<string, RepricerStatus> = {
+  succeeded: { label: "Succeeded", tone: "positive" },
+  partial: { label: "Partly applied", tone: "warning" },
+};
+
+export function WorkflowRunLog({ id }: { id: string }) {
+  const {
+    data: runs,
+    error,
+    refetch,
+  } = useQuery({ queryKey: repricerKeys.workflowRuns(id), queryFn: () => repricerApi.workflowRuns(id) });
+  if (!runs)
+    return error ? (
+      <ErrorState thing="the run log" error={error} onRetry={refetch} />
+    ) : (
+      <TableSkeleton rows={3} />
+    );
+  if (runs.length === 0) return <p className="text-copy text-ink-3">No runs yet.</p>;
+  return (
+    <ul
+      aria-label="Run log"
+      className="grid grid-cols-[auto_auto_auto_minmax(0,1fr)] gap-x-4 whitespace-normal text-copy"
+    >
+      {runs.map((run) => (
+        <li
+          key={run.id}
+          className="col-span-full grid grid-cols-subgrid items-baseline border-rule py-2 not-first:border-t"
+        >
+          <RelativeTime at={run.started_at} className="text-ink-2" />
+          <span>{entryOf(TRIGGERS, run.trigger) ?? "Schedule"}</span>
+          <RepricerStatusBadge
+            {...(entryOf(STATUSES, run.status) ?? { label: run.status, tone: "neutral" })}
+          />
+          <span>
+            {runCounts(run)} · <span className="text-ink-3">{runDetails(run)}</span>
+          </span>
+        </li>
+      ))}
+    </ul>
+  );
+}

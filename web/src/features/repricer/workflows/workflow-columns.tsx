@@ -1,0 +1,104 @@
+import { Fragment } from "react";
+import { repricerApi } from "#core/api/operations/repricer.ts";
+import type { Workflow } from "#core/api/records/repricer-workflows.ts";
+import { formatDateTime } from "#ui/format.ts";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { Switch } from "#ui/switch.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import { RowButtons } from "#ui/table/row-actions.tsx";
+import { sendWhole } from "#ui/use-write.ts";
+import { useRepricerRole, useRepricerStrategies, useRepricerWrite } from "../parts/requests.ts";
+import { actionSummary, triggerSummary, workflowBody } from "./workflow-model.ts";
+
+async function readAfresh(id: string) {
+  const stored = (await repricerApi.workflows()).find((it) => it.id === id);
+  if (!stored) throw new Error("This workflow has been deleted.");
+  return workflowBody(stored);
+}
+
+function WorkflowEnabledSwitch({ workflow: { id, name, enabled } }: { workflow: Workflow }) {
+  const { canWrite } = useRepricerRole();
+  const turn = useRepricerWrite({
+    send: (enabled: boolean) =>
+      sendWhole(
+        () => readAfresh(id),
+        (body) => repricerApi.updateWorkflow(id, body),
+      )({ enabled }),
+    says: (_, on) => (on ? `“${name}” is on.` : `“${name}” is off: its schedule stops.`),
+    fails: "Not changed",
+  });
+  return (
+    <Switch
+      size="sm"
+      aria-label={`${name} on`}
+      checked={enabled}
+      disabled={!canWrite || turn.pending}
+      onCheckedChange={(on) => turn.run(on)}
+    />
+  );
+}
+
+function WorkflowName({ workflow: { name, enabled, trigger, actions } }: { workflow: Workflow }) {
+  const strategies = useRepricerStrategies().data;
+  const strategyName = (id: string) => strategies?.find((it) => it.id === id)?.name ?? "a strategy";
+  return (
+    <div className="py-1 wrap-anywhere">
+      <div className={`font-medium ${enabled ? "text-ink" : "text-ink-3"}`}>{name}</div>
+      <p className="text-ink-2 text-label">
+        {trigger.type !== "new_listing" && <span className="text-ink-3">When </span>}
+        {triggerSummary(trigger)}
+        {[...actions.entries()].map(([place, action]) => (
+          <Fragment key={place}>
+            <span className="text-ink-3">, then </span>
+            {actionSummary(action, strategyName)}
+          </Fragment>
+        ))}
+      </p>
+    </div>
+  );
+}
+
+export const WORKFLOW_COLUMNS: DataTableColumn<Workflow>[] = [
+  {
+    id: "state",
+    header: "On",
+    width: 64,
+    hideable: false,
+    cell: (workflow) => <WorkflowEnabledSwitch workflow={workflow} />,
+  },
+  {
+    id: "name",
+    header: "Workflow",
+    hideable: false,
+    sortable: true,
+    sortValue: ({ name }) => name.toLowerCase(),
+    className: "whitespace-normal",
+    cell: (workflow) => <WorkflowName workflow={workflow} />,
+  },
+  {
+    id: "last_run",
+    header: "Last run",
+    width: 140,
+    sortable: true,
+    sortValue: (it) => it.last_run_at,
+    cell: (it) => <RelativeTime at={it.last_run_at} fallback={<span className="text-ink-3">Never</span>} />,
+  },
+  {
+    id: "next_run",
+    header: "Next run",
+    width: 180,
+    priority: "medium",
+    sortable: true,
+    sortValue: (it) => it.next_run_at,
+    cell: ({ next_run_at, enabled }) =>
+      formatDateTime(next_run_at) ?? (
+        <span
+          title={enabled ? "Runs when a listing is imported, or isn't scheduled" : "Off"}
+          className="text-ink-3"
+        >
+          {enabled ? "Not scheduled" : "Off"}
+        </span>
+      ),
+  },
+  { id: "actions", header: "Actions", actions: true, align: "end", width: 220, cell: () => <RowButtons /> },
+];

@@ -1,0 +1,93 @@
+import { useState } from "react";
+import { repricerApi } from "#core/api/operations/repricer.ts";
+import type { WorkflowBody } from "#core/api/records/repricer-workflows.ts";
+import { Callout } from "#ui/callout.tsx";
+import { Section } from "#ui/section.tsx";
+import { SwitchControl, TextControl } from "../parts/controls.tsx";
+import { EditorSheet } from "../parts/editor-sheet.tsx";
+import { useRepricerWrite } from "../parts/requests.ts";
+import { localTimeZone, migrateLegacySchedule, runsAtTimeOfDay, timeZoneLabel } from "../time-zones.ts";
+import { ActionFields } from "./action-fields.tsx";
+import { FilterFields } from "./filter-fields.tsx";
+import { WorkflowRunLog } from "./run-log.tsx";
+import { TriggerFields } from "./trigger-fields.tsx";
+import { rangeMessages } from "./workflow-model.ts";
+
+export interface WorkflowStart {
+  id?: string;
+  spec: WorkflowBody;
+}
+
+/** A field that was emptied again is the same as one that was never set. */
+const textOf = (body: WorkflowBody) => JSON.stringify(body, (_, value) => value ?? undefined);
+
+export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: () => void }) {
+  const [opening] = useState((): WorkflowBody => {
+    const { schedule } = spec.trigger;
+    return { ...spec, trigger: { ...spec.trigger, schedule: schedule && migrateLegacySchedule(schedule) } };
+  });
+  const [draft, setDraft] = useState(opening);
+  const edit = (changes: Partial<WorkflowBody>) => setDraft({ ...draft, ...changes });
+  const save = useRepricerWrite({
+    send: (body: WorkflowBody) =>
+      id ? repricerApi.updateWorkflow(id, body) : repricerApi.createWorkflow(body),
+    says: (_, { name }) => `Saved “${name}”.`,
+    fails: "Not saved",
+  });
+  const messages = rangeMessages(draft.filters);
+
+  // A time of day belongs to the zone of whoever set it, which may be a colleague's.
+  const { schedule } = opening.trigger;
+  const ownZone = localTimeZone();
+  const zone = (schedule && runsAtTimeOfDay(schedule) && schedule.timezone) || ownZone;
+
+  return (
+    <EditorSheet
+      thing="workflow"
+      name={id && spec.name}
+      description={`A trigger, filters and actions. Times are in ${zone === ownZone ? "your own" : "this workflow's"} time zone (${timeZoneLabel(zone)}); runs are checked every 5 minutes.`}
+      problems={messages.map((message) => (
+        <Callout key={message} variant="down">
+          {message}
+        </Callout>
+      ))}
+      changed={textOf(draft) !== textOf(opening)}
+      canSave={draft.name.trim() !== "" && messages.length === 0}
+      save={save}
+      onSave={() => save.run(draft, { onSuccess: onDone })}
+      onDone={onDone}
+    >
+      <div className="*:border-rule *:py-5 *:not-first:border-t">
+        <div className="flex items-end gap-5">
+          <TextControl
+            label="Name"
+            maxLength={120}
+            value={draft.name}
+            onChange={(name) => edit({ name })}
+            className="flex-1"
+          />
+          <SwitchControl
+            label="Enabled"
+            value={draft.enabled !== false}
+            onChange={(enabled) => edit({ enabled })}
+            className="h-field content-center"
+          />
+        </div>
+        <div>
+          <TriggerFields trigger={draft.trigger} zone={zone} onChange={(trigger) => edit({ trigger })} />
+        </div>
+        <div>
+          <FilterFields filters={draft.filters} onChange={(filters) => edit({ filters })} />
+        </div>
+        <div>
+          <ActionFields actions={draft.actions} onChange={(actions) => edit({ actions })} />
+        </div>
+        {id && (
+          <Section title="Run log">
+            <WorkflowRunLog id={id} />
+          </Section>
+        )}
+      </div>
+    </EditorSheet>
+  );
+}

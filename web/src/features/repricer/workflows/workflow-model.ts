@@ -1,0 +1,116 @@
+import type {
+  Workflow,
+  WorkflowAction,
+  WorkflowBody,
+  WorkflowFilters,
+  WorkflowRun,
+  WorkflowSchedule,
+  WorkflowTrigger,
+} from "#core/api/records/repricer-workflows.ts";
+import { formatInteger } from "#ui/format.ts";
+import { isInverted } from "../parts/is-inverted.ts";
+import { repricerLabel, repricerMoney } from "../parts/vocabulary.ts";
+import { DEFAULT_RUN_TIME, localTimeZone, zoneCityTime } from "../time-zones.ts";
+
+export const WEEKDAY_NAMES = ["Mon", "Tue", "Wed", "Thu", "Fri", "Sat", "Sun"];
+
+export const WORKFLOW_ACTION_TYPES: readonly { value: WorkflowAction["type"]; label: string }[] = [
+  { value: "assign_strategy", label: "Assign a strategy" },
+  { value: "enable", label: "Turn repricing on" },
+  { value: "disable", label: "Turn repricing off" },
+  { value: "pause", label: "Pause with a temporary price" },
+  { value: "switch_by_age", label: "Strategy by inventory age" },
+  { value: "set_limits", label: "Set min / max / MAP" },
+  { value: "set_hyperdrive", label: "Priority repricing on or off" },
+];
+
+export const newWorkflowDraft = (): WorkflowBody => ({
+  name: "",
+  enabled: true,
+  trigger: {
+    type: "schedule",
+    schedule: { kind: "daily", time_local: DEFAULT_RUN_TIME, timezone: localTimeZone(), weekdays: [] },
+  },
+  filters: { skus: [], asins: [], tags: [] },
+  actions: [{ type: "enable" }],
+});
+
+export const workflowBody = ({ name, enabled, trigger, filters, actions }: Workflow): WorkflowBody => ({
+  name,
+  enabled,
+  trigger,
+  filters,
+  actions,
+});
+
+export type TriggerKind = WorkflowSchedule["kind"] | "new_listing";
+
+export const newTrigger = (kind: TriggerKind, timezone: string): WorkflowTrigger =>
+  kind === "new_listing"
+    ? { type: kind, schedule: null }
+    : {
+        type: "schedule",
+        schedule: {
+          kind,
+          time_local: DEFAULT_RUN_TIME,
+          timezone,
+          weekdays: kind === "weekly" ? [0] : [],
+          every_minutes: kind === "interval" ? 60 : null,
+          at: null,
+        },
+      };
+
+export function scheduleTimeLabel({ time_local, timezone, time_utc }: WorkflowSchedule): string {
+  if (time_local && timezone)
+    return `${time_local} ${timezone === "UTC" ? timezone : zoneCityTime(timezone)}`;
+  return time_utc ? `${time_utc} UTC` : "a set time";
+}
+
+export function triggerSummary({ type, schedule }: WorkflowTrigger): string {
+  if (type === "new_listing") return "When a listing is imported";
+  switch (schedule?.kind) {
+    case "once":
+      return `Once, ${schedule.at ? new Date(schedule.at).toLocaleString() : "at a set time"}`;
+    case "interval":
+      return `Every ${schedule.every_minutes} minutes`;
+    case "daily":
+      return `Daily at ${scheduleTimeLabel(schedule)}`;
+    case "weekly":
+      return `Weekly (${(schedule.weekdays ?? []).map((day) => WEEKDAY_NAMES[day]).join(", ")}) at ${scheduleTimeLabel(schedule)}`;
+    default:
+      return "Schedule";
+  }
+}
+
+export function actionSummary(action: WorkflowAction, strategyName: (id: string) => string): string {
+  const { type } = action;
+  switch (action.type) {
+    case "assign_strategy":
+      return `Assign “${strategyName(action.strategy_id ?? "")}”`;
+    case "pause":
+      return `Pause at ${repricerMoney(action.price)} for ${action.minutes ?? "?"} min`;
+    case "switch_by_age":
+      return `Strategy by age (${action.buckets?.length ?? 0} steps)`;
+    case "set_limits":
+      return `Set limits ${repricerMoney(action.min_price)} – ${repricerMoney(action.max_price)}`;
+    case "set_hyperdrive":
+      return `Priority repricing ${action.value ? "on" : "off"}`;
+    default:
+      return WORKFLOW_ACTION_TYPES.find(({ value }) => value === type)?.label ?? repricerLabel(type);
+  }
+}
+
+export const rangeMessages = (filters: WorkflowFilters): string[] =>
+  [
+    isInverted(filters.price_min, filters.price_max) && "price",
+    isInverted(filters.inventory_age_min, filters.inventory_age_max) && "inventory age",
+  ].flatMap((range) => (range ? `The ${range} range is inverted: “from” is above “to”.` : []));
+
+export const runCounts = ({ matched, changed }: Pick<WorkflowRun, "matched" | "changed">) =>
+  `${formatInteger(matched)} matched, ${formatInteger(changed)} changed`;
+
+export const runDetails = ({ log }: WorkflowRun) =>
+  log
+    .slice(0, 4)
+    .map(({ sku, changes, log }) => `${sku}: ${changes.join(", ") || log.join("; ") || "no change"}`)
+    .join(" · ") || "No listing changed";

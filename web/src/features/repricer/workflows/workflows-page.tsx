@@ -1,0 +1,133 @@
+import { useQuery } from "@tanstack/react-query";
+import { Pencil, Play, Plus, Trash2 } from "lucide-react";
+import { useState } from "react";
+import { toast } from "sonner";
+import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
+import type { Workflow } from "#core/api/records/repricer-workflows.ts";
+import { Button } from "#ui/button.tsx";
+import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
+import { PanelSubhead } from "#ui/panel.tsx";
+import { EmptyState } from "#ui/states.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { DataTable } from "#ui/table/data-table.tsx";
+import type { RowActionSet } from "#ui/table/row-actions.tsx";
+import { RepricerRoleNote } from "../parts/notices.tsx";
+import { RepricerPageFrame } from "../parts/page-frame.tsx";
+import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
+import { WorkflowRunLog } from "./run-log.tsx";
+import { WORKFLOW_COLUMNS } from "./workflow-columns.tsx";
+import { WorkflowEditor, type WorkflowStart } from "./workflow-editor.tsx";
+import { newWorkflowDraft, runCounts, workflowBody } from "./workflow-model.ts";
+
+export function WorkflowsPage() {
+  const { canWrite } = useRepricerRole();
+  const workflows = useQuery({ queryKey: repricerKeys.workflows, queryFn: repricerApi.workflows });
+  const [edited, setEdited] = useState<WorkflowStart>();
+  const [doomed, setDoomed] = useState<Workflow>();
+  const run = useRepricerWrite({
+    send: ({ id }: Workflow) => repricerApi.runWorkflow(id),
+    onSuccess: (result, { name }) =>
+      toast.success(`Ran “${name}”: ${runCounts(result)}.`, { description: "Its run log has the details." }),
+    fails: "Didn't run",
+  });
+  const remove = useRepricerWrite({
+    send: ({ id }: Workflow) => repricerApi.deleteWorkflow(id),
+    says: (_, { name }) => `Deleted “${name}”.`,
+    fails: "Not deleted",
+  });
+  const open = (workflow: Workflow) => setEdited({ id: workflow.id, spec: workflowBody(workflow) });
+
+  const actionsOf = (workflow: Workflow): RowActionSet => ({
+    buttons: [
+      canWrite && {
+        label: "Run now",
+        icon: Play,
+        variant: "ghost",
+        disabled: run.pending,
+        loading: run.running[0]?.id === workflow.id,
+        onSelect: () => run.run(workflow),
+      },
+      { label: canWrite ? "Edit" : "View", icon: Pencil, variant: "ghost", onSelect: () => open(workflow) },
+      canWrite && (
+        <Button
+          key="delete"
+          variant="ghost"
+          size="icon-xs"
+          aria-label={`Delete ${workflow.name}`}
+          data-row-menu=""
+          onClick={() => setDoomed(workflow)}
+        >
+          <Trash2 aria-hidden="true" />
+        </Button>
+      ),
+    ],
+  });
+
+  return (
+    <RepricerPageFrame
+      description="Scheduled or on-import rules that change repricer settings: strategies, limits, on/off. Schedules use your own time zone."
+      primaryAction={
+        canWrite && (
+          <Button variant="primary" size="sm" onClick={() => setEdited({ spec: newWorkflowDraft() })}>
+            <Plus aria-hidden="true" />
+            New workflow
+          </Button>
+        )
+      }
+    >
+      <RepricerRoleNote />
+      <DataTable
+        id="repricer.workflows"
+        caption="Repricer workflows"
+        noun="workflow"
+        columns={WORKFLOW_COLUMNS}
+        rows={workflows.data ?? []}
+        rowKey={({ id }) => id}
+        rowLabel={({ name }) => name}
+        rowActions={actionsOf}
+        onRowOpen={open}
+        expandable={({ id }) => (
+          <>
+            <PanelSubhead as="h2">Run log</PanelSubhead>
+            <WorkflowRunLog id={id} />
+          </>
+        )}
+        naturalOrder
+        loading={workflows.isLoading}
+        refetching={workflows.isRefetching}
+        error={workflows.data ? null : workflows.error}
+        onRetry={workflows.refetch}
+        note={
+          Boolean(workflows.data?.length) &&
+          "Runs are checked every 5 minutes. Actions change settings only: nothing is sent to Amazon by a workflow."
+        }
+        empty={{
+          firstRun: (
+            <Surface as="div">
+              <EmptyState title="No workflows yet">
+                For example: every Monday, move listings older than 90 days to Liquidation; or turn repricing
+                on for every newly imported listing.
+              </EmptyState>
+            </Surface>
+          ),
+        }}
+      />
+      {edited && <WorkflowEditor key={edited.id ?? "new"} {...edited} onDone={() => setEdited(undefined)} />}
+      {doomed && (
+        <ConfirmDialog
+          title={`Delete “${doomed.name}”?`}
+          description="Its schedule stops and its run log is deleted with it. Settings it already changed on your listings stay as they are. This can't be undone."
+          cancelLabel="Keep it"
+          confirmLabel={
+            <>
+              <Trash2 aria-hidden="true" />
+              Delete workflow
+            </>
+          }
+          onConfirm={() => remove.runAsync(doomed)}
+          onClose={() => setDoomed(undefined)}
+        />
+      )}
+    </RepricerPageFrame>
+  );
+}
