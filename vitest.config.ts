@@ -23,6 +23,8 @@ export default defineConfig({
           isolate: false,
           include: ["web/src/**/*.test.{ts,tsx}"],
           setupFiles: ["web/src/testing/setup.ts"],
+          // Its modules import each other without file endings, which Node refuses.
+          server: { deps: { inline: ["@zxing/library"] } },
         },
       },
     ],

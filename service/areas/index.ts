@@ -15,6 +15,7 @@ import { profitRoutes } from "./profit/routes.ts";
 import { repricerRoutes } from "./repricer/routes.ts";
 import { researchRoutes } from "./research/routes.ts";
 import { settingsRoutes } from "./settings/routes.ts";
+import { shipmentRoutes } from "./shipments/routes.ts";
 import { sourcingRoutes } from "./sourcing/routes.ts";
 
 /** Every route below /api/v1 that needs a signed-in user. */
@@ -35,5 +36,6 @@ export const routes: readonly Route[] = [
   ...repricerRoutes,
   ...researchRoutes,
   ...settingsRoutes,
+  ...shipmentRoutes,
   ...sourcingRoutes,
 ];

@@ -1,4 +1,5 @@
 /** Buy costs, and whom they were paid to. */
+
 import { z } from "zod";
 import type { Supplier } from "#core/api/records/eligibility.ts";
 import type { CostLot } from "#core/api/records/inventory.ts";
@@ -11,6 +12,7 @@ import { asin } from "#service/kernel/fields.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { created, del, get, post } from "#service/kernel/route.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 import { dayOf } from "#service/world/market.ts";
 import { decimalCell, importRows, wholeCell } from "./import.ts";
 import { cost, skuName, wholeNumber } from "./settings.ts";
@@ -64,6 +66,15 @@ const lotAnswer = ({ sku, lot }: { sku: Sku; lot: Lot }): CostLot => ({
   supplier: lot.supplier,
 });
 
+export const supplierId = (name: string) => uuidOf(`supplier ${name}`);
+
+export function suppliersOf(workspace: Workspace): Supplier[] {
+  const names = accountOf(workspace).skus.flatMap(({ lots }) => lots.flatMap((lot) => lot.supplier ?? []));
+  return [...new Set(names)]
+    .sort((a, b) => a.localeCompare(b))
+    .map((name) => ({ id: supplierId(name), name }));
+}
+
 export const costLotRoutes = [
   get("/finance/cost-lots", "inventory.see", ({ workspace, query }) => {
     const { seller_sku } = query(z.object({ seller_sku: z.string().optional() }));
@@ -110,10 +121,5 @@ export const costLotRoutes = [
     }),
   ),
 
-  get("/suppliers", "member", ({ workspace }): Supplier[] => {
-    const names = accountOf(workspace).skus.flatMap(({ lots }) => lots.flatMap((lot) => lot.supplier ?? []));
-    return [...new Set(names)]
-      .sort((a, b) => a.localeCompare(b))
-      .map((name) => ({ id: uuidOf(`supplier ${name}`), name }));
-  }),
+  get("/suppliers", "member", ({ workspace }) => suppliersOf(workspace)),
 ];

@@ -1,6 +1,18 @@
 import { useCallback, useLayoutEffect, useRef } from "react";
 import { guardLeaving } from "#core/session/leaving.ts";
 
+/** Makes closing or reloading the window ask first, until the returned function is called. */
+function holdWindow(): () => void {
+  const hold = (event: Event) => event.preventDefault();
+  window.addEventListener("beforeunload", hold);
+  return () => window.removeEventListener("beforeunload", hold);
+}
+
+/** For work that is still saved when its page is left, but not when the window goes. */
+export function useHeldWindow(dirty: boolean): void {
+  useLayoutEffect(() => (dirty ? holdWindow() : undefined), [dirty]);
+}
+
 /**
  * While dirty, every way out of the page asks first and names `what`, such as "your settings". A page that
  * leaves by itself, after saving or deleting, calls the returned function right before.
@@ -9,12 +21,11 @@ export function useLeaveGuard(dirty: boolean, what: string): () => void {
   const release = useRef<() => void>(undefined);
   useLayoutEffect(() => {
     if (!dirty) return;
-    const holdWindow = (event: Event) => event.preventDefault();
     const unguard = guardLeaving(what);
-    window.addEventListener("beforeunload", holdWindow);
+    const releaseWindow = holdWindow();
     release.current = () => {
       unguard();
-      window.removeEventListener("beforeunload", holdWindow);
+      releaseWindow();
     };
     return release.current;
   }, [dirty, what]);

@@ -31,6 +31,8 @@ export interface RequestOptions {
   signal?: AbortSignal;
   /** Sent without session and workspace. */
   anonymous?: boolean;
+  /** In place of the chosen workspace: for what a page still saves as that one is left. */
+  workspaceId?: string | null;
 }
 
 interface FileAnswer {
@@ -87,8 +89,8 @@ export function setApiFetch(transport: ApiFetch, wait = waitForJob): void {
   lostWrites = createLostWrites();
 }
 
-const currentScope = (): Scope => ({
-  organizationId: auth.getOrganizationId(),
+const currentScope = (organizationId = auth.getOrganizationId()): Scope => ({
+  organizationId,
   generation: auth.getGeneration?.(),
 });
 
@@ -189,7 +191,7 @@ async function exchange<T>(
   options: RequestOptions,
   read: (response: Response, scope: Scope) => Promise<Outcome<T>>,
 ): Promise<T> {
-  const scope = currentScope();
+  const scope = currentScope(options.workspaceId);
   const isWrite = method !== "GET";
   const { query, body, form, headers = {} } = options;
   const needsKey = isWrite && !Object.keys(headers).some((name) => name.toLowerCase() === "idempotency-key");

@@ -16,6 +16,8 @@ interface FilterBarProps {
   onFacetsChange?: (values: FacetValues) => void;
   /** How many facets stand in the bar even without a value. */
   maxVisibleFacets?: number;
+  /** One of the page's own controls is set, so there is something to clear. */
+  filtered?: boolean;
   onClear?: () => void;
   /** Controls of the page's own, after the facets. */
   children?: ReactNode;
@@ -36,6 +38,7 @@ export function FilterBar({
   values = {},
   onFacetsChange,
   maxVisibleFacets = 5,
+  filtered = false,
   onClear,
   children,
   views,
@@ -58,7 +61,7 @@ export function FilterBar({
   );
   const overflow = facets.filter((facet) => !inBar.includes(facet));
   const inPopover = openOverflow ? facets.filter(({ id }) => openOverflow.includes(id)) : overflow;
-  const canClear = onClear && (Boolean(search?.value) || facets.some(isSet));
+  const canClear = onClear && (filtered || Boolean(search?.value) || facets.some(isSet));
   const hasFilters = inBar.length > 0 || overflow.length > 0 || children || canClear;
   const hasView = views || viewOptions || exportMenu;
 

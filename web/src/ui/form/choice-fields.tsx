@@ -42,6 +42,10 @@ export function SelectField<Values extends FieldValues, Name extends ChoiceName<
   );
 }
 
+/** The look of a radio button. */
+export const RADIO_CLASS =
+  "size-4.5 appearance-none rounded-pill bg-field inset-ring inset-ring-line-2 outline-focus transition-shadow checked:bg-on-accent checked:inset-ring-5 checked:inset-ring-accent focus-visible:outline-2 focus-visible:outline-offset-2";
+
 const RADIO_LOOKS = {
   segments: {
     group: `${SEGMENT_GROUP} w-full flex-wrap`,
@@ -54,8 +58,7 @@ const RADIO_LOOKS = {
   list: {
     group: "grid gap-2",
     option: "grid w-fit grid-cols-[auto_minmax(0,1fr)] items-center gap-x-2.5 text-copy text-ink",
-    input:
-      "size-4.5 appearance-none rounded-pill bg-field inset-ring inset-ring-line-2 outline-focus transition-shadow checked:bg-on-accent checked:inset-ring-5 checked:inset-ring-accent focus-visible:outline-2 focus-visible:outline-offset-2",
+    input: RADIO_CLASS,
   },
 };
 

@@ -29,6 +29,8 @@ interface RowsInViewProps<Row> {
   as: "tr" | "li" | "div";
   /** The position of a row that is drawn wherever the page is scrolled to. The one with the focus always is. */
   keep?: number;
+  /** Up to this many are all drawn: fewer where a row is costly. */
+  most?: number;
   children: (row: Row, marks: RowMarks) => ReactNode;
 }
 
@@ -36,9 +38,16 @@ interface RowsInViewProps<Row> {
  * The children of a list, however long: of many rows, of any heights, only those in view are drawn, and all for
  * print. What a row must remember while it is out of sight belongs to the page.
  */
-export function RowsInView<Row>({ rows, rowKey, as: Gap, keep, children }: RowsInViewProps<Row>) {
+export function RowsInView<Row>({
+  rows,
+  rowKey,
+  as: Gap,
+  keep,
+  most = MOST_ROWS_DRAWN,
+  children,
+}: RowsInViewProps<Row>) {
   const isPrinting = useIsPrinting();
-  const isWindowed = rows.length > MOST_ROWS_DRAWN && !isPrinting;
+  const isWindowed = rows.length > most && !isPrinting;
   const { start, stretches, height } = useRowWindow(rows.length, isWindowed, keep);
   const draw = (row: Row, index: number) => (
     <Fragment key={rowKey(row)}>{children(row, { "data-row-index": index })}</Fragment>

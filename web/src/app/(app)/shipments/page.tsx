@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Shipments" />;
+export { ShipmentsListPage as default } from "#features/shipments/list/shipments-list-page.tsx";

@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Shipment" />;
+export { ShipmentDetailPage as default } from "#features/shipments/detail/shipment-detail-page.tsx";

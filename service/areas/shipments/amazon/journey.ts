@@ -1,0 +1,79 @@
+/** A shipment's way to Amazon's shelves. The account follows it as it happens; a plan learns of it by a refresh. */
+import { unitsBySku } from "#features/shipments/boxes/box.ts";
+import { amazonWord } from "#features/shipments/plan/amazon-terms.ts";
+import { accountOf } from "#service/account/account.ts";
+import type { Consignment } from "#service/account/sku.ts";
+import { DAY, iso } from "#service/kernel/clock.ts";
+import { task } from "#service/kernel/due.ts";
+import { hash } from "#service/kernel/random.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { boxesOf, record, type Scene, type Shipment } from "../plan.ts";
+
+/** The share of the units that is counted so many days after leaving. */
+const COUNTS = [
+  { days: 4, share: 0.35 },
+  { days: 5, share: 0.7 },
+  { days: 6, share: 0.9 },
+  { days: 7, share: 1 },
+];
+
+export const consignmentOf = (workspace: Workspace, id: string | null) =>
+  accountOf(workspace).consignments.findLast((consignment) => consignment.id === id);
+
+const count = task("shipments.count", (workspace, { id, share }: { id: string; share: number }) => {
+  const consignment = consignmentOf(workspace, id);
+  if (!consignment || consignment.closed) return;
+  const isShort = hash(`${workspace.id} ${id}`) % 3 === 0;
+  const counted = consignment.items.map(({ sku, units }, index) => ({
+    sku: sku.sku,
+    units: Math.ceil((units - (isShort && index === 0 ? Math.min(2, Math.floor(units / 10)) : 0)) * share),
+  }));
+  accountOf(workspace).receive(id, counted, share === 1);
+});
+
+/** From now on its units are inbound. */
+export function consign({ workspace, plan }: Scene, shipment: Shipment): void {
+  const units = [...unitsBySku(boxesOf(plan, shipment))].map(([sku, units]) => ({ sku, units }));
+  shipment.consignment_id = accountOf(workspace).send(units);
+}
+
+export function leave({ workspace }: Scene, shipment: Shipment, at: number): void {
+  const id = shipment.consignment_id;
+  if (id === null || shipment.leaves_at !== null) return;
+  shipment.leaves_at = at;
+  for (const { days, share } of COUNTS) count(workspace, at + days * DAY, { id, share });
+}
+
+/** Reads a shipment that has left from the account's record of it. */
+export function observe(scene: Scene, shipment: Shipment, consignment?: Consignment): void {
+  const { plan, now } = scene;
+  shipment.observed_at = iso(now);
+  if (!consignment || plan.stage === "cancelled" || now < (shipment.leaves_at ?? Infinity)) return;
+
+  const total = (field: "units" | "received") =>
+    consignment.items.reduce((sum, item) => sum + item[field], 0);
+  const received = total("received");
+  const isAtTheDock = consignment.due !== null && now >= (consignment.due - 1) * DAY;
+  const status = consignment.closed ? "CLOSED" : received > 0 || isAtTheDock ? "RECEIVING" : "IN_TRANSIT";
+  if (status !== shipment.status) {
+    record(scene, `${shipment.confirmation_id} is ${amazonWord(status)}`, {
+      kind: "status",
+      from_status: shipment.status,
+      to_status: status,
+      source: "amazon:getShipment",
+    });
+  }
+  Object.assign(shipment, {
+    status,
+    shipped_units: total("units"),
+    received_units: received,
+    items_observed_at: iso(now),
+  });
+  if (plan.stage === "confirmed" && plan.shipments.every(({ shipped_units }) => shipped_units !== null))
+    plan.stage = "shipped";
+}
+
+export function observeAll(scene: Scene): void {
+  for (const shipment of scene.plan.shipments)
+    observe(scene, shipment, consignmentOf(scene.workspace, shipment.consignment_id));
+}

@@ -1,0 +1,214 @@
+/** The steps that get a plan's shipments on their way, or call them off. */
+import { z } from "zod";
+import { isFreight, isPartnered, needsDeliveryWindow } from "#features/shipments/plan/amazon-terms.ts";
+import { accountOf } from "#service/account/account.ts";
+import { dayAt, dayText } from "#service/account/days.ts";
+import { iso } from "#service/kernel/clock.ts";
+import { amount } from "#service/kernel/fields.ts";
+import { found, refuse } from "#service/kernel/refusal.ts";
+import { countOf } from "#ui/format.ts";
+import { boxesOf, type Scene } from "../plan.ts";
+import { pageType } from "../settings.ts";
+import { MOST_PARCELS } from "../validation.ts";
+import { consign, leave, observeAll } from "./journey.ts";
+import { book, deliveryWindows, transportOptions } from "./offers.ts";
+import { step } from "./step.ts";
+
+const positive = amount.refine((text) => Number(text) > 0, "Enter a number above 0");
+const freightFields = z.object({
+  mode: z.enum(["SPD", "LTL"]),
+  ready_to_ship: z.iso.date(),
+  contact: z.object({ name: z.string(), phoneNumber: z.string(), email: z.string().nullable() }).nullable(),
+  pallets: z.array(
+    z.object({
+      quantity: positive,
+      length: positive,
+      width: positive,
+      height: positive,
+      weight: positive,
+      stackable: z.boolean(),
+    }),
+  ),
+  freight_class: z.string().nullable(),
+  declared_value: amount.nullable(),
+});
+
+const ofShipment = z.object({ shipment_id: z.string() });
+const shipmentOf = ({ plan }: Scene, id: string) =>
+  found(
+    plan.shipments.find((shipment) => shipment.id === id),
+    "This plan has no such shipment.",
+  );
+
+const CHOOSING = { stages: ["transport"] };
+const UNDER_WAY = { stages: ["confirmed", "shipped"], needs: ["amazon"] } as const;
+const PAPERS = { ...UNDER_WAY, right: "shipments.read" } as const;
+
+export const SHIPPING_STEPS = {
+  "transport-options": step(
+    { ...CHOOSING, operation: "generateTransportationOptions" },
+    freightFields,
+    (scene, { mode, ready_to_ship, contact, ...freight }) => {
+      const { plan } = scene;
+      if (!plan.awaited && ready_to_ship < dayText(dayAt(scene.now)))
+        refuse(422, "The ready date lies in the past.");
+      if (mode === "LTL" && !(contact && freight.pallets.length > 0))
+        refuse(422, "Freight needs a contact's name and phone, and at least one pallet.");
+      if (mode === "SPD" && plan.shipments.some((shipment) => boxesOf(plan, shipment).length > MOST_PARCELS))
+        refuse(422, `A small parcel shipment takes up to ${MOST_PARCELS} boxes. Choose freight.`);
+      return () => {
+        Object.assign(plan, { shipping_mode: mode, ready_to_ship, contact, freight });
+        plan.transport_options = plan.shipments.flatMap((shipment) => transportOptions(scene, shipment));
+        return `Amazon offers ${countOf(plan.transport_options.length, "transportation option")}`;
+      };
+    },
+  ),
+
+  "delivery-windows": step(
+    { ...CHOOSING, operation: "generateDeliveryWindowOptions" },
+    ofShipment,
+    (scene, body) => {
+      const shipment = shipmentOf(scene, body.shipment_id);
+      return () => {
+        shipment.delivery_window_options = deliveryWindows(scene);
+        return `Amazon sent delivery windows for ${shipment.destination_fc}`;
+      };
+    },
+  ),
+
+  "delivery-window": step(
+    { ...CHOOSING, operation: "confirmDeliveryWindowOptions" },
+    ofShipment.extend({ option_id: z.string() }),
+    (scene, body) => {
+      const shipment = shipmentOf(scene, body.shipment_id);
+      const window = shipment.delivery_window_options?.find(
+        (it) => it.deliveryWindowOptionId === body.option_id,
+      );
+      if (!window || window.availabilityType === "BLOCKED")
+        refuse(409, "This delivery window isn't available.");
+      if (shipment.delivery_window) refuse(409, "This shipment has its delivery window already.");
+      return () => {
+        shipment.delivery_window = { startDate: window.startDate, endDate: window.endDate };
+        return `Delivery window confirmed for ${shipment.destination_fc}`;
+      };
+    },
+  ),
+
+  transport: step(
+    { ...CHOOSING, operation: "confirmTransportationOptions" },
+    z.object({ selections: z.array(ofShipment.extend({ transportation_option_id: z.string() })) }),
+    (scene, { selections }) => {
+      const { plan } = scene;
+      const bookings = plan.shipments.map((shipment) => {
+        const chosen = selections.find(
+          ({ shipment_id }) => shipment_id === shipment.id,
+        )?.transportation_option_id;
+        const option = plan.transport_options.find(
+          (it) => it.transportationOptionId === chosen && it.shipmentId === shipment.amazon_shipment_id,
+        );
+        if (!option)
+          refuse(422, `Choose one of the present carriers for the shipment to ${shipment.destination_fc}.`);
+        if (needsDeliveryWindow(option) && !shipment.delivery_window)
+          refuse(422, `Confirm a delivery window for the shipment to ${shipment.destination_fc} first.`);
+        return { shipment, option };
+      });
+      return () => {
+        Object.assign(plan, { stage: "confirmed", transport_options: [] });
+        for (const { shipment, option } of bookings) {
+          book(scene, shipment, option);
+          consign(scene, shipment);
+          if (shipment.voidable_until)
+            leave(
+              scene,
+              shipment,
+              Math.max(Date.parse(shipment.voidable_until), Date.parse(plan.ready_to_ship ?? "") || 0),
+            );
+        }
+        return "Transportation confirmed";
+      };
+    },
+  ),
+
+  labels: step(
+    { ...PAPERS, operation: "getLabels" },
+    ofShipment.extend({
+      kind: z.enum(["box", "pallet"]),
+      page_type: pageType,
+      number_of_pallets: z.int().min(1).max(26).default(1),
+    }),
+    (scene, { shipment_id, kind, page_type, number_of_pallets }) => {
+      const shipment = shipmentOf(scene, shipment_id);
+      if (kind === "pallet" && !isFreight(shipment)) refuse(422, "Only freight has pallet labels.");
+      return () => {
+        if (kind === "box") shipment.box_paper = page_type;
+        else shipment.pallet_labels = number_of_pallets;
+        Object.assign(shipment, { labels_available: true, labels_fetched_at: iso(scene.now) });
+        return `The ${kind} labels of ${shipment.confirmation_id} are ready to print`;
+      };
+    },
+  ),
+
+  "bill-of-lading": step({ ...PAPERS, operation: "getBillOfLading" }, ofShipment, (scene, body) => {
+    const shipment = shipmentOf(scene, body.shipment_id);
+    if (!isFreight(shipment)) refuse(422, "Only freight has a bill of lading.");
+    return () => {
+      Object.assign(shipment, { bol_available: true, bol_fetched_at: iso(scene.now) });
+      return `The bill of lading of ${shipment.confirmation_id} is ready`;
+    };
+  }),
+
+  tracking: step(
+    { ...UNDER_WAY, operation: "updateShipmentTrackingDetails" },
+    ofShipment.extend({
+      freight_bill_number: z.string().trim().optional(),
+      spd: z.array(z.object({ box_id: z.string(), tracking_id: z.string().trim().min(1) })).default([]),
+    }),
+    (scene, { shipment_id, freight_bill_number, spd }) => {
+      const shipment = shipmentOf(scene, shipment_id);
+      const boxIds = boxesOf(scene.plan, shipment).map((box) => box.amazon_box_id);
+      if (isPartnered(shipment.shipping_solution))
+        refuse(422, "A partnered carrier reports its tracking itself.");
+      if (isFreight(shipment) ? !freight_bill_number : spd.length === 0)
+        refuse(422, "Enter a tracking number.");
+      if (spd.some(({ box_id }) => !boxIds.includes(box_id))) refuse(422, "A box isn't in this shipment.");
+      return () => {
+        leave(scene, shipment, scene.now);
+        observeAll(scene);
+        return `Tracking sent for ${shipment.confirmation_id}`;
+      };
+    },
+  ),
+
+  cancel: step(
+    {
+      operation: "cancelInboundPlan",
+      stages: ["created", "packing", "packed", "placement", "transport", "confirmed"],
+      needs: ["amazon"],
+    },
+    z.unknown(),
+    ({ workspace, plan, now }) => {
+      const isOver = (time: number | null) => !plan.awaited && time !== null && time <= now;
+      if (
+        plan.shipments.some(({ voidable_until }) =>
+          isOver(voidable_until ? Date.parse(voidable_until) : null),
+        )
+      )
+        refuse(409, "The carrier's void window has closed, so Amazon can't cancel this plan any more.");
+      if (plan.shipments.some(({ leaves_at }) => isOver(leaves_at)))
+        refuse(409, "A shipment of this plan has left already.");
+      return () => {
+        Object.assign(plan, {
+          stage: "cancelled",
+          packing_options: [],
+          placement_options: [],
+          transport_options: [],
+        });
+        for (const shipment of plan.shipments) {
+          if (shipment.consignment_id) accountOf(workspace).recall(shipment.consignment_id);
+          Object.assign(shipment, { status: "CANCELLED", voidable_until: null });
+        }
+        return "Amazon cancelled the plan";
+      };
+    },
+  ),
+};

@@ -1,0 +1,153 @@
+import type {
+  PlanBox,
+  ShipmentPlan,
+  ShipmentSummary,
+  StoredOfferPrice,
+} from "#core/api/records/shipments.ts";
+import {
+  boxesFromServer,
+  groupAlikeBoxes,
+  packedEntries,
+  unitsBySku,
+} from "#features/shipments/boxes/box.ts";
+import { plannedUnits } from "#features/shipments/plan/stages.ts";
+import { accountOf } from "#service/account/account.ts";
+import { syncedOf } from "#service/areas/inventory/sync.ts";
+import { iso } from "#service/kernel/clock.ts";
+import type { Product } from "#service/world/world.ts";
+import { costLotState } from "./cost-lots.ts";
+import type { Box, Plan, Scene } from "./plan.ts";
+import { validate } from "./validation.ts";
+
+type Moment = Omit<Scene, "plan">;
+
+/** Stock and prices are as old as the inventory's last sync. */
+export const lastSync = ({ workspace, now }: Moment) => iso(syncedOf(workspace).at ?? now);
+
+export function storedPrice(moment: Moment, product?: Product | null): StoredOfferPrice | null {
+  const { workspace } = moment;
+  const amount = product && workspace.world.market(product).price;
+  if (!amount) return null;
+  return {
+    amount,
+    currency: workspace.marketplace.currency,
+    observed_at: lastSync(moment),
+    source_label: "Amazon Buy Box",
+  };
+}
+
+export function locksOf({ origin, stage, creation, awaited }: Plan) {
+  const locks = (reason: string | null, editable_boxes = false) => ({
+    editable_items: reason === null,
+    editable_boxes,
+    locked_reason: reason,
+  });
+  if (origin === "amazon") return locks("This plan was made in Seller Central. Change it there.");
+  if (stage === "cancelled") return locks("This plan was cancelled. Clone it to send these products again.");
+  if (creation || (awaited && ["draft", "packing"].includes(stage)))
+    return locks("Products and boxes are locked until Amazon's answer is known.");
+  if (stage === "draft") return locks(null, true);
+  if (stage === "created" || stage === "packing")
+    return locks(
+      "Amazon has the products of this plan. Its boxes can change until you confirm a packing option.",
+      true,
+    );
+  return locks("Amazon has the products and boxes of this plan, so they can't change any more.");
+}
+
+export const isCancellable = ({ origin, stage, amazon_plan_id }: Plan) =>
+  origin === "draft" && amazon_plan_id !== null && stage !== "shipped" && stage !== "cancelled";
+
+function content2d(plan: Plan, box: Box): Pick<PlanBox, "content_2d" | "content_2d_problem"> {
+  const shipment = plan.shipments.find(({ id }) => id === box.shipment_id);
+  if (plan.box_content_source !== "BARCODE_2D" || !shipment)
+    return { content_2d: null, content_2d_problem: null };
+  const held = packedEntries(box).map(([sku, units]) => ({
+    sku,
+    units,
+    item: plan.items.find(({ seller_sku }) => seller_sku === sku),
+  }));
+  const unlabelled = held.find(({ item }) => !item?.fnsku);
+  if (unlabelled) return { content_2d: null, content_2d_problem: `${unlabelled.sku} has no FNSKU.` };
+  const fields = held.map(({ units, item }) => {
+    const expires = item?.expiration ? `,EXP:${item.expiration.slice(2).replaceAll("-", "")}` : "";
+    return `FNSKU:${item?.fnsku},QTY:${units}${expires}`;
+  });
+  return {
+    content_2d: ["AMZN", `PO:${shipment.confirmation_id}`, ...fields].join(),
+    content_2d_problem: null,
+  };
+}
+
+export function planAnswer(scene: Scene): ShipmentPlan {
+  const { plan } = scene;
+  const { created_at: _, updated_at: __, awaited: ___, ...kept } = plan;
+  const account = accountOf(scene.workspace);
+  const packed = unitsBySku(plan.boxes);
+  const isAlike = groupAlikeBoxes(boxesFromServer(plan.boxes)).flatMap(({ keys }) =>
+    keys.map(() => keys.length > 1),
+  );
+  return {
+    ...kept,
+    ...locksOf(plan),
+    items: plan.items.map((item) => ({
+      ...item,
+      packed: packed.get(item.seller_sku) ?? 0,
+      cost_lot: costLotState(account, item),
+      list_price: storedPrice(scene, account.sku(item.seller_sku)?.product),
+    })),
+    boxes: plan.boxes.map((box, index) => ({
+      ...box,
+      ...content2d(plan, box),
+      id: `${plan.id}-box-${index + 1}`,
+      number: index + 1,
+      mapping: box.amazon_box_id && isAlike[index] ? "interchangeable" : null,
+    })),
+    shipments: plan.shipments.map(
+      ({ consignment_id, leaves_at, box_paper, pallet_labels, ...shipment }) => shipment,
+    ),
+    validation: validate(plan),
+    box_mapping_issues: [],
+    cancellable: isCancellable(plan),
+    cancel_note:
+      plan.stage === "confirmed"
+        ? "Amazon cancels the shipments and voids partnered carriers. Once a void window has closed, the plan can't be cancelled."
+        : "No carrier is booked yet, so cancelling costs nothing. The plan can't be taken up again, but you can clone it.",
+  };
+}
+
+export function summaryOf({
+  id,
+  name,
+  stage,
+  origin,
+  shipping_mode,
+  items,
+  boxes,
+  shipments,
+  updated_at,
+}: Plan): ShipmentSummary {
+  const distinct = (field: "status" | "confirmation_id" | "destination_fc") => [
+    ...new Set(shipments.flatMap((shipment) => shipment[field] ?? [])),
+  ];
+  const sum = (field: "shipped_units" | "received_units") => {
+    const known = shipments.flatMap((shipment) => shipment[field] ?? []);
+    return known.length > 0 ? known.reduce((total, units) => total + units) : null;
+  };
+  return {
+    id,
+    name,
+    stage,
+    origin,
+    shipping_mode,
+    sku_count: items.length,
+    box_count: boxes.length,
+    unit_count: items.length > 0 ? plannedUnits(items) : null,
+    shipment_statuses: distinct("status"),
+    shipment_ids: distinct("confirmation_id"),
+    destinations: distinct("destination_fc"),
+    shipped_units: sum("shipped_units"),
+    received_units: sum("received_units"),
+    updated_at: iso(updated_at),
+  };
+}

@@ -1,0 +1,65 @@
+import type { CostLotState } from "#core/api/records/shipments.ts";
+import { type Account, accountOf } from "#service/account/account.ts";
+import type { NewLot } from "#service/account/changes.ts";
+import { dayText, parseDay } from "#service/account/days.ts";
+import { centsOf, money } from "#service/account/money.ts";
+import type { Lot } from "#service/account/sku.ts";
+import { dayOf } from "#service/world/market.ts";
+import type { Item, Scene } from "./plan.ts";
+
+const lotOf = (account: Account, { seller_sku, cost_lot_id }: Item) =>
+  account.sku(seller_sku)?.lots.find(({ id }) => id === cost_lot_id);
+
+/** The lot that an item asks for. What the item doesn't say stays as `standing` has it. */
+const wantedLot = (item: Item, standing: Pick<Lot, "day" | "extra">): NewLot => ({
+  sku: item.seller_sku,
+  day: item.purchase_date ? parseDay(item.purchase_date) : standing.day,
+  units: item.quantity,
+  landed: centsOf(item.unit_cost ?? 0) + standing.extra,
+  extra: standing.extra,
+  supplier: item.supplier_name,
+});
+
+export function costLotState(account: Account, item: Item): CostLotState | null {
+  if (!item.cost_lot_id) return null;
+  const lot = lotOf(account, item);
+  if (!lot) return { status: "missing", differences: [] };
+  const facts = ({ landed, extra, units, day, supplier }: Omit<Lot, "id">) => [
+    `cost ${money(landed - extra)}`,
+    `${units} units`,
+    `bought ${dayText(day)}`,
+    supplier ?? "no supplier",
+  ];
+  const wanted = facts(wantedLot(item, lot));
+  const differences = facts(lot).flatMap((fact, i) =>
+    fact === wanted[i] ? [] : `${fact} in the lot, ${wanted[i]} here`,
+  );
+  return { status: differences.length > 0 ? "diverged" : "in_sync", differences };
+}
+
+export function addCostLots({ workspace, plan, now }: Scene) {
+  const unfiled = plan.items.filter((item) => !item.cost_lot_id);
+  const costed = unfiled.filter((item) => item.unit_cost !== null);
+  const lots = costed.map((item) => wantedLot(item, { day: dayOf(now), extra: 0 }));
+  const ids = lots.length > 0 ? accountOf(workspace).addLots(lots) : [];
+  for (const [i, item] of costed.entries()) item.cost_lot_id = ids[i]!;
+  return {
+    created: ids.length,
+    skipped: unfiled.filter((item) => !item.cost_lot_id).map((item) => `${item.seller_sku} has no buy cost`),
+  };
+}
+
+export function syncCostLots({ workspace, plan }: Scene) {
+  const account = accountOf(workspace);
+  const withStatus = (status: string) =>
+    plan.items.filter((item) => costLotState(account, item)?.status === status);
+  const diverged = withStatus("diverged");
+  for (const item of diverged) {
+    const lot = lotOf(account, item)!;
+    account.replaceLot(lot.id, wantedLot(item, lot));
+  }
+  return {
+    updated: diverged.length,
+    skipped: withStatus("missing").map((item) => `${item.seller_sku}: its cost lot was deleted`),
+  };
+}

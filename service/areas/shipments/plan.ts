@@ -1,0 +1,137 @@
+import { randomUUID } from "node:crypto";
+import type {
+  InboundShipment,
+  PlanBox,
+  PlanEvent,
+  PlanItem,
+  ShipmentDefaults,
+  ShipmentPlan,
+  WireBox,
+} from "#core/api/records/shipments.ts";
+import type { Sku } from "#service/account/sku.ts";
+import { iso } from "#service/kernel/clock.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+
+export type Item = Omit<PlanItem, "packed" | "cost_lot" | "list_price">;
+export type Box = WireBox & Pick<PlanBox, "shipment_id" | "amazon_box_id">;
+
+export interface Shipment extends InboundShipment {
+  /** In the account, from the confirmation of transportation on. */
+  consignment_id: string | null;
+  /** When the carrier took it, or will. */
+  leaves_at: number | null;
+  /** The labels that were asked of Amazon. */
+  box_paper: string | null;
+  pallet_labels: number;
+}
+
+type WorkedOut =
+  "editable_items" | "editable_boxes" | "locked_reason" | "validation" | "cancellable" | "cancel_note";
+
+/** What is kept of a plan. */
+export interface Plan extends Omit<ShipmentPlan, WorkedOut | "items" | "boxes" | "shipments"> {
+  items: Item[];
+  boxes: Box[];
+  boxes_revision: number;
+  shipments: Shipment[];
+  created_at: number;
+  updated_at: number;
+  /** A step that Amazon is still working on, and how many refreshes it takes yet. */
+  awaited: { step: string; body: unknown; refreshes: number } | null;
+}
+
+/** A plan at the moment that something happens to it. */
+export interface Scene {
+  workspace: Workspace;
+  plan: Plan;
+  now: number;
+}
+
+export function newPlan(
+  { marketplace }: Workspace,
+  defaults: ShipmentDefaults,
+  { id = randomUUID(), name, now }: { id?: string; name: string; now: number },
+): Plan {
+  return {
+    id,
+    name,
+    stage: "draft",
+    origin: "draft",
+    amazon_plan_id: null,
+    amazon_observed_at: null,
+    marketplace_id: defaults.marketplace_id ?? marketplace.id,
+    ship_from: structuredClone(defaults.ship_from),
+    contact: null,
+    shipping_mode: null,
+    ready_to_ship: null,
+    freight: {},
+    items: [],
+    boxes: [],
+    boxes_revision: 0,
+    operation: { status: null, name: null, follow_up_pending: false, problems: [] },
+    creation: null,
+    prep_coverage: null,
+    packing_options: [],
+    placement_options: [],
+    transport_options: [],
+    shipments: [],
+    box_content_source: defaults.box_content_source,
+    events: [],
+    last_error: null,
+    created_at: now,
+    updated_at: now,
+    awaited: null,
+  };
+}
+
+export const newItem = (
+  { sku, asin, fnsku, title }: Sku,
+  quantity: number,
+  { prep_owner, label_owner }: ShipmentDefaults,
+  id: string = randomUUID(),
+): Item => ({
+  id,
+  seller_sku: sku,
+  asin,
+  fnsku,
+  title,
+  quantity,
+  units_per_box: null,
+  boxes: null,
+  prep_owner,
+  label_owner,
+  prep: null,
+  expiration: null,
+  unit_cost: null,
+  supplier_id: null,
+  supplier_name: null,
+  purchase_date: null,
+  cost_lot_id: null,
+});
+
+export function setBoxes(plan: Plan, boxes: readonly WireBox[]): void {
+  plan.boxes = boxes.map((box) => ({
+    ...box,
+    contents: { ...box.contents },
+    shipment_id: null,
+    amazon_box_id: null,
+  }));
+  plan.boxes_revision++;
+}
+
+export const boxesOf = (plan: Plan, { id }: Shipment) => plan.boxes.filter((box) => box.shipment_id === id);
+
+/** Adds a line to the plan's history, which has the newest first. */
+export function record({ plan, now }: Scene, message: string, more: Partial<PlanEvent> = {}): void {
+  plan.updated_at = now;
+  plan.events.unshift({
+    id: `${plan.id}-${plan.events.length + 1}`,
+    kind: "action",
+    message,
+    from_status: null,
+    to_status: null,
+    observed_at: iso(now),
+    source: "user",
+    ...more,
+  });
+}

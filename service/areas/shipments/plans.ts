@@ -1,0 +1,51 @@
+import { found } from "#service/kernel/refusal.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Plan, Scene } from "./plan.ts";
+import { restockPlans } from "./restocks.ts";
+import { seedPlans } from "./seed.ts";
+
+/** What people made, changed or imported. */
+export const keptPlans = stateOf(
+  "shipments.plans",
+  (workspace: Workspace) => new Map(seedPlans(workspace).map((plan) => [plan.id, plan])),
+);
+
+/** The restocks that aren't kept, of one origin. */
+const unkept = (workspace: Workspace, origin: Plan["origin"]) =>
+  restockPlans(workspace).filter((plan) => plan.origin === origin && !keptPlans(workspace).has(plan.id));
+
+export const plansOf = (workspace: Workspace): Plan[] => [
+  ...keptPlans(workspace).values(),
+  ...unkept(workspace, "draft"),
+];
+
+interface Asking {
+  workspace: Workspace;
+  now: number;
+  params: { id: string };
+}
+
+/** The plan that a request names, to read. */
+export function sceneOf({ workspace, now, params: { id } }: Asking): Scene {
+  const plan = keptPlans(workspace).get(id) ?? unkept(workspace, "draft").find((it) => it.id === id);
+  return { workspace, now, plan: found(plan, "This shipment doesn't exist.") };
+}
+
+/** The same to change: from now on it is kept. */
+export function keptSceneOf(asking: Asking): Scene {
+  const scene = sceneOf(asking);
+  const kept = keptPlans(scene.workspace);
+  const plan = kept.get(scene.plan.id) ?? structuredClone(scene.plan);
+  kept.set(plan.id, plan);
+  return { ...scene, plan };
+}
+
+export function importPlans(workspace: Workspace) {
+  const fresh = unkept(workspace, "amazon");
+  for (const plan of fresh) keptPlans(workspace).set(plan.id, structuredClone(plan));
+  return {
+    seen: restockPlans(workspace).filter(({ origin }) => origin === "amazon").length,
+    created: fresh.length,
+  };
+}

@@ -1,0 +1,88 @@
+import { apiClient, newIdempotencyKey, type RequestOptions } from "../client.ts";
+import { keyTable } from "../key-table.ts";
+import type {
+  AmazonStep,
+  AmazonStepAnswer,
+  CasePackPreview,
+  CostLotsAnswer,
+  LabelSettings,
+  NewPlanItem,
+  PlanChanges,
+  PlanItemChanges,
+  ProductSearchHit,
+  ShipmentDefaults,
+  ShipmentDocumentKind,
+  ShipmentList,
+  ShipmentListFilters,
+  ShipmentPlan,
+  WireBox,
+} from "../records/shipments.ts";
+import { path } from "./path.ts";
+
+const keyed = (key: string) => ({ "Idempotency-Key": key });
+
+export const shipmentsApi = {
+  list: (filters: Partial<ShipmentListFilters> = {}) =>
+    apiClient.get<ShipmentList>("/shipments", { query: filters }),
+  get: (id: string) => apiClient.get<ShipmentPlan>(path`/shipments/${id}`),
+  create: (name?: string) => apiClient.post<ShipmentPlan>("/shipments", { body: { name: name || null } }),
+  update: (id: string, changes: PlanChanges) =>
+    apiClient.patch<ShipmentPlan>(path`/shipments/${id}`, { body: changes }),
+  remove: (id: string) => apiClient.send("DELETE", path`/shipments/${id}`),
+  clone: (id: string) => apiClient.post<ShipmentPlan>(path`/shipments/${id}/clone`),
+
+  addItems: (id: string, items: NewPlanItem[]) =>
+    apiClient.post<ShipmentPlan>(path`/shipments/${id}/items`, { body: items }),
+  patchItem: (id: string, itemId: string, changes: PlanItemChanges) =>
+    apiClient.patch<ShipmentPlan>(path`/shipments/${id}/items/${itemId}`, { body: changes }),
+  deleteItem: (id: string, itemId: string) =>
+    apiClient.delete<ShipmentPlan>(path`/shipments/${id}/items/${itemId}`),
+  search: (q: string, plan_id?: string) =>
+    apiClient.list<ProductSearchHit>("/shipments/search", { query: { q, plan_id } }),
+
+  putBoxes: (
+    id: string,
+    boxes: WireBox[],
+    expected_revision: number,
+    { key, workspaceId }: { key: string } & Pick<RequestOptions, "workspaceId">,
+  ) =>
+    apiClient.put<ShipmentPlan>(path`/shipments/${id}/boxes`, {
+      body: { boxes, expected_revision },
+      headers: keyed(key),
+      workspaceId,
+    }),
+  casePack: (id: string, replace: boolean, expected_revision: number) =>
+    apiClient.post<ShipmentPlan>(path`/shipments/${id}/boxes/case-pack`, {
+      body: { replace, expected_revision },
+    }),
+  casePackPreview: (id: string, replace = true) =>
+    apiClient.post<CasePackPreview>(path`/shipments/${id}/boxes/case-pack/preview`, { body: { replace } }),
+
+  addCostLots: (id: string) =>
+    apiClient.post<CostLotsAnswer & { created: number }>(path`/shipments/${id}/cost-lots`),
+  syncCostLots: (id: string) =>
+    apiClient.post<CostLotsAnswer & { updated: number }>(path`/shipments/${id}/cost-lots/sync`),
+
+  defaults: () => apiClient.get<ShipmentDefaults>("/shipments/defaults"),
+  saveDefaults: ({ saved: _, updated_at: __, ...body }: ShipmentDefaults) =>
+    apiClient.put<ShipmentDefaults>("/shipments/defaults", { body }),
+  labelSettings: () => apiClient.get<LabelSettings>("/shipments/label-settings"),
+  saveLabelSettings: ({ saved: _, ...body }: LabelSettings) =>
+    apiClient.put<LabelSettings>("/shipments/label-settings", { body }),
+
+  document: (id: string, shipmentId: string, kind: ShipmentDocumentKind) =>
+    apiClient.blob(path`/shipments/${id}/shipments/${shipmentId}/${kind}.pdf`),
+  /** Each call is a command of its own, also after one whose answer was lost. */
+  amazon: (id: string, step: AmazonStep, body?: object, key = newIdempotencyKey()) =>
+    apiClient.post<AmazonStepAnswer>(path`/shipments/${id}/amazon/` + step, { body, headers: keyed(key) }),
+  importFromAmazon: (key = newIdempotencyKey()) =>
+    apiClient.post<{ seen: number; created: number }>("/shipments/amazon/import", { headers: keyed(key) }),
+};
+
+export const shipmentKeys = keyTable({
+  list: (filters?: ShipmentListFilters) => ["shipments", "list", filters],
+  plan: (id: string) => ["shipments", "plan", id],
+  defaults: ["shipments", "defaults"],
+  labelSettings: ["shipments", "label-settings"],
+  search: (text: string, planId?: string) => ["shipments", "search", text, planId ?? null],
+});

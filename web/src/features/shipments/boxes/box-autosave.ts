@@ -1,0 +1,172 @@
+import { newIdempotencyKey } from "#core/api/idempotency.ts";
+import type { ShipmentPlan, WireBox } from "#core/api/records/shipments.ts";
+import { createStore } from "#core/session/store.ts";
+import { type Boxes, boxesFromServer, boxesToWire, sameBoxList } from "./box.ts";
+
+export type BoxSaveStatus = "saved" | "unsaved" | "saving" | "failed" | "conflict";
+
+export interface BoxAutosaveState {
+  boxes: Boxes;
+  status: BoxSaveStatus;
+  error: string | null;
+  /** What the next save is based on. */
+  revision: number;
+  /** The service's, as a conflict reported it. */
+  conflictRevision: number | null;
+}
+
+type SavedBoxes = Pick<ShipmentPlan, "boxes_revision"> & { boxes: readonly WireBox[] };
+
+export interface BoxSave {
+  boxes: WireBox[];
+  revision: number;
+  key: string;
+  /** It was sent before, so its answer may tell how things stood then. */
+  isRepeat: boolean;
+}
+
+export type BoxSaveResult =
+  | { plan: SavedBoxes }
+  | { error: string; failure: "conflict"; revision: number | null }
+  /** A lost save got no answer, and may have arrived all the same. */
+  | { error: string; failure: "refused" | "lost" };
+
+/** Calls back after a time, unless the returned function is called first. */
+export type Schedule = (callback: () => void, ms: number) => () => void;
+
+const afterTimeout: Schedule = (callback, ms) => {
+  const timer = setTimeout(callback, ms);
+  return () => clearTimeout(timer);
+};
+
+const PAUSE_MS = 700;
+
+/** A save, and how many edits it holds. */
+type Attempt = BoxSave & { edits: number };
+
+/** The boxes of one open plan. They are saved whole, a pause after the last edit, one save at a time. */
+export class BoxAutosave {
+  readonly #state;
+  readonly #save;
+  readonly #schedule;
+  #edits = 0;
+  #acknowledged = 0;
+  #inFlight: Promise<void> | null = null;
+  #lost: Attempt | null = null;
+  #cancelPause = () => {};
+
+  /** `save` never rejects. */
+  constructor(plan: SavedBoxes, save: (save: BoxSave) => Promise<BoxSaveResult>, schedule = afterTimeout) {
+    this.#state = createStore(stateOf(plan));
+    this.#save = save;
+    this.#schedule = schedule;
+  }
+
+  readonly get = (): BoxAutosaveState => this.#state.get();
+  readonly subscribe = (listener: () => void) => this.#state.subscribe(listener);
+
+  edit(boxes: Boxes): void {
+    this.#edits++;
+    if (this.get().status === "conflict") {
+      this.#set({ boxes });
+      return;
+    }
+    this.#set({ boxes, status: this.#inFlight ? "saving" : "unsaved", error: null });
+    this.#cancelPause();
+    this.#cancelPause = this.#schedule(() => this.#run(), PAUSE_MS);
+  }
+
+  /** Saves now what waits. A failure or a conflict is answered as it stands. */
+  async flush(): Promise<BoxAutosaveState> {
+    this.#cancelPause();
+    if (this.get().status === "unsaved") this.#run();
+    while (this.#inFlight) await this.#inFlight;
+    return this.get();
+  }
+
+  retry(): void {
+    if (this.get().status === "failed") this.#run();
+  }
+
+  /** Takes the boxes of a plan that arrived, unless it is older or there is unsaved work. */
+  serverPlan(plan: SavedBoxes): void {
+    const { status, revision, boxes } = this.get();
+    const arrived = stateOf(plan, boxes);
+    if (status !== "saved" || arrived.revision < revision) return;
+    // Compared as they were sent: a measure that is half typed comes back blank, and must stay as it is.
+    const asSent = boxesFromServer(boxesToWire(boxes), boxes);
+    if (arrived.revision > revision || !sameBoxList(asSent, arrived.boxes)) this.#set(arrived);
+  }
+
+  discard(plan: SavedBoxes): void {
+    this.#cancelPause();
+    this.#acknowledged = this.#edits;
+    this.#lost = null;
+    this.#set(stateOf(plan, this.get().boxes));
+  }
+
+  /** After a conflict: saves these boxes over the service's. */
+  overwrite(): void {
+    const { status, conflictRevision, revision } = this.get();
+    if (status !== "conflict") return;
+    this.#set({
+      revision: conflictRevision ?? revision,
+      status: "unsaved",
+      conflictRevision: null,
+      error: null,
+    });
+    this.#run();
+  }
+
+  #set(changes: Partial<BoxAutosaveState>): void {
+    this.#state.set({ ...this.get(), ...changes });
+  }
+
+  get #isAllAcknowledged(): boolean {
+    return this.#acknowledged >= this.#edits;
+  }
+
+  #run(): void {
+    const { status, boxes, revision } = this.get();
+    if (this.#inFlight || status === "conflict" || this.#isAllAcknowledged) return;
+    // A lost save goes first and unchanged: if it did arrive, any other would be a conflict with it.
+    const attempt = this.#lost ?? {
+      boxes: boxesToWire(boxes),
+      revision,
+      key: newIdempotencyKey(),
+      isRepeat: false,
+      edits: this.#edits,
+    };
+    this.#lost = null;
+    this.#inFlight = this.#save(attempt).then((result) => {
+      this.#inFlight = null;
+      this.#settle(attempt, result);
+      if (this.get().status === "unsaved") this.#run();
+    });
+    this.#set({ status: "saving", error: null });
+  }
+
+  #settle(attempt: Attempt, result: BoxSaveResult): void {
+    const isDiscarded = attempt.edits <= this.#acknowledged;
+    if ("plan" in result) {
+      this.#acknowledged = Math.max(this.#acknowledged, attempt.edits);
+      const revision = Math.max(this.get().revision, result.plan.boxes_revision ?? 0);
+      this.#set({ revision, status: this.#isAllAcknowledged ? "saved" : "unsaved" });
+    } else if (isDiscarded) {
+      this.#set({ status: this.#isAllAcknowledged ? "saved" : "unsaved" });
+    } else if (result.failure === "conflict") {
+      this.#set({ status: "conflict", error: result.error, conflictRevision: result.revision });
+    } else {
+      if (result.failure === "lost") this.#lost = { ...attempt, isRepeat: true };
+      this.#set({ status: "failed", error: result.error });
+    }
+  }
+}
+
+const stateOf = (plan: SavedBoxes, previous?: Boxes): BoxAutosaveState => ({
+  boxes: boxesFromServer(plan.boxes, previous),
+  status: "saved",
+  error: null,
+  revision: plan.boxes_revision ?? 0,
+  conflictRevision: null,
+});

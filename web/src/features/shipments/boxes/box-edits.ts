@@ -1,0 +1,84 @@
+/** Each edit gives a new list, in which the boxes that didn't change are the same records as before. */
+import {
+  type Boxes,
+  type BoxUnit,
+  newBoxKey,
+  type ShipmentBox,
+  type TypedBoxSize,
+  typedSize,
+  unitsBySku,
+  unitsIn,
+} from "./box.ts";
+
+const MOST_COPIES = 500;
+
+function changeBoxes(boxes: Boxes, keys: Iterable<string>, change: (box: ShipmentBox) => ShipmentBox): Boxes {
+  const chosen = new Set(keys);
+  return boxes.map((box) => (chosen.has(box.key) ? change(box) : box));
+}
+
+function withUnits(box: ShipmentBox, sku: string, units: number): ShipmentBox {
+  const { [sku]: _, ...others } = box.contents;
+  return { ...box, contents: units >= 1 ? { ...box.contents, [sku]: Math.trunc(units) } : others };
+}
+
+export const setUnitsOnBoxes = (boxes: Boxes, keys: readonly string[], sku: string, units: number) =>
+  changeBoxes(boxes, keys, (box) => withUnits(box, sku, units));
+
+/** Puts what is still missing of the planned quantity into one box. */
+export function fillRemaining(boxes: Boxes, key: string, sku: string, planned: number): Boxes {
+  const missing = planned - (unitsBySku(boxes).get(sku) ?? 0);
+  if (missing <= 0) return boxes;
+  return changeBoxes(boxes, [key], (box) => withUnits(box, sku, unitsIn(box, sku) + missing));
+}
+
+export const setBoxField = (
+  boxes: Boxes,
+  keys: readonly string[],
+  field: keyof TypedBoxSize,
+  value: string,
+) => changeBoxes(boxes, keys, (box) => ({ ...box, [field]: value }));
+
+/** The numbers aren't converted. */
+export const setAllUnits = (boxes: Boxes, field: BoxUnit, unit: string): Boxes =>
+  boxes.map((box) => (box[field] === unit ? box : { ...box, [field]: unit }));
+
+/** Gives the size and weight of one box to the selected ones, or to all. */
+export function applyBoxSize(boxes: Boxes, key: string, selection?: ReadonlySet<string>): Boxes {
+  const source = boxes.find((box) => box.key === key);
+  if (!source) return boxes;
+  return changeBoxes(boxes, selection ?? boxes.map((box) => box.key), (box) =>
+    box === source ? box : { ...box, ...typedSize(source) },
+  );
+}
+
+export function addBoxesLike(boxes: Boxes, key: string, count: number): { boxes: Boxes; added: string[] } {
+  const at = boxes.findIndex((box) => box.key === key);
+  const source = boxes[at];
+  if (!source || !(count >= 1)) return { boxes, added: [] };
+  const copies = Array.from({ length: Math.min(Math.trunc(count), MOST_COPIES) }, () => ({
+    ...source,
+    key: newBoxKey(),
+    contents: { ...source.contents },
+  }));
+  return { boxes: boxes.toSpliced(at + 1, 0, ...copies), added: copies.map((copy) => copy.key) };
+}
+
+/** The units of a column from a spreadsheet. Null for anything else, also for a single value. */
+export function parsePastedColumn(text: string): number[] | null {
+  const lines = text.replaceAll("\r", "").split("\n");
+  const cells = lines
+    .slice(0, lines.findLastIndex((line) => line.trim() !== "") + 1)
+    .map((line) => line.split("\t")[0]!.trim().replaceAll(",", ""));
+  return cells.length >= 2 && cells.every((cell) => /^\d*$/.test(cell)) ? cells.map(Number) : null;
+}
+
+/** From the box with that key downwards. Values beyond the last box are dropped. */
+export function pasteColumn(boxes: Boxes, key: string, sku: string, values: readonly number[]): Boxes {
+  const first = boxes.findIndex((box) => box.key === key);
+  if (first < 0) return boxes;
+  return boxes.map((box, index) => {
+    const units = values[index - first];
+    return units === undefined ? box : withUnits(box, sku, units);
+  });
+}

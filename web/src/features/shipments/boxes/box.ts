@@ -1,0 +1,117 @@
+import type { BoxSize, WireBox } from "#core/api/records/shipments.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+
+export const SIDES = ["length", "width", "height"] as const;
+export const MEASURES = [...SIDES, "weight"] as const;
+export type BoxMeasure = (typeof MEASURES)[number];
+export type BoxUnit = "dimension_unit" | "weight_unit";
+
+/** The measures are texts, as typed. */
+export type TypedBoxSize = Record<BoxMeasure | BoxUnit, string>;
+
+/** A box as the page edits it. Its number is its place in the list. */
+export interface ShipmentBox extends TypedBoxSize {
+  /** Never sent. */
+  key: string;
+  contents: Readonly<Record<string, number>>;
+}
+
+export type Boxes = readonly ShipmentBox[];
+type Filled = Pick<ShipmentBox, "contents">;
+
+let keysMade = 0;
+export const newBoxKey = () => `box-${Date.now().toString(36)}-${++keysMade}`;
+
+/** A SKU may be named like a property that every object has. */
+export const unitsIn = ({ contents }: Filled, sku: string): number =>
+  Object.hasOwn(contents, sku) ? contents[sku]! : 0;
+
+export const packedEntries = ({ contents }: Filled) =>
+  Object.entries(contents).filter(([, units]) => units > 0);
+
+export const boxUnits = ({ contents }: Filled): number =>
+  Object.values(contents).reduce((sum, units) => sum + (Number(units) || 0), 0);
+
+export function unitsBySku(boxes: readonly Filled[]): Map<string, number> {
+  const totals = new Map<string, number>();
+  for (const box of boxes)
+    for (const [sku, units] of packedEntries(box)) totals.set(sku, (totals.get(sku) ?? 0) + units);
+  return totals;
+}
+
+const normalized = (measure: string) => toNumberOrNull(measure) ?? measure.trim();
+
+export function sameBox(a: ShipmentBox, b: ShipmentBox): boolean {
+  const holdsAllOf = (one: Filled, other: Filled) =>
+    packedEntries(other).every(([sku, units]) => unitsIn(one, sku) === units);
+  return (
+    a.dimension_unit === b.dimension_unit &&
+    a.weight_unit === b.weight_unit &&
+    MEASURES.every((measure) => normalized(a[measure]) === normalized(b[measure])) &&
+    holdsAllOf(a, b) &&
+    holdsAllOf(b, a)
+  );
+}
+
+export const sameBoxList = (a: Boxes, b: Boxes): boolean =>
+  a.length === b.length && a.every((box, index) => sameBox(box, b[index]!));
+
+export interface BoxRun {
+  /** The place of its first box. */
+  start: number;
+  keys: string[];
+}
+
+export function groupAlikeBoxes(boxes: Boxes): BoxRun[] {
+  const runs: BoxRun[] = [];
+  boxes.forEach((box, start) => {
+    const run = runs.at(-1);
+    if (run && sameBox(boxes[run.start]!, box)) run.keys.push(box.key);
+    else runs.push({ start, keys: [box.key] });
+  });
+  return runs;
+}
+
+/** "18×14×12 in · 22.5 lb". */
+export function boxSummary(box: TypedBoxSize): string {
+  const sides = SIDES.map((side) => box[side].trim());
+  const size = sides.every(Boolean)
+    ? `${sides.join("×")} ${box.dimension_unit.toLowerCase()}`
+    : "size not set";
+  const weight = box.weight.trim();
+  return `${size} · ${weight ? `${weight} ${box.weight_unit.toLowerCase()}` : "weight not set"}`;
+}
+
+export const typedSize = (size: BoxSize | null | undefined): TypedBoxSize => ({
+  length: String(size?.length ?? ""),
+  width: String(size?.width ?? ""),
+  height: String(size?.height ?? ""),
+  dimension_unit: size?.dimension_unit ?? "IN",
+  weight: String(size?.weight ?? ""),
+  weight_unit: size?.weight_unit ?? "LB",
+});
+
+/** Keys go by position, so that the grid holds its focus and its selection. */
+export const boxesFromServer = (boxes: readonly WireBox[], previous: Boxes = []): ShipmentBox[] =>
+  boxes.map((box, index) => ({
+    key: previous[index]?.key ?? newBoxKey(),
+    ...typedSize(box),
+    contents: { ...box.contents },
+  }));
+
+const sentMeasure = (text: string) => (toNumberOrNull(text) ? text.trim() : null);
+
+export const boxesToWire = (boxes: Boxes): WireBox[] =>
+  boxes.map((box) => ({
+    length: sentMeasure(box.length),
+    width: sentMeasure(box.width),
+    height: sentMeasure(box.height),
+    dimension_unit: box.dimension_unit,
+    weight: sentMeasure(box.weight),
+    weight_unit: box.weight_unit,
+    contents: Object.fromEntries(packedEntries(box)),
+  }));
+
+/** The unit that all boxes have, or null while they differ. */
+export const sharedUnit = (boxes: Boxes, field: BoxUnit): string | null =>
+  boxes.every((box) => box[field] === boxes[0]?.[field]) ? (boxes[0]?.[field] ?? null) : null;

@@ -1,0 +1,80 @@
+import { useEffect, useState, useSyncExternalStore } from "react";
+import { toast } from "sonner";
+import { isApiError, isRecord } from "#core/api/api-error.ts";
+import { shipmentsApi } from "#core/api/operations/shipments.ts";
+import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { beforeLeaving } from "#core/session/leaving.ts";
+import { sessionStore } from "#core/session/session-store.ts";
+import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+import { useHeldWindow, useLeaveGuard } from "#ui/use-leave-guard.ts";
+import { shipmentErrorMessage } from "../plan/shipment-error.ts";
+import { usePlanEntry } from "../plan/use-plan-entry.ts";
+import { BoxAutosave, type BoxSaveResult, type BoxSaveStatus } from "./box-autosave.ts";
+
+const boxSaveErrorText = (error: unknown) => shipmentErrorMessage(error, "The boxes couldn't be saved");
+
+function failedSave(failure: unknown): BoxSaveResult {
+  const error = boxSaveErrorText(failure);
+  if (!isApiError(failure) || failure.status < 400 || failure.status >= 500)
+    return { error, failure: "lost" };
+  const { code, revision } = isRecord(failure.detail) ? failure.detail : { code: null, revision: null };
+  return failure.status === 409 && code === "conflict"
+    ? { error, failure: "conflict", revision: typeof revision === "number" ? revision : null }
+    : { error, failure: "refused" };
+}
+
+/** Nothing more is saved until the person acts. */
+export const isStuck = (status: BoxSaveStatus) => status === "failed" || status === "conflict";
+
+/** Saves what waits. Where that fails it says so, and answers false. */
+export async function saveBoxesFirst(
+  store: BoxAutosave,
+  otherwise = "The boxes aren't saved yet: retry or discard first.",
+): Promise<boolean> {
+  const { status } = await store.flush();
+  if (status !== "saved") toast.error(otherwise, { id: "boxes-not-saved" });
+  return status === "saved";
+}
+
+/** The boxes of the plan that a page shows. Only those who subscribe to the store are redrawn by an edit. */
+export function useBoxAutosave(plan: ShipmentPlan) {
+  const entry = usePlanEntry(plan.id);
+  const [store] = useState(() => {
+    const { workspaceId } = sessionStore.get();
+    return new BoxAutosave(plan, ({ boxes, revision, key, isRepeat }) =>
+      entry
+        .write(() => shipmentsApi.putBoxes(plan.id, boxes, revision, { key, workspaceId }), {
+          mayBeOld: isRepeat,
+        })
+        .then((saved) => ({ plan: saved }), failedSave),
+    );
+  });
+  const status = useSyncExternalStore(store.subscribe, () => store.get().status);
+
+  // What arrived while there was unsaved work is offered again.
+  const isSaved = status === "saved";
+  useEffect(() => {
+    if (isSaved) store.serverPlan(plan);
+  }, [store, plan, isSaved]);
+  useEffect(() => () => void saveOnLeaving(store), [store]);
+  useEffect(() => beforeLeaving(() => void store.flush()), [store]);
+
+  useHeldWindow(!isSaved);
+  useUnsavedChanges(!isSaved, "Box packing");
+  const releaseGuard = useLeaveGuard(isStuck(status), "this shipment's boxes");
+
+  return {
+    store,
+    /** For a plan that is gone: nothing more is saved or asked. */
+    abandon() {
+      store.discard(plan);
+      releaseGuard();
+    },
+  };
+}
+
+async function saveOnLeaving(store: BoxAutosave): Promise<void> {
+  if (isStuck(store.get().status)) return;
+  const { status, error } = await store.flush();
+  if (isStuck(status)) toast.error("Your last changes to the boxes may not be saved", { description: error });
+}

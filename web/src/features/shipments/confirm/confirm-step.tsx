@@ -1,0 +1,101 @@
+import { Send } from "lucide-react";
+import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { operationLabel } from "#features/listings/amazon-names.ts";
+import { Button } from "#ui/button.tsx";
+import { Callout } from "#ui/callout.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import type { BoxAutosave } from "../boxes/box-autosave.ts";
+import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";
+import { PlanNote } from "../plan/plan-parts.tsx";
+import { useAmazonStep } from "../plan/use-amazon-step.ts";
+import { useShipmentRoles } from "../plan/use-shipment-roles.ts";
+import { CreationCheckPanel } from "./creation-check-panel.tsx";
+import { AskOptionsPanel, PackingOptionsPanel, PlacementOptionsPanel } from "./option-panels.tsx";
+import { ShipmentCards } from "./shipment-cards.tsx";
+import { type StagePanelProps, StepButton } from "./step-button.tsx";
+import { TransportationPanel } from "./transportation-panel.tsx";
+
+const DEMO_GATE =
+  "Amazon actions need your own seller account: a Demo Workspace can draft shipments but not send them";
+const ROLE_GATE = "An admin or the owner sends shipments to Amazon";
+const STAGES_WITH_SHIPMENTS = ["confirmed", "shipped", "amazon", "cancelled"];
+
+interface ConfirmStepProps {
+  plan: ShipmentPlan;
+  store: BoxAutosave;
+  onBack(): void;
+}
+
+/** Shows the panel of the stage that the latest plan is in. Only the service moves a plan on. */
+export function ConfirmStep({ plan, store, onBack }: ConfirmStepProps) {
+  const { stage, operation, creation } = plan;
+  const { canSend, isDemo } = useShipmentRoles();
+  // These two steps take the saved boxes to Amazon.
+  const runner = useAmazonStep(
+    plan.id,
+    (step) => (step !== "create" && step !== "packing") || saveBoxesFirst(store),
+  );
+  const isBusy = runner.pending !== null || operation.status === "IN_PROGRESS" || Boolean(creation);
+  const reason = isDemo ? DEMO_GATE : canSend ? undefined : ROLE_GATE;
+  const gate = { runner, isClosed: isBusy || reason !== undefined, reason };
+  const each = { plan, gate };
+
+  return (
+    <>
+      {creation && <CreationCheckPanel creation={creation} runner={runner} canSettle={!reason} />}
+      {operation.follow_up_pending && (
+        <Callout role="status" variant="amazon">
+          Amazon accepted the {operationLabel(operation.name)}; what follows it hasn't loaded yet. Use Refresh
+          status to finish loading it (nothing is sent again).
+        </Callout>
+      )}
+      {stage === "draft" && plan.origin === "draft" && !creation && <SendPanel {...each} onBack={onBack} />}
+      {stage === "created" && <AskOptionsPanel gate={gate} step="packing-options" />}
+      {stage === "packing" && <PackingOptionsPanel {...each} />}
+      {stage === "packed" && <AskOptionsPanel gate={gate} step="placement-options" />}
+      {stage === "placement" && <PlacementOptionsPanel {...each} />}
+      {stage === "transport" && (
+        <TransportationPanel plan={plan} gate={{ runner, isClosed: gate.isClosed }} />
+      )}
+      {STAGES_WITH_SHIPMENTS.includes(stage) && plan.shipments.length > 0 && (
+        <ShipmentCards plan={plan} runner={runner} isBusy={isBusy} />
+      )}
+      {stage === "cancelled" && plan.shipments.length === 0 && plan.locked_reason && (
+        <PlanNote>{plan.locked_reason}</PlanNote>
+      )}
+    </>
+  );
+}
+
+function SendPanel({ plan, gate, onBack }: StagePanelProps & { onBack(): void }) {
+  const { errors, planned_units } = plan.validation;
+  return (
+    <Panel title="Send to Amazon" bodyClassName="grid gap-3 text-copy">
+      {gate.reason === DEMO_GATE && <PlanNote>{DEMO_GATE}.</PlanNote>}
+      <ul className="grid gap-1">
+        {errors.map((error) => (
+          <StatusText key={error} as="li" tone="fail">
+            {error}
+          </StatusText>
+        ))}
+        {errors.length === 0 && (
+          <StatusText as="li" tone="pass">
+            {plan.items.length} products, {planned_units} units in {plan.boxes.length} boxes, all packed.
+          </StatusText>
+        )}
+      </ul>
+      <p className="max-w-[80ch] text-ink-2">
+        Sending creates an inbound plan at Amazon from your products and ship-from address, then asks for its
+        packing options. You can still cancel it afterwards.
+      </p>
+      <div className="flex justify-end gap-2">
+        <Button onClick={onBack}>Back to boxes</Button>
+        <StepButton gate={gate} step="create" variant="primary" disabled={errors.length > 0}>
+          <Send aria-hidden="true" />
+          Send to Amazon
+        </StepButton>
+      </div>
+    </Panel>
+  );
+}

@@ -1,0 +1,93 @@
+import { RefreshCw } from "lucide-react";
+import { useState } from "react";
+import type { PlanCreation } from "#core/api/records/shipments.ts";
+import { Button } from "#ui/button.tsx";
+import { formatDateTime, formatRelativeTime } from "#ui/format.ts";
+import { Panel } from "#ui/panel.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
+import type { AmazonStepRunner } from "../plan/use-amazon-step.ts";
+import { OPTION_CARD } from "./option-panels.tsx";
+import { StepButton } from "./step-button.tsx";
+
+type Resolution = { resolution: "attach"; amazon_plan_id: string } | { resolution: "not_created" };
+
+const QUESTIONS = {
+  attach: {
+    title: "Attach this Amazon plan to the draft?",
+    confirmLabel: "Attach it",
+    children: "The draft continues with this plan at Amazon: no second plan is created.",
+  },
+  not_created: {
+    title: "Confirm that Amazon created no plan?",
+    confirmLabel: "Confirm, and allow sending again",
+    children:
+      "Only confirm after checking Seller Central (Send to Amazon → shipping queue): if Amazon did create a plan, sending again makes a second one.",
+  },
+};
+
+interface CreationCheckPanelProps {
+  creation: PlanCreation;
+  runner: AmazonStepRunner;
+  canSettle: boolean;
+}
+
+/** An unknown outcome is settled by a person, never by sending again. */
+export function CreationCheckPanel({ creation, runner, canSettle }: CreationCheckPanelProps) {
+  const [asked, setAsked] = useState<Resolution | null>(null);
+  const close = () => setAsked(null);
+  const isRunning = runner.pending !== null;
+  const disabled = !canSettle || isRunning;
+
+  return (
+    <Panel title="Did Amazon create this plan?" bodyClassName="grid gap-3 text-copy">
+      <p role="status" className="max-w-[80ch]">
+        <StatusText tone="warn">Outcome unknown.</StatusText> {creation.message}
+      </p>
+      {creation.candidates_checked_at && (
+        <p className="text-ink-3 text-label">
+          Amazon's list was checked {formatRelativeTime(creation.candidates_checked_at)}.
+        </p>
+      )}
+      {creation.candidates.length > 0 && (
+        <ul aria-label="Plans that could be this one" className="grid gap-2">
+          {creation.candidates.map(({ inboundPlanId, name, createdAt, status }) => (
+            <li key={inboundPlanId} className={`${OPTION_CARD} flex items-center justify-between gap-4`}>
+              <div className="min-w-0">
+                <p className="font-medium text-ink">{name || "Unnamed plan"}</p>
+                <p className="text-ink-3 text-label">
+                  Created {formatDateTime(createdAt) ?? "at an unknown time"} · {status.toLowerCase()}
+                </p>
+              </div>
+              <Button
+                size="sm"
+                disabled={disabled}
+                onClick={() => setAsked({ resolution: "attach", amazon_plan_id: inboundPlanId })}
+              >
+                This is my plan
+              </Button>
+            </li>
+          ))}
+        </ul>
+      )}
+      <div className="flex gap-2">
+        <StepButton gate={{ runner, isClosed: isRunning }} step="refresh">
+          <RefreshCw aria-hidden="true" />
+          Refresh status
+        </StepButton>
+        <Button variant="plain" disabled={disabled} onClick={() => setAsked({ resolution: "not_created" })}>
+          No plan was created
+        </Button>
+      </div>
+      {asked && (
+        <StepConfirmDialog
+          open
+          {...QUESTIONS[asked.resolution]}
+          pending={runner.pending === "create/resolve"}
+          onConfirm={() => runner.run("create/resolve", asked).then(close)}
+          onClose={close}
+        />
+      )}
+    </Panel>
+  );
+}

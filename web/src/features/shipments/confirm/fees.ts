@@ -1,0 +1,28 @@
+import type { FeeLine, PricedOption } from "#core/api/records/shipments.ts";
+import { formatCurrency } from "#ui/format.ts";
+
+/** Fees less discounts, by currency, in the order in which those are met. */
+export function feeTotals({ fees, discounts }: PricedOption): Map<string, number> {
+  const totals = new Map<string, number>();
+  const add = (sign: number, { value }: FeeLine) => {
+    if (value?.amount == null) return;
+    const currency = value.code ?? "USD";
+    totals.set(currency, Math.round(((totals.get(currency) ?? 0) + sign * value.amount) * 1e6) / 1e6);
+  };
+  for (const fee of fees ?? []) add(1, fee);
+  for (const discount of discounts ?? []) add(-1, discount);
+  return totals;
+}
+
+export const feeText = (option: PricedOption): string =>
+  [...feeTotals(option)]
+    .map(([currency, total]) => formatCurrency(total, currency) ?? "Unknown")
+    .join(" + ") || "No fee";
+
+/** Whatever the currencies. */
+export const feeSum = (option: PricedOption) =>
+  [...feeTotals(option).values()].reduce((sum, total) => sum + total, 0);
+
+/** The first of those that cost least. */
+export const lowestFee = <Option extends PricedOption>(options: readonly Option[]): Option | undefined =>
+  options.toSorted((a, b) => feeSum(a) - feeSum(b))[0];

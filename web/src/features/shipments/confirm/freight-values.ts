@@ -1,0 +1,76 @@
+import type { Pallet, ShipFromAddress, ShipmentPlan, ShippingMode } from "#core/api/records/shipments.ts";
+
+export const FREIGHT_CLASSES = [
+  { value: "NONE", label: "None" },
+  ...[50, 55, 60, 65, 70, 77.5, 85, 92.5, 100, 110, 125, 150, 175, 200, 250, 300, 400, 500].map((number) => ({
+    value: `FC_${String(number).replace(".", "_")}`,
+    label: `Class ${number}`,
+  })),
+];
+
+export const PALLET_FIELDS = ["quantity", "length", "width", "height", "weight"] as const;
+
+type TypedPallet = Record<(typeof PALLET_FIELDS)[number], string> & { stackable: boolean };
+
+/** In inches and pounds. */
+export const DEFAULT_PALLET: TypedPallet = {
+  quantity: "1",
+  length: "48",
+  width: "40",
+  height: "50",
+  weight: "500",
+  stackable: true,
+};
+
+export interface FreightValues {
+  mode: ShippingMode;
+  ready_to_ship: string;
+  contact: { name: string; phoneNumber: string; email: string };
+  pallets: TypedPallet[];
+  freight_class: string;
+  declared_value: string;
+}
+
+const defaultReadyDate = () => new Date(Date.now() + 24 * 3_600_000).toISOString().slice(0, 10);
+
+const typedPallet = ({ quantity, length, width, height, weight, stackable }: Pallet): TypedPallet => ({
+  quantity: String(quantity),
+  length: String(length),
+  width: String(width),
+  height: String(height),
+  weight: String(weight),
+  stackable,
+});
+
+export function freightValues(plan: ShipmentPlan, usualShipFrom?: ShipFromAddress | null): FreightValues {
+  const { contact, freight } = plan;
+  const shipFrom = usualShipFrom ?? plan.ship_from;
+  return {
+    mode: plan.shipping_mode ?? "SPD",
+    ready_to_ship: plan.ready_to_ship ?? defaultReadyDate(),
+    contact: {
+      name: contact?.name ?? shipFrom?.name ?? "",
+      phoneNumber: contact?.phoneNumber ?? shipFrom?.phoneNumber ?? "",
+      email: contact?.email ?? "",
+    },
+    pallets: freight?.pallets?.length ? freight.pallets.map(typedPallet) : [DEFAULT_PALLET],
+    freight_class: freight?.freight_class ?? "FC_125",
+    declared_value: String(freight?.declared_value ?? ""),
+  };
+}
+
+/** Only what the chosen mode uses is sent. */
+export function transportOptionsBody({ mode, ready_to_ship, contact, ...freight }: FreightValues) {
+  const isLtl = mode === "LTL";
+  return {
+    mode,
+    ready_to_ship,
+    contact:
+      contact.name.trim() && contact.phoneNumber.trim() ? { ...contact, email: contact.email || null } : null,
+    pallets: isLtl
+      ? freight.pallets.map((pallet) => ({ ...pallet, dimension_unit: "IN", weight_unit: "LB" }))
+      : [],
+    freight_class: isLtl ? freight.freight_class : null,
+    declared_value: (isLtl && freight.declared_value) || null,
+  };
+}

@@ -1,0 +1,107 @@
+import { useState } from "react";
+import type { InboundShipment, ShipmentPlan } from "#core/api/records/shipments.ts";
+import { formatCurrency } from "#ui/format.ts";
+import { Panel } from "#ui/panel.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { amazonWord, isPartnered } from "../plan/amazon-terms.ts";
+import { ObservedAt, ShipmentCheckIn } from "../plan/plan-parts.tsx";
+import type { AmazonStepRunner } from "../plan/use-amazon-step.ts";
+import { useShipmentRoles } from "../plan/use-shipment-roles.ts";
+import { BOX_LABEL_PAGE_TYPES } from "../preferences/choices.ts";
+import { useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
+import { CarrierTracking } from "./carrier-tracking.tsx";
+import { BoxContentLabels, DocumentsRow, type LabelChoices, LabelsRow } from "./shipment-labels.tsx";
+import { useShipmentDocument } from "./use-shipment-document.ts";
+
+interface ShipmentCardsProps {
+  plan: ShipmentPlan;
+  runner: AmazonStepRunner;
+  isBusy: boolean;
+}
+
+/** One card for each of Amazon's shipments. Its controls follow the role alone. */
+export function ShipmentCards({ plan, runner, isBusy }: ShipmentCardsProps) {
+  const { shipments, box_mapping_issues: mappingIssues } = plan;
+  const { canDraft, canSend } = useShipmentRoles();
+  const documents = useShipmentDocument(plan.id);
+  const usualPaper = useShipmentDefaults().data?.box_label_page_type ?? BOX_LABEL_PAGE_TYPES[0].value;
+  const [chosen, setChosen] = useState<Partial<LabelChoices>>({});
+  const isEditable = plan.origin === "draft" && plan.stage !== "cancelled";
+
+  return (
+    <Panel flush title={shipments.length === 1 ? "Your shipment" : `Your ${shipments.length} shipments`}>
+      {shipments.map((shipment) => {
+        const boxes = plan.boxes.filter(({ shipment_id }) =>
+          shipment_id ? shipment_id === shipment.id : shipments.length === 1,
+        );
+        return (
+          <article key={shipment.id} className="grid gap-3.5 border-rule border-t p-panel text-copy">
+            <CardHead shipment={shipment} />
+            {isEditable && (
+              <LabelsRow
+                shipment={shipment}
+                gate={{ runner, isClosed: isBusy || !canDraft }}
+                choices={{ paper: usualPaper, pallets: "1", ...chosen }}
+                onChange={(change) => setChosen({ ...chosen, ...change })}
+              />
+            )}
+            <DocumentsRow shipment={shipment} documents={documents} />
+            {plan.box_content_source === "BARCODE_2D" && (
+              <BoxContentLabels shipment={shipment} boxes={boxes} />
+            )}
+            {mappingIssues && mappingIssues.length > 0 && (
+              <div className="text-label text-warning">
+                {mappingIssues.map((issue) => (
+                  <p key={issue}>{issue}</p>
+                ))}
+                {boxes.some(({ mapping }) => mapping === "interchangeable") && (
+                  <p className="text-ink-3">
+                    Boxes marked “alike” have the same contents, size and weight: any of their labels fits any
+                    of them.
+                  </p>
+                )}
+              </div>
+            )}
+            {isEditable && !isPartnered(shipment.shipping_solution) && shipment.confirmation_id && (
+              <CarrierTracking
+                shipment={shipment}
+                boxes={boxes}
+                gate={{ runner, isClosed: isBusy || !canSend }}
+              />
+            )}
+            {!isEditable && shipment.destination?.city && (
+              <p className="text-ink-2">Destination: {shipment.destination.city}</p>
+            )}
+          </article>
+        );
+      })}
+    </Panel>
+  );
+}
+
+const ARRIVED = ["CHECKED_IN", "RECEIVING", "CLOSED", "DELIVERED"];
+
+function CardHead({ shipment }: { shipment: InboundShipment }) {
+  const { status, destination_fc, carrier } = shipment;
+  const quote = formatCurrency(shipment.quote_amount, shipment.quote_currency);
+  return (
+    <div className="flex items-start justify-between gap-6">
+      <div className="grid min-w-0 gap-0.5">
+        <div className="flex flex-wrap items-baseline gap-x-2.5">
+          <h3 className="wrap-anywhere font-semibold text-ink">
+            {shipment.confirmation_id ?? shipment.amazon_shipment_id}
+          </h3>
+          <StatusText tone={status ? (ARRIVED.includes(status) ? "pass" : "neutral") : "unknown"}>
+            {status ? amazonWord(status) : "unknown"}
+          </StatusText>
+        </div>
+        <p className="text-ink-2">
+          To {destination_fc ?? "a center Amazon hasn't assigned yet"} · {carrier ?? "carrier not chosen"}
+          {quote && ` · ${quote}`}
+        </p>
+        <ObservedAt at={shipment.observed_at} />
+      </div>
+      <ShipmentCheckIn shipment={shipment} className="mt-1.5 w-52 shrink-0 text-right" />
+    </div>
+  );
+}

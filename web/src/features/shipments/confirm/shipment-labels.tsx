@@ -1,0 +1,158 @@
+import { FileText, Printer } from "lucide-react";
+import { useId } from "react";
+import type { InboundShipment, PlanBox, ShipmentDocumentKind } from "#core/api/records/shipments.ts";
+import { Button } from "#ui/button.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { formatRelativeTime, toNumberOrNull } from "#ui/format.ts";
+import { Input } from "#ui/input.tsx";
+import { boxContentLabelsDocument } from "../labels/label-documents.ts";
+import { findLabelStock } from "../labels/label-stocks.ts";
+import { printLabels } from "../labels/print.ts";
+import { isFreight } from "../plan/amazon-terms.ts";
+import { ChoiceSelect } from "../plan/choice-select.tsx";
+import { BOX_LABEL_PAGE_TYPES, shortChoices } from "../preferences/choices.ts";
+import { type Gate, StepButton } from "./step-button.tsx";
+import type { ShipmentDocuments } from "./use-shipment-document.ts";
+
+/** The same on all cards. */
+export interface LabelChoices {
+  paper: string;
+  pallets: string;
+}
+
+interface LabelsRowProps {
+  shipment: InboundShipment;
+  gate: Gate;
+  choices: LabelChoices;
+  onChange(change: Partial<LabelChoices>): void;
+}
+
+/** Asks Amazon for its labels and its bill of lading. */
+export function LabelsRow({ shipment, gate, choices: { paper, pallets }, onChange }: LabelsRowProps) {
+  const id = useId();
+  const shipment_id = shipment.id;
+  const number_of_pallets = toNumberOrNull(pallets);
+  return (
+    <div className="flex flex-wrap items-end gap-2 *:data-[slot=button]:h-field">
+      <FormField label="Box label paper" htmlFor={`${id}-paper`} className="w-64">
+        <ChoiceSelect
+          id={`${id}-paper`}
+          options={shortChoices(BOX_LABEL_PAGE_TYPES)}
+          otherwise={BOX_LABEL_PAGE_TYPES.find(({ value }) => value === paper)?.label}
+          value={paper}
+          onChange={(chosen) => onChange({ paper: chosen })}
+        />
+      </FormField>
+      <StepButton
+        gate={gate}
+        step="labels"
+        body={{ shipment_id, kind: "box", page_type: paper }}
+        disabled={!shipment.confirmation_id}
+      >
+        <Printer aria-hidden="true" />
+        {shipment.labels_available ? "Get box labels again" : "Get box labels"}
+      </StepButton>
+      {isFreight(shipment) && (
+        <div className="flex items-end gap-2 *:data-[slot=button]:h-field">
+          <FormField label="Pallets" htmlFor={`${id}-pallets`} className="w-16">
+            <Input
+              id={`${id}-pallets`}
+              inputMode="numeric"
+              autoComplete="off"
+              value={pallets}
+              onChange={({ target }) => onChange({ pallets: target.value })}
+            />
+          </FormField>
+          <StepButton
+            gate={gate}
+            step="labels"
+            body={{ shipment_id, kind: "pallet", page_type: "PackageLabel_Letter_4", number_of_pallets }}
+            variant="quiet"
+            disabled={!number_of_pallets}
+          >
+            Pallet labels
+          </StepButton>
+          <StepButton gate={gate} step="bill-of-lading" body={{ shipment_id }} variant="quiet">
+            <FileText aria-hidden="true" />
+            Bill of lading
+          </StepButton>
+        </div>
+      )}
+    </div>
+  );
+}
+
+export function DocumentsRow({
+  shipment,
+  documents,
+}: {
+  shipment: InboundShipment;
+  documents: ShipmentDocuments;
+}) {
+  const line = (kind: ShipmentDocumentKind, name: string, fetchedAt: string | null, viewLabel: string) => (
+    <div className="flex items-center gap-2">
+      <span className="mr-1 text-ink-2">
+        {[name, formatRelativeTime(fetchedAt)].filter(Boolean).join(" · ")}
+      </span>
+      <Button size="sm" disabled={documents.isBusy} onClick={() => documents.open(shipment.id, kind, "view")}>
+        {viewLabel}
+      </Button>
+      <Button
+        size="sm"
+        variant="ghost"
+        disabled={documents.isBusy}
+        onClick={() => documents.open(shipment.id, kind, "download")}
+      >
+        Download
+      </Button>
+    </div>
+  );
+  return (
+    <div className="flex flex-wrap gap-x-6 gap-y-2 empty:hidden">
+      {shipment.labels_available &&
+        line("labels", "Labels from Amazon", shipment.labels_fetched_at, "Open to print")}
+      {shipment.bol_available && line("bill-of-lading", "Bill of lading", shipment.bol_fetched_at, "Open")}
+    </div>
+  );
+}
+
+export function BoxContentLabels({
+  shipment,
+  boxes,
+}: {
+  shipment: InboundShipment;
+  boxes: readonly PlanBox[];
+}) {
+  const shipmentId = shipment.confirmation_id ?? "";
+  const labels = boxes.flatMap(({ content_2d: content, number: boxNumber }) =>
+    content ? { content, boxNumber, boxCount: boxes.length, shipmentId } : [],
+  );
+  const faulty = boxes.filter((box) => box.content_2d_problem);
+  return (
+    <>
+      {labels.length > 0 && (
+        <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
+          <Button
+            size="sm"
+            onClick={() => printLabels(() => boxContentLabelsDocument(labels, findLabelStock("rollo_4x6")))}
+          >
+            <Printer aria-hidden="true" />
+            Print 2D box content labels ({labels.length})
+          </Button>
+          <span className="text-ink-3 text-label">
+            PDF417, one 4″ × 6″ label per box, next to Amazon's box label.
+          </span>
+        </div>
+      )}
+      {faulty.length > 0 && (
+        <ul aria-label="Boxes without a 2D barcode" className="text-label text-warning">
+          {faulty.map(({ id, number, content_2d_problem }) => (
+            <li key={id}>
+              Box {number}: {content_2d_problem}
+            </li>
+          ))}
+        </ul>
+      )}
+    </>
+  );
+}

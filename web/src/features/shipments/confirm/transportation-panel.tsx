@@ -1,0 +1,105 @@
+import { useState } from "react";
+import type { InboundShipment, TransportOption } from "#core/api/records/shipments.ts";
+import { Button } from "#ui/button.tsx";
+import { countOf } from "#ui/format.ts";
+import { Panel } from "#ui/panel.tsx";
+import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
+import type { AmazonStepRunner } from "../plan/use-amazon-step.ts";
+import { ShipmentCarrierChoice } from "./carrier-choice.tsx";
+import { feeSum, feeText } from "./fees.ts";
+import { FreightForm } from "./freight-form.tsx";
+import type { StagePanelProps } from "./step-button.tsx";
+
+interface Carriage {
+  shipment: InboundShipment;
+  chosen: TransportOption | undefined;
+}
+
+export function TransportationPanel({ plan, gate }: StagePanelProps) {
+  const [choices, setChoices] = useState(
+    () => new Map(plan.shipments.map(({ id, transport_option_id }) => [id, transport_option_id])),
+  );
+  const [isReviewing, setReviewing] = useState(false);
+  // Options get new ids whenever they are asked for: a choice counts only while its option exists.
+  const carriages = plan.shipments.map((shipment) => {
+    const options = plan.transport_options.filter(
+      ({ shipmentId }) => shipmentId === shipment.amazon_shipment_id,
+    );
+    const chosen = options.find(
+      ({ transportationOptionId }) => transportationOptionId === choices.get(shipment.id),
+    );
+    return { shipment, options, chosen };
+  });
+
+  return (
+    <Panel title="Transportation" bodyClassName="grid gap-5 text-copy">
+      <FreightForm plan={plan} gate={gate} />
+      {plan.transport_options.length > 0 && (
+        <>
+          {carriages.map((carriage) => (
+            <ShipmentCarrierChoice
+              key={carriage.shipment.id}
+              {...carriage}
+              gate={gate}
+              isLtl={plan.shipping_mode === "LTL"}
+              onChoose={(optionId) => setChoices(new Map(choices).set(carriage.shipment.id, optionId))}
+            />
+          ))}
+          <Button
+            variant="primary"
+            className="justify-self-end"
+            disabled={gate.isClosed}
+            onClick={() => setReviewing(true)}
+          >
+            Review and confirm transportation
+          </Button>
+        </>
+      )}
+      {isReviewing && (
+        <TransportConfirmDialog
+          carriages={carriages}
+          runner={gate.runner}
+          onClose={() => setReviewing(false)}
+        />
+      )}
+    </Panel>
+  );
+}
+
+interface TransportConfirmDialogProps {
+  carriages: readonly Carriage[];
+  runner: AmazonStepRunner;
+  onClose(): void;
+}
+
+function TransportConfirmDialog({ carriages, runner, onClose }: TransportConfirmDialogProps) {
+  const isComplete = carriages.every(({ chosen }) => chosen);
+  const selections = carriages.map(({ shipment, chosen }) => ({
+    shipment_id: shipment.id,
+    transportation_option_id: chosen?.transportationOptionId,
+  }));
+  const quotes = { fees: carriages.map(({ chosen }) => ({ value: chosen?.quote?.cost })) };
+  return (
+    <StepConfirmDialog
+      open
+      title="Confirm transportation at Amazon?"
+      confirmLabel="Confirm transportation"
+      pending={runner.pending === "transport"}
+      onConfirm={() => isComplete && runner.run("transport", { selections }).then(onClose)}
+      onClose={onClose}
+    >
+      {isComplete ? (
+        <>
+          <p>
+            Amazon books the carriers you chose for {countOf(carriages.length, "shipment")}
+            {feeSum(quotes) > 0 && `, quoted ${feeText(quotes)} in all`}. Partnered carriers can be voided
+            free within 24 hours (SPD) or 1 hour (LTL) by cancelling the plan.
+          </p>
+          <p>New transportation options can't be requested for this plan afterwards.</p>
+        </>
+      ) : (
+        <p className="text-warning">Choose a carrier for every shipment first.</p>
+      )}
+    </StepConfirmDialog>
+  );
+}

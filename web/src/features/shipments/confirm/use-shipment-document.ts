@@ -1,0 +1,32 @@
+import { downloadBlob } from "#core/api/files.ts";
+import { shipmentsApi } from "#core/api/operations/shipments.ts";
+import type { ShipmentDocumentKind } from "#core/api/records/shipments.ts";
+import { useWrite } from "#ui/use-write.ts";
+import { failsWith } from "../plan/shipment-error.ts";
+
+const URL_LIFE_MS = 60_000;
+
+export type ShipmentDocuments = ReturnType<typeof useShipmentDocument>;
+
+/** Amazon's PDFs of a plan, one at a time. */
+export function useShipmentDocument(planId: string) {
+  const read = useWrite({
+    send: ([shipmentId, kind]: [string, ShipmentDocumentKind]) =>
+      shipmentsApi.document(planId, shipmentId, kind),
+    fails: failsWith("Couldn't open the document"),
+  });
+
+  async function open(shipmentId: string, kind: ShipmentDocumentKind, mode: "view" | "download") {
+    // At the press: a window that is asked for when the file has arrived is refused without a word.
+    const viewer = mode === "view" ? window.open("", "_blank", "width=900,height=700") : null;
+    const file = await read.runAsync([shipmentId, kind]).catch(() => viewer?.close());
+    if (!file) return;
+    if (!viewer) return downloadBlob(file.blob, file.filename ?? `${kind}.pdf`);
+    // Whatever the answer calls itself, it must not become a page with this window's rights.
+    const url = URL.createObjectURL(new Blob([file.blob], { type: "application/pdf" }));
+    viewer.location.replace(url);
+    setTimeout(() => URL.revokeObjectURL(url), URL_LIFE_MS);
+  }
+
+  return { open, isBusy: read.pending };
+}

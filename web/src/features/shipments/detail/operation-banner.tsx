@@ -1,0 +1,39 @@
+import type { AmazonStepOutcome, ShipmentPlan } from "#core/api/records/shipments.ts";
+import { operationLabel } from "#features/listings/amazon-names.ts";
+import { Callout, CalloutDescription, CalloutTitle } from "#ui/callout.tsx";
+import { PlanNote } from "../plan/plan-parts.tsx";
+
+/** What Amazon is doing with the plan, or why it couldn't. */
+export function OperationBanner({ plan, outcome }: { plan: ShipmentPlan; outcome?: AmazonStepOutcome }) {
+  const { operation, last_error } = plan;
+  const label = operationLabel(operation.name);
+  if (operation.status === "IN_PROGRESS") {
+    return (
+      <Callout role="status" variant="amazon">
+        <CalloutTitle>Amazon is still working on the {label}.</CalloutTitle>
+        <CalloutDescription>
+          Use Refresh status in a moment; nothing is sent again on its own.
+        </CalloutDescription>
+      </Callout>
+    );
+  }
+  if (operation.status !== "FAILED" && outcome?.status !== "failed")
+    return last_error && <PlanNote variant="caution">{last_error}</PlanNote>;
+
+  const problems = outcome?.problems?.length ? outcome.problems : (operation.problems ?? []);
+  const lines = problems.map(({ code, message }) => (code ? `${code}: ${message}` : message));
+  if (lines.length === 0 && last_error) lines.push(last_error);
+  return (
+    <Callout variant="down">
+      <CalloutTitle>Amazon couldn't complete the {label}.</CalloutTitle>
+      <ul className="list-disc pl-4 empty:hidden">
+        {[...new Set(lines)].map((line) => (
+          <li key={line}>{line}</li>
+        ))}
+      </ul>
+      <CalloutDescription>
+        Zanquill didn't retry. Fix what Amazon reports, then try the step again.
+      </CalloutDescription>
+    </Callout>
+  );
+}

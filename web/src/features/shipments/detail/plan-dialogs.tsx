@@ -1,0 +1,101 @@
+import { useState } from "react";
+import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { formatDateTime, formatInteger } from "#ui/format.ts";
+import { Input } from "#ui/input.tsx";
+import { ALL_SHIPMENTS, planHref } from "../plan/links.ts";
+import { plannedUnits } from "../plan/stages.ts";
+import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
+import type { AmazonStepRunner } from "../plan/use-amazon-step.ts";
+import { useUpdatePlan } from "../plan/use-plan-writes.ts";
+import { useDeleteShipment } from "../plan/use-shipments.ts";
+import { LONGEST_NAME } from "./shipment-title-editor.tsx";
+
+interface PlanDialogProps {
+  plan: ShipmentPlan;
+  onClose(): void;
+}
+
+export function CancelPlanDialog({ plan, runner, onClose }: PlanDialogProps & { runner: AmazonStepRunner }) {
+  const windows = plan.shipments.flatMap(({ confirmation_id, voidable_until }) =>
+    voidable_until ? `${confirmation_id ?? "shipment"} until ${formatDateTime(voidable_until)}` : [],
+  );
+  return (
+    <StepConfirmDialog
+      open
+      danger
+      title="Cancel this inbound plan at Amazon?"
+      confirmLabel="Cancel the plan"
+      pending={runner.pending !== null}
+      onConfirm={() => runner.run("cancel").then(onClose)}
+      onClose={onClose}
+    >
+      <p>{plan.cancel_note}</p>
+      {windows.length > 0 && <p>Free void window: {windows.join("; ")}</p>}
+    </StepConfirmDialog>
+  );
+}
+
+export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps & { onDeleted(): void }) {
+  const navigate = useAppNavigate();
+  const remove = useDeleteShipment();
+  function leave() {
+    onDeleted();
+    onClose();
+    navigate(ALL_SHIPMENTS.href);
+  }
+  return (
+    <StepConfirmDialog
+      open
+      danger
+      title={`Delete the draft “${plan.name}”?`}
+      confirmLabel="Delete the draft"
+      pending={remove.pending}
+      onConfirm={() => remove.run(plan.id, { onSuccess: leave })}
+      // The deleted draft must not stay on screen.
+      onClose={() => remove.pending || onClose()}
+    >
+      This deletes its {formatInteger(plan.items.length)} products ({formatInteger(plannedUnits(plan.items))}{" "}
+      units), {formatInteger(plan.boxes.length)} boxes and their costs and dates. It can't be undone. Nothing
+      was sent to Amazon.
+    </StepConfirmDialog>
+  );
+}
+
+/** However it ends, it leads to the copy. */
+export function NameCopyDialog({ copy, onClose }: { copy: ShipmentPlan; onClose(): void }) {
+  const navigate = useAppNavigate();
+  const update = useUpdatePlan(copy.id);
+  const [text, setText] = useState(copy.name);
+
+  function open() {
+    onClose();
+    navigate(planHref(copy.id));
+  }
+  function confirm() {
+    const name = text.trim();
+    if (name && name !== copy.name) update.run({ name }, { onSuccess: open, onError: open });
+    else open();
+  }
+
+  return (
+    <StepConfirmDialog
+      open
+      title="Name the copy"
+      confirmLabel="Open the copy"
+      pending={update.pending}
+      onConfirm={confirm}
+      onClose={open}
+    >
+      <p>A new draft with the same products, boxes and settings. Give it a name you'll recognise.</p>
+      <Input
+        aria-label="Name of the copy"
+        autoComplete="off"
+        maxLength={LONGEST_NAME}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+        onKeyDown={({ key }) => key === "Enter" && !update.pending && confirm()}
+      />
+    </StepConfirmDialog>
+  );
+}

@@ -1,0 +1,156 @@
+import { type ReactNode, useState } from "react";
+import { z } from "zod";
+import { shipmentsApi } from "#core/api/operations/shipments.ts";
+import type { ShipFromAddress, ShipmentPlan } from "#core/api/records/shipments.ts";
+import { marketplaceName } from "#features/listings/amazon-names.ts";
+import { Button } from "#ui/button.tsx";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { TextField } from "#ui/form/text-fields.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+import { Section } from "#ui/section.tsx";
+import { Fact, FactsList } from "#ui/surface.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { sendWhole, useWrite } from "#ui/use-write.ts";
+import { LabelledCheckbox } from "../plan/labelled-checkbox.tsx";
+import { usePlanWriteOptions, useUpdatePlan } from "../plan/use-plan-writes.ts";
+import { useShipmentRoles } from "../plan/use-shipment-roles.ts";
+import { sentAddress, type TypedAddress, typedAddress } from "../preferences/defaults-form.ts";
+import { SAVES_DEFAULTS, useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
+
+const SHIP_FROM_PANEL_FIELDS = [
+  { key: "name", label: "Name", required: true, most: 50 },
+  { key: "addressLine1", label: "Address", required: true, most: 180 },
+  { key: "city", label: "City", required: true, most: 50 },
+  { key: "stateOrProvinceCode", label: "State or province", required: false, most: 50 },
+  { key: "postalCode", label: "Postal code", required: true, most: 50 },
+  { key: "countryCode", label: "Country code (US)", required: true, most: 50 },
+  { key: "phoneNumber", label: "Phone", required: true, most: 50 },
+] as const;
+
+const sameShipFrom = (a: ShipFromAddress, b: ShipFromAddress | null) =>
+  b !== null && SHIP_FROM_PANEL_FIELDS.every(({ key }) => (a[key] ?? "") === (b[key] ?? ""));
+
+const named = (address: ShipFromAddress | null | undefined) => (address?.name ? address : null);
+
+export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
+  const { canDraft } = useShipmentRoles();
+  const defaults = useShipmentDefaults().data;
+  const update = useUpdatePlan(plan.id);
+  const saveDefault = useWrite({
+    send: sendWhole(shipmentsApi.defaults, shipmentsApi.saveDefaults),
+    ...SAVES_DEFAULTS,
+  });
+  const [isOpen, setOpen] = useState(false);
+  const [wasOpen, setWasOpen] = useState(false);
+  const [isForEveryDraft, setForEveryDraft] = useState(true);
+
+  const own = named(plan.ship_from);
+  const usual = named(defaults?.ship_from);
+  const canEdit = canDraft && plan.stage === "draft" && plan.origin === "draft" && !plan.locked_reason;
+
+  function close(saved?: ShipFromAddress) {
+    setOpen(false);
+    setWasOpen(true);
+    if (saved && isForEveryDraft && defaults) saveDefault.run({ ship_from: saved });
+  }
+
+  return (
+    <Section
+      id="ship-from"
+      eyebrow="Ship from"
+      headingAs="h2"
+      actions={
+        canEdit &&
+        !isOpen && (
+          <>
+            {usual && !sameShipFrom(usual, own) && (
+              <Button size="xs" disabled={update.pending} onClick={() => update.run({ ship_from: usual })}>
+                Use my default address
+              </Button>
+            )}
+            <Button
+              size="xs"
+              variant="plain"
+              className="-my-1"
+              autoFocus={wasOpen}
+              onClick={() => setOpen(true)}
+            >
+              {own ? "Change" : usual ? "Type another" : "Add the address"}
+            </Button>
+          </>
+        )
+      }
+    >
+      {canEdit && isOpen ? (
+        <AddressForm planId={plan.id} start={own ?? usual} onClose={close}>
+          <LabelledCheckbox checked={isForEveryDraft} disabled={!defaults} onChange={setForEveryDraft}>
+            Use for every new draft
+          </LabelledCheckbox>
+        </AddressForm>
+      ) : (
+        <FactsList ruled className="-mt-1.5">
+          <Fact
+            label="Address"
+            detail={own && [own.city, own.stateOrProvinceCode, own.countryCode].filter(Boolean).join(", ")}
+          >
+            {own?.name ?? <StatusText tone="warn">No ship-from address on this draft yet.</StatusText>}
+          </Fact>
+          <Fact label="Marketplace">{marketplaceName(plan.marketplace_id)}</Fact>
+          <Fact label="Shipping">{plan.shipping_mode === "LTL" ? "LTL freight" : "Small parcel"}</Fact>
+        </FactsList>
+      )}
+    </Section>
+  );
+}
+
+const addressSchema = z
+  .custom<TypedAddress>()
+  .superRefine((address, context) => {
+    for (const { key, required } of SHIP_FROM_PANEL_FIELDS)
+      if (required && !address[key].trim())
+        context.addIssue({ code: "custom", path: [key], message: "Fill this in." });
+  })
+  .transform(sentAddress);
+
+interface AddressFormProps {
+  planId: string;
+  start: ShipFromAddress | null;
+  onClose(saved?: ShipFromAddress): void;
+  children: ReactNode;
+}
+
+function AddressForm({ planId, start, onClose, children }: AddressFormProps) {
+  const [defaults] = useState(() => typedAddress(start));
+  const form = useForm({
+    schema: addressSchema,
+    defaults,
+    ...usePlanWriteOptions(planId, (ship_from: ShipFromAddress) =>
+      shipmentsApi.update(planId, { ship_from }),
+    ),
+    onSuccess: (_, address) => onClose(address),
+  });
+  return (
+    <Form form={form} className="grid gap-3">
+      {SHIP_FROM_PANEL_FIELDS.map(({ key, label, required, most }, index) => (
+        <TextField
+          key={key}
+          form={form}
+          name={key}
+          label={label}
+          required={required}
+          maxLength={most}
+          autoFocus={index === 0}
+        />
+      ))}
+      {children}
+      <div className="flex gap-2">
+        <SubmitButton form={form} size="sm">
+          Save address
+        </SubmitButton>
+        <Button type="button" size="sm" variant="ghost" onClick={() => onClose()}>
+          Cancel
+        </Button>
+      </div>
+    </Form>
+  );
+}

@@ -1,0 +1,103 @@
+import { isApiError } from "#core/api/api-error.ts";
+import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { useRouteParams } from "#core/session/router-hooks.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { PageHeader } from "#ui/page-header.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { useBoxAutosave } from "../boxes/use-box-autosave.ts";
+import { ConfirmStep } from "../confirm/confirm-step.tsx";
+import { PackStep } from "../pack/pack-step.tsx";
+import { ALL_SHIPMENTS } from "../plan/links.ts";
+import { PlanNote } from "../plan/plan-parts.tsx";
+import type { ShipmentStep } from "../plan/stages.ts";
+import { useAmazonStep } from "../plan/use-amazon-step.ts";
+import { useShipmentPlan } from "../plan/use-shipments.ts";
+import { ProductsStep } from "../products/products-step.tsx";
+import { OperationBanner } from "./operation-banner.tsx";
+import { ShipmentHeader } from "./shipment-header.tsx";
+import { ShipmentStepBar } from "./shipment-step-bar.tsx";
+import { ShipmentSummaryColumn } from "./summary-column.tsx";
+import { useCreatedSkuReturn } from "./use-created-sku-return.ts";
+import { useShipmentStep } from "./use-shipment-step.ts";
+
+export function ShipmentDetailPage() {
+  const { id = "" } = useRouteParams();
+  const { data: plan, error, isLoading, refetch } = useShipmentPlan(id);
+  const isGone = isApiError(error) && error.kind === "not_found";
+  if (plan && !isGone) return <OpenPlan key={plan.id} plan={plan} />;
+  return (
+    <>
+      <PageHeader title="Shipment" back={isGone ? undefined : ALL_SHIPMENTS} />
+      <Surface as="div">
+        {isLoading ? (
+          <TableSkeleton rows={8} />
+        ) : (
+          <ErrorState
+            error={error}
+            thing="this shipment"
+            object="shipment"
+            back={ALL_SHIPMENTS}
+            onRetry={refetch}
+          />
+        )}
+      </Surface>
+    </>
+  );
+}
+
+function OpenPlan({ plan }: { plan: ShipmentPlan }) {
+  const { store, abandon } = useBoxAutosave(plan);
+  const runner = useAmazonStep(plan.id);
+  useCreatedSkuReturn(plan);
+  const [step, showStep] = useShipmentStep(plan.stage);
+
+  function selectStep(next: ShipmentStep) {
+    void store.flush();
+    showStep(next);
+  }
+
+  return (
+    <div className="@container">
+      <ShipmentHeader
+        plan={plan}
+        runner={runner}
+        onDeleted={abandon}
+        steps={<ShipmentStepBar plan={plan} current={step} onSelect={selectStep} />}
+      />
+      <div className="mb-4 grid gap-3 empty:hidden">
+        <OperationBanner plan={plan} outcome={runner.outcome} />
+        {plan.origin === "amazon" && (
+          <PlanNote variant="amazon">
+            Someone created this plan in Seller Central, so it's read-only here. Refresh status reads its
+            latest state.
+          </PlanNote>
+        )}
+      </div>
+      <div
+        className={mergeClasses(
+          "grid items-start gap-4",
+          // The grid of boxes needs the width more than the summary does.
+          step === "pack"
+            ? "@[100rem]:grid-cols-[minmax(0,1fr)_20rem]"
+            : "@[66rem]:grid-cols-[minmax(0,1fr)_20rem]",
+        )}
+      >
+        <div className="grid gap-4">
+          {step === "products" && <ProductsStep plan={plan} onContinue={() => selectStep("pack")} />}
+          {step === "pack" && (
+            <PackStep
+              plan={plan}
+              store={store}
+              onBack={() => selectStep("products")}
+              onContinue={() => selectStep("confirm")}
+            />
+          )}
+          {step === "confirm" && <ConfirmStep plan={plan} store={store} onBack={() => selectStep("pack")} />}
+        </div>
+        <ShipmentSummaryColumn plan={plan} />
+      </div>
+    </div>
+  );
+}

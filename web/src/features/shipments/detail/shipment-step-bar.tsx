@@ -1,0 +1,40 @@
+import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { RAISED_BLOCK } from "#ui/surface.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { isStepDone, SHIPMENT_STEPS, type ShipmentStep } from "../plan/stages.ts";
+
+interface ShipmentStepBarProps {
+  plan: ShipmentPlan;
+  current: ShipmentStep;
+  onSelect(step: ShipmentStep): void;
+}
+
+export const ShipmentStepBar = ({ plan, current, onSelect }: ShipmentStepBarProps) => (
+  <nav aria-label="Shipment steps" className={`grid grid-cols-3 gap-1 p-1 ${RAISED_BLOCK}`}>
+    {SHIPMENT_STEPS.map(({ id, label, hint }, index) => (
+      <button
+        key={id}
+        type="button"
+        aria-current={id === current ? "step" : undefined}
+        onClick={() => onSelect(id)}
+        className="group flex items-start gap-2.5 rounded-card px-3 py-2 text-left outline-focus transition-colors hover:bg-hover focus-visible:outline-2 aria-[current]:bg-well"
+      >
+        <span className="mt-px grid size-5 shrink-0 place-items-center rounded-pill font-semibold text-ink-2 text-meta inset-ring inset-ring-line-2 group-aria-[current]:bg-accent group-aria-[current]:text-on-accent group-aria-[current]:inset-ring-0">
+          {index + 1}
+        </span>
+        <span className="grid min-w-0">
+          <span className="font-medium text-copy text-ink">{label}</span>
+          <span className="text-ink-2 text-label">
+            {id !== current &&
+              isStepDone(id, plan.stage, plan.items.length > 0, plan.validation.errors.length === 0) && (
+                <>
+                  <StatusText tone="pass">Done</StatusText> ·{" "}
+                </>
+              )}
+            {hint}
+          </span>
+        </span>
+      </button>
+    ))}
+  </nav>
+);

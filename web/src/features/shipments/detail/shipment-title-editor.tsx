@@ -1,0 +1,74 @@
+import { Pencil } from "lucide-react";
+import { type KeyboardEvent, useId, useRef, useState } from "react";
+import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { Button } from "#ui/button.tsx";
+import { FieldNote, fieldA11yProps } from "#ui/form-field.tsx";
+import { Input } from "#ui/input.tsx";
+import { useUpdatePlan } from "../plan/use-plan-writes.ts";
+
+export const LONGEST_NAME = 40;
+
+export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; canRename: boolean }) {
+  const id = useId();
+  const update = useUpdatePlan(plan.id);
+  const [draft, setDraft] = useState<{ text: string; message?: string } | null>(null);
+  /** The field was closed by a key: its blur commits nothing, and the pencil takes the focus. */
+  const wasClosedByKey = useRef(false);
+
+  if (!draft) {
+    return (
+      <span className="flex min-w-0 items-center gap-1">
+        <span title={plan.name} className="truncate">
+          {plan.name}
+        </span>
+        {canRename && (
+          <Button
+            variant="ghost"
+            size="icon-sm"
+            aria-label="Rename shipment"
+            title="Rename"
+            autoFocus={wasClosedByKey.current}
+            onClick={() => {
+              wasClosedByKey.current = false;
+              setDraft({ text: plan.name });
+            }}
+          >
+            <Pencil aria-hidden="true" />
+          </Button>
+        )}
+      </span>
+    );
+  }
+
+  const name = draft.text.trim();
+  const commit = () => {
+    setDraft(name ? null : { ...draft, message: "Give the shipment a name" });
+    if (name && name !== plan.name) update.run({ name });
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if ((event.key !== "Enter" && event.key !== "Escape") || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    wasClosedByKey.current = event.key === "Escape" || name !== "";
+    if (event.key === "Enter") commit();
+    else setDraft(null);
+  };
+
+  return (
+    <div className="grid gap-1 font-normal tracking-normal">
+      <Input
+        {...fieldA11yProps(id, draft.message)}
+        aria-label="Shipment name"
+        autoFocus
+        autoComplete="off"
+        maxLength={LONGEST_NAME}
+        className="w-96 max-w-full font-semibold text-section aura:text-section"
+        value={draft.text}
+        onChange={({ target }) => setDraft({ text: target.value })}
+        onFocus={({ target }) => target.select()}
+        onBlur={() => wasClosedByKey.current || commit()}
+        onKeyDown={onKeyDown}
+      />
+      <FieldNote id={`${id}-error`} error={draft.message} />
+    </div>
+  );
+}

@@ -1,0 +1,101 @@
+import { useState } from "react";
+import type { InboundShipment, PlanEvent, ShipmentPlan } from "#core/api/records/shipments.ts";
+import { actorLabel } from "#features/listings/amazon-names.ts";
+import { Button } from "#ui/button.tsx";
+import { formatDateTime, formatRelativeTime } from "#ui/format.ts";
+import { Section } from "#ui/section.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { ShipmentCheckIn } from "../plan/plan-parts.tsx";
+import { ShipFromPanel } from "./ship-from-panel.tsx";
+
+export const ShipmentSummaryColumn = ({ plan }: { plan: ShipmentPlan }) => (
+  <Surface aria-label="Shipment summary" className="@container text-copy">
+    <div className="grid items-start gap-x-10 gap-y-7 @2xl:grid-cols-3">
+      <ShipFromPanel plan={plan} />
+      <Section eyebrow="Check-in" headingAs="h2">
+        <CheckInList shipments={plan.shipments} />
+      </Section>
+      <Section eyebrow="History" headingAs="h2">
+        <PlanHistory events={plan.events} />
+      </Section>
+    </div>
+  </Surface>
+);
+
+function CheckInList({ shipments }: { shipments: readonly InboundShipment[] }) {
+  if (shipments.length === 0)
+    return <p className="text-ink-3">Check-in starts after Amazon receives your shipment.</p>;
+  return (
+    <ul className="grid gap-4">
+      {shipments.map((shipment) => (
+        <li key={shipment.id} className="grid gap-1">
+          <p className="wrap-anywhere font-medium text-ink">
+            {shipment.confirmation_id ?? shipment.amazon_shipment_id}
+            {shipment.destination_fc && (
+              <span className="font-normal text-ink-3"> · {shipment.destination_fc}</span>
+            )}
+          </p>
+          <ShipmentCheckIn shipment={shipment} />
+          {shipment.items_observed_at && (
+            <p className="text-ink-3 text-label">
+              Quantities from Amazon · {formatRelativeTime(shipment.items_observed_at)}
+            </p>
+          )}
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+const FIRST_EVENTS = 12;
+
+const DOTS: Partial<Record<string, string>> = {
+  status: "bg-positive",
+  operation: "bg-notable",
+  action: "bg-accent",
+  note: "bg-warning",
+};
+
+function PlanHistory({ events }: { events: readonly PlanEvent[] }) {
+  const [showsAll, setShowsAll] = useState(false);
+  if (events.length === 0) return <p className="text-ink-3">Nothing has happened yet.</p>;
+  return (
+    <>
+      <ol>
+        {(showsAll ? events : events.slice(0, FIRST_EVENTS)).map((event) => (
+          <HistoryLine key={event.id} event={event} />
+        ))}
+      </ol>
+      {events.length > FIRST_EVENTS && (
+        <Button variant="link" size="sm" className="mt-3" onClick={() => setShowsAll(!showsAll)}>
+          {showsAll ? "Show fewer" : `Show all ${events.length}`}
+        </Button>
+      )}
+    </>
+  );
+}
+
+function HistoryLine({
+  event: { kind, message, from_status, to_status, observed_at, source },
+}: {
+  event: PlanEvent;
+}) {
+  const hasFailed = to_status === "FAILED";
+  return (
+    <li className="relative pb-3 pl-5 before:absolute before:top-3 before:-bottom-2 before:left-[3.5px] before:w-px before:bg-line last:pb-0 last:before:hidden">
+      <span
+        className={`absolute top-1.5 left-0 z-1 size-2 rounded-pill ${hasFailed ? "bg-negative" : (DOTS[kind] ?? "bg-ink-3")}`}
+      />
+      <p className={`wrap-anywhere ${hasFailed ? "text-negative" : "text-ink"}`}>
+        {message ?? to_status ?? kind}
+      </p>
+      <p className="text-ink-3 text-label">
+        <time dateTime={observed_at} title={formatDateTime(observed_at) ?? undefined}>
+          {formatRelativeTime(observed_at)}
+        </time>{" "}
+        · {actorLabel(source)}
+        {kind === "status" && from_status && to_status && ` · ${from_status} → ${to_status}`.toLowerCase()}
+      </p>
+    </li>
+  );
+}

@@ -1,0 +1,14 @@
+/** The address's query, read and written past the router: it is the same page, which nothing should wake. */
+
+export const readUrlQuery = (name: string) => new URLSearchParams(location.search).get(name);
+
+/** Null takes a value out. */
+export function writeUrlQuery(values: Record<string, string | null>, { push = false } = {}): void {
+  if (Object.entries(values).every(([name, value]) => readUrlQuery(name) === value)) return;
+  const url = new URL(location.href);
+  for (const [name, value] of Object.entries(values)) {
+    if (value === null) url.searchParams.delete(name);
+    else url.searchParams.set(name, value);
+  }
+  history[push ? "pushState" : "replaceState"](history.state, "", url.href);
+}

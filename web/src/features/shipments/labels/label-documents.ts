@@ -1,0 +1,124 @@
+import type { LabelSettings, PlanItem } from "#core/api/records/shipments.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+import { code128Svg } from "./code128.ts";
+import type { LabelStock } from "./label-stocks.ts";
+import { escapeHtml, printDocument } from "./markup.ts";
+import { pdf417Svg } from "./pdf417.ts";
+
+export interface FnskuLabel {
+  fnsku: string;
+  title?: string | null;
+  expiration?: string | null;
+}
+
+interface BoxContentLabel {
+  content: string;
+  boxNumber: number;
+  boxCount: number;
+  shipmentId: string;
+}
+
+/** What a label shows, and how far it is nudged to the right and down. */
+export const labelOptionsOf = (settings: Partial<LabelSettings> = {}) => ({
+  includeTitle: settings.include_title ?? true,
+  includeExpiration: settings.include_expiration ?? false,
+  condition: settings.condition ?? "New",
+  offsetXmm: toNumberOrNull(settings.offset_x_mm) ?? 0,
+  offsetYmm: toNumberOrNull(settings.offset_y_mm) ?? 0,
+});
+
+type LabelOptions = ReturnType<typeof labelOptionsOf>;
+const DEFAULT_LABEL_OPTIONS = labelOptionsOf();
+
+const LABEL_PRINT_CSS = `
+*{box-sizing:border-box;margin:0;padding:0}
+html,body{background:#fff;color:#000;font-family:Arial,Helvetica,sans-serif;-webkit-print-color-adjust:exact;print-color-adjust:exact}
+.zq-sheet{position:relative;overflow:hidden;page-break-after:always;break-after:page}
+.zq-sheet:last-child{page-break-after:auto;break-after:auto}
+.zq-label{position:absolute;overflow:hidden;display:flex;flex-direction:column;align-items:center;justify-content:center;text-align:center}
+.zq-bc{width:100%;height:46%;min-height:0}
+.zq-bc svg{width:100%;height:100%;display:block}
+.zq-sku{font-size:8pt;letter-spacing:0.04em;margin-top:2%}
+.zq-title{flex:none;font-size:6.5pt;line-height:1.15;max-height:2.3em;overflow:hidden;margin-top:1%}
+.zq-meta{font-size:7pt;font-weight:bold;margin-top:1%}
+.zq-box{position:absolute;inset:0;display:flex;flex-direction:column;align-items:center;justify-content:center;gap:4%;padding:6%}
+.zq-box svg{width:100%;max-height:60%}
+.zq-box h1{font-size:16pt}
+.zq-box p{font-size:10pt}
+`;
+
+/** A padding in percent would be a share of the sheet's width, not of the label. */
+const labelStockCss = ({ page, label }: LabelStock, { offsetXmm, offsetYmm }: LabelOptions) => `
+@page{size:${page.width} ${page.height};margin:0}
+.zq-sheet{width:${page.width};height:${page.height}}
+.zq-label{width:${label.width};height:${label.height};padding:calc(${label.height} * 0.04) calc(${label.width} * 0.05);transform:translate(${offsetXmm}mm, ${offsetYmm}mm)}
+`;
+
+function labelPlacement({ grid, label }: LabelStock, index: number): string {
+  if (!grid) return "left:0;top:0";
+  const left = `${grid.left} + ${index % grid.columns} * (${label.width} + ${grid.gapX})`;
+  const top = `${grid.top} + ${Math.floor(index / grid.columns)} * (${label.height} + ${grid.gapY})`;
+  return `left:calc(${left});top:calc(${top})`;
+}
+
+/** Keeps the end, where sizes and colours stand. */
+export function shortenTitle(title: string | null | undefined, limit = 50): string {
+  const characters = [...(title ?? "").replace(/\s+/g, " ").trim()];
+  if (characters.length <= limit) return characters.join("");
+  const head = Math.ceil((limit - 3) * 0.7);
+  const tail = characters.slice(head + 3 - limit);
+  return `${characters.slice(0, head).join("").trimEnd()}...${tail.join("").trimStart()}`;
+}
+
+function fnskuLabelHtml({ fnsku, title, expiration }: FnskuLabel, options: LabelOptions): string {
+  const line = (name: string, text: string) => `<div class="zq-${name}">${escapeHtml(text)}</div>`;
+  const shortTitle = options.includeTitle && shortenTitle(title);
+  const expires = options.includeExpiration && expiration ? ` · Exp. ${expiration}` : "";
+  return [
+    `<div class="zq-bc">${code128Svg(fnsku, { height: 40, moduleWidth: 1, quiet: 8 })}</div>`,
+    line("sku", fnsku),
+    shortTitle ? line("title", shortTitle) : "",
+    line("meta", options.condition + expires),
+  ].join("");
+}
+
+const labelDocument = (title: string, stock: LabelStock, options: LabelOptions, sheets: readonly string[]) =>
+  printDocument(
+    title,
+    LABEL_PRINT_CSS + labelStockCss(stock, options),
+    sheets.map((sheet) => `<section class="zq-sheet">${sheet}</section>`).join(""),
+  );
+
+/** Throws the encoder's error for an FNSKU that no barcode can hold. */
+export function fnskuLabelsDocument(
+  labels: readonly FnskuLabel[],
+  stock: LabelStock,
+  options = DEFAULT_LABEL_OPTIONS,
+): string {
+  const perSheet = stock.grid ? stock.grid.columns * stock.grid.rows : 1;
+  const drawn = new Map([...new Set(labels)].map((label) => [label, fnskuLabelHtml(label, options)]));
+  const sheets = Array.from({ length: Math.ceil(labels.length / perSheet) }, (_, sheet) =>
+    labels
+      .slice(sheet * perSheet, (sheet + 1) * perSheet)
+      .map(
+        (label, index) =>
+          `<div class="zq-label" style="${labelPlacement(stock, index)}">${drawn.get(label)}</div>`,
+      )
+      .join(""),
+  );
+  return labelDocument("FNSKU labels", stock, options, sheets);
+}
+
+export const boxContentLabelsDocument = (labels: readonly BoxContentLabel[], stock: LabelStock): string =>
+  labelDocument(
+    "2D box content labels",
+    stock,
+    DEFAULT_LABEL_OPTIONS,
+    labels.map(
+      ({ content, boxNumber, boxCount, shipmentId }) =>
+        `<div class="zq-box">${pdf417Svg(content)}<h1>Box ${boxNumber} of ${boxCount}</h1><p>${escapeHtml(shipmentId)} · box contents</p></div>`,
+    ),
+  );
+
+export const fnskuLabelsFor = ({ fnsku, title, expiration }: PlanItem, count: number): FnskuLabel[] =>
+  fnsku && count > 0 ? Array<FnskuLabel>(count).fill({ fnsku, title, expiration }) : [];

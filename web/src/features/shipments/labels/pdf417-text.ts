@@ -1,0 +1,57 @@
+export class Pdf417Error extends Error {
+  override readonly name = "Pdf417Error";
+}
+
+/** Each character stands at its value. No text holds "\0", which keeps the place of a switch. */
+const TABLES = {
+  alpha: "ABCDEFGHIJKLMNOPQRSTUVWXYZ ",
+  lower: "abcdefghijklmnopqrstuvwxyz ",
+  mixed: "0123456789&\r\t,:#-.$/+%*=^\0 ",
+  punctuation: ";<>@[\\]_`~!\r\t,:\n-.$/\"|*()?{}'",
+};
+type SubMode = keyof typeof TABLES;
+
+const SHIFT_TO_ALPHA = 27;
+const SHIFT_TO_PUNCTUATION = 29;
+const FILLER = 29;
+
+const holds = (mode: SubMode, character?: string) =>
+  character !== undefined && TABLES[mode].includes(character);
+
+/** The latch that leads towards a character which the sub-mode lacks; none where a shift does it. */
+function latchFor(mode: SubMode, character: string, next?: string): [value: number, to: SubMode] | undefined {
+  if (mode === "punctuation") return [29, "alpha"];
+  if (holds("lower", character)) return [27, "lower"];
+  if (holds("mixed", character)) return [28, "mixed"];
+  if (mode !== "mixed") return undefined;
+  if (holds("alpha", character)) return [28, "alpha"];
+  return holds("punctuation", next) ? [25, "punctuation"] : undefined;
+}
+
+/** The data codewords of a text: two values to each. */
+export function pdf417TextCompaction(text: string): number[] {
+  const [stranger] = /[^\t\n\r -~]/u.exec(text) ?? [];
+  if (stranger) throw new Pdf417Error(`“${stranger}” can't be encoded in PDF417 text compaction`);
+
+  const values: number[] = [];
+  let mode: SubMode = "alpha";
+  for (let at = 0; at < text.length; ) {
+    const character = text[at]!;
+    const latch: ReturnType<typeof latchFor> = holds(mode, character)
+      ? undefined
+      : latchFor(mode, character, text[at + 1]);
+    if (latch) {
+      values.push(latch[0]);
+      mode = latch[1];
+      continue;
+    }
+    if (holds(mode, character)) values.push(TABLES[mode].indexOf(character));
+    else if (holds("alpha", character)) values.push(SHIFT_TO_ALPHA, TABLES.alpha.indexOf(character));
+    else values.push(SHIFT_TO_PUNCTUATION, TABLES.punctuation.indexOf(character));
+    at++;
+  }
+  return Array.from(
+    { length: Math.ceil(values.length / 2) },
+    (_, pair) => 30 * values[2 * pair]! + (values[2 * pair + 1] ?? FILLER),
+  );
+}

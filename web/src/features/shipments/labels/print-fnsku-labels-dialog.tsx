@@ -1,0 +1,45 @@
+import { countOf } from "#ui/format.ts";
+import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
+import { useLabelSettings } from "../preferences/use-shipment-settings.ts";
+import type { FnskuLabel } from "./label-documents.ts";
+import { LabelPreview } from "./label-preview.tsx";
+import { findLabelStock } from "./label-stocks.ts";
+import { printFnskuLabels } from "./print.ts";
+
+interface PrintFnskuLabelsDialogProps {
+  /** Null while it is closed. */
+  labels: readonly FnskuLabel[] | null;
+  products: number;
+  onClose(): void;
+}
+
+export function PrintFnskuLabelsDialog({ labels, products, onClose }: PrintFnskuLabelsDialogProps) {
+  const settings = useLabelSettings().data;
+  if (!labels) return null;
+  const [first] = labels;
+  return (
+    <StepConfirmDialog
+      open
+      title={`Print ${countOf(labels.length, "FNSKU label")}?`}
+      confirmLabel="Print"
+      onClose={onClose}
+      onConfirm={() => {
+        printFnskuLabels(labels, settings);
+        onClose();
+      }}
+    >
+      <p>
+        {countOf(labels.length, "label")} for {countOf(products, "product")}, on{" "}
+        {findLabelStock(settings?.format).name}. The first one:
+      </p>
+      {first && (
+        <LabelPreview
+          title="Preview of the first label"
+          label={first}
+          settings={settings}
+          className="h-40 w-full"
+        />
+      )}
+    </StepConfirmDialog>
+  );
+}

@@ -1,0 +1,84 @@
+import type { ShipmentSummary } from "#core/api/records/shipments.ts";
+import { formatInteger, formatRelativeTime, parseServerTime } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import { UnknownCell } from "#ui/table/table.tsx";
+import { amazonWord } from "../plan/amazon-terms.ts";
+import { planHref } from "../plan/links.ts";
+import { CheckInProgress, StageBadge } from "../plan/plan-parts.tsx";
+
+function contentsText({ origin, sku_count, box_count, shipping_mode }: ShipmentSummary): string {
+  const contents =
+    origin === "amazon"
+      ? "From Seller Central"
+      : `${formatInteger(sku_count)} products · ${formatInteger(box_count)} boxes`;
+  return `${contents} · ${shipping_mode === "LTL" ? "LTL" : "SPD"}`;
+}
+
+export const shipmentListColumns: DataTableColumn<ShipmentSummary>[] = [
+  {
+    id: "name",
+    header: "Shipment",
+    minWidth: 240,
+    sortable: true,
+    sortValue: ({ name }) => name,
+    cell: (plan) => (
+      <div className="grid justify-items-start">
+        <Link href={planHref(plan.id)} data-by-key="" className="font-medium text-ink hover:underline">
+          {plan.name}
+        </Link>
+        <span className="text-ink-3 text-label">{contentsText(plan)}</span>
+      </div>
+    ),
+  },
+  {
+    id: "status",
+    header: "Status",
+    cell: ({ stage, shipment_statuses }) => (
+      <div className="grid">
+        <StageBadge stage={stage} />
+        <span className="text-ink-3 text-label">{shipment_statuses.map(amazonWord).join(", ")}</span>
+      </div>
+    ),
+  },
+  {
+    id: "units",
+    header: "Units",
+    numeric: true,
+    sortable: true,
+    sortValue: ({ unit_count }) => unit_count,
+    cell: ({ unit_count }) => formatInteger(unit_count) ?? <UnknownCell reason="No units counted yet" />,
+  },
+  {
+    id: "ids",
+    header: "Shipment IDs · FC",
+    priority: "medium",
+    minWidth: 180,
+    className: "whitespace-normal",
+    cell: ({ shipment_ids, destinations }) =>
+      shipment_ids.length === 0 ? (
+        <span className="text-ink-3" title="Amazon assigns shipment IDs when the placement is confirmed">
+          None yet
+        </span>
+      ) : (
+        <>
+          <span className="font-mono text-label">{shipment_ids.join(", ")}</span>
+          {destinations.length > 0 && <span className="text-ink-3"> · {destinations.join(", ")}</span>}
+        </>
+      ),
+  },
+  {
+    id: "checkin",
+    header: "Check-in",
+    minWidth: 160,
+    cell: (plan) => <CheckInProgress shipped={plan.shipped_units} received={plan.received_units} />,
+  },
+  {
+    id: "updated",
+    header: "Updated",
+    align: "end",
+    sortable: true,
+    sortValue: ({ updated_at }) => parseServerTime(updated_at),
+    cell: ({ updated_at }) => <span className="text-ink-2">{formatRelativeTime(updated_at)}</span>,
+  },
+];

@@ -1,0 +1,101 @@
+import type { ShipmentListFilters } from "#core/api/records/shipments.ts";
+import { DateRangeFilter } from "#ui/filter/date-range-filter.tsx";
+import { chosenOptions, type FacetDef } from "#ui/filter/facets.ts";
+import { FilterBar } from "#ui/filter/filter-bar.tsx";
+import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { Input } from "#ui/input.tsx";
+import { TableViewOptions } from "#ui/table/table-view-options.tsx";
+
+export const NO_FILTERS: ShipmentListFilters = {
+  q: "",
+  status: "",
+  mode: "",
+  destination: "",
+  since: "",
+  until: "",
+};
+
+export const isFiltered = (filters: ShipmentListFilters) => Object.values(filters).some(Boolean);
+
+/** A plan's stages are in lower case, the statuses of Amazon's shipments in upper case. */
+const SHIPMENT_STATUS_FILTERS = [
+  { value: "draft", label: "Drafts", isQuick: true },
+  { value: "packing", label: "Choosing packing" },
+  { value: "placement", label: "Choosing placement" },
+  { value: "transport", label: "Choosing transport" },
+  { value: "confirmed", label: "Ready to ship", isQuick: true },
+  { value: "shipped", label: "Shipped", isQuick: true },
+  { value: "IN_TRANSIT", label: "In transit", isQuick: true },
+  { value: "RECEIVING", label: "Receiving", isQuick: true },
+  { value: "CLOSED", label: "Closed", isQuick: true },
+  { value: "cancelled", label: "Cancelled" },
+];
+
+const QUICK_STATUS_FILTERS = [
+  { value: "", label: "All" },
+  ...SHIPMENT_STATUS_FILTERS.filter(({ isQuick }) => isQuick),
+];
+
+const FACETS: FacetDef[] = [
+  { id: "status", label: "Status", kind: "single", options: SHIPMENT_STATUS_FILTERS },
+  {
+    id: "mode",
+    label: "Shipping type",
+    kind: "single",
+    options: [
+      { value: "SPD", label: "Small parcel (SPD)" },
+      { value: "LTL", label: "LTL freight" },
+    ],
+  },
+];
+
+interface ShipmentFiltersProps {
+  filters: ShipmentListFilters;
+  onChange(filters: ShipmentListFilters): void;
+}
+
+export function ShipmentFilters({ filters, onChange }: ShipmentFiltersProps) {
+  const set = (changes: Partial<ShipmentListFilters>) => onChange({ ...filters, ...changes });
+  return (
+    <FilterBar
+      label="Shipment filters"
+      search={{
+        value: filters.q,
+        onChange: (q) => set({ q }),
+        placeholder: "Name, shipment ID (FBA…) or SKU",
+        label: "Search shipments",
+      }}
+      facets={FACETS}
+      values={filters}
+      onFacetsChange={({ status, mode }) =>
+        set({ status: chosenOptions(status)[0] ?? "", mode: chosenOptions(mode)[0] ?? "" })
+      }
+      filtered={isFiltered(filters)}
+      onClear={() => onChange(NO_FILTERS)}
+      viewOptions={<TableViewOptions />}
+      segments={
+        <SegmentedFilter
+          label="Shipment status"
+          items={QUICK_STATUS_FILTERS}
+          value={filters.status}
+          onChange={(status) => set({ status })}
+        />
+      }
+    >
+      <Input
+        aria-label="Destination warehouse"
+        placeholder="Warehouse, e.g. YYZ5"
+        autoComplete="off"
+        spellCheck={false}
+        className="h-7 w-44"
+        value={filters.destination}
+        onChange={({ target }) => set({ destination: target.value.toUpperCase() })}
+      />
+      <DateRangeFilter
+        label="Created"
+        value={{ from: filters.since || null, to: filters.until || null }}
+        onChange={({ from, to }) => set({ since: from ?? "", until: to ?? "" })}
+      />
+    </FilterBar>
+  );
+}

@@ -1,0 +1,117 @@
+import { CloudDownload, Plus, Settings2 } from "lucide-react";
+import { useState } from "react";
+import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { Button } from "#ui/button.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { PageHeader } from "#ui/page-header.tsx";
+import { EmptyState, NoMatches } from "#ui/states.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { DataTable } from "#ui/table/data-table.tsx";
+import { AmazonActionButton } from "../plan/amazon-action-button.tsx";
+import { planHref } from "../plan/links.ts";
+import { useShipmentRoles } from "../plan/use-shipment-roles.ts";
+import { useCreateShipment, useImportAmazonPlans, useShipmentList } from "../plan/use-shipments.ts";
+import { ShipmentSettingsSheet } from "../preferences/settings-sheet.tsx";
+import { shipmentListColumns } from "./shipment-columns.tsx";
+import { isFiltered, NO_FILTERS, ShipmentFilters } from "./shipment-filters.tsx";
+import { ShipmentTallies } from "./shipment-tallies.tsx";
+
+export function ShipmentsListPage() {
+  const { canDraft } = useShipmentRoles();
+  const navigate = useAppNavigate();
+  const [filters, setFilters] = useState(NO_FILTERS);
+  const [isSettingsOpen, setSettingsOpen] = useState(false);
+  const list = useShipmentList(filters);
+  const create = useCreateShipment();
+  const { plans = [], total = 0 } = list.answer ?? {};
+  const filtered = isFiltered(list.shown) || isFiltered(filters);
+
+  const createButton = (label: string) =>
+    canDraft && (
+      <Button
+        variant="primary"
+        loading={create.pending}
+        disabled={create.pending}
+        onClick={() => create.run(undefined, { onSuccess: ({ id }) => navigate(planHref(id)) })}
+      >
+        <Plus aria-hidden="true" />
+        {label}
+      </Button>
+    );
+
+  return (
+    <>
+      <PageHeader
+        title="Shipments"
+        about="Plan FBA shipments in three steps: add products, pack boxes, confirm with Amazon. Labels, tracking and check-in stay together here."
+        secondaryActions={
+          <>
+            {canDraft && <FindPlansButton />}
+            <Button variant="ghost" onClick={() => setSettingsOpen(true)}>
+              <Settings2 aria-hidden="true" />
+              Settings
+            </Button>
+          </>
+        }
+        primaryAction={createButton("New shipment")}
+        metrics={list.answer && (plans.length > 0 || filtered) && <ShipmentTallies plans={plans} />}
+      />
+      <DataTable
+        id="shipments.list"
+        caption="Shipments, newest activity first"
+        noun="shipment"
+        columns={shipmentListColumns}
+        rows={plans}
+        rowKey={({ id }) => id}
+        rowLabel={({ name }) => name}
+        naturalOrder
+        onRowOpen={({ id }) => navigate(planHref(id))}
+        loading={list.loading || (list.updating && plans.length === 0)}
+        refetching={list.fetching}
+        error={list.error}
+        onRetry={list.retry}
+        filtered={filtered}
+        toolbar={<ShipmentFilters filters={filters} onChange={setFilters} />}
+        note={
+          total > plans.length &&
+          `Showing ${formatInteger(plans.length)} of ${formatInteger(total)}. Narrow the search to find older shipments.`
+        }
+        empty={{
+          noMatches: (
+            <NoMatches onClear={() => setFilters(NO_FILTERS)}>No shipment matches these filters</NoMatches>
+          ),
+          firstRun: (
+            <Surface as="div">
+              <EmptyState title="No shipments yet" actions={createButton("Start your first shipment")}>
+                Add products from your synced FBA inventory, pack them into boxes and let Amazon place them.
+                Plans you made in Seller Central appear here after “Find Seller Central plans”.
+              </EmptyState>
+            </Surface>
+          ),
+        }}
+      />
+      <ShipmentSettingsSheet open={isSettingsOpen} onClose={() => setSettingsOpen(false)} />
+    </>
+  );
+}
+
+function FindPlansButton() {
+  const { isDemo } = useShipmentRoles();
+  const find = useImportAmazonPlans();
+  return (
+    <AmazonActionButton
+      variant="ghost"
+      pending={find.pending}
+      disabled={isDemo}
+      title={
+        isDemo
+          ? "A Demo Workspace has no Amazon account to read plans from"
+          : "Reads the inbound plans made in Seller Central (read only)"
+      }
+      onClick={() => find.run()}
+    >
+      <CloudDownload aria-hidden="true" />
+      Find Seller Central plans
+    </AmazonActionButton>
+  );
+}

@@ -1,0 +1,156 @@
+import "./box-grid.css";
+import { useMemo, useState } from "react";
+import type { PlanItem } from "#core/api/records/shipments.ts";
+import { formatInteger } from "#ui/format.ts";
+import { RowsInView } from "#ui/table/rows-in-view.tsx";
+import { useMediaQuery } from "#ui/use-media-query.ts";
+import { type Boxes, type BoxUnit, sharedUnit } from "../boxes/box.ts";
+import { BoxRow, type GridShape } from "./box-row.tsx";
+import { leftOf } from "./packing-tally.ts";
+import type { BoxActions } from "./use-box-actions.ts";
+import type { GridView } from "./use-grid-view.ts";
+
+/** Of a grid with more fields than this, only the rows in view are drawn. */
+const MOST_FIELDS_DRAWN = 900;
+
+interface BoxGridProps {
+  boxes: Boxes;
+  items: readonly PlanItem[];
+  view: GridView;
+  actions: BoxActions;
+  canEdit: boolean;
+  disabled: boolean;
+  showsUnitsPerBox: boolean;
+}
+
+export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsUnitsPerBox }: BoxGridProps) {
+  const { rows, selection, pendingFocus } = view;
+  const isWide = useMediaQuery("(min-width: 900px)");
+  const [dragged, setDragged] = useState<PlanItem | null>(null);
+
+  // While the boxes differ in a unit, each shows its own and the head claims none.
+  const unitOfHead = (field: BoxUnit) => !showsUnitsPerBox && sharedUnit(boxes, field)?.toLowerCase();
+  const dimensionUnit = unitOfHead("dimension_unit");
+  const weightUnit = unitOfHead("weight_unit");
+  const shape = useMemo(
+    (): GridShape => ({
+      items,
+      actions,
+      canEdit,
+      disabled,
+      isWide,
+      ownUnits: { dimension_unit: !dimensionUnit, weight_unit: !weightUnit },
+    }),
+    [items, actions, canEdit, disabled, isWide, dimensionUnit, weightUnit],
+  );
+  const countSelected = (among: Boxes) => among.filter(({ key }) => selection.has(key)).length;
+  const selected = countSelected(boxes);
+
+  return (
+    <section
+      ref={view.region}
+      aria-label="Packing grid"
+      // Without a field to enter, the keyboard scrolls the region itself.
+      tabIndex={canEdit ? undefined : 0}
+      data-editable={canEdit || undefined}
+      data-dragging={dragged ? "" : undefined}
+      className="box-grid relative isolate rounded-card border border-line text-copy tabular-nums"
+    >
+      <table>
+        <caption className="sr-only">Boxes and the units of each product in them</caption>
+        <thead className="text-ink-3 text-label *:*:font-medium">
+          <tr>
+            {canEdit && (
+              <th scope="col" data-pinned="select">
+                <span className="sr-only">Select</span>
+              </th>
+            )}
+            <th scope="col" data-pinned="box">
+              Box
+            </th>
+            <th scope="col">Size L × W × H{dimensionUnit && ` (${dimensionUnit})`}</th>
+            <th scope="col">Weight{weightUnit && ` (${weightUnit})`}</th>
+            <th scope="col" className="text-right">
+              Units
+            </th>
+            <th scope="col">Status</th>
+            {isWide ? (
+              items.map((item) => (
+                <ProductHead
+                  key={item.id}
+                  item={item}
+                  left={leftOf(boxes, item)}
+                  onDrag={disabled ? null : setDragged}
+                />
+              ))
+            ) : (
+              <th scope="col">Contents</th>
+            )}
+            {canEdit && (
+              <th scope="col">
+                <span className="sr-only">Box actions</span>
+              </th>
+            )}
+          </tr>
+        </thead>
+        <tbody>
+          <RowsInView
+            as="tr"
+            rows={rows}
+            rowKey={({ key }) => key}
+            most={MOST_FIELDS_DRAWN / (items.length + 4)}
+            keep={pendingFocus ? rows.findIndex(({ key }) => key === pendingFocus.key) : undefined}
+          >
+            {({ key: _, ...row }, { "data-row-index": index }) => {
+              const own = countSelected(boxes.slice(row.start, row.start + row.count));
+              return (
+                <BoxRow
+                  {...row}
+                  index={index}
+                  box={boxes[row.start]!}
+                  shape={shape}
+                  isLast={index === rows.length - 1}
+                  isSelected={own === row.count}
+                  othersSelected={selected - own}
+                  dragged={row.count === 1 ? dragged : null}
+                />
+              );
+            }}
+          </RowsInView>
+        </tbody>
+      </table>
+    </section>
+  );
+}
+
+interface ProductHeadProps {
+  item: PlanItem;
+  left: number;
+  /** Null where nothing can be dropped. */
+  onDrag: ((item: PlanItem | null) => void) | null;
+}
+
+function ProductHead({ item, left, onDrag }: ProductHeadProps) {
+  const [tone, tally] =
+    left === 0
+      ? ["text-positive", "All packed"]
+      : left < 0
+        ? ["text-negative", `${formatInteger(-left)} over`]
+        : ["text-warning", `${formatInteger(left)} of ${formatInteger(item.quantity)} left`];
+  return (
+    <th
+      scope="col"
+      title={`${item.title ?? item.seller_sku}${onDrag ? ": drag onto a box to put what's left there" : ""}`}
+      draggable={onDrag !== null}
+      className={onDrag ? "cursor-grab" : undefined}
+      onDragStart={({ dataTransfer }) => {
+        dataTransfer.setData("text/plain", item.seller_sku);
+        onDrag?.(item);
+      }}
+      onDragEnd={() => onDrag?.(null)}
+    >
+      <span className="block min-w-26 max-w-48 truncate text-ink">{item.seller_sku}</span>
+      <span className={`block font-normal ${tone}`}>{tally}</span>
+    </th>
+  );
+}

@@ -1,0 +1,92 @@
+import { CopyPlus, Ruler, Trash2 } from "lucide-react";
+import { memo, useId, useState } from "react";
+import { Button } from "#ui/button.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { Input } from "#ui/input.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "#ui/popover.tsx";
+import { typedCount } from "../plan/typed-count.ts";
+import { cellMarks } from "./grid-cells.ts";
+import { rowLabel } from "./grid-rows.ts";
+import type { RowProps } from "./use-box-actions.ts";
+
+export const BoxRowActions = memo(function BoxRowActions({
+  row,
+  actions,
+  disabled,
+  othersSelected,
+}: RowProps & { othersSelected: number }) {
+  const id = useId();
+  const [open, setOpen] = useState<"copies" | "size" | null>(null);
+  const label = rowLabel(row);
+  const iconButton = { variant: "ghost", size: "icon-sm", disabled } as const;
+  const sizeLabel = `Use the size and weight of ${label} for other boxes`;
+
+  function applySize(to: "all" | "selected") {
+    actions.applySize(row, to);
+    setOpen(null);
+  }
+
+  return (
+    <div className="flex justify-end">
+      <Popover open={open === "copies"} onOpenChange={(opens) => setOpen(opens ? "copies" : null)}>
+        <PopoverTrigger asChild>
+          <Button {...iconButton} aria-label={`Add boxes like ${label}`} title="Add boxes like this">
+            <CopyPlus aria-hidden="true" />
+          </Button>
+        </PopoverTrigger>
+        <PopoverContent
+          aria-label={`Add boxes like ${label}`}
+          align="end"
+          className="w-64"
+          // The focus stays where it has gone: to the last copy.
+          onCloseAutoFocus={(event) => document.activeElement !== document.body && event.preventDefault()}
+        >
+          <form
+            className="flex items-end gap-2"
+            onSubmit={(event) => {
+              event.preventDefault();
+              const count = typedCount(actions.typedCopies.get(row.key) ?? "1");
+              if (count) actions.addLike(row, count);
+              setOpen(null);
+            }}
+          >
+            <FormField label={`Boxes like ${label} to add`} htmlFor={id} className="flex-1">
+              <Input
+                id={id}
+                inputMode="numeric"
+                autoComplete="off"
+                defaultValue={actions.typedCopies.get(row.key) ?? "1"}
+                onChange={({ target }) => actions.typedCopies.set(row.key, target.value)}
+              />
+            </FormField>
+            <Button type="submit" variant="primary" className="h-field">
+              Add
+            </Button>
+          </form>
+        </PopoverContent>
+      </Popover>
+      <Popover open={open === "size"} onOpenChange={(opens) => setOpen(opens ? "size" : null)}>
+        <PopoverTrigger asChild>
+          <Button {...iconButton} aria-label={sizeLabel} title={sizeLabel}>
+            <Ruler aria-hidden="true" />
+          </Button>
+        </PopoverTrigger>
+        <PopoverContent aria-label={sizeLabel} align="end" className="w-56 gap-1.5">
+          <Button onClick={() => applySize("all")}>Apply to all boxes</Button>
+          <Button disabled={othersSelected === 0} onClick={() => applySize("selected")}>
+            Apply to the {othersSelected || ""} selected
+          </Button>
+        </PopoverContent>
+      </Popover>
+      <Button
+        {...iconButton}
+        {...cellMarks(row.key, "remove")}
+        aria-label={`Remove ${label}`}
+        title="Remove"
+        onClick={() => actions.remove(row)}
+      >
+        <Trash2 aria-hidden="true" />
+      </Button>
+    </div>
+  );
+});

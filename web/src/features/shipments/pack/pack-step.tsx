@@ -1,0 +1,118 @@
+import { Plus } from "lucide-react";
+import { useState, useSyncExternalStore } from "react";
+import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { KEY_CAP } from "#frame/key-combo.tsx";
+import { Button } from "#ui/button.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { EmptyState } from "#ui/states.tsx";
+import { sharedUnit } from "../boxes/box.ts";
+import type { BoxAutosave } from "../boxes/box-autosave.ts";
+import { isError } from "../boxes/box-checks.ts";
+import { PlanNote } from "../plan/plan-parts.tsx";
+import { useShipmentRoles } from "../plan/use-shipment-roles.ts";
+import { useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
+import { BoxGrid } from "./box-grid.tsx";
+import { CasePackDialog } from "./case-pack-dialog.tsx";
+import { PackStatusBar } from "./pack-status-bar.tsx";
+import { PackToolbar } from "./pack-toolbar.tsx";
+import { useBoxActions } from "./use-box-actions.ts";
+import { useCasePack } from "./use-case-pack.ts";
+import { useGridView } from "./use-grid-view.ts";
+
+interface PackStepProps {
+  plan: ShipmentPlan;
+  store: BoxAutosave;
+  onBack(): void;
+  onContinue(): void;
+}
+
+export function PackStep({ plan, store, onBack, onContinue }: PackStepProps) {
+  const boxes = useSyncExternalStore(store.subscribe, () => store.get().boxes);
+  const usualBox = useShipmentDefaults().data?.box;
+  const view = useGridView(boxes);
+  const actions = useBoxActions(plan.id, store, view);
+  const casePack = useCasePack(plan.id, store);
+  const [showsUnitsPerBox, setShowsUnitsPerBox] = useState(
+    () => boxes.length > 0 && !(sharedUnit(boxes, "dimension_unit") && sharedUnit(boxes, "weight_unit")),
+  );
+  const canEdit = useShipmentRoles().canDraft && plan.editable_boxes;
+  // What is typed during a fill would be replaced by its answer.
+  const rights = { canEdit, disabled: !canEdit || casePack.isBusy };
+  const otherProblems = plan.validation.issues.filter(({ box }) => box == null);
+
+  return (
+    <>
+      <Panel
+        title="Boxes"
+        description={
+          <>
+            One row per box. Arrow keys and Tab move between cells, <kbd className={KEY_CAP}>+</kbd> puts
+            what's left of a product in the box, <kbd className={KEY_CAP}>Enter</kbd> on the last row adds a
+            box, and a column of numbers can be pasted from a spreadsheet.
+          </>
+        }
+        actions={
+          canEdit && (
+            <>
+              <Button
+                size="sm"
+                title="One box per case, from each product's units per box × boxes"
+                loading={casePack.isBusy}
+                disabled={casePack.isBusy || !plan.items.some((item) => item.units_per_box && item.boxes)}
+                onClick={casePack.start}
+              >
+                Case-pack boxes
+              </Button>
+              <Button size="sm" disabled={casePack.isBusy} onClick={() => actions.addBox("length", usualBox)}>
+                <Plus aria-hidden="true" />
+                Add box
+              </Button>
+            </>
+          )
+        }
+        className="[&>[data-slot=panel-header]>div]:flex-nowrap [&>[data-slot=panel-header]>div]:items-start [&>[data-slot=panel-header]>div>div+div]:shrink-0"
+        bodyClassName="grid gap-3"
+      >
+        {plan.locked_reason && <PlanNote>{plan.locked_reason}</PlanNote>}
+        <PackToolbar
+          plan={plan}
+          store={store}
+          boxes={boxes}
+          view={view}
+          {...rights}
+          showsUnitsPerBox={showsUnitsPerBox}
+          onShowUnitsPerBox={setShowsUnitsPerBox}
+        />
+        {boxes.length === 0 ? (
+          <EmptyState title="No boxes yet">
+            Add a box, or set a case pack on your products and let Zanquill make one box per case.
+          </EmptyState>
+        ) : (
+          <BoxGrid
+            boxes={boxes}
+            items={plan.items}
+            view={view}
+            actions={actions}
+            {...rights}
+            showsUnitsPerBox={showsUnitsPerBox}
+          />
+        )}
+        {otherProblems.length > 0 && (
+          <ul aria-label="Other problems" className="grid gap-0.5 text-copy">
+            {otherProblems.map((issue) => (
+              <li key={issue.message} className={isError(issue) ? "text-negative" : "text-warning"}>
+                {issue.message}
+              </li>
+            ))}
+          </ul>
+        )}
+        <p className="text-ink-3 text-label">
+          Amazon's limits: 25 in (63.5 cm) on any side and 50 lb (22.68 kg) per box, unless the box holds one
+          oversize unit. Small parcel shipments take up to 200 boxes.
+        </p>
+      </Panel>
+      <PackStatusBar plan={plan} store={store} view={view} onBack={onBack} onContinue={onContinue} />
+      <CasePackDialog casePack={casePack} />
+    </>
+  );
+}

@@ -1,0 +1,141 @@
+import { Printer, Search } from "lucide-react";
+import { type ReactNode, useId, useState } from "react";
+import { toast } from "sonner";
+import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { Button } from "#ui/button.tsx";
+import { Input } from "#ui/input.tsx";
+import { Label } from "#ui/label.tsx";
+import { type Boxes, type BoxUnit, sharedUnit, typedSize } from "../boxes/box.ts";
+import type { BoxAutosave } from "../boxes/box-autosave.ts";
+import { setAllUnits } from "../boxes/box-edits.ts";
+import { openPackingListWindow } from "../labels/packing-list.ts";
+import { ChoiceSelect } from "../plan/choice-select.tsx";
+import { LabelledCheckbox } from "../plan/labelled-checkbox.tsx";
+import { useUpdatePlan } from "../plan/use-plan-writes.ts";
+import { BOX_CONTENT_SOURCES, BOX_UNITS, shortChoices } from "../preferences/choices.ts";
+import { useShipmentDefaults } from "../preferences/use-shipment-settings.ts";
+import type { GridView } from "./use-grid-view.ts";
+
+interface PackToolbarProps {
+  plan: ShipmentPlan;
+  store: BoxAutosave;
+  boxes: Boxes;
+  view: GridView;
+  canEdit: boolean;
+  disabled: boolean;
+  showsUnitsPerBox: boolean;
+  onShowUnitsPerBox(shows: boolean): void;
+}
+
+const SELECT = "h-7 w-auto pr-8 pl-2.5";
+
+export function PackToolbar({ plan, store, boxes, view, canEdit, disabled, ...units }: PackToolbarProps) {
+  const usual = typedSize(useShipmentDefaults().data?.box);
+  const update = useUpdatePlan(plan.id);
+
+  const unitOfAll = (label: string, field: BoxUnit) => (
+    <Labelled label={label}>
+      {(id) => (
+        <ChoiceSelect
+          id={id}
+          className={SELECT}
+          options={BOX_UNITS[field].map(({ value, long }) => ({ value, label: long }))}
+          otherwise="mixed"
+          value={boxes.length === 0 ? usual[field] : (sharedUnit(boxes, field) ?? "")}
+          disabled={disabled || boxes.length === 0}
+          onChange={(unit) => store.edit(setAllUnits(boxes, field, unit))}
+        />
+      )}
+    </Labelled>
+  );
+
+  return (
+    <div className="flex flex-wrap items-center gap-x-5 gap-y-2">
+      {!units.showsUnitsPerBox && (
+        <>
+          {unitOfAll("Dimensions in", "dimension_unit")}
+          {unitOfAll("Weight in", "weight_unit")}
+        </>
+      )}
+      <LabelledCheckbox checked={units.showsUnitsPerBox} onChange={units.onShowUnitsPerBox}>
+        Units per box (advanced)
+      </LabelledCheckbox>
+      {boxes.length > 1 && (
+        <LabelledCheckbox checked={view.isGrouping} onChange={view.setGrouping}>
+          Group identical boxes
+        </LabelledCheckbox>
+      )}
+      {canEdit && (
+        <Labelled label="Box contents">
+          {(id) => (
+            <ChoiceSelect
+              id={id}
+              className={SELECT}
+              options={shortChoices(BOX_CONTENT_SOURCES)}
+              value={update.running.at(-1)?.box_content_source ?? plan.box_content_source}
+              onChange={(box_content_source) => update.run({ box_content_source })}
+            />
+          )}
+        </Labelled>
+      )}
+      <div className="flex items-center gap-2 empty:hidden">
+        {boxes.length > 3 && <FindBox boxes={boxes} onFound={view.controls.goToBox} />}
+        {boxes.length > 0 && (
+          <Button
+            size="sm"
+            onClick={() =>
+              openPackingListWindow(plan, boxes) || toast.error("Allow pop-ups to print the packing list")
+            }
+          >
+            <Printer aria-hidden="true" />
+            Print packing list
+          </Button>
+        )}
+      </div>
+    </div>
+  );
+}
+
+function Labelled({ label, children }: { label: string; children(id: string): ReactNode }) {
+  const id = useId();
+  return (
+    <div className="flex items-center gap-2">
+      <Label htmlFor={id} className="font-normal">
+        {label}
+      </Label>
+      {children(id)}
+    </div>
+  );
+}
+
+function FindBox({ boxes, onFound }: { boxes: Boxes; onFound(key: string): void }) {
+  const [text, setText] = useState("");
+  return (
+    <form
+      className="flex gap-1"
+      onSubmit={(event) => {
+        event.preventDefault();
+        const box = boxes[Number(text.replace(/\D/g, "")) - 1];
+        if (box) onFound(box.key);
+        else
+          toast.info(
+            `There's no box ${text.trim() || "with that number"}: this shipment has ${boxes.length}.`,
+          );
+      }}
+    >
+      <Input
+        aria-label="Find box number"
+        placeholder="Box #"
+        inputMode="numeric"
+        autoComplete="off"
+        className="h-7 w-18 px-2"
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+      />
+      <Button type="submit" size="sm">
+        <Search aria-hidden="true" />
+        Find
+      </Button>
+    </form>
+  );
+}

@@ -1,0 +1,30 @@
+import type { PlanItem } from "#core/api/records/shipments.ts";
+import { type Boxes, unitsBySku } from "../boxes/box.ts";
+import { checkBox, isError } from "../boxes/box-checks.ts";
+import { plannedUnits } from "../plan/stages.ts";
+
+type Planned = Pick<PlanItem, "seller_sku" | "quantity">;
+
+const totals = new WeakMap<Boxes, Map<string, number>>();
+
+/** The units of a product in all boxes. They are added up once for each list, however many cells ask. */
+export function packedOf(boxes: Boxes, { seller_sku }: Planned): number {
+  const bySku = totals.get(boxes) ?? unitsBySku(boxes);
+  totals.set(boxes, bySku);
+  return bySku.get(seller_sku) ?? 0;
+}
+
+/** Negative where too many are packed. */
+export const leftOf = (boxes: Boxes, item: Planned) => item.quantity - packedOf(boxes, item);
+
+export function packingTally(boxes: Boxes, items: readonly Planned[]) {
+  const unmatched = items.filter((item) => leftOf(boxes, item) !== 0).length;
+  const errors = boxes.map((box) => checkBox(box).filter(isError).length);
+  return {
+    total: plannedUnits(items),
+    packed: items.reduce((sum, item) => sum + packedOf(boxes, item), 0),
+    isComplete: items.length > 0 && unmatched === 0,
+    issues: errors.reduce((sum, count) => sum + count, unmatched),
+    firstFaulty: boxes.find((_, index) => errors[index]! > 0),
+  };
+}

@@ -1,0 +1,127 @@
+import { Plus } from "lucide-react";
+import { type ComponentProps, memo, useId, useSyncExternalStore } from "react";
+import type { PlanItem } from "#core/api/records/shipments.ts";
+import { Button, buttonClasses } from "#ui/button.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { Input } from "#ui/input.tsx";
+import { Label } from "#ui/label.tsx";
+import { Popover, PopoverContent, PopoverTitle, PopoverTrigger } from "#ui/popover.tsx";
+import { boxSummary, type ShipmentBox, unitsIn } from "../boxes/box.ts";
+import { parsePastedColumn } from "../boxes/box-edits.ts";
+import { cellMarks } from "./grid-cells.ts";
+import { rowLabel } from "./grid-rows.ts";
+import { leftOf } from "./packing-tally.ts";
+import type { RowProps } from "./use-box-actions.ts";
+
+interface UnitsProps extends RowProps {
+  item: PlanItem;
+  units: number;
+}
+
+const UnitsInput = ({ row, actions, item, units, ...attributes }: UnitsProps & ComponentProps<"input">) => (
+  <Input
+    inputMode="numeric"
+    autoComplete="off"
+    placeholder="0"
+    className={`h-7 w-16 px-2 text-right ${units > 0 ? "bg-accent/10 font-medium" : ""}`}
+    value={units || ""}
+    onChange={({ target }) => actions.setUnits(row, item, target.value)}
+    onFocus={({ target }) => target.select()}
+    // Not when the whole window is left: the number may be half typed.
+    onBlur={({ target }) => document.activeElement === target || actions.commit(item)}
+    {...attributes}
+  />
+);
+
+/** One product in one row. */
+export const UnitsCell = memo(function UnitsCell(props: UnitsProps) {
+  const { row, actions, item, disabled } = props;
+  const canFill = row.count === 1 && !disabled;
+  return (
+    <td>
+      <div className="flex items-center gap-0.5">
+        <UnitsInput
+          {...props}
+          {...cellMarks(row.key, `sku:${item.seller_sku}`)}
+          aria-label={`${item.seller_sku} in ${row.count > 1 ? "each of " : ""}${rowLabel(row)}`}
+          onKeyDown={(event) => {
+            if (!canFill || event.ctrlKey || event.metaKey || (event.key !== "+" && event.key !== "="))
+              return;
+            event.preventDefault();
+            actions.fill(row, item);
+          }}
+          onPaste={(event) => {
+            const column = !disabled && parsePastedColumn(event.clipboardData.getData("text/plain"));
+            if (!column) return;
+            event.preventDefault();
+            actions.paste(row, item, column);
+          }}
+        />
+        {canFill && <FillButton {...props} />}
+      </div>
+    </td>
+  );
+});
+
+const FILL_BUTTON = buttonClasses({ variant: "ghost", size: "icon-xs", className: "text-ink-3" });
+const PLUS = <Plus aria-hidden="true" />;
+
+/** It follows what is left by itself, so that a key in one row redraws no other. */
+function FillButton({ row, actions, item }: UnitsProps) {
+  const { store } = actions;
+  const left = useSyncExternalStore(store.subscribe, () => Math.max(0, leftOf(store.get().boxes, item)));
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      aria-label={`Put the ${formatInteger(left)} left in ${rowLabel(row)}`}
+      title={`Put the ${formatInteger(left)} left here`}
+      className={FILL_BUTTON}
+      style={left === 0 ? { visibility: "hidden" } : undefined}
+      onClick={() => {
+        actions.fill(row, item);
+        actions.commit(item);
+      }}
+    >
+      {PLUS}
+    </button>
+  );
+}
+
+/** All products of a row, where the window is too narrow for a column each. */
+export function BoxContentsPopover({
+  box,
+  items,
+  ...each
+}: RowProps & { box: ShipmentBox; items: readonly PlanItem[] }) {
+  const id = useId();
+  const title = `Contents of ${rowLabel(each.row)}`;
+  const held = items.flatMap(({ seller_sku: sku }) =>
+    unitsIn(box, sku) > 0 ? `${unitsIn(box, sku)} × ${sku}` : [],
+  );
+  const text = held.slice(0, 2).join(", ") + (held.length > 2 ? ` +${held.length - 2}` : "") || "Empty";
+  return (
+    <Popover>
+      <PopoverTrigger asChild>
+        <Button size="sm" aria-label={`${title}: ${text}`} className="font-normal">
+          {text}
+        </Button>
+      </PopoverTrigger>
+      <PopoverContent
+        aria-label={title}
+        className="max-h-(--radix-popover-content-available-height) overflow-y-auto"
+      >
+        <PopoverTitle>{title}</PopoverTitle>
+        {items.map((item) => (
+          <div key={item.id} className="flex items-center justify-between gap-3">
+            <Label htmlFor={id + item.id} title={item.title ?? item.seller_sku} className="truncate">
+              {item.seller_sku}
+            </Label>
+            <UnitsInput {...each} id={id + item.id} item={item} units={unitsIn(box, item.seller_sku)} />
+          </div>
+        ))}
+        <p className="text-ink-3 text-label">{boxSummary(box)}</p>
+      </PopoverContent>
+    </Popover>
+  );
+}

@@ -1,0 +1,66 @@
+import { useState } from "react";
+import { toast } from "sonner";
+import { isApiError } from "#core/api/api-error.ts";
+import { shipmentsApi } from "#core/api/operations/shipments.ts";
+import type { CasePackPreview, ShipmentPlan } from "#core/api/records/shipments.ts";
+import { formatInteger } from "#ui/format.ts";
+import { useWrite } from "#ui/use-write.ts";
+import { type Boxes, boxesFromServer } from "../boxes/box.ts";
+import type { BoxAutosave } from "../boxes/box-autosave.ts";
+import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";
+import { failsWith } from "../plan/shipment-error.ts";
+import { usePlanEntry } from "../plan/use-plan-entry.ts";
+
+export type CasePack = ReturnType<typeof useCasePack>;
+
+/** Lets the service make one box for each case. */
+export function useCasePack(planId: string, store: BoxAutosave) {
+  const entry = usePlanEntry(planId);
+  const [preview, setPreview] = useState<CasePackPreview | null>(null);
+  const [isBusy, setBusy] = useState(false);
+
+  const askPreview = useWrite<void, CasePackPreview>({
+    async send() {
+      // The service can only tell of the boxes that it has.
+      await store.flush();
+      return shipmentsApi.casePackPreview(planId);
+    },
+    fails: failsWith("Couldn't preview the case-pack fill"),
+  });
+
+  const fill = useWrite<Boxes, ShipmentPlan>({
+    send: () => entry.write(() => shipmentsApi.casePack(planId, true, store.get().revision)),
+    fails: failsWith("Couldn't make the case-pack boxes"),
+    onSuccess(plan, before) {
+      store.discard(plan);
+      setPreview(null);
+      const undo = { label: "Undo", onClick: () => store.edit(boxesFromServer(before, store.get().boxes)) };
+      toast.success(`Case-pack boxes made: ${formatInteger(plan.boxes.length)} boxes`, {
+        action: before.length > 0 ? undo : undefined,
+      });
+    },
+    onError(error) {
+      entry.readAgain();
+      // The boxes have changed, and with them what would be replaced.
+      if (isApiError(error) && error.status === 409 && preview)
+        askPreview.run(undefined, { onSuccess: (fresh) => setPreview((open) => open && fresh) });
+    },
+  });
+
+  async function apply() {
+    setBusy(true);
+    const { boxes } = store.get();
+    if (await saveBoxesFirst(store, "Save or discard your box edits first."))
+      await fill.runAsync(boxes).catch(() => {});
+    setBusy(false);
+  }
+
+  return {
+    preview,
+    isBusy,
+    apply,
+    start: () =>
+      store.get().boxes.length === 0 ? apply() : askPreview.run(undefined, { onSuccess: setPreview }),
+    close: () => setPreview(null),
+  };
+}

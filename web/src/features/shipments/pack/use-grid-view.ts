@@ -1,0 +1,74 @@
+import { useLayoutEffect, useMemo, useRef, useState } from "react";
+import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { type Boxes, groupAlikeBoxes } from "../boxes/box.ts";
+import { type CellPlace, findCell, focusCell } from "./grid-cells.ts";
+import { gridRows } from "./grid-rows.ts";
+
+const AUTO_GROUP_ABOVE = 8;
+const NONE: ReadonlySet<string> = new Set();
+
+function toggled(set: ReadonlySet<string>, keys: readonly string[], isIn: boolean): ReadonlySet<string> {
+  const next = new Set(set);
+  for (const key of keys) next[isIn ? "add" : "delete"](key);
+  return next;
+}
+
+export type GridView = ReturnType<typeof useGridView>;
+
+/** How the boxes are shown: which stand together, which are selected, where the focus goes. Nothing of it is saved. */
+export function useGridView(boxes: Boxes) {
+  const region = useRef<HTMLElement>(null);
+  const [isGrouping, setGrouping] = useState(boxes.length > AUTO_GROUP_ABOVE);
+  const [expanded, setExpanded] = useState(NONE);
+  const [held, setHeld] = useState(NONE);
+  const [selection, setSelection] = useState(NONE);
+  const [pendingFocus, setPendingFocus] = useState<CellPlace | null>(null);
+  const releasing = useRef<ReturnType<typeof setTimeout>>(undefined);
+
+  const runs = useMemo(() => groupAlikeBoxes(boxes), [boxes]);
+  const rows = useMemo(
+    () => gridRows(runs, { isOn: isGrouping, expanded, held }),
+    [runs, isGrouping, expanded, held],
+  );
+
+  useLayoutEffect(() => {
+    if (!pendingFocus) return;
+    focusCell(findCell(region.current, pendingFocus));
+    setPendingFocus(null);
+  }, [pendingFocus]);
+
+  const goToBox = useStableCallback((key: string) => {
+    const { keys = [] } = runs.find((run) => run.keys.includes(key)) ?? {};
+    if (keys.length > 1) setExpanded(toggled(expanded, keys.slice(0, 1), true));
+    setHeld(NONE);
+    setPendingFocus({ key, column: "length" });
+  });
+
+  const controls = useMemo(
+    () => ({
+      goToBox,
+      focus: setPendingFocus,
+      hold(keys: readonly string[]) {
+        clearTimeout(releasing.current);
+        setHeld((now) =>
+          now.size === keys.length && keys.every((key) => now.has(key)) ? now : new Set(keys),
+        );
+      },
+      /** A turn later: the focus may be on its way to a row that would be merged away under it. */
+      release() {
+        clearTimeout(releasing.current);
+        releasing.current = setTimeout(() => setHeld(NONE));
+      },
+      expand(runKey: string, isOpen: boolean) {
+        setExpanded((now) => toggled(now, [runKey], isOpen));
+        setHeld(NONE);
+        setPendingFocus({ key: runKey, column: "expand" });
+      },
+      select: (keys: readonly string[], isSelected: boolean) =>
+        setSelection((now) => toggled(now, keys, isSelected)),
+    }),
+    [goToBox],
+  );
+
+  return { region, rows, isGrouping, setGrouping, selection, pendingFocus, controls };
+}

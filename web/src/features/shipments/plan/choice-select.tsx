@@ -1,0 +1,36 @@
+import type { ComponentProps } from "react";
+import { NativeSelect } from "#ui/native-select.tsx";
+
+interface ChoiceSelectProps<Value extends string>
+  extends Omit<ComponentProps<"select">, "value" | "onChange"> {
+  value: string;
+  options: readonly { value: Value; label: string }[];
+  /** Stands for a value that is none of the options, which would otherwise show as the first. */
+  otherwise?: string;
+  onChange(value: Value): void;
+}
+
+/** A select whose choice takes effect at once, without a form. */
+export const ChoiceSelect = <Value extends string>({
+  value,
+  options,
+  otherwise = value,
+  onChange,
+  ...attributes
+}: ChoiceSelectProps<Value>) => (
+  <NativeSelect
+    {...attributes}
+    value={value}
+    onChange={({ target }) => {
+      const chosen = options.find((option) => option.value === target.value);
+      if (chosen) onChange(chosen.value);
+    }}
+  >
+    {!options.some((option) => option.value === value) && <option value={value}>{otherwise}</option>}
+    {options.map((option) => (
+      <option key={option.value} value={option.value}>
+        {option.label}
+      </option>
+    ))}
+  </NativeSelect>
+);

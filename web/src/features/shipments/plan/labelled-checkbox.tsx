@@ -1,0 +1,23 @@
+import { type ReactNode, useId } from "react";
+import { Checkbox } from "#ui/checkbox.tsx";
+import { Label } from "#ui/label.tsx";
+
+interface LabelledCheckboxProps {
+  checked: boolean;
+  disabled?: boolean;
+  onChange(checked: boolean): void;
+  children: ReactNode;
+}
+
+/** A choice about the view, which no form holds. */
+export function LabelledCheckbox({ onChange, children, ...state }: LabelledCheckboxProps) {
+  const id = useId();
+  return (
+    <div className="flex items-center gap-2">
+      <Checkbox id={id} {...state} onCheckedChange={(checked) => onChange(checked === true)} />
+      <Label htmlFor={id} className="font-normal">
+        {children}
+      </Label>
+    </div>
+  );
+}

@@ -1,0 +1,95 @@
+import type { ComponentProps } from "react";
+import type { InboundShipment, StoredOfferPrice } from "#core/api/records/shipments.ts";
+import { Callout } from "#ui/callout.tsx";
+import { UnknownValue } from "#ui/explain.tsx";
+import { formatCurrency, formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { ProgressBar } from "#ui/progress-bar.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { stageOf } from "./stages.ts";
+
+export function StageBadge({ stage, className }: { stage: string; className?: string }) {
+  const { label, tone } = stageOf(stage);
+  return (
+    <StatusText tone={tone} data-stage={stage} className={className}>
+      {label}
+    </StatusText>
+  );
+}
+
+export const ObservedAt = ({ at, source = "Amazon" }: { at: string | null; source?: string }) => (
+  <span className="text-ink-3 text-label">
+    {source} · {formatRelativeTime(at) ?? "not read yet"}
+  </span>
+);
+
+/** A remark that stands in the page without calling for attention. */
+export const PlanNote = (attributes: ComponentProps<typeof Callout>) => (
+  <Callout role="note" {...attributes} />
+);
+
+/** The last price that was stored; it never asks Amazon. */
+export function FeaturedOfferPrice({
+  price,
+  compact,
+}: {
+  price: StoredOfferPrice | null;
+  compact?: boolean;
+}) {
+  if (!price) return <UnknownValue why="No stored featured-offer price for this product" />;
+  const age = formatRelativeTime(price.observed_at);
+  return (
+    <span title={`${price.source_label}, ${age ?? "time unknown"}`} className="grid text-right tabular-nums">
+      <span className="text-ink">{formatCurrency(price.amount, price.currency)}</span>
+      {!compact && <span className="text-ink-3 text-label">{age ? `Buy Box · ${age}` : "Buy Box"}</span>}
+    </span>
+  );
+}
+
+interface CheckInProgressProps {
+  shipped: number | null;
+  received: number | null;
+  closed?: boolean;
+  className?: string;
+}
+
+export function CheckInProgress({ shipped, received, closed = false, className }: CheckInProgressProps) {
+  if (!shipped)
+    return <div className={mergeClasses("text-ink-3 text-label", className)}>Not checked in yet</div>;
+  const counted = received ?? 0;
+  const percent = Math.min(100, Math.round((counted / shipped) * 100));
+  const gap =
+    counted > shipped
+      ? `${formatInteger(counted - shipped)} over`
+      : closed && counted < shipped && `${formatInteger(shipped - counted)} short`;
+  return (
+    <div className={mergeClasses("grid gap-1", className)}>
+      <ProgressBar
+        value={percent}
+        aria-label="Units received"
+        aria-valuemax={shipped}
+        aria-valuenow={counted}
+        className={gap ? "*:bg-warning" : percent === 100 ? "*:bg-positive" : undefined}
+      />
+      <div className="text-ink-2 text-label tabular-nums">
+        {formatInteger(received) ?? "—"} of {formatInteger(shipped)} received
+        {gap && <span className="text-warning"> · {gap}</span>}
+      </div>
+    </div>
+  );
+}
+
+export const ShipmentCheckIn = ({
+  shipment,
+  className,
+}: {
+  shipment: InboundShipment;
+  className?: string;
+}) => (
+  <CheckInProgress
+    shipped={shipment.shipped_units}
+    received={shipment.received_units}
+    closed={shipment.status === "CLOSED"}
+    className={className}
+  />
+);

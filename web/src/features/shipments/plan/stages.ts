@@ -1,0 +1,37 @@
+const DRAFT = { label: "Draft", tone: "neutral" } as const;
+
+const PLAN_STAGES = new Map<string, { label: string; tone: "neutral" | "pass" | "fail" }>([
+  ["draft", DRAFT],
+  ["created", { label: "Sent to Amazon", tone: "neutral" }],
+  ["packing", { label: "Choose packing", tone: "neutral" }],
+  ["packed", { label: "Boxes sent", tone: "neutral" }],
+  ["placement", { label: "Choose placement", tone: "neutral" }],
+  ["transport", { label: "Choose transport", tone: "neutral" }],
+  ["confirmed", { label: "Ready to ship", tone: "pass" }],
+  ["shipped", { label: "Shipped", tone: "pass" }],
+  ["cancelled", { label: "Cancelled", tone: "fail" }],
+  ["amazon", { label: "From Seller Central", tone: "neutral" }],
+]);
+
+export const stageOf = (stage: string) => PLAN_STAGES.get(stage) ?? DRAFT;
+
+export const SHIPMENT_STEPS = [
+  { id: "products", label: "Add products", hint: "SKUs, quantities, owners, case packs and costs" },
+  { id: "pack", label: "Pack", hint: "Boxes, dimensions, weights and what goes in each" },
+  { id: "confirm", label: "Confirm", hint: "Placement, transport, labels and tracking" },
+] as const;
+
+export type ShipmentStep = (typeof SHIPMENT_STEPS)[number]["id"];
+
+export const initialStep = (stage: string): ShipmentStep => (stage === "draft" ? "products" : "confirm");
+
+export const parseStep = (text: string | null) => SHIPMENT_STEPS.find(({ id }) => id === text)?.id;
+
+export function isStepDone(step: ShipmentStep, stage: string, hasProducts: boolean, areBoxesValid: boolean) {
+  if (step === "products") return hasProducts;
+  if (step === "pack") return areBoxesValid || !["draft", "created", "packing"].includes(stage);
+  return stage === "confirmed" || stage === "shipped";
+}
+
+export const plannedUnits = (items: readonly { quantity: number }[]) =>
+  items.reduce((sum, { quantity }) => sum + quantity, 0);

@@ -1,0 +1,59 @@
+import { useRef, useState } from "react";
+import { toast } from "sonner";
+import { shipmentsApi } from "#core/api/operations/shipments.ts";
+import type { AmazonStep, AmazonStepAnswer, AmazonStepOutcome } from "#core/api/records/shipments.ts";
+import { useWrite } from "#ui/use-write.ts";
+import { shipmentErrorMessage } from "./shipment-error.ts";
+import { usePlanEntry } from "./use-plan-entry.ts";
+
+export interface AmazonStepRunner {
+  /** Ends with the step, whatever became of it. While one runs, another is ignored. */
+  run(step: AmazonStep, body?: object): Promise<void>;
+  pending: AmazonStep | null;
+  /** Of the last step, if that was answered. */
+  outcome: AmazonStepOutcome | undefined;
+}
+
+function showStepOutcome({ status, message, problems = [] }: AmazonStepOutcome): void {
+  if (status === "done") toast.success(message);
+  else if (status === "unknown")
+    toast.warning(message, { description: "Zanquill sends nothing again until it knows the outcome." });
+  else if (status === "in_progress") toast.info(message, { description: "Use Refresh status in a moment." });
+  else {
+    const description = problems.flatMap((problem) => problem.message || []).join(" · ");
+    toast.error(message, { description: description || undefined });
+  }
+}
+
+/** Sends a plan's steps to Amazon, one at a time and each once. `mayStart` can hold a step back. */
+export function useAmazonStep(
+  planId: string,
+  mayStart?: (step: AmazonStep) => boolean | Promise<boolean>,
+): AmazonStepRunner {
+  const entry = usePlanEntry(planId);
+  const isBusy = useRef(false);
+  const [pending, setPending] = useState<AmazonStep | null>(null);
+  const write = useWrite<{ step: AmazonStep; body?: object }, AmazonStepAnswer>({
+    send: ({ step, body }) => entry.write(() => shipmentsApi.amazon(planId, step, body)),
+    // What is on its way and what has arrived count as stock.
+    refreshes: [["inventory"]],
+    fails: false,
+    onSuccess: ({ outcome }) => showStepOutcome(outcome),
+    onError(error) {
+      const sentence = shipmentErrorMessage(error, "Amazon didn't accept this");
+      toast.error(sentence, { id: `amazon-step:${planId}:${sentence}` });
+      entry.readAgain();
+    },
+  });
+
+  async function run(step: AmazonStep, body?: object) {
+    if (isBusy.current) return;
+    isBusy.current = true;
+    setPending(step);
+    if (!mayStart || (await mayStart(step))) await write.runAsync({ step, body }).catch(() => {});
+    isBusy.current = false;
+    setPending(null);
+  }
+
+  return { run, pending, outcome: write.answer?.outcome };
+}

@@ -1,0 +1,60 @@
+import { type QueryClient, useQueryClient } from "@tanstack/react-query";
+import { useMemo } from "react";
+import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
+import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { rememberSession } from "#core/session/session-store.ts";
+import { refresh, storeAnswer } from "#ui/use-write.ts";
+
+/** The writes of one plan that are on their way. */
+interface Traffic {
+  running: number;
+  /** The answer that arrives last may not be the newest. */
+  isInDoubt: boolean;
+}
+
+const traffic = new WeakMap<QueryClient, Map<string, Traffic>>();
+
+function trafficOf(cache: QueryClient, id: string): Traffic {
+  const plans = traffic.get(cache) ?? new Map<string, Traffic>();
+  const own = plans.get(id) ?? { running: 0, isInDoubt: false };
+  traffic.set(cache, plans.set(id, own));
+  return own;
+}
+
+/** A plan's place in the cache, which every write's answer replaces whole. */
+export function usePlanEntry(id: string) {
+  const cache = useQueryClient();
+  return useMemo(() => {
+    const queryKey = shipmentKeys.plan(id);
+    const isCurrent = rememberSession();
+    const readAgain = () => {
+      if (isCurrent()) void refresh(cache, [queryKey]);
+    };
+
+    /** After writes that overlapped, the plan is read once more. */
+    async function write<Answer extends ShipmentPlan | { plan: ShipmentPlan }>(
+      send: () => Promise<Answer>,
+      { mayBeOld = false } = {},
+    ): Promise<Answer> {
+      const own = trafficOf(cache, id);
+      own.isInDoubt ||= mayBeOld || own.running > 0;
+      own.running++;
+      try {
+        const answer = await send();
+        if (isCurrent()) {
+          storeAnswer(cache, queryKey, "plan" in answer ? answer.plan : answer);
+          void refresh(cache, [shipmentKeys.list()]);
+        }
+        return answer;
+      } finally {
+        if (--own.running === 0 && own.isInDoubt) {
+          own.isInDoubt = false;
+          readAgain();
+        }
+      }
+    }
+
+    const fetchAfresh = () => write(() => shipmentsApi.get(id));
+    return { write, readAgain, fetchAfresh };
+  }, [cache, id]);
+}

@@ -1,0 +1,63 @@
+import { toast } from "sonner";
+import { shipmentsApi } from "#core/api/operations/shipments.ts";
+import type {
+  CostLotsAnswer,
+  NewPlanItem,
+  PlanChanges,
+  PlanItemChanges,
+  ShipmentPlan,
+} from "#core/api/records/shipments.ts";
+import { countOf } from "#ui/format.ts";
+import { useWrite, type WriteOptions } from "#ui/use-write.ts";
+import { failsWith } from "./shipment-error.ts";
+import { usePlanEntry } from "./use-plan-entry.ts";
+
+/** The options of a write that answers with the plan. */
+export function usePlanWriteOptions<Input, Answer extends ShipmentPlan | CostLotsAnswer>(
+  id: string,
+  send: (input: Input) => Promise<Answer>,
+) {
+  const entry = usePlanEntry(id);
+  return {
+    send: (input: Input) => entry.write(() => send(input)),
+    fails: failsWith("Couldn't save"),
+    // It may have happened all the same.
+    onError: entry.readAgain,
+  } satisfies WriteOptions<Input, Answer>;
+}
+
+export const useUpdatePlan = (id: string) =>
+  useWrite(usePlanWriteOptions(id, (changes: PlanChanges) => shipmentsApi.update(id, changes)));
+
+export const useAddItems = (id: string) =>
+  useWrite(usePlanWriteOptions(id, (items: NewPlanItem[]) => shipmentsApi.addItems(id, items)));
+
+export const usePatchItem = (id: string, itemId: string) =>
+  useWrite(
+    usePlanWriteOptions(id, (changes: PlanItemChanges) => shipmentsApi.patchItem(id, itemId, changes)),
+  );
+
+export const useDeleteItem = (id: string, itemId: string) =>
+  useWrite<void, ShipmentPlan>(usePlanWriteOptions(id, () => shipmentsApi.deleteItem(id, itemId)));
+
+function useCostLotsWrite<Answer extends CostLotsAnswer>(
+  id: string,
+  send: (id: string) => Promise<Answer>,
+  says: (answer: Answer) => string,
+) {
+  return useWrite<void, Answer>({
+    ...usePlanWriteOptions(id, () => send(id)),
+    refreshes: [["finance"], ["inventory"], ["business"]],
+    onSuccess: (answer) =>
+      toast.success(says(answer), { description: answer.skipped?.join(" · ") || undefined }),
+  });
+}
+
+export const useShipmentCostLots = (id: string) => ({
+  add: useCostLotsWrite(id, shipmentsApi.addCostLots, ({ created }) =>
+    created > 0 ? `${countOf(created, "cost lot")} added to Profit Analytics` : "Nothing new to add",
+  ),
+  sync: useCostLotsWrite(id, shipmentsApi.syncCostLots, ({ updated }) =>
+    updated > 0 ? `${countOf(updated, "cost lot")} updated` : "The cost lots already match",
+  ),
+});

@@ -1,0 +1,81 @@
+import type { ShipFromAddress, ShipmentDefaults } from "#core/api/records/shipments.ts";
+import { MEASURES, type TypedBoxSize, typedSize } from "../boxes/box.ts";
+import { BOX_LABEL_PAGE_TYPES, SHIPMENT_MARKETPLACES } from "./choices.ts";
+
+export const SHIP_FROM_FIELDS = [
+  { key: "name", label: "Contact name", required: true },
+  { key: "companyName", label: "Business name", required: false },
+  { key: "addressLine1", label: "Address", required: true },
+  { key: "addressLine2", label: "Address line 2", required: false },
+  { key: "city", label: "City", required: true },
+  { key: "stateOrProvinceCode", label: "State or province", required: false },
+  { key: "postalCode", label: "Postal code", required: true },
+  { key: "countryCode", label: "Country", required: true },
+  { key: "phoneNumber", label: "Phone", required: true },
+  { key: "email", label: "Email", required: false },
+] as const;
+
+export type TypedAddress = Record<keyof ShipFromAddress, string>;
+
+export const typedAddress = (address: ShipFromAddress | null | undefined): TypedAddress => ({
+  name: address?.name ?? "",
+  companyName: address?.companyName ?? "",
+  addressLine1: address?.addressLine1 ?? "",
+  addressLine2: address?.addressLine2 ?? "",
+  city: address?.city ?? "",
+  stateOrProvinceCode: address?.stateOrProvinceCode ?? "",
+  postalCode: address?.postalCode ?? "",
+  countryCode: address?.countryCode?.toUpperCase() ?? "",
+  phoneNumber: address?.phoneNumber ?? "",
+  email: address?.email ?? "",
+});
+
+export const isCompleteAddress = (address: TypedAddress) =>
+  SHIP_FROM_FIELDS.every(({ key, required }) => !required || address[key].trim() !== "");
+
+export function sentAddress(typed: TypedAddress): ShipFromAddress {
+  const address: ShipFromAddress = { ...typed };
+  for (const field of SHIP_FROM_FIELDS) {
+    if (field.required) address[field.key] = typed[field.key].trim();
+    else address[field.key] = typed[field.key].trim() || null;
+  }
+  return { ...address, countryCode: address.countryCode.toUpperCase() };
+}
+
+export interface DefaultsValues
+  extends Pick<
+    ShipmentDefaults,
+    "prep_owner" | "label_owner" | "box_content_source" | "box_label_page_type"
+  > {
+  ship_from: TypedAddress;
+  marketplace_id: string;
+  box: TypedBoxSize;
+}
+
+const HOME = SHIPMENT_MARKETPLACES[0].value;
+
+export const defaultsValues = (stored?: ShipmentDefaults): DefaultsValues => ({
+  ship_from: {
+    ...typedAddress(stored?.ship_from),
+    countryCode: stored?.ship_from?.countryCode?.toUpperCase() || "US",
+  },
+  prep_owner: stored?.prep_owner ?? "SELLER",
+  label_owner: stored?.label_owner ?? "SELLER",
+  box_content_source: stored?.box_content_source ?? "BOX_CONTENT_PROVIDED",
+  marketplace_id: stored?.marketplace_id ?? HOME,
+  box_label_page_type: stored?.box_label_page_type ?? BOX_LABEL_PAGE_TYPES[0].value,
+  box: typedSize(stored?.box),
+});
+
+/** What is only shown in place of a missing value stays missing. An incomplete address is none. */
+export function defaultsBody(values: DefaultsValues, stored?: ShipmentDefaults): ShipmentDefaults {
+  const isBoxUntouched = JSON.stringify(values.box) === JSON.stringify(typedSize(stored?.box));
+  const measures = Object.fromEntries(MEASURES.map((measure) => [measure, values.box[measure] || null]));
+  return {
+    ...stored,
+    ...values,
+    ship_from: isCompleteAddress(values.ship_from) ? sentAddress(values.ship_from) : null,
+    marketplace_id: !stored?.marketplace_id && values.marketplace_id === HOME ? null : values.marketplace_id,
+    box: isBoxUntouched ? (stored?.box ?? null) : { ...values.box, ...measures },
+  };
+}

@@ -1,0 +1,146 @@
+import type { UseQueryResult } from "@tanstack/react-query";
+import { useState } from "react";
+import { z } from "zod";
+import { shipmentsApi } from "#core/api/operations/shipments.ts";
+import { Button } from "#ui/button.tsx";
+import { Callout } from "#ui/callout.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+import { Section } from "#ui/section.tsx";
+import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { Spinner } from "#ui/spinner.tsx";
+import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
+import { useShipmentRoles } from "../plan/use-shipment-roles.ts";
+import { type DefaultsValues, defaultsBody, defaultsValues } from "./defaults-form.ts";
+import { DefaultsSections } from "./defaults-sections.tsx";
+import { LabelPrinterFields, type LabelValues, labelValues } from "./label-printer-fields.tsx";
+import {
+  SAVES_DEFAULTS,
+  SAVES_LABEL_SETTINGS,
+  useLabelSettings,
+  useShipmentDefaults,
+} from "./use-shipment-settings.ts";
+
+/** Each opening starts anew from the stored records. */
+export const ShipmentSettingsSheet = ({ open, onClose }: { open: boolean; onClose(): void }) =>
+  open && <OpenSheet onClose={onClose} />;
+
+/** The first answer: later ones don't change an open sheet. */
+function useFirstAnswer<Answer>({ data }: UseQueryResult<Answer>): Answer | undefined {
+  const [first, setFirst] = useState(data);
+  if (first === undefined && data !== undefined) setFirst(data);
+  return first;
+}
+
+/** Two halves that load, change, save and fail each by itself. */
+function OpenSheet({ onClose }: { onClose(): void }) {
+  const { canDraft } = useShipmentRoles();
+  const defaultsQuery = useShipmentDefaults();
+  const labelsQuery = useLabelSettings();
+  const storedDefaults = useFirstAnswer(defaultsQuery);
+  const storedLabels = useFirstAnswer(labelsQuery);
+  const defaults = useForm({
+    schema: z.custom<DefaultsValues>(),
+    defaults: defaultsValues(storedDefaults),
+    send: (values) => shipmentsApi.saveDefaults(defaultsBody(values, storedDefaults)),
+    ...SAVES_DEFAULTS,
+  });
+  const labels = useForm({
+    schema: z.custom<LabelValues>(),
+    defaults: labelValues(storedLabels),
+    send: (values) => shipmentsApi.saveLabelSettings({ ...storedLabels, ...values }),
+    ...SAVES_LABEL_SETTINGS,
+  });
+
+  const changed = [defaults, labels].filter((half) => half.isDirty);
+  const isChanged = changed.length > 0;
+  const isSaving = defaults.saving || labels.saving;
+  const [isAsking, setAsking] = useState(false);
+  const close = () => (isChanged ? setAsking(true) : onClose());
+  useUnsavedChanges(isChanged, "Shipment settings");
+
+  return (
+    <Sheet open onOpenChange={close}>
+      <SheetContent size="sm">
+        <SheetHeader>
+          <SheetTitle>Shipment settings</SheetTitle>
+          <SheetDescription>
+            Defaults for every new draft in this workspace, and your own label printer. Your ship-from address
+            is your business address; it is sent to Amazon with each plan.
+          </SheetDescription>
+        </SheetHeader>
+        <div className="grid gap-6 p-5 aura:p-6">
+          {storedDefaults ? (
+            <DefaultsSections form={defaults} disabled={!canDraft} />
+          ) : (
+            <SettingsLoadNotice part="defaults" query={defaultsQuery} />
+          )}
+          <Section title="Your label printer" divider>
+            {storedLabels ? (
+              <LabelPrinterFields form={labels} />
+            ) : (
+              <SettingsLoadNotice part="labels" query={labelsQuery} />
+            )}
+          </Section>
+        </div>
+        <SheetFooter className="items-center">
+          <span role="status" className="mr-auto text-ink-3 text-label">
+            {isChanged && "Unsaved changes"}
+          </span>
+          <Button onClick={close}>Close</Button>
+          <Button
+            variant="primary"
+            loading={isSaving}
+            disabled={!isChanged || isSaving || !canDraft}
+            onClick={() => Promise.all(changed.map((half) => half.submit()))}
+          >
+            Save settings
+          </Button>
+        </SheetFooter>
+        <StepConfirmDialog
+          open={isAsking}
+          danger
+          title="Discard your changes to the shipment settings?"
+          confirmLabel="Discard changes"
+          onConfirm={onClose}
+          onClose={() => setAsking(false)}
+        >
+          You haven't saved what you changed here.
+        </StepConfirmDialog>
+      </SheetContent>
+    </Sheet>
+  );
+}
+
+const HALVES = {
+  defaults: {
+    name: "your shipment defaults",
+    untouched: "Nothing here was changed or saved: the stored defaults stay as they are.",
+  },
+  labels: { name: "your label printer settings", untouched: "Nothing here was changed or saved." },
+};
+
+function SettingsLoadNotice({ part, query }: { part: keyof typeof HALVES; query: UseQueryResult }) {
+  const { name, untouched } = HALVES[part];
+  if (query.errorUpdateCount === 0) {
+    return (
+      <p role="status" className="flex items-center gap-2 text-ink-2">
+        <Spinner />
+        Loading {name}
+      </p>
+    );
+  }
+  return (
+    <Callout variant="down" className="gap-2">
+      Couldn't load {name}. {untouched}
+      <Button
+        size="sm"
+        loading={query.isFetching}
+        disabled={query.isFetching}
+        onClick={() => query.refetch()}
+      >
+        Retry
+      </Button>
+    </Callout>
+  );
+}

@@ -1,0 +1,166 @@
+import { useQuery } from "@tanstack/react-query";
+import { ScanBarcode } from "lucide-react";
+import { type ReactNode, useId, useRef, useState } from "react";
+import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
+import type { ProductSearchHit, ShipmentPlan } from "#core/api/records/shipments.ts";
+import { newOfferLink } from "#features/listings/listing-links.ts";
+import { Badge } from "#ui/badge.tsx";
+import { Button } from "#ui/button.tsx";
+import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { Input } from "#ui/input.tsx";
+import { Link } from "#ui/link.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { Spinner } from "#ui/spinner.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { planHref } from "../plan/links.ts";
+import { FeaturedOfferPrice } from "../plan/plan-parts.tsx";
+import { typedCount } from "../plan/typed-count.ts";
+import { useAddItems } from "../plan/use-plan-writes.ts";
+
+const SHORTEST_SEARCH = 2;
+
+/** Hits show only for the very text in the field: those of the last scan must never take the next one's units. */
+function useShipmentProductSearch(text: string, planId: string) {
+  const asked = useDebouncedValue(text, 220);
+  const { data, error, refetch } = useQuery({
+    queryKey: shipmentKeys.search(text, planId),
+    queryFn: () => shipmentsApi.search(text, planId),
+    enabled: asked === text && text.length >= SHORTEST_SEARCH,
+  });
+  return { hits: data, error, retry: refetch };
+}
+
+const keyOf = (hit: ProductSearchHit) => hit.seller_sku ?? `asin:${hit.asin}`;
+
+export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
+  const listId = useId();
+  const field = useRef<HTMLInputElement>(null);
+  const [typed, setTyped] = useState("");
+  const [units, setUnits] = useState<ReadonlyMap<string, string>>(new Map());
+  const text = typed.trim();
+  const { hits, error, retry } = useShipmentProductSearch(text, plan.id);
+  const addItems = useAddItems(plan.id);
+  const hasHits = hits !== undefined && hits.length > 0;
+
+  function actionFor(hit: ProductSearchHit): ReactNode {
+    const { seller_sku: sku, asin } = hit;
+    if (hit.needs_listing) {
+      return (
+        asin && (
+          <Button asChild variant="amazon" size="sm">
+            <Link href={newOfferLink(asin, planHref(plan.id))}>Create listing</Link>
+          </Button>
+        )
+      );
+    }
+    if (!sku) return null;
+    if (plan.items.some((item) => item.seller_sku === sku)) return <Badge variant="up">In shipment</Badge>;
+    const count = units.get(sku) ?? "1";
+    // Another product may be scanned while one is on its way, but the same one would be added twice.
+    const isOnItsWay = addItems.running.some(([item]) => item?.seller_sku === sku);
+    const add = () => {
+      const quantity = typedCount(count);
+      if (quantity === null || isOnItsWay) return;
+      addItems.run([{ seller_sku: sku, quantity }]);
+      setTyped("");
+      field.current?.focus();
+    };
+    return (
+      <>
+        <Input
+          aria-label={`Units of ${sku}`}
+          inputMode="numeric"
+          autoComplete="off"
+          className="h-7 w-16 px-2 text-right"
+          value={count}
+          onFocus={({ target }) => target.select()}
+          onChange={({ target }) => setUnits(new Map(units).set(sku, target.value))}
+          onKeyDown={({ key }) => key === "Enter" && add()}
+        />
+        <Button size="sm" disabled={addItems.pending} onClick={add}>
+          Add
+        </Button>
+      </>
+    );
+  }
+
+  return (
+    <Panel
+      title="Add products"
+      description="From your synced FBA inventory: SKU, ASIN, FNSKU, title, UPC, EAN, ISBN or GTIN. Prices are the last Buy Box seen, with its age; nothing here asks Amazon."
+    >
+      <div className="relative">
+        <ScanBarcode
+          aria-hidden="true"
+          className="pointer-events-none absolute top-1/2 left-3 size-4.5 -translate-y-1/2 text-ink-3"
+        />
+        <Input
+          ref={field}
+          role="combobox"
+          aria-label="Search your products"
+          aria-expanded={hasHits}
+          aria-controls={listId}
+          placeholder="Scan or type a SKU, ASIN, FNSKU or barcode"
+          autoComplete="off"
+          spellCheck={false}
+          className="h-10 pl-10 text-body"
+          value={typed}
+          onChange={({ target }) => setTyped(target.value)}
+        />
+      </div>
+      <div id={listId} className="not-empty:mt-2">
+        {text.length < SHORTEST_SEARCH ? null : hasHits ? (
+          <ul aria-label="Matching products" className="max-h-96 overflow-y-auto px-1">
+            {hits.map((hit) => (
+              <Hit key={keyOf(hit)} hit={hit} action={actionFor(hit)} />
+            ))}
+          </ul>
+        ) : error ? (
+          <ErrorState thing="the matching products" error={error} onRetry={retry} />
+        ) : (
+          <p role="status" className="flex items-center gap-2 py-3 text-copy text-ink-2">
+            {hits ? (
+              `Nothing in your synced inventory matches “${text}”. Sync inventory on the Inventory page if you added it recently.`
+            ) : (
+              <>
+                <Spinner />
+                Searching your products
+              </>
+            )}
+          </p>
+        )}
+      </div>
+    </Panel>
+  );
+}
+
+function Hit({ hit, action }: { hit: ProductSearchHit; action: ReactNode }) {
+  const name = hit.title ?? hit.seller_sku ?? hit.asin ?? "";
+  const age = formatRelativeTime(hit.inventory_observed_at);
+  const details = [
+    hit.seller_sku && `SKU ${hit.seller_sku}`,
+    hit.asin && `ASIN ${hit.asin}`,
+    hit.fnsku && `FNSKU ${hit.fnsku}`,
+    hit.matched_on && `Matched on ${hit.matched_on}`,
+    hit.fulfillable_qty != null && `${formatInteger(hit.fulfillable_qty)} available${age ? ` · ${age}` : ""}`,
+  ].filter((detail) => typeof detail === "string");
+  return (
+    <li className="flex items-center gap-3 border-rule py-2 text-copy not-first:border-t">
+      {hit.image_url && <ProductThumbnail src={hit.image_url} />}
+      <div className="min-w-0 flex-1">
+        <p title={name} className="truncate font-medium text-ink">
+          {name}
+        </p>
+        <p className="flex flex-wrap gap-x-3 text-ink-3 text-label">
+          {details.map((detail) => (
+            <span key={detail}>{detail}</span>
+          ))}
+        </p>
+      </div>
+      <FeaturedOfferPrice price={hit.list_price} />
+      <div className="flex w-30 shrink-0 items-center justify-end gap-1.5">{action}</div>
+    </li>
+  );
+}

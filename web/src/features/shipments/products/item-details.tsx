@@ -1,0 +1,113 @@
+import { useQuery } from "@tanstack/react-query";
+import { type ReactNode, useId } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { PlanItem, PlanItemChanges } from "#core/api/records/shipments.ts";
+import { FormField } from "#ui/form-field.tsx";
+import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
+import { Well } from "#ui/surface.tsx";
+import { ChoiceSelect } from "../plan/choice-select.tsx";
+import { CommitInput } from "./commit-input.tsx";
+
+export interface ItemProps {
+  item: PlanItem;
+  canEditItem: boolean;
+  /** Ends with the request, whatever became of it. */
+  onChange(changes: PlanItemChanges): Promise<unknown>;
+}
+
+/** What a product cost, where it came from and when it expires. */
+export function ItemDetails({
+  item,
+  canEditItem,
+  canEditCosts,
+  onChange,
+}: ItemProps & { canEditCosts: boolean }) {
+  const { seller_sku: sku, unit_cost, supplier_id, supplier_name, purchase_date, expiration } = item;
+  const { data: suppliers = [] } = useQuery({
+    queryKey: qk.suppliers,
+    queryFn: endpoints.suppliers,
+    enabled: canEditCosts,
+  });
+  const choices = [
+    { value: "", label: "No supplier" },
+    ...suppliers.map(({ id, name }) => ({ value: id, label: name })),
+  ];
+
+  return (
+    <Well padding="sm" className="grid grid-cols-2 gap-3 @2xl:grid-cols-4">
+      <Detail label="Buy cost per unit" editable={canEditCosts} text={formatCurrency(unit_cost) ?? "Not set"}>
+        {(id) => (
+          <CommitInput
+            id={id}
+            aria-label={`Buy cost per unit of ${sku}`}
+            placeholder="0.00"
+            inputMode="decimal"
+            value={unit_cost}
+            onCommit={(typed) => {
+              const text = typed.replace(/[$\s]/g, "");
+              return (
+                (toNumberOrNull(text) ?? -1) >= 0 &&
+                text !== String(unit_cost) &&
+                onChange({ unit_cost: text })
+              );
+            }}
+          />
+        )}
+      </Detail>
+      <Detail label="Supplier" editable={canEditCosts} text={supplier_name ?? "No supplier"}>
+        {(id) => (
+          <ChoiceSelect
+            id={id}
+            aria-label={`Supplier of ${sku}`}
+            options={choices}
+            otherwise={supplier_name ?? "Supplier"}
+            value={supplier_id ?? ""}
+            onChange={(chosen) => onChange(chosen ? { supplier_id: chosen } : { clear_supplier: true })}
+          />
+        )}
+      </Detail>
+      <Detail label="Bought on" editable={canEditCosts} text={purchase_date ?? "Not set"}>
+        {(id) => (
+          <CommitInput
+            id={id}
+            type="date"
+            aria-label={`Purchase date of ${sku}`}
+            value={purchase_date}
+            onCommit={(date) => date !== "" && date !== purchase_date && onChange({ purchase_date: date })}
+          />
+        )}
+      </Detail>
+      <Detail label="Expires" editable={canEditItem} text={expiration ?? "None"}>
+        {(id) => (
+          <CommitInput
+            id={id}
+            type="date"
+            aria-label={`Expiration of ${sku}`}
+            value={expiration}
+            onCommit={(date) =>
+              date !== (expiration ?? "") &&
+              onChange(date ? { expiration: date } : { clear_expiration: true })
+            }
+          />
+        )}
+      </Detail>
+    </Well>
+  );
+}
+
+interface DetailProps {
+  label: string;
+  editable: boolean;
+  /** Stands in place of the field where it can't be edited. */
+  text: string;
+  children(id: string): ReactNode;
+}
+
+function Detail({ label, editable, text, children }: DetailProps) {
+  const id = useId();
+  return (
+    <FormField label={label} htmlFor={editable ? id : undefined}>
+      {editable ? children(id) : <p className="text-ink">{text}</p>}
+    </FormField>
+  );
+}

@@ -1,0 +1,210 @@
+import { ChevronDown, Printer, Trash2 } from "lucide-react";
+import { memo, useId, useState } from "react";
+import type { CostLotState, ItemPrep, PlanItem, PlanItemChanges } from "#core/api/records/shipments.ts";
+import { prepCategoryLabel, prepTypeLabel } from "#features/listings/amazon-names.ts";
+import { Badge } from "#ui/badge.tsx";
+import { Button } from "#ui/button.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { formatCurrency, formatInteger } from "#ui/format.ts";
+import { Popover, PopoverContent, PopoverTrigger } from "#ui/popover.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { ChoiceSelect } from "../plan/choice-select.tsx";
+import { FeaturedOfferPrice } from "../plan/plan-parts.tsx";
+import { typedCount } from "../plan/typed-count.ts";
+import { useDeleteItem, usePatchItem } from "../plan/use-plan-writes.ts";
+import { PREP_OWNERS, shortChoices } from "../preferences/choices.ts";
+import { CommitInput } from "./commit-input.tsx";
+import { ItemDetails, type ItemProps } from "./item-details.tsx";
+
+interface PlanItemRowProps {
+  planId: string;
+  item: PlanItem;
+  canEditItem: boolean;
+  canEditCosts: boolean;
+  onPrint(items: PlanItem[]): void;
+}
+
+export const PlanItemRow = memo(function PlanItemRow({
+  planId,
+  item,
+  canEditItem,
+  canEditCosts,
+  onPrint,
+}: PlanItemRowProps) {
+  const { seller_sku: sku, quantity } = item;
+  const patch = usePatchItem(planId, item.id);
+  const remove = useDeleteItem(planId, item.id);
+  const [isOpen, setOpen] = useState(false);
+
+  const onChange = (changes: PlanItemChanges) => patch.runAsync(changes).catch(() => {});
+  // A choice shows at once, and a second change is measured against the first.
+  const shown: PlanItem = Object.assign({}, item, ...patch.running);
+  const each = { item: shown, canEditItem, onChange };
+
+  return (
+    <li className="grid gap-2 border-rule border-t px-panel py-3 text-copy">
+      <div className="flex items-start gap-3">
+        <div className="min-w-0 flex-1">
+          <p title={item.title ?? sku} className="truncate font-medium text-ink">
+            {item.title ?? sku}
+          </p>
+          <p className="text-ink-3 text-label">
+            {[sku, item.asin].filter(Boolean).join(" · ")} ·{" "}
+            {item.fnsku ?? <span className="text-warning">no FNSKU yet</span>}
+          </p>
+        </div>
+        <FeaturedOfferPrice compact price={item.list_price} />
+      </div>
+      {item.prep?.prepCategory && <PrepBadge prep={item.prep} />}
+      <div className="flex flex-wrap items-center gap-x-5 gap-y-2">
+        <Quantities {...each} />
+        <Owners {...each} />
+        <div className="-mr-1.5 ml-auto flex">
+          <Button
+            variant="ghost"
+            size="icon-sm"
+            aria-label={`Costs and dates of ${sku}`}
+            aria-expanded={isOpen}
+            title="Costs and dates"
+            onClick={() => setOpen(!isOpen)}
+          >
+            <ChevronDown aria-hidden="true" className={isOpen ? "rotate-180" : undefined} />
+          </Button>
+          <Button
+            variant="ghost"
+            size="icon-sm"
+            aria-label={`Print ${quantity} FNSKU labels for ${sku}`}
+            title="Print FNSKU labels"
+            disabled={!item.fnsku}
+            onClick={() => onPrint([item])}
+          >
+            <Printer aria-hidden="true" />
+          </Button>
+          {canEditItem && (
+            <Button
+              variant="ghost"
+              size="icon-sm"
+              aria-label={`Remove ${sku}`}
+              loading={remove.pending}
+              onClick={() => remove.run()}
+            >
+              <Trash2 aria-hidden="true" />
+            </Button>
+          )}
+        </div>
+      </div>
+      <p className="flex flex-wrap gap-x-4 text-ink-2 text-label empty:hidden">
+        {item.packed > 0 && item.packed !== quantity && (
+          <span className="text-warning">
+            {formatInteger(item.packed)} of {formatInteger(quantity)} packed
+          </span>
+        )}
+        {item.unit_cost != null && <span>Cost {formatCurrency(item.unit_cost)}</span>}
+        {item.supplier_name && <span>{item.supplier_name}</span>}
+        {item.expiration && <span>Expires {item.expiration}</span>}
+        {item.cost_lot && <CostLotBadge lot={item.cost_lot} />}
+      </p>
+      {isOpen && <ItemDetails {...each} canEditCosts={canEditCosts} />}
+    </li>
+  );
+});
+
+const PrepBadge = ({ prep: { prepCategory, prepTypes = [] } }: { prep: ItemPrep }) => (
+  <Badge variant={prepCategory === "UNKNOWN" ? "caution" : "outline"}>
+    Prep: {prepCategoryLabel(prepCategory)}
+    {prepTypes.length > 0 && ` · ${prepTypes.map(prepTypeLabel).join(", ")}`}
+  </Badge>
+);
+
+function CostLotBadge({ lot: { status, differences = [] } }: { lot: CostLotState }) {
+  if (status === "in_sync") return <StatusText tone="pass">In cost lots</StatusText>;
+  const isMissing = status === "missing";
+  const joined = differences.join("; ");
+  return (
+    <StatusText
+      tone="warn"
+      title={isMissing ? "Someone deleted this product's cost lot in Profit Analytics" : joined}
+    >
+      {isMissing ? "Cost lot deleted" : `Cost lot differs: ${joined}`}
+    </StatusText>
+  );
+}
+
+function Quantities({ item, canEditItem, onChange }: ItemProps) {
+  const { quantity, units_per_box, boxes } = item;
+  const field = (name: "quantity" | "units_per_box" | "boxes", label: string, placeholder?: string) => (
+    <CommitInput
+      aria-label={`${label} of ${item.seller_sku}`}
+      placeholder={placeholder}
+      inputMode="numeric"
+      className="h-7 w-18 px-2 text-right tabular-nums"
+      value={item[name]}
+      onCommit={(text) => {
+        const count = typedCount(text);
+        return count !== null && count !== item[name] && onChange({ [name]: count });
+      }}
+    />
+  );
+  return (
+    <>
+      <div className="flex items-center gap-2">
+        <span className="text-ink-3 text-label">Units</span>
+        {canEditItem ? field("quantity", "Units") : formatInteger(quantity)}
+      </div>
+      <div className="flex items-center gap-1.5">
+        <span className="mr-0.5 text-ink-3 text-label">Case</span>
+        {canEditItem ? (
+          <>
+            {field("units_per_box", "Units per box", "per box")}
+            <span className="text-ink-3">×</span>
+            {field("boxes", "Boxes", "boxes")}
+          </>
+        ) : units_per_box && boxes ? (
+          `${units_per_box} × ${boxes}`
+        ) : (
+          "none"
+        )}
+      </div>
+    </>
+  );
+}
+
+const OWNER_CHOICES = shortChoices(PREP_OWNERS);
+const ownerName = (owner: string) => OWNER_CHOICES.find(({ value }) => value === owner)?.label ?? owner;
+
+const OWNER_FIELDS = [
+  { field: "prep_owner", name: "Prep", question: "Who preps it" },
+  { field: "label_owner", name: "Label", question: "Who labels it" },
+] as const;
+
+function Owners({ item, canEditItem, onChange }: ItemProps) {
+  const id = useId();
+  const text = OWNER_FIELDS.map(({ field, name }) => `${name}: ${ownerName(item[field])}`).join(" · ");
+  return (
+    <Popover>
+      <PopoverTrigger asChild>
+        <Button
+          size="sm"
+          aria-label={`${text} for ${item.seller_sku}`}
+          disabled={!canEditItem}
+          className="font-normal"
+        >
+          {text}
+        </Button>
+      </PopoverTrigger>
+      <PopoverContent aria-label={`Owners of ${item.seller_sku}`} align="start" className="w-56">
+        {OWNER_FIELDS.map(({ field, name, question }) => (
+          <FormField key={field} label={question} htmlFor={id + field}>
+            <ChoiceSelect
+              id={id + field}
+              aria-label={`${name} owner of ${item.seller_sku}`}
+              options={OWNER_CHOICES}
+              value={item[field]}
+              onChange={(owner) => onChange({ [field]: owner })}
+            />
+          </FormField>
+        ))}
+      </PopoverContent>
+    </Popover>
+  );
+}

@@ -1,0 +1,146 @@
+import { Printer } from "lucide-react";
+import { useState } from "react";
+import type { PlanItem, PrepCoverage, ShipmentPlan } from "#core/api/records/shipments.ts";
+import { marketplaceName } from "#features/listings/amazon-names.ts";
+import { Button } from "#ui/button.tsx";
+import { countOf, formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { Panel } from "#ui/panel.tsx";
+import { EmptyState } from "#ui/states.tsx";
+import { fnskuLabelsFor } from "../labels/label-documents.ts";
+import { PrintFnskuLabelsDialog } from "../labels/print-fnsku-labels-dialog.tsx";
+import { AmazonActionButton } from "../plan/amazon-action-button.tsx";
+import { PlanNote } from "../plan/plan-parts.tsx";
+import { plannedUnits } from "../plan/stages.ts";
+import { useAmazonStep } from "../plan/use-amazon-step.ts";
+import { useShipmentCostLots } from "../plan/use-plan-writes.ts";
+import { useShipmentRoles } from "../plan/use-shipment-roles.ts";
+import { AddProductsPanel } from "./add-products-panel.tsx";
+import { PlanItemRow } from "./plan-item-row.tsx";
+
+export function ProductsStep({ plan, onContinue }: { plan: ShipmentPlan; onContinue(): void }) {
+  const { items } = plan;
+  const { canDraft, isDemo } = useShipmentRoles();
+  const runner = useAmazonStep(plan.id);
+  const [printed, setPrinted] = useState<readonly PlanItem[] | null>(null);
+  const canEditItems = canDraft && plan.editable_items;
+  const isOwnPlan = canDraft && plan.origin === "draft";
+  const printable = items.filter((item) => item.fnsku);
+
+  return (
+    <>
+      {canEditItems && <AddProductsPanel plan={plan} />}
+      <Panel
+        flush
+        title="In this shipment"
+        description={`${formatInteger(items.length)} products · ${formatInteger(plannedUnits(items))} units`}
+        actions={
+          <>
+            {isOwnPlan && (
+              <AmazonActionButton
+                variant="quiet"
+                size="sm"
+                pending={runner.pending === "prep-details"}
+                disabled={items.length === 0 || isDemo}
+                title={
+                  isDemo
+                    ? "Amazon actions need your own seller account: a Demo Workspace can't ask Amazon"
+                    : "Reads Amazon's prep requirements for these products in this shipment's marketplace"
+                }
+                onClick={() => runner.run("prep-details")}
+              >
+                Check prep requirements
+              </AmazonActionButton>
+            )}
+            <Button size="sm" disabled={printable.length === 0} onClick={() => setPrinted(printable)}>
+              <Printer aria-hidden="true" />
+              Print FNSKU labels
+            </Button>
+          </>
+        }
+        footer={
+          <div className="flex flex-wrap items-center justify-end gap-2">
+            <p className="mr-auto">Buy costs become cost lots (Profit Analytics) only when you add them.</p>
+            {canDraft && <CostLotButtons plan={plan} />}
+            <Button variant="primary" disabled={items.length === 0} onClick={onContinue}>
+              Continue to packing
+            </Button>
+          </div>
+        }
+      >
+        <div className="grid gap-2 px-panel pb-3 empty:hidden">
+          {isDemo && isOwnPlan && (
+            <PlanNote>Checking prep requirements asks Amazon, which a Demo Workspace can't do.</PlanNote>
+          )}
+          {plan.locked_reason && <PlanNote>{plan.locked_reason}</PlanNote>}
+          {plan.prep_coverage && <PrepCoverageNote coverage={plan.prep_coverage} />}
+        </div>
+        {items.length === 0 ? (
+          <EmptyState title="No products yet" className="px-panel pb-8">
+            Search your synced FBA inventory by SKU, ASIN, FNSKU, title or barcode (UPC, EAN, ISBN, GTIN) and
+            add what you're sending.
+          </EmptyState>
+        ) : (
+          <ul aria-label="Products in this shipment" className="@container">
+            {items.map((item) => (
+              <PlanItemRow
+                key={item.id}
+                planId={plan.id}
+                item={item}
+                canEditItem={canEditItems}
+                canEditCosts={isOwnPlan}
+                onPrint={setPrinted}
+              />
+            ))}
+          </ul>
+        )}
+      </Panel>
+      <PrintFnskuLabelsDialog
+        labels={printed?.flatMap((item) => fnskuLabelsFor(item, item.quantity)) ?? null}
+        products={printed?.length ?? 0}
+        onClose={() => setPrinted(null)}
+      />
+    </>
+  );
+}
+
+function PrepCoverageNote({ coverage }: { coverage: PrepCoverage }) {
+  const { marketplace_id, observed_at, requested, returned, missing, unknown_category, stale } = coverage;
+  const age = formatRelativeTime(observed_at);
+  const gaps = [
+    missing.length > 0 && ` Unknown for ${missing.join(", ")}.`,
+    unknown_category.length > 0 && ` Prep category still to set for ${unknown_category.join(", ")}.`,
+    stale && " A prep change completed since: check again for Amazon's current details.",
+  ].filter(Boolean);
+  return (
+    <PlanNote variant={gaps.length > 0 ? "caution" : "neutral"}>
+      Prep requirements ({marketplaceName(marketplace_id)}
+      {age && `, read ${age}`}): Amazon returned details for {formatInteger(returned)} of{" "}
+      {countOf(requested, "product")}.{gaps.join("")}
+    </PlanNote>
+  );
+}
+
+function CostLotButtons({ plan: { id, items } }: { plan: ShipmentPlan }) {
+  const { add, sync } = useShipmentCostLots(id);
+  const diverged = items.filter(({ cost_lot }) => cost_lot?.status === "diverged").length;
+  const unfiled = items.filter(({ unit_cost, cost_lot_id }) => unit_cost != null && !cost_lot_id).length;
+  return (
+    <>
+      {diverged > 0 && (
+        <Button
+          title="Bring the cost lots made from this shipment in line with its products"
+          loading={sync.pending}
+          disabled={sync.pending}
+          onClick={() => sync.run()}
+        >
+          Update {countOf(diverged, "cost lot")}
+        </Button>
+      )}
+      {unfiled > 0 && (
+        <Button loading={add.pending} disabled={add.pending} onClick={() => add.run()}>
+          Add {formatInteger(unfiled)} to cost lots
+        </Button>
+      )}
+    </>
+  );
+}
