@@ -1,5 +1,4 @@
 import { z } from "zod";
-import type { DataPlane } from "#core/api/records/common.ts";
 import type { Notification, NotificationPage, NotificationSummary } from "#core/api/records/notifications.ts";
 import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
@@ -10,12 +9,8 @@ import { found } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
 import { memberStateOf, stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { type Notice, notices as told } from "./notify.ts";
 import { popsUp } from "./preferences.ts";
-
-interface Notice extends Omit<Notification, "read_at" | "desktop"> {
-  plane: DataPlane;
-  severity: "critical" | "warning" | "info";
-}
 
 const GROUPS: Record<string, readonly string[]> = {
   deals: ["sourcing", "profitability", "watchlist"],
@@ -109,12 +104,13 @@ const reads = memberStateOf("notifications.reads", (workspace) => {
 
 function inbox(member: Context): Notification[] {
   const read = reads(member);
-  return notices(member.workspace)
+  return [...notices(member.workspace), ...told(member.workspace)]
     .filter(({ plane }) => plane === member.plane)
     .map(({ plane: _, ...it }) => ({
       ...it,
       read_at: read.get(it.id) ?? null,
-      desktop: popsUp(member, it.category),
+      severity: it.severity ?? "info",
+      desktop: it.desktop !== false && popsUp(member, it.category),
       ...(member.workspace.mode === "demo" && { payload: { source: "sample" } }),
     }));
 }

@@ -5,6 +5,7 @@ export interface Notification {
   title: string;
   body: string | null;
   category: string;
+  severity: "critical" | "warning" | "info";
   created_at: string;
   read_at: string | null;
   link: string | null;

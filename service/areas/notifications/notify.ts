@@ -1,0 +1,25 @@
+import { randomUUID } from "node:crypto";
+import type { DataPlane } from "#core/api/records/common.ts";
+import type { Notification } from "#core/api/records/notifications.ts";
+import { iso } from "#service/kernel/clock.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+
+/** What is told to all members of a workspace. The path of its link is in lower case, or the inbox won't open it. */
+export interface News extends Pick<Notification, "category" | "title" | "body" | "link" | "payload"> {
+  plane: DataPlane;
+  severity?: Notification["severity"];
+  /** False keeps it from popping up, whatever a member chose. */
+  desktop?: boolean;
+}
+
+export type Notice = News & Pick<Notification, "id" | "created_at">;
+
+const MOST_KEPT = 2000;
+
+export const notices = stateOf("notifications.told", (_: Workspace): Notice[] => []);
+
+export function notify(workspace: Workspace, news: News, at = workspace.clock.now()): void {
+  const all = notices(workspace);
+  if (all.push({ ...news, id: randomUUID(), created_at: iso(at) }) > MOST_KEPT) all.shift();
+}
