@@ -3,6 +3,7 @@ import type { Notification } from "../api/records/notifications.ts";
 import { composeDesktopNotifications } from "./desktop-notifications.ts";
 
 const notification = (id: string, change: Partial<Notification> = {}): Notification => ({
+  severity: "info",
   id,
   title: `Title ${id}`,
   body: null,
