@@ -1,4 +1,5 @@
 /** Amazon's side: what it answers when a workspace's account asks whether it may list a product as new. */
+
 import type { EligibilityState } from "#core/api/records/eligibility.ts";
 import { accountOf } from "#service/account/account.ts";
 import { dayAt } from "#service/account/days.ts";
@@ -7,6 +8,7 @@ import { DAY } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { EXAMPLE } from "#service/world/products.ts";
 import type { Product } from "#service/world/world.ts";
 
 interface Meaning {
@@ -67,6 +69,8 @@ export const isCategoryGated = (workspace: Workspace, subcategory: string) =>
 export function verdictOf(workspace: Workspace, asin: string, at: number): Verdict {
   const product = workspace.world.product(asin);
   if (!product) return "missing";
+  // The product that the forms give as an example can be taken all the way to an offer.
+  if (asin === EXAMPLE.asin && workspace.sample === "live") return "open";
   const chance = luck(workspace, `product ${asin}`);
   if (chance < 0.025) return "silent";
   // Most who sold a product before its gate came may go on.

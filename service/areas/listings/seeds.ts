@@ -80,7 +80,8 @@ export function seedSubmissions(workspace: Workspace): Submission[] {
       listing_statuses: ["BUYABLE", "DISCOVERABLE"],
     });
   }
-  const during = (day: number) => Math.min(now - DAY, startOf(day) + dice.int(8 * 60, 18 * 60) * MINUTE);
+  const during = (day: number) =>
+    Math.min(now - DAY - dice.int(0, 6 * 24) * HOUR, startOf(day) + dice.int(8 * 60, 18 * 60) * MINUTE);
   const listed = account.skus.filter(isListed).filter(({ product, story }) => product && !story);
   const offers = listed
     .toSorted((a, b) => b.offer.listed - a.offer.listed)

@@ -14,7 +14,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 import { hasPast } from "./listings.ts";
 
-export type SkuFormat = Omit<SkuTemplate, "example">;
+type SkuFormat = Omit<SkuTemplate, "example">;
 type SkuValues = Pick<OfferPayload, "asin" | "condition" | "fulfillment" | "cost" | "supplier">;
 
 const SEEDS = [

@@ -52,7 +52,7 @@ export const emptyOfferDraft = (asin = ""): OfferDraft => ({
   price_observed_at: null,
 });
 
-export const blankToNull = (text: string) => text.trim() || null;
+const blankToNull = (text: string) => text.trim() || null;
 
 export const isPrice = (text: string) => MONEY_PATTERN.test(text) && Number(text) > 0;
 

@@ -1,7 +1,7 @@
-import { ChevronRight } from "lucide-react";
 import type { FormEvent } from "react";
 import { DEMO_ACCOUNT, useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useAppRouter } from "#core/session/router-hooks.ts";
+import { Disclosure } from "#ui/disclosure.tsx";
 import { FormField } from "#ui/form-field.tsx";
 import { AuthNotice } from "./auth-notice.tsx";
 import { FailureNotice, LargeInput, MainButton, SmallPrint } from "./parts.tsx";
@@ -33,21 +33,15 @@ export function DemoSignIn({ next }: { next: string }) {
   return (
     <form noValidate onSubmit={submit} className="grid gap-5">
       <DemoNotice />
-      <details className="group">
-        <summary className="flex w-fit items-center gap-1 rounded-tag text-copy text-ink-2 hover:text-ink">
-          <ChevronRight aria-hidden="true" className="size-4 transition-transform group-open:rotate-90" />
-          Use a different demo name or email
-        </summary>
-        <div className="mt-4 grid gap-4">
-          <FormField label="Name" htmlFor="demo-name">
-            <LargeInput id="demo-name" name="name" defaultValue={DEMO_ACCOUNT.name} />
-          </FormField>
-          <FormField label="Email" htmlFor="demo-email">
-            <LargeInput id="demo-email" name="email" type="email" defaultValue={DEMO_ACCOUNT.email} />
-          </FormField>
-          <SmallPrint>Each email gets its own workspace.</SmallPrint>
-        </div>
-      </details>
+      <Disclosure summary="Use a different demo name or email">
+        <FormField label="Name" htmlFor="demo-name">
+          <LargeInput id="demo-name" name="name" defaultValue={DEMO_ACCOUNT.name} />
+        </FormField>
+        <FormField label="Email" htmlFor="demo-email">
+          <LargeInput id="demo-email" name="email" type="email" defaultValue={DEMO_ACCOUNT.email} />
+        </FormField>
+        <SmallPrint>Each email gets its own workspace.</SmallPrint>
+      </Disclosure>
       <FailureNotice error={error} />
       <MainButton type="submit" busy={busy}>
         Continue in demo mode

@@ -41,7 +41,11 @@ const tableOf = (look: RowsLook): { caption: string; columns: DataTableColumn<Li
       cell: ({ sku, sku_source, template }) => {
         const isMade = sku_source === "template";
         if (!sku)
-          return isMade ? <span className="text-ink-3">From template when sent</span> : <NotReported />;
+          return isMade ? (
+            <span className="whitespace-normal text-ink-3">From template when sent</span>
+          ) : (
+            <NotReported />
+          );
         return (
           <>
             {look.sku(sku)}
@@ -53,6 +57,7 @@ const tableOf = (look: RowsLook): { caption: string; columns: DataTableColumn<Li
     {
       id: "condition",
       header: "Condition",
+      className: "whitespace-normal",
       priority: "medium",
       cell: ({ condition }) => (condition ? conditionLabel(condition) : <NotReported />),
     },
@@ -78,7 +83,7 @@ const tableOf = (look: RowsLook): { caption: string; columns: DataTableColumn<Li
     {
       id: "problems",
       header: look.problems,
-      className: "w-1/3 min-w-40 whitespace-normal",
+      className: "min-w-36 whitespace-normal",
       cell: ({ errors, warnings }) =>
         errors.length + warnings.length === 0 ? (
           look.noProblems
@@ -100,7 +105,7 @@ const tableOf = (look: RowsLook): { caption: string; columns: DataTableColumn<Li
     {
       id: "result",
       header: "Result",
-      className: "whitespace-normal",
+      className: "w-1/6 whitespace-normal",
       cell: (row) => <BatchRowResult row={row} look={look} />,
     },
   ],

@@ -25,7 +25,7 @@ interface RowsOptions<Row> extends Choosing {
   onPage: (page: number) => void;
 }
 
-export interface ChosenRows<Row> extends RowsOptions<Row> {
+interface ChosenRows<Row> extends RowsOptions<Row> {
   rows: Row[];
   shown: Row | undefined;
   loading: boolean;

@@ -6,7 +6,7 @@ import { ANSWER_LOST } from "../parts/words.ts";
 
 export type OfferMode = "draft" | "validate" | "submit";
 
-export interface OfferAnswer {
+interface OfferAnswer {
   mode: OfferMode;
   sub: ListingSubmission;
 }
@@ -17,7 +17,7 @@ export interface LostSubmit {
   sentAt: number;
 }
 
-export interface Lifecycle {
+interface Lifecycle {
   busy: OfferMode | null;
   /** The submission that the next step builds on. */
   draftId: string | null;

@@ -48,7 +48,7 @@ export function OfferForm({ flow, actions, children }: OfferFormProps) {
           <OfferSkuSection flow={flow} />
         </Panel>
         {Boolean(flow.result || flow.error) && (
-          <div ref={bringIntoView} className="scroll-mb-6">
+          <div ref={bringIntoView} className="scroll-mb-(--foot-occupied)">
             <Panel title="Amazon's answer" description="What Amazon answered to what you sent.">
               {children}
             </Panel>

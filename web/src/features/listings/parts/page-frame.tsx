@@ -24,7 +24,7 @@ export const ButtonRow = ({ children }: { children: ReactNode }) => (
 interface FrameProps
   extends Pick<
     ComponentProps<typeof PageHeader>,
-    "title" | "description" | "actions" | "primaryAction" | "tabs" | "metrics"
+    "title" | "description" | "actions" | "primaryAction" | "tabs"
   > {
   children: ReactNode;
 }

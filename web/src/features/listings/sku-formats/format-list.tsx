@@ -44,7 +44,7 @@ interface ActionsProps {
 }
 
 const Actions = ({ format, onEdit, onMakeDefault, isBusy, children }: ActionsProps) => (
-  <div className="flex flex-wrap justify-end gap-1">
+  <div className="flex justify-end gap-1 aura:gap-0">
     {!format.is_default && (
       <Button size="sm" variant="ghost" disabled={isBusy} onClick={() => onMakeDefault(format.id)}>
         Make default

@@ -25,6 +25,11 @@ interface DetailProps {
 
 type PartProps = { listing: Listing; children?: ReactNode };
 
+const quantityOf = byLayout<(listing: Listing) => string | null | undefined>(
+  ({ quantity }) => formatInteger(quantity),
+  ({ quantity }) => quantity?.toString(),
+);
+
 const Hero = ({ listing, image, children }: PartProps & { image?: ReactNode }) => (
   <>
     <div className="flex gap-3">
@@ -49,7 +54,7 @@ const Hero = ({ listing, image, children }: PartProps & { image?: ReactNode }) =
         }
         className="sm:pr-0"
       />
-      <Metric label="Quantity" value={<ListingQuantityCell listing={listing} />} />
+      <Metric label="Quantity" value={quantityOf(listing) ?? <ListingQuantityCell listing={listing} />} />
       <Metric
         label="Issues"
         value={formatInteger(listing.issues.length)}

@@ -39,12 +39,23 @@ export const SyncLine = ({ listing }: OfListing) => (
   <ListingSourceLine source={listing.source} operation={listing.synced_operation} at={listing.synced_at} />
 );
 
-const PRODUCT = { id: "product", header: "Product", className: "w-full min-w-40 max-w-0" };
+/** The SKU joins the ASIN where the table is too narrow for its column. */
+const Names = ({ asin, sku }: { asin: string; sku: string }) => (
+  <Note className="flex gap-1">
+    {asin}
+    <span data-fold="medium" className="truncate">
+      · {sku}
+    </span>
+  </Note>
+);
+
+const PRODUCT = { id: "product", header: "Product", className: "w-full min-w-32 max-w-0" };
 const SKU = { id: "sku", header: "SKU", priority: "medium" } as const;
 
 const condition = (why?: string): Column => ({
   id: "condition",
   header: "Condition",
+  className: "whitespace-normal",
   priority: "medium",
   cell: ({ condition_type }) => (condition_type ? conditionLabel(condition_type) : <NotReported why={why} />),
 });
@@ -88,7 +99,12 @@ const figures = (words: { noPrice: string; between: string; source: string }): C
         <span className="text-ink-3">None</span>
       ),
   },
-  { id: "synced", header: words.source, priority: "low", cell: (listing) => <SyncLine listing={listing} /> },
+  {
+    id: "synced",
+    header: words.source,
+    priority: "low",
+    cell: (listing) => <SyncLine listing={listing} />,
+  },
 ];
 
 export const LISTINGS_TABLE = byLayout<TableLook<Listing>>(
@@ -102,7 +118,7 @@ export const LISTINGS_TABLE = byLayout<TableLook<Listing>>(
             <ProductThumbnail src={image_url} />
             <div className="min-w-0">
               <RowName title={item_name ?? sku}>{item_name ?? sku}</RowName>
-              <Note>{asin ?? "ASIN unknown"}</Note>
+              <Names asin={asin ?? "ASIN unknown"} sku={sku} />
             </div>
           </div>
         ),
@@ -130,12 +146,12 @@ export const LISTINGS_TABLE = byLayout<TableLook<Listing>>(
       },
       {
         ...PRODUCT,
-        cell: ({ item_name, asin }) => (
+        cell: ({ item_name, asin, sku }) => (
           <>
             <p title={item_name ?? undefined} className="truncate font-medium text-ink">
               {item_name ?? "Title not reported"}
             </p>
-            <Note>{asin ?? "No ASIN"}</Note>
+            <Names asin={asin ?? "No ASIN"} sku={sku} />
           </>
         ),
       },

@@ -2,7 +2,7 @@ import { isPrice } from "../../offer-draft.ts";
 import { MONEY_PATTERN } from "../../offer-terms.ts";
 
 export type PriceValues = Record<"price" | "min" | "max", string>;
-export type PriceErrors = Partial<PriceValues>;
+type PriceErrors = Partial<PriceValues>;
 
 /** An empty price can't be sent either, but says nothing. */
 export const priceErrors = ({ price }: PriceValues): PriceErrors =>

@@ -54,12 +54,13 @@ export function SubmissionActions({ submission, inRow, onDeleted }: ActionsProps
   if (!canDraft) return ACTIONS.viewer && <ListingRoleNotice>{ACTIONS.viewer}</ListingRoleNotice>;
 
   const { id, sku, kind, status } = submission;
+  const size = inRow ? "xs" : "sm";
   const all = Object.values(steps);
   const isBusy = ACTIONS.oneAtATime && all.some(({ pending }) => pending);
   const isDeletable = status === "draft" && !submission.submitted_at;
   const step = (name: keyof typeof steps, onSuccess?: () => void) =>
     ({
-      size: "sm",
+      size,
       disabled: isBusy || steps[name].pending,
       loading: steps[name].pending,
       onClick() {
@@ -90,7 +91,7 @@ export function SubmissionActions({ submission, inRow, onDeleted }: ActionsProps
           </Button>
         )}
         {isDeletable && !isAsking && (
-          <Button variant="ghost" size="sm" disabled={isBusy} onClick={() => setAsking(true)}>
+          <Button variant="ghost" size={size} disabled={isBusy} onClick={() => setAsking(true)}>
             Delete draft
           </Button>
         )}
@@ -102,7 +103,7 @@ export function SubmissionActions({ submission, inRow, onDeleted }: ActionsProps
             <Button variant={ACTIONS.confirm} {...step("remove", onDeleted)}>
               Delete draft
             </Button>
-            <Button autoFocus variant="ghost" size="sm" disabled={isBusy} onClick={() => setAsking(false)}>
+            <Button autoFocus variant="ghost" size={size} disabled={isBusy} onClick={() => setAsking(false)}>
               Keep it
             </Button>
           </ButtonRow>

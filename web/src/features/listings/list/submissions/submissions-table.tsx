@@ -53,6 +53,7 @@ export const SUBMISSIONS_TABLE = byLayout<TableLook<ListingSubmission>>(
       {
         id: "kind",
         header: "What",
+        className: "whitespace-normal",
         cell: (it) => dotted(kindLabel(it), it.fulfillment, it.batch_row !== null && `row ${it.batch_row}`),
       },
       STATUS,
@@ -70,7 +71,6 @@ export const SUBMISSIONS_TABLE = byLayout<TableLook<ListingSubmission>>(
       {
         id: "actions",
         header: "Actions",
-        priority: "medium",
         cell: (submission) => <SubmissionActions submission={submission} inRow />,
       },
     ],
@@ -92,3 +92,12 @@ export const SUBMISSIONS_TABLE = byLayout<TableLook<ListingSubmission>>(
     ],
   },
 );
+
+/** Beside open details, which have the actions too, their column gives way when room is short. */
+export const besideDetails = ({
+  caption,
+  columns,
+}: TableLook<ListingSubmission>): TableLook<ListingSubmission> => ({
+  caption,
+  columns: columns.map((column) => (column.id === "actions" ? { ...column, priority: "medium" } : column)),
+});
