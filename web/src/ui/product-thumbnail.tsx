@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { mergeClasses } from "./merge-classes.ts";
 
-const SIZES = { sm: "size-6", md: "size-8", lg: "size-14" };
+const SIZES = { sm: "size-6", md: "size-8", roomy: "size-10", lg: "size-14" };
 
 /** A product's picture on white. Without one its place stays empty, so that rows keep their height. */
 export function ProductThumbnail({ src, size = "md" }: { src?: string | null; size?: keyof typeof SIZES }) {

@@ -74,7 +74,7 @@ export function InventoryEligibilityCell({
   );
 }
 
-function ApprovalActions({
+export function ApprovalActions({
   item,
   canTrack,
   onTrack,

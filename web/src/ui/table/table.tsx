@@ -163,7 +163,7 @@ export function SortButton({ sort, onSort, className, children, onClick, ...attr
 }
 
 /** A value that isn't known, and why. */
-export const UnknownCell = ({ reason }: { reason: string }) => (
+export const UnknownCell = ({ reason = "Not reported" }: { reason?: string }) => (
   <span role="img" aria-label={`Unknown: ${reason}`} title={reason} className="cursor-help text-ink-3">
     Unknown
   </span>

@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Inventory" />;
+export { InventoryPage as default } from "#features/inventory/stock/inventory-page.tsx";

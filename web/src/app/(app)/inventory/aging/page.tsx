@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Inventory aging" />;
+export { InventoryAgingPage as default } from "#features/inventory/aging/aging-page.tsx";

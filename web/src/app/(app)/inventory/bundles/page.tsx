@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Bundles" />;
+export { BundlesPage as default } from "#features/inventory/bundles/bundles-page.tsx";

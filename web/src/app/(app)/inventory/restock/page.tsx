@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Restock plan" />;
+export { RestockPage as default } from "#features/inventory/restock/restock-page.tsx";

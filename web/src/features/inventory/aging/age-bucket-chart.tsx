@@ -1,0 +1,79 @@
+import type { AgeBucket, AgingReport } from "#core/api/records/inventory.ts";
+import { formatInteger } from "#ui/format.ts";
+import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
+import { AGE_BUCKETS, bucketEntries } from "./aging.ts";
+
+const BAR_COLOURS: Record<AgeBucket, string> = {
+  age_0_90: "bg-chart-1",
+  age_91_180: "bg-chart-1/55",
+  age_181_270: "bg-warning/60",
+  age_271_365: "bg-warning",
+  age_365_plus: "bg-negative",
+};
+
+const LINE = "grid grid-cols-[7rem_minmax(0,1fr)_5rem_7rem] items-center gap-x-4 *:nth-[n+3]:text-right";
+
+export function AgeBucketChart({ buckets }: Pick<AgingReport, "buckets">) {
+  const money = useMoneyFormatter();
+  const entries = bucketEntries(buckets);
+  const largest = Math.max(1, ...entries.map(({ units }) => units));
+  const total = entries.reduce((sum, { units }) => sum + units, 0);
+  const isIncomplete = entries.some(({ isPartial }) => isPartial);
+  const lacksValue = entries.some(
+    ({ units, isPartial, value }) => value === null && (units > 0 || isPartial),
+  );
+  const others = buckets.filter(({ bucket }) => !AGE_BUCKETS.some(({ key }) => key === bucket));
+
+  return (
+    <figure className="grid gap-2 text-copy">
+      <figcaption className="text-ink-2">
+        {isIncomplete && "At least "}
+        {formatInteger(total)} units across {entries.filter(({ units }) => units > 0).length} age buckets.
+      </figcaption>
+      <div aria-hidden="true" className={`${LINE} text-ink-3 text-label`}>
+        <span>Age</span>
+        <span />
+        <span>Units</span>
+        <span>Value at cost</span>
+      </div>
+      <ul aria-label="Units by inventory age" className="grid gap-2">
+        {entries.map(({ key, label, severity, units, isKnown, isPartial, value }) => {
+          const count = formatInteger(units);
+          const spokenUnits = isKnown ? `${isPartial ? "at least " : ""}${count}` : "unknown";
+          const spokenValue =
+            value === null ? (units > 0 ? ", value unknown" : "") : `, ${money(value)} at cost`;
+          return (
+            <li key={key} aria-label={`${label}: ${spokenUnits} units${spokenValue}`} className={LINE}>
+              <span className={severity === "old" ? "font-medium text-negative" : "text-ink-2"}>{label}</span>
+              <span className="h-2.5 rounded-pill bg-well">
+                <span
+                  className={`block h-full rounded-pill ${BAR_COLOURS[key]}`}
+                  style={{ width: `${(units / largest) * 100}%`, minWidth: units > 0 ? 3 : 0 }}
+                />
+              </span>
+              <span className="tabular-nums">{isKnown ? `${count}${isPartial ? "+" : ""}` : "Unknown"}</span>
+              <span className="text-ink-2 tabular-nums">{money(value) ?? (units > 0 && "—")}</span>
+            </li>
+          );
+        })}
+      </ul>
+      <div className="mt-1 text-ink-3 text-label empty:hidden">
+        {isIncomplete && (
+          <p>
+            + marks a bucket where Amazon didn't report every SKU's units: the figure adds up the known ones.
+          </p>
+        )}
+        {lacksValue && <p>Value at cost is unknown until every SKU with stock in a bucket has a buy cost.</p>}
+        {others.length > 0 && (
+          <ul aria-label="Other buckets">
+            {others.map(({ bucket, units }) => (
+              <li key={bucket}>
+                {bucket}: {formatInteger(units) ?? "Unknown"}
+              </li>
+            ))}
+          </ul>
+        )}
+      </div>
+    </figure>
+  );
+}

@@ -1,0 +1,54 @@
+import type { AgingReport } from "#core/api/records/inventory.ts";
+import { UnknownValue } from "#ui/explain.tsx";
+import { countOf, formatInteger } from "#ui/format.ts";
+import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
+import { storageTotal } from "./aging.ts";
+
+const incomplete = (why: string) => <UnknownValue why={why}>Incomplete</UnknownValue>;
+const cautionAboveZero = (figure: unknown) => (Number(figure) > 0 ? "text-warning" : undefined);
+
+export function AgingFigures({ report }: { report: AgingReport }) {
+  const money = useMoneyFormatter();
+  const { units_aged_181_plus: units, value_aged_181_plus: value } = report;
+  const storage = storageTotal(report.rows);
+  return (
+    <Panel aria-label="Aged stock" className="p-panel">
+      <StatGrid cols={3}>
+        <StatCell
+          label="Units older than 180 days"
+          hint="Units older than 180 days. Amazon's aged-inventory surcharge applies from 181 days."
+          detail={
+            units !== null &&
+            !report.units_aged_complete &&
+            "At least this many: some SKUs' ages weren't reported"
+          }
+        >
+          <span className={cautionAboveZero(units)}>
+            {formatInteger(units) ?? incomplete("Amazon didn't report every SKU's age buckets.")}
+          </span>
+        </StatCell>
+        <StatCell
+          label="Value of that stock"
+          hint="Units aged 181+ days multiplied by your recorded unit cost."
+        >
+          <span className={cautionAboveZero(value)}>
+            {money(value) ?? incomplete("Some SKUs with aged stock have no buy costs.")}
+          </span>
+        </StatCell>
+        <StatCell
+          label="Storage cost next month"
+          hint="Sum of Amazon's per-SKU storage fee estimate for next month."
+          detail={
+            storage.total !== null &&
+            storage.missing > 0 &&
+            `${countOf(storage.missing, "SKU")} without an estimate`
+          }
+        >
+          {money(storage.total) ?? incomplete("Amazon didn't estimate storage fees.")}
+        </StatCell>
+      </StatGrid>
+    </Panel>
+  );
+}

@@ -1,0 +1,182 @@
+import { memo, type ReactNode, useMemo, useState } from "react";
+import type { AgingRow } from "#core/api/records/inventory.ts";
+import { formatInteger } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { MoneyAmount } from "#ui/money/money-currency.tsx";
+import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
+import { useResolvedDensity } from "#ui/table/density.ts";
+import { RowActions, RowButtons } from "#ui/table/row-actions.tsx";
+import type { RowMarks } from "#ui/table/rows-in-view.tsx";
+import {
+  Table,
+  TableCaption,
+  TableCell,
+  TableHead,
+  TableHeader,
+  TableRow,
+  UnknownCell,
+} from "#ui/table/table.tsx";
+import { TableRows } from "#ui/table/table-rows.tsx";
+import { type Sort, toggleSort } from "../data/rows.ts";
+import { UNDER_FIGURE } from "../table/cells.tsx";
+import { researchAction, researchLink } from "../table/row-menu.tsx";
+import { skuOf } from "../table/stock-table.tsx";
+import { AGE_BUCKETS, agedUnits, isTextColumn, sortAgingRows } from "./aging.ts";
+
+interface AgingColumn {
+  key: keyof AgingRow;
+  header: string;
+  look?: { sticky?: true; priority?: "low"; className?: string };
+  cell: (row: AgingRow) => ReactNode;
+}
+
+const unreported = <UnknownCell reason="Amazon didn't report this value" />;
+
+const EMPHASIS = {
+  fresh: null,
+  ok: null,
+  aged: { colour: "text-warning", spoken: " (aged over 180 days)" },
+  old: { colour: "text-negative", spoken: " (over a year old)" },
+};
+
+const bucketColumn = ({ key, short, severity }: (typeof AGE_BUCKETS)[number]): AgingColumn => ({
+  key,
+  header: short,
+  look: EMPHASIS[severity] ? undefined : { priority: "low" },
+  cell({ [key]: units }) {
+    const emphasis = EMPHASIS[severity];
+    if (!emphasis || !units) return formatInteger(units) ?? unreported;
+    return (
+      <span className={`font-semibold ${emphasis.colour}`}>
+        {formatInteger(units)}
+        <span className="sr-only">{emphasis.spoken}</span>
+      </span>
+    );
+  },
+});
+
+function AgedValueCell({ row }: { row: AgingRow }) {
+  if (agedUnits(row) === 0) return <span className="text-ink-3">None aged</span>;
+  const hasCost = row.unit_cost !== null;
+  if (row.value_aged_181_plus === null)
+    return (
+      <UnknownCell
+        reason={hasCost ? "Amazon didn't report the aged units" : "Add a buy cost for this SKU on Inventory"}
+      />
+    );
+  return (
+    <>
+      <MoneyAmount v={row.value_aged_181_plus} />
+      {hasCost && (
+        <span className={UNDER_FIGURE}>
+          at <MoneyAmount v={row.unit_cost} /> a unit
+        </span>
+      )}
+    </>
+  );
+}
+
+const AGING_COLUMNS: AgingColumn[] = [
+  {
+    key: "seller_sku",
+    header: "SKU",
+    look: { sticky: true },
+    cell: ({ seller_sku }) => (
+      <span className="flex items-center justify-between gap-1 font-medium">
+        {seller_sku}
+        <RowButtons />
+      </span>
+    ),
+  },
+  {
+    key: "product_name",
+    header: "Product",
+    look: { className: "w-full min-w-40 max-w-0" },
+    cell: ({ product_name, asin }) => (
+      <>
+        <span title={product_name ?? undefined} className="block truncate">
+          {product_name ?? unreported}
+        </span>
+        {asin && (
+          <Link
+            data-by-key
+            href={researchLink(asin)}
+            className={`${UNDER_FIGURE} w-fit hover:text-ink hover:underline`}
+          >
+            {asin}
+          </Link>
+        )}
+      </>
+    ),
+  },
+  {
+    key: "available",
+    header: "Ready to sell",
+    cell: ({ available }) => formatInteger(available) ?? unreported,
+  },
+  ...AGE_BUCKETS.map(bucketColumn),
+  { key: "value_aged_181_plus", header: "Value over 180 days", cell: (row) => <AgedValueCell row={row} /> },
+  {
+    key: "est_storage_cost_next_month",
+    header: "Storage next month",
+    cell: (row) => <MoneyAmount v={row.est_storage_cost_next_month} fallback={unreported} />,
+  },
+];
+
+export function AgingTable({ rows }: { rows: readonly AgingRow[] }) {
+  const [sort, setSort] = useState<Sort<keyof AgingRow>>({ key: "age_365_plus", dir: "desc" });
+  const sorted = useMemo(() => sortAgingRows(rows, sort), [rows, sort]);
+  return (
+    <Table
+      aria-label="Inventory age by SKU"
+      aria-rowcount={rows.length + 1}
+      density={useResolvedDensity(true)}
+      stickyHeader
+      resizableColumns={false}
+    >
+      <TableCaption className="sr-only">
+        Inventory age by SKU. Units aged 181 to 365 days are shown in amber, over 365 days in red. Column
+        headers sort the table.
+      </TableCaption>
+      <TableHeader>
+        <TableRow>
+          {AGING_COLUMNS.map(({ key, header, look }) => (
+            <TableHead
+              key={key}
+              {...look}
+              numeric={!isTextColumn(key)}
+              sort={sort.key === key ? sort.dir : null}
+              onSort={() => setSort(toggleSort(sort, key, !isTextColumn(key)))}
+            >
+              {header}
+            </TableHead>
+          ))}
+        </TableRow>
+      </TableHeader>
+      <TableRows rows={sorted} rowKey={skuOf}>
+        {(row, marks) => <AgingTableRow row={row} {...marks} />}
+      </TableRows>
+    </Table>
+  );
+}
+
+const AgingTableRow = memo(({ row, ...marks }: RowMarks & { row: AgingRow }) => (
+  <RowActions
+    actions={{
+      heading: row.seller_sku,
+      menuLabel: `Actions for ${row.seller_sku}`,
+      menu: [
+        row.asin ? researchAction(row.asin) : { label: "No ASIN to research", disabled: true },
+        <OpenOnAmazonMenuItem key="amazon" asin={row.asin} />,
+      ],
+    }}
+  >
+    <TableRow {...marks} aria-rowindex={marks["data-row-index"] + 2}>
+      {AGING_COLUMNS.map(({ key, look, cell }) => (
+        <TableCell key={key} {...look} numeric={!isTextColumn(key)}>
+          {cell(row)}
+        </TableCell>
+      ))}
+    </TableRow>
+  </RowActions>
+));

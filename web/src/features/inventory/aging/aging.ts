@@ -1,0 +1,55 @@
+import type { AgingReport, AgingRow } from "#core/api/records/inventory.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+import { type Sort, sortByValue } from "../data/rows.ts";
+
+export const AGE_BUCKETS = [
+  { key: "age_0_90", label: "0–90 days", short: "0–90", severity: "fresh" },
+  { key: "age_91_180", label: "91–180 days", short: "91–180", severity: "ok" },
+  { key: "age_181_270", label: "181–270 days", short: "181–270", severity: "aged" },
+  { key: "age_271_365", label: "271–365 days", short: "271–365", severity: "aged" },
+  { key: "age_365_plus", label: "Over 365 days", short: "365+", severity: "old" },
+] as const;
+
+export const AGING_NOTES = [
+  "Units by age come from Amazon's FBA inventory planning report; the buckets add up to the units ready to sell.",
+  "Value over 180 days = units aged 181 days or more × the SKU's latest buy cost (unit cost + extra per-unit costs).",
+  "Storage next month is Amazon's own per-SKU estimate; the total adds up the SKUs Amazon estimated.",
+];
+
+/** Null when none of them is known. */
+function sumOfKnown(values: readonly unknown[]) {
+  const known = values.flatMap((value) => toNumberOrNull(value) ?? []);
+  return {
+    total: known.length > 0 ? known.reduce((sum, value) => sum + value) : null,
+    missing: values.length - known.length,
+  };
+}
+
+export const storageTotal = (rows: readonly AgingRow[]) =>
+  sumOfKnown(rows.map((row) => row.est_storage_cost_next_month));
+
+export const agedUnits = (row: AgingRow) =>
+  sumOfKnown([row.age_181_270, row.age_271_365, row.age_365_plus]).total;
+
+export const bucketEntries = (totals: AgingReport["buckets"]) =>
+  AGE_BUCKETS.map((bucket) => {
+    const total = totals.find((it) => it.bucket === bucket.key);
+    const isKnown = total?.units != null;
+    return {
+      ...bucket,
+      units: total?.units ?? 0,
+      isKnown,
+      isPartial: !isKnown || !total.complete,
+      value: toNumberOrNull(total?.value),
+    };
+  });
+
+export const isTextColumn = (key: keyof AgingRow) => key === "seller_sku" || key === "product_name";
+
+export const sortAgingRows = (rows: readonly AgingRow[], { key, dir }: Sort<keyof AgingRow>) =>
+  sortByValue<AgingRow, string | number>(
+    rows,
+    dir,
+    (row) => (isTextColumn(key) ? row[key]?.toLowerCase() || null : toNumberOrNull(row[key])),
+    (a, b) => Number(a > b) - Number(a < b),
+  );

@@ -1,0 +1,144 @@
+import { memo, useId } from "react";
+import { z } from "zod";
+import type { Bundle, InventoryRow } from "#core/api/records/inventory.ts";
+import { Button } from "#ui/button.tsx";
+import { FieldRows } from "#ui/form/field-rows.tsx";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { NumberField, TextField } from "#ui/form/text-fields.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+import { formatInteger } from "#ui/format.ts";
+import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { LABEL_STYLE } from "#ui/text-styles.ts";
+import type { InventoryMutations } from "../data/use-inventory.ts";
+import { bundleBody, CONTAINS_ITSELF, validateBundleForm } from "./bundle-rules.ts";
+
+const NEW_PART = { seller_sku: "", quantity: "1" };
+const MOST_PARTS = 50;
+
+/** What is wrong is said in the foot, and keeps the form from being sent. */
+const schema = z.object({
+  bundle_sku: z.string(),
+  title: z.string(),
+  parts: z.array(z.object({ seller_sku: z.string(), quantity: z.string() })),
+});
+
+interface BundleEditorProps {
+  /** None for a new one. */
+  bundle?: Bundle;
+  rows: readonly InventoryRow[];
+  save: InventoryMutations["saveBundle"];
+  onClose: () => void;
+}
+
+export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps) {
+  const id = useId();
+  const [skuList, problemId] = [`${id}-skus`, `${id}-problem`];
+  const form = useForm({
+    schema,
+    defaults: {
+      bundle_sku: bundle?.bundle_sku ?? "",
+      title: bundle?.title ?? "",
+      parts: bundle?.components.map(({ seller_sku, quantity }) => ({
+        seller_sku,
+        quantity: String(quantity),
+      })) ?? [NEW_PART],
+    },
+    onSubmit(values) {
+      if (!validateBundleForm(values, rows).problem)
+        save.run({ id: bundle?.id, body: bundleBody(values) }, { onSuccess: onClose });
+    },
+  });
+  const { problem, self, unknownParts, namedCount, limitedBy } = validateBundleForm(form.watch(), rows);
+
+  return (
+    <Sheet open onOpenChange={onClose}>
+      <SheetContent size="sm">
+        <SheetHeader>
+          <SheetTitle>{bundle ? "Edit bundle" : "New bundle"}</SheetTitle>
+          <SheetDescription>
+            A bundle SKU made of your own SKUs. Its cost is the sum of its parts, and you can build as many as
+            your scarcest part allows. Part SKUs suggest your inventory as you type.
+          </SheetDescription>
+        </SheetHeader>
+        <Suggestions id={skuList} rows={rows} />
+        <Form id={id} form={form} className="grid gap-4 p-5 aura:p-6">
+          <TextField
+            form={form}
+            name="bundle_sku"
+            label="Bundle SKU"
+            hint="The SKU you list the bundle under"
+            list={skuList}
+          />
+          <TextField form={form} name="title" label="Name" optional />
+          <fieldset className="mt-2 grid gap-3">
+            <legend className={`mb-3 ${LABEL_STYLE}`}>Parts</legend>
+            <FieldRows
+              form={form}
+              name="parts"
+              item="part"
+              addLabel="Add a part"
+              newRow={NEW_PART}
+              least={1}
+              most={MOST_PARTS}
+            >
+              {(index) => (
+                <div className="col-span-2 grid grid-cols-[1fr_5rem] gap-3">
+                  <TextField
+                    form={form}
+                    name={`parts.${index}.seller_sku`}
+                    label={`Part ${index + 1} SKU`}
+                    list={skuList}
+                  />
+                  <NumberField form={form} name={`parts.${index}.quantity`} label="Qty" inputMode="numeric" />
+                </div>
+              )}
+            </FieldRows>
+            {unknownParts && (
+              <p className="text-warning">
+                A part isn't in your inventory yet: its cost and stock show as unknown until it is.
+              </p>
+            )}
+            {self && <p className="text-negative">{CONTAINS_ITSELF}</p>}
+            <p aria-live="polite" className="text-ink-2">
+              {limitedBy && (
+                <>
+                  You can build {formatInteger(limitedBy.buildable)} now
+                  {namedCount > 1 &&
+                    `: ${limitedBy.seller_sku} is the scarcest part (${formatInteger(limitedBy.available)} available)`}
+                  .
+                </>
+              )}
+            </p>
+          </fieldset>
+        </Form>
+        <SheetFooter className="flex-nowrap items-center">
+          <p id={problemId} className="mr-auto text-ink-3 text-label">
+            {problem}
+          </p>
+          <Button variant="secondary" onClick={onClose}>
+            Cancel
+          </Button>
+          <SubmitButton
+            form={form}
+            formId={id}
+            aria-describedby={problemId}
+            loading={save.pending}
+            disabled={problem !== null || save.pending}
+          >
+            {bundle ? "Save bundle" : "Create bundle"}
+          </SubmitButton>
+        </SheetFooter>
+      </SheetContent>
+    </Sheet>
+  );
+}
+
+const Suggestions = memo(({ id, rows }: { id: string; rows: readonly InventoryRow[] }) => (
+  <datalist id={id}>
+    {rows.map(({ seller_sku, title, available }) => (
+      <option key={seller_sku} value={seller_sku}>
+        {[title, available !== null && `${formatInteger(available)} available`].filter(Boolean).join(" · ")}
+      </option>
+    ))}
+  </datalist>
+));

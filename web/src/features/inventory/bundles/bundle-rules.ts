@@ -1,0 +1,73 @@
+import type { BundleInput, InventoryRow } from "#core/api/records/inventory.ts";
+
+/** As typed. */
+export interface BundleValues {
+  bundle_sku: string;
+  title: string;
+  parts: { seller_sku: string; quantity: string }[];
+}
+
+interface StockedPart {
+  seller_sku: string;
+  quantity: number;
+  available: number | null;
+}
+
+export const CONTAINS_ITSELF = "A bundle can't contain its own SKU.";
+
+/** The first of the parts that allow the fewest bundles; none while any part's stock is unknown. */
+export function limitingPart(parts: readonly StockedPart[]) {
+  let scarcest: { seller_sku: string; available: number; buildable: number } | null = null;
+  for (const { seller_sku, quantity, available } of parts) {
+    if (available === null || !quantity) return null;
+    const buildable = Math.floor(Math.max(available, 0) / quantity);
+    if (!scarcest || buildable < scarcest.buildable) scarcest = { seller_sku, available, buildable };
+  }
+  return scarcest;
+}
+
+const namedParts = ({ parts }: BundleValues) =>
+  parts
+    .map(({ seller_sku, quantity }) => ({ seller_sku: seller_sku.trim(), quantity: quantity.trim() }))
+    .filter(({ seller_sku }) => seller_sku);
+
+const isQuantity = (text: string) => /^\d+$/.test(text) && Number(text) >= 1 && Number(text) <= 1000;
+
+export function validateBundleForm(values: BundleValues, rows: readonly InventoryRow[]) {
+  const bundleSku = values.bundle_sku.trim();
+  const named = namedParts(values);
+  const merged = Array.from(
+    Map.groupBy(named, (part) => part.seller_sku),
+    ([seller_sku, entries]) => {
+      const row = rows.find((it) => it.seller_sku === seller_sku);
+      const quantity = entries.reduce((sum, entry) => sum + Number(entry.quantity), 0);
+      return { seller_sku, quantity, available: row?.available ?? null, isKnown: row !== undefined };
+    },
+  );
+  const self = named.some(({ seller_sku }) => seller_sku === bundleSku);
+  const hasQuantities = named.every(({ quantity }) => isQuantity(quantity));
+
+  function problem(): string | null {
+    if (!bundleSku) return "Enter the bundle SKU to create the bundle.";
+    if (named.length === 0) return "Add at least one part SKU.";
+    if (self) return CONTAINS_ITSELF;
+    return hasQuantities ? null : "Each part needs a quantity from 1 to 1,000.";
+  }
+
+  return {
+    problem: problem(),
+    self,
+    unknownParts: merged.some(({ isKnown }) => !isKnown),
+    namedCount: named.length,
+    limitedBy: hasQuantities ? limitingPart(merged) : null,
+  };
+}
+
+export const bundleBody = (values: BundleValues): BundleInput => ({
+  bundle_sku: values.bundle_sku.trim(),
+  title: values.title.trim() || null,
+  components: namedParts(values).map(({ seller_sku, quantity }) => ({
+    seller_sku,
+    quantity: Number(quantity),
+  })),
+});

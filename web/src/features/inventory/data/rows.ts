@@ -1,0 +1,123 @@
+/** How the service's rows are searched, counted, sorted and summed. None of their figures is worked out here. */
+import type { InventoryRow, StockStatus } from "#core/api/records/inventory.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+
+export type StatusFilter = StockStatus | "all" | "reorder";
+
+export interface InventoryFilters {
+  search: string;
+  channel: "all" | "FBA" | "FBM";
+  status: StatusFilter;
+  showHidden: boolean;
+}
+
+export const DEFAULT_INVENTORY_FILTERS: InventoryFilters = {
+  search: "",
+  channel: "all",
+  status: "all",
+  showHidden: false,
+};
+
+export interface Sort<Key> {
+  key: Key;
+  dir: "asc" | "desc";
+}
+
+export type InventorySort = Sort<keyof InventoryRow>;
+
+export const NO_ROWS: readonly InventoryRow[] = [];
+
+export const isPurchaseOnlyRow = (row: InventoryRow) =>
+  row.stock_source === "cost_lots" || row.channel === "UNLISTED";
+
+/** Its quantity is the seller's own figure: nothing of it is inbound, reserved or unsellable. */
+export const isSellerQuantityRow = (row: InventoryRow) => row.channel === "FBM" || isPurchaseOnlyRow(row);
+
+const compact = (text: string) => text.toLowerCase().replace(/[^a-z0-9]/g, "");
+
+/** Codes are found however they are spaced and punctuated, titles as typed. */
+function searchFor(query: string): (row: InventoryRow) => boolean {
+  const words = query.trim().toLowerCase();
+  if (!words) return () => true;
+  const key = compact(words);
+  const hasKey = (code: string | null) => key !== "" && compact(code ?? "").includes(key);
+  return (row) =>
+    (row.title ?? "").toLowerCase().includes(words) ||
+    [row.seller_sku, row.asin, row.fnsku].some(hasKey) ||
+    row.identifiers.some(({ value }) => hasKey(value));
+}
+
+export function filterInventoryRows(
+  rows: readonly InventoryRow[],
+  { search, channel, status, showHidden }: InventoryFilters,
+): InventoryRow[] {
+  const matchesSearch = searchFor(search);
+  return rows.filter(
+    (row) =>
+      (showHidden || !row.hidden) &&
+      (channel === "all" || row.channel === channel) &&
+      (status === "all" || (status === "reorder" ? row.reorder_now : row.status === status)) &&
+      matchesSearch(row),
+  );
+}
+
+export function inventoryStatusCounts(rows: readonly InventoryRow[]): Record<StatusFilter, number> {
+  const counts = { all: 0, reorder: 0, out_of_stock: 0, low: 0, healthy: 0, overstock: 0, no_sales: 0 };
+  for (const { hidden, status, reorder_now } of rows) {
+    if (hidden) continue;
+    counts.all++;
+    if (status in counts) counts[status]++;
+    if (reorder_now) counts.reorder++;
+  }
+  return counts;
+}
+
+export function toggleSort<Key>(current: Sort<Key>, key: Key, descendingFirst = true): Sort<Key> {
+  const isDescending = current.key === key ? current.dir === "asc" : descendingFirst;
+  return { key, dir: isDescending ? "desc" : "asc" };
+}
+
+/** Stable, with the rows that have no value last in both directions. */
+export function sortByValue<Row, Value>(
+  rows: readonly Row[],
+  dir: Sort<unknown>["dir"],
+  read: (row: Row) => Value | null,
+  compare: (a: Value, b: Value) => number,
+): Row[] {
+  const factor = dir === "asc" ? 1 : -1;
+  return rows
+    .map((row) => ({ row, value: read(row) }))
+    .sort(({ value: a }, { value: b }) =>
+      a === null || b === null ? Number(a === null) - Number(b === null) : factor * compare(a, b),
+    )
+    .map(({ row }) => row);
+}
+
+const natural = new Intl.Collator(undefined, { numeric: true });
+
+export const sortInventoryRows = (rows: readonly InventoryRow[], { key, dir }: InventorySort) =>
+  sortByValue(
+    rows,
+    dir,
+    ({ [key]: value }) => {
+      if (value == null) return null;
+      const text = String(value);
+      return { text, number: toNumberOrNull(text) };
+    },
+    (a, b) =>
+      a.number === null || b.number === null ? natural.compare(a.text, b.text) : a.number - b.number,
+  );
+
+/** A SKU can be due while more than enough is inbound. Its surplus takes nothing off what the others need. */
+export function reorderSummary(rows: readonly InventoryRow[]) {
+  const due = rows.filter((row) => row.reorder_now && !row.hidden);
+  let units = 0;
+  let spend: number | null = 0;
+  for (const row of due) {
+    const quantity = Math.max(0, row.reorder_qty ?? 0);
+    const cost = row.effective_source_cost ?? row.landed_unit_cost;
+    units += quantity;
+    spend = spend === null || cost === null ? null : spend + quantity * (toNumberOrNull(cost) ?? 0);
+  }
+  return { skus: due.length, units, spend };
+}

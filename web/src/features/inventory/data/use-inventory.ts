@@ -1,0 +1,128 @@
+import { useQuery, useQueryClient } from "@tanstack/react-query";
+import { toast } from "sonner";
+import { isApiError } from "#core/api/api-error.ts";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { BundleInput } from "#core/api/records/inventory.ts";
+import { useExport } from "#ui/use-export.ts";
+import { failureText, refresh, useWrite } from "#ui/use-write.ts";
+import type { InventoryImportKind } from "../csv-templates.ts";
+
+export const useInventoryOverview = () =>
+  useQuery({ queryKey: qk.inventoryOverview, queryFn: endpoints.inventoryOverview });
+
+export const useSkuCostLots = (sku: string) =>
+  useQuery({ queryKey: qk.skuCostLots(sku), queryFn: () => endpoints.costLots(sku) });
+
+/** Stock and buy costs are part of every profit figure. */
+const refreshes = [["inventory"], ["finance"], ["business"]];
+
+/** A failure that is shown as a notice on the page, in place of a toast. */
+export const missingConnection = (error: unknown) =>
+  isApiError(error) && error.kind === "capability_unavailable" ? error : null;
+
+/** These toasts don't group the digits. */
+const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? "" : "s"}`;
+
+const AFTER_SYNC: Record<string, string> = {
+  pending: " FBM quantities and prices follow when Amazon finishes the listings report.",
+  failed: " Zanquill couldn't request the listings report, so FBM quantities stay as they were.",
+};
+
+function tellListings(status: string, quiet: boolean): void {
+  if (status === "ready") toast.success("Listings updated: FBM quantities and prices are current.");
+  else if (status === "failed")
+    toast.error("Amazon couldn't produce the listings report. Sync again to retry.");
+  else if (status !== "pending") toast("No listings report is pending. Sync from Amazon to request one.");
+  else if (!quiet) toast("Amazon is still preparing the listings report. Try again shortly.");
+}
+
+export type InventoryMutations = ReturnType<typeof useInventoryMutations>;
+
+/** A page makes these once and hands them to its parts, which so know what is running. */
+export function useInventoryMutations() {
+  const cache = useQueryClient();
+  const sync = useWrite({
+    key: ["inventory", "sync"],
+    send: () => endpoints.syncInventory(),
+    refreshes,
+    says: ({ listings }) => `Inventory synced from Amazon.${AFTER_SYNC[listings] ?? ""}`,
+    fails: (error) => !missingConnection(error) && failureText(error, "Sync failed"),
+  });
+
+  return {
+    sync,
+    syncError: missingConnection(sync.error),
+    checkListings: useWrite({
+      send: (_: { quiet: boolean }) => endpoints.checkInventoryListings(),
+      refreshes,
+      onSuccess: ({ status }, { quiet }) => tellListings(status, quiet),
+      // It runs by itself for as long as the report is pending: each failure replaces the one before.
+      fails: false,
+      onError: (error) =>
+        toast.error(failureText(error, "Couldn't check the listings report"), { id: "listings-check" }),
+    }),
+    saveSettings: useWrite({
+      send: endpoints.putSkuSettings,
+      refreshes,
+      says: "Saved",
+      fails: "Couldn't save",
+    }),
+    hide: useWrite({
+      send: ({ skus, hidden }: { skus: string[]; hidden: boolean }) => endpoints.hideSkus(skus, hidden),
+      refreshes,
+      says: ({ hidden, updated }) =>
+        hidden
+          ? `Hidden ${counted(updated, "SKU")}: left out of totals and restock`
+          : `Showing ${counted(updated, "SKU")} again`,
+      fails: "Couldn't update",
+    }),
+    savePreferences: useWrite({
+      send: endpoints.putInventoryPreferences,
+      refreshes,
+      says: "Restock defaults saved",
+      fails: "Couldn't save the defaults",
+    }),
+    addLot: useWrite({
+      send: endpoints.createCostLot,
+      refreshes,
+      says: "Buy cost added",
+      fails: "Couldn't add the buy cost",
+    }),
+    deleteLot: useWrite({
+      send: endpoints.deleteCostLot,
+      refreshes,
+      waitsForRefresh: true,
+      says: "Buy cost removed",
+      fails: "Couldn't remove the buy cost",
+    }),
+    saveBundle: useWrite({
+      send: ({ id, body }: { id?: string; body: BundleInput }) =>
+        id ? endpoints.updateBundle(id, body) : endpoints.createBundle(body),
+      refreshes,
+      says: (_, { id }) => (id ? "Bundle updated" : "Bundle created"),
+      fails: "Couldn't save the bundle",
+    }),
+    deleteBundle: useWrite({
+      send: endpoints.deleteBundle,
+      refreshes,
+      waitsForRefresh: true,
+      says: "Bundle deleted",
+      fails: "Couldn't delete the bundle",
+    }),
+    importFile: useWrite({
+      send: ({ kind, file }: { kind: InventoryImportKind; file: File }) =>
+        kind === "lots" ? endpoints.importCostLots(file) : endpoints.importRestock(file),
+      says: ({ imported, errors }) =>
+        errors.length === 0 ? `Imported ${counted(imported, "row")}` : undefined,
+      fails: "Import failed",
+      onSuccess: ({ errors }) => errors.length === 0 && void refresh(cache, refreshes),
+      onError: () => refresh(cache, refreshes),
+    }),
+    exportCsv: useExport({
+      send: ({ view, includeHidden }: { view: "stock" | "restock"; includeHidden: boolean }) =>
+        endpoints.exportInventory(view, includeHidden),
+      name: ({ view }) => (view === "restock" ? "zanquill-restock.csv" : "zanquill-inventory.csv"),
+      fails: "Export failed",
+    }),
+  };
+}

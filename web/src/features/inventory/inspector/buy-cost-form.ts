@@ -1,0 +1,56 @@
+import { z } from "zod";
+import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { toFormText } from "#ui/form/number-text.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+import { cleanNumberInput, textOrNull, typedNumber } from "./typed-numbers.ts";
+
+export const EXTRA_COST_FIELDS = [
+  { key: "prep", label: "Prep" },
+  { key: "labeling", label: "Labeling" },
+  { key: "freight", label: "Freight" },
+  { key: "other", label: "Other" },
+] as const;
+
+export const extraCostsSchema = z.object({
+  prep: typedNumber(),
+  labeling: typedNumber(),
+  freight: typedNumber(),
+  other: typedNumber(),
+});
+
+type ExtraCosts = z.input<typeof extraCostsSchema>;
+
+export const buyCostSchema = z.object({
+  units: z
+    .string()
+    .regex(/^0*[1-9]\d*$/, "A whole number above 0")
+    .transform(Number),
+  unit_cost: typedNumber().pipe(z.string("Enter the unit cost")),
+  acquired_on: z.string().min(1, "Enter the day"),
+  supplier: textOrNull,
+  extra_costs: extraCostsSchema,
+});
+
+export const defaultExtraCosts = (row: InventoryRow): ExtraCosts => ({
+  prep: toFormText(row.prep_cost),
+  labeling: toFormText(row.labeling_cost),
+  freight: toFormText(row.freight_cost),
+  other: toFormText(row.other_cost),
+});
+
+export const newBuyCost = (row: InventoryRow): z.input<typeof buyCostSchema> => ({
+  units: "",
+  unit_cost: "",
+  acquired_on: new Date().toISOString().slice(0, 10),
+  supplier: row.source_name ?? "",
+  extra_costs: defaultExtraCosts(row),
+});
+
+const amountOf = (text: string) => toNumberOrNull(cleanNumberInput(text));
+
+/** Of what is typed so far. */
+export function landedCost({ unit_cost, extra_costs }: z.input<typeof buyCostSchema>) {
+  const extras = Object.values(extra_costs).reduce((sum, text) => sum + (amountOf(text) ?? 0), 0);
+  const unit = amountOf(unit_cost);
+  return { extras, landed: unit === null ? null : unit + extras };
+}

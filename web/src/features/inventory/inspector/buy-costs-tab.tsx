@@ -1,0 +1,185 @@
+import { Plus, Trash2, Upload } from "lucide-react";
+import { useId, useState } from "react";
+import { Button } from "#ui/button.tsx";
+import { Disclosure } from "#ui/disclosure.tsx";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { DateField, NumberField, TextField } from "#ui/form/text-fields.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+import { formatDate, formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { useSkuCostLots } from "../data/use-inventory.ts";
+import {
+  buyCostSchema,
+  defaultExtraCosts,
+  EXTRA_COST_FIELDS,
+  extraCostsSchema,
+  landedCost,
+  newBuyCost,
+} from "./buy-cost-form.ts";
+import { type FormTabProps, SkuSection } from "./sku-section.tsx";
+
+export const SkuBuyCostsTab = ({ onImport, ...tab }: FormTabProps & { onImport: () => void }) => (
+  <>
+    <SkuSection
+      title="Add a buy cost"
+      aside={
+        <Button variant="plain" size="sm" className="-mr-2.5" onClick={onImport}>
+          <Upload aria-hidden="true" />
+          Import buy costs
+        </Button>
+      }
+    >
+      <AddBuyCostForm {...tab} />
+    </SkuSection>
+    <SkuSection title="Buy costs" aside="Newest first">
+      <BuyCostList {...tab} />
+    </SkuSection>
+    <Disclosure summary="Default extra costs per unit">
+      <DefaultCostsForm {...tab} />
+    </Disclosure>
+  </>
+);
+
+function AddBuyCostForm({ row, mutations: { addLot }, inFooter }: FormTabProps) {
+  const formId = useId();
+  const money = useMoneyFormatter();
+  const [defaults] = useState(() => newBuyCost(row));
+  const form = useForm({
+    schema: buyCostSchema,
+    defaults,
+    checks: "change",
+    send: (lot) => addLot.runAsync({ seller_sku: row.seller_sku, asin: row.asin, ...lot }),
+    fails: false,
+    // The day, the supplier and the extra costs stay for the next purchase.
+    saved: (): typeof defaults => ({ ...form.getValues(), units: "", unit_cost: "" }),
+  });
+  const values = form.watch();
+  const { extras, landed } = landedCost(values);
+
+  return (
+    <Form id={formId} form={form} className="grid gap-4">
+      <div className="grid grid-cols-3 gap-3">
+        <NumberField form={form} name="units" label="Units" inputMode="numeric" />
+        <NumberField form={form} name="unit_cost" label="Unit cost" />
+        <DateField form={form} name="acquired_on" label="Bought on" />
+      </div>
+      <Disclosure
+        summary={
+          <>
+            Extra costs per unit and supplier{" "}
+            <span className="ml-1 text-ink-3">{extras ? `+${money(extras)}` : "none"}</span>
+          </>
+        }
+      >
+        <div className="grid grid-cols-4 gap-3">
+          {EXTRA_COST_FIELDS.map(({ key, label }) => (
+            <NumberField key={key} form={form} name={`extra_costs.${key}`} label={label} placeholder="0.00" />
+          ))}
+        </div>
+        <TextField form={form} name="supplier" label="Supplier" optional />
+      </Disclosure>
+      <p className={landed === null ? "text-ink-3" : "font-medium"}>
+        {landed === null
+          ? "Landed cost appears once you enter a unit cost"
+          : `Landed cost ${money(landed)} per unit`}
+      </p>
+      {inFooter(
+        <SubmitButton
+          form={form}
+          formId={formId}
+          disabled={addLot.pending || !buyCostSchema.safeParse(values).success}
+        >
+          <Plus aria-hidden="true" />
+          Add buy cost
+        </SubmitButton>,
+      )}
+    </Form>
+  );
+}
+
+function BuyCostList({ row, mutations: { deleteLot } }: FormTabProps) {
+  const money = useMoneyFormatter();
+  const { data: lots, error, refetch } = useSkuCostLots(row.seller_sku);
+  if (!lots && error) return <ErrorState thing="the buy costs" error={error} onRetry={refetch} />;
+  if (!lots?.length) {
+    return (
+      <p className="text-ink-3">
+        {lots
+          ? "No buy costs yet. Add what you paid so value, profit and ROI can be worked out."
+          : "Loading…"}
+      </p>
+    );
+  }
+  return (
+    <ul>
+      {lots.map((lot) => (
+        <li key={lot.id} className="flex items-center justify-between gap-3 border-rule border-t py-2">
+          <div className="min-w-0">
+            <p>
+              {formatInteger(lot.units)} × {money(lot.landed_unit_cost)}
+              {Boolean(toNumberOrNull(lot.extra_unit_cost)) && (
+                <span className="text-ink-3">{` (${money(lot.unit_cost)} + ${money(lot.extra_unit_cost)} extras)`}</span>
+              )}
+            </p>
+            <p className="truncate text-ink-3 text-label">
+              {formatDate(lot.acquired_on)}
+              {lot.supplier && `, ${lot.supplier}`}
+            </p>
+          </div>
+          <Button
+            variant="ghost"
+            size="icon-sm"
+            aria-label={`Remove the ${formatDate(lot.acquired_on)} buy cost`}
+            disabled={deleteLot.pending}
+            // The second click of a double click would meet the line that has moved up.
+            onClick={({ detail }) => detail < 2 && deleteLot.run(lot.id)}
+          >
+            <Trash2 aria-hidden="true" />
+          </Button>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+function DefaultCostsForm({ row, mutations: { saveSettings } }: FormTabProps) {
+  const [defaults] = useState(() => defaultExtraCosts(row));
+  const form = useForm({
+    schema: extraCostsSchema,
+    defaults,
+    checks: "change",
+    send: ({ prep, labeling, freight, other }) =>
+      saveSettings.runAsync({
+        seller_sku: row.seller_sku,
+        prep_cost: prep,
+        labeling_cost: labeling,
+        freight_cost: freight,
+        other_cost: other,
+      }),
+    fails: false,
+  });
+  const isValid = extraCostsSchema.safeParse(form.watch()).success;
+
+  return (
+    <Form form={form} aria-label="Default extra costs per unit" className="-mt-2 grid gap-3">
+      <p className="text-ink-3 text-label">
+        Filled in for every new buy cost of this SKU, and used in projected ROI.
+      </p>
+      <div className="grid grid-cols-4 gap-3">
+        {EXTRA_COST_FIELDS.map(({ key, label }) => (
+          <NumberField key={key} form={form} name={key} label={label} placeholder="0.00" />
+        ))}
+      </div>
+      <SubmitButton
+        form={form}
+        variant="secondary"
+        size="sm"
+        className="justify-self-end"
+        disabled={!isValid || saveSettings.pending}
+      >
+        Save defaults
+      </SubmitButton>
+    </Form>
+  );
+}

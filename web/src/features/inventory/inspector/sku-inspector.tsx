@@ -1,0 +1,119 @@
+import { Eye, EyeOff } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import { createPortal } from "react-dom";
+import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
+import { Button } from "#ui/button.tsx";
+import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import type { InventoryMutations } from "../data/use-inventory.ts";
+import { ChannelTag, InventoryStatusPill, PurchasesTag } from "../table/cells.tsx";
+import { SkuBuyCostsTab } from "./buy-costs-tab.tsx";
+import { SkuOverviewTab } from "./overview-tab.tsx";
+import { SkuSourcingTab } from "./sourcing-tab.tsx";
+
+const TABS = [
+  { value: "overview", label: "Overview" },
+  { value: "costs", label: "Buy costs" },
+  { value: "sourcing", label: "Sourcing" },
+] as const;
+
+export type InspectorTab = (typeof TABS)[number]["value"];
+
+interface SkuInspectorProps {
+  /** Open while there is one. */
+  row: InventoryRow | undefined;
+  plan: RestockPlanSettings | undefined;
+  mutations: InventoryMutations;
+  /** The tab outlives the SKU, so it is the page's. */
+  tab: InspectorTab;
+  onTabChange: (tab: InspectorTab) => void;
+  onImportBuyCosts: () => void;
+  onClose: () => void;
+}
+
+const identityOf = ({ title, seller_sku, asin }: InventoryRow) =>
+  [title && `SKU ${seller_sku}`, asin && `ASIN ${asin}`].filter(Boolean).join(" · ") ||
+  "No ASIN for this SKU";
+
+export function SkuInspector({
+  row,
+  plan,
+  mutations,
+  tab,
+  onTabChange,
+  onImportBuyCosts,
+  onClose,
+}: SkuInspectorProps) {
+  const [footer, setFooter] = useState<HTMLElement | null>(null);
+  if (!row) return null;
+
+  const { hide } = mutations;
+  const formTab = (own: InspectorTab) => ({
+    row,
+    mutations,
+    inFooter: (button: ReactNode) => own === tab && footer && createPortal(button, footer),
+  });
+  const contents = {
+    overview: <SkuOverviewTab row={row} />,
+    costs: <SkuBuyCostsTab {...formTab("costs")} onImport={onImportBuyCosts} />,
+    sourcing: <SkuSourcingTab {...formTab("sourcing")} plan={plan} />,
+  };
+
+  return (
+    <Sheet open onOpenChange={onClose}>
+      <SheetContent size="sm" className="overflow-hidden">
+        <SheetHeader className="border-b-0">
+          <div className="flex flex-wrap gap-x-2.5 text-ink-2 text-label">
+            <InventoryStatusPill row={row} />
+            <ChannelTag channel={row.channel} />
+            <PurchasesTag row={row} />
+            {row.is_bundle && <span>Bundle</span>}
+            {row.listing_status && row.listing_status !== "Active" && (
+              <span className="text-warning">Listing {row.listing_status.toLowerCase()}</span>
+            )}
+          </div>
+          <SheetTitle className="line-clamp-2">{row.title ?? row.seller_sku}</SheetTitle>
+          <SheetDescription className="truncate text-ink-3 text-label">{identityOf(row)}</SheetDescription>
+        </SheetHeader>
+        <Tabs
+          value={tab}
+          onValueChange={(next) => onTabChange(TABS.find(({ value }) => value === next)?.value ?? tab)}
+          className="min-h-0 flex-1 gap-3"
+        >
+          <TabsList variant="segment" aria-label="SKU detail" className="mx-5 aura:mx-6">
+            {TABS.map(({ value, label }) => (
+              <TabsTrigger key={value} value={value}>
+                {label}
+              </TabsTrigger>
+            ))}
+          </TabsList>
+          {TABS.map(({ value }) => (
+            // All stay, so that a look at another tab loses nothing that was typed.
+            <TabsContent
+              key={value}
+              value={value}
+              forceMount
+              hidden={value !== tab}
+              className="overflow-y-auto border-rule border-t -outline-offset-2"
+            >
+              <div key={row.seller_sku} className="grid gap-5 p-5 aura:p-6">
+                {contents[value]}
+              </div>
+            </TabsContent>
+          ))}
+        </Tabs>
+        <SheetFooter className="justify-between">
+          <Button
+            variant="plain"
+            disabled={hide.pending}
+            onClick={() => hide.run({ skus: [row.seller_sku], hidden: !row.hidden })}
+          >
+            {row.hidden ? <Eye aria-hidden="true" /> : <EyeOff aria-hidden="true" />}
+            {row.hidden ? "Show in inventory" : "Hide"}
+          </Button>
+          <div ref={setFooter} />
+        </SheetFooter>
+      </SheetContent>
+    </Sheet>
+  );
+}

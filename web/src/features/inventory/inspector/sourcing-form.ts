@@ -1,0 +1,55 @@
+import { z } from "zod";
+import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
+import { toFormText } from "#ui/form/number-text.ts";
+import { PLAN_SETTING_FIELDS, type RestockDayKey } from "../plan-settings.ts";
+import { cleanNumberInput, isNumberInRange, textOrNull, typedNumber } from "./typed-numbers.ts";
+
+/** Left empty, the SKU follows the workspace's plan. */
+function dayField(key: RestockDayKey) {
+  const { min, max } = PLAN_SETTING_FIELDS[key];
+  return z
+    .string()
+    .trim()
+    .regex(/^\d*$/, `A whole number of days, ${min} to ${max}`)
+    .transform((text) => (text ? Number(text) : null))
+    .refine((days) => days === null || (days >= min && days <= max), `Between ${min} and ${max} days`);
+}
+
+export const sourcingSchema = z
+  .object({
+    source_name: textOrNull,
+    source_url: textOrNull.refine(
+      (link) => link === null || /^https?:\/\//i.test(link),
+      "Start the link with https://",
+    ),
+    source_price: typedNumber(),
+    coupon_pct: typedNumber(100),
+    cashback_pct: typedNumber(100),
+    gift_card_pct: typedNumber(100),
+    roi_target_pct: z.string().transform(cleanNumberInput),
+    lead_days: dayField("lead_days"),
+    target_days: dayField("target_days"),
+    alert_days: dayField("alert_days"),
+    notes: textOrNull,
+  })
+  .refine(({ roi_target_pct }) => isNumberInRange(roi_target_pct ?? "", { min: -100, max: 10_000 }));
+
+export function sourcingValues(
+  row: InventoryRow,
+  plan: RestockPlanSettings | undefined,
+): z.input<typeof sourcingSchema> {
+  const ownDays = (key: RestockDayKey) => (plan && row[key] !== plan[key] ? String(row[key]) : "");
+  return {
+    source_name: toFormText(row.source_name),
+    source_url: toFormText(row.source_url),
+    source_price: toFormText(row.source_price),
+    coupon_pct: toFormText(row.coupon_pct),
+    cashback_pct: toFormText(row.cashback_pct),
+    gift_card_pct: toFormText(row.gift_card_pct),
+    roi_target_pct: toFormText(row.roi_target_pct),
+    lead_days: ownDays("lead_days"),
+    target_days: ownDays("target_days"),
+    alert_days: ownDays("alert_days"),
+    notes: toFormText(row.notes),
+  };
+}

@@ -1,0 +1,22 @@
+/** Amounts as people type and paste them: "$1,250.00", "10%". */
+import { z } from "zod";
+import { formatInteger } from "#ui/format.ts";
+
+export const cleanNumberInput = (text: string) => text.replace(/[$,%\s]/g, "") || null;
+
+/** Nothing typed is in range. */
+export function isNumberInRange(text: string, { min = 0, max = 100_000 } = {}): boolean {
+  const cleaned = cleanNumberInput(text);
+  return (
+    cleaned === null || (/^-?\d+(\.\d+)?$/.test(cleaned) && Number(cleaned) >= min && Number(cleaned) <= max)
+  );
+}
+
+/** Gives the cleaned text, or null for none. */
+export const typedNumber = (max = 100_000) =>
+  z
+    .string()
+    .refine((text) => isNumberInRange(text, { max }), `A number, 0 to ${formatInteger(max)}`)
+    .transform(cleanNumberInput);
+
+export const textOrNull = z.string().transform((text) => text.trim() || null);

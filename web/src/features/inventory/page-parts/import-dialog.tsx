@@ -1,0 +1,149 @@
+import { Download } from "lucide-react";
+import { useEffect, useRef } from "react";
+import { toast } from "sonner";
+import { downloadBlob } from "#core/api/files.ts";
+import type { InventoryImportResult } from "#core/api/records/inventory.ts";
+import { Button } from "#ui/button.tsx";
+import { Callout, CalloutTitle } from "#ui/callout.tsx";
+import { FileDrop } from "#ui/file-drop.tsx";
+import { countOf } from "#ui/format.ts";
+import { LARGE_FILE_MAX_BYTES } from "#ui/limits.ts";
+import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { Spinner } from "#ui/spinner.tsx";
+import { RowsInView } from "#ui/table/rows-in-view.tsx";
+import { type InventoryImportKind, inventoryCsvTemplate } from "../csv-templates.ts";
+import type { InventoryMutations } from "../data/use-inventory.ts";
+
+const INVENTORY_IMPORT_TEXTS = {
+  lots: {
+    title: "Import buy costs",
+    description:
+      "One row per purchase: sku, units and unit_cost, plus optional prep, labeling, freight and other costs per unit, purchase_date, supplier and asin. Zanquill checks every row first and imports nothing if any row has a problem.",
+  },
+  restock: {
+    title: "Import restock settings",
+    description:
+      "Any columns of the restock export: source, link, price, discounts, ROI target, lead, cover and alert days, default extra costs, hidden. An empty cell leaves that setting as it is.",
+  },
+};
+
+interface InventoryImportDialogProps {
+  /** Open while there is one. */
+  kind: InventoryImportKind | null;
+  onClose: () => void;
+  mutations: InventoryMutations;
+}
+
+export function InventoryImportDialog({
+  kind,
+  onClose,
+  mutations: { importFile },
+}: InventoryImportDialogProps) {
+  const { answer, input, pending, reset } = importFile;
+  const isUnseen = answer !== undefined && input?.kind !== kind;
+
+  // An import goes on when its dialog is closed, and a refusal mustn't pass for a success.
+  useEffect(() => {
+    if (!isUnseen) return;
+    const [first] = answer.errors;
+    if (first) toast.error(`Nothing was imported. Line ${first.line}: ${first.error}`);
+    reset();
+  }, [isUnseen, answer, reset]);
+
+  function close() {
+    if (!pending) reset();
+    onClose();
+  }
+
+  if (!kind) return null;
+  const { title, description } = INVENTORY_IMPORT_TEXTS[kind];
+  const template = inventoryCsvTemplate(kind);
+  return (
+    <Sheet open onOpenChange={close}>
+      <SheetContent size="sm">
+        <SheetHeader>
+          <SheetTitle>{title}</SheetTitle>
+          <SheetDescription>{description}</SheetDescription>
+        </SheetHeader>
+        <Upload
+          running={pending}
+          answer={isUnseen ? undefined : answer}
+          onFile={(file) => importFile.run({ kind, file })}
+        />
+        <SheetFooter className="justify-between">
+          <Button variant="plain" onClick={() => downloadBlob(template, template.name)}>
+            <Download aria-hidden="true" />
+            Download a template
+          </Button>
+          <Button variant="secondary" onClick={close}>
+            Done
+          </Button>
+        </SheetFooter>
+      </SheetContent>
+    </Sheet>
+  );
+}
+
+interface UploadProps {
+  running: boolean;
+  answer: InventoryImportResult | undefined;
+  onFile: (file: File) => void;
+}
+
+function Upload({ running, answer, onFile }: UploadProps) {
+  const body = useRef<HTMLDivElement>(null);
+  const outcome = useRef<HTMLDivElement>(null);
+  const wasRunning = useRef(running);
+
+  // The focus goes from the zone to what became of the file, unless it stands on one of the buttons.
+  useEffect(() => {
+    if (wasRunning.current === running) return;
+    wasRunning.current = running;
+    if (document.activeElement?.closest("[role=dialog] button")) return;
+    (outcome.current ?? body.current?.querySelector("input"))?.focus();
+  }, [running]);
+
+  return (
+    <div ref={body} className="grid gap-4 p-5 aura:p-6">
+      <FileDrop
+        label="Drop a CSV or browse"
+        hint="Comma or tab separated, with a header row. Up to 50 MB and 20,000 rows."
+        accept=".csv,.tsv,.txt,text/csv,text/tab-separated-values"
+        maxBytes={LARGE_FILE_MAX_BYTES}
+        disabled={running}
+        onFile={onFile}
+      />
+      {running ? (
+        <div
+          ref={outcome}
+          role="status"
+          tabIndex={-1}
+          className="flex items-center gap-2 text-ink-2 outline-none"
+        >
+          <Spinner />
+          Checking every row…
+        </div>
+      ) : answer?.errors.length ? (
+        <Callout ref={outcome} key="errors" variant="down" tabIndex={-1} className="gap-2 outline-none">
+          <CalloutTitle>Nothing was imported. Fix these rows and try again:</CalloutTitle>
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls */}
+          <ul tabIndex={0} className="max-h-72 w-full overflow-y-auto text-ink-2">
+            <RowsInView as="li" rows={[...answer.errors.entries()]} rowKey={([place]) => String(place)}>
+              {([, { line, error }], marks) => (
+                <li {...marks} className="py-0.5">
+                  <span className="font-medium text-ink">Line {line}:</span> {error}
+                </li>
+              )}
+            </RowsInView>
+          </ul>
+        </Callout>
+      ) : (
+        answer && (
+          <Callout ref={outcome} role="status" variant="up" tabIndex={-1} className="outline-none">
+            Imported {countOf(answer.imported, "row")}.
+          </Callout>
+        )
+      )}
+    </div>
+  );
+}

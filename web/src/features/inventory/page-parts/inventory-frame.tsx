@@ -1,0 +1,105 @@
+import { RefreshCw } from "lucide-react";
+import { type ReactNode, useEffect } from "react";
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import { Button, type ButtonProps } from "#ui/button.tsx";
+import { Callout } from "#ui/callout.tsx";
+import { formatRelativeTime } from "#ui/format.ts";
+import { CurrencyProvider } from "#ui/money/money-currency.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { ConnectionNeeded } from "#ui/states.tsx";
+import { INVENTORY_SUB_NAV, SubNav } from "#ui/sub-nav.tsx";
+import type { InventoryMutations } from "../data/use-inventory.ts";
+
+const LISTINGS_CHECK_MS = 45_000;
+
+export const InventoryViews = () => <SubNav label="Inventory views" items={INVENTORY_SUB_NAV} />;
+
+interface InventoryFrameProps {
+  title: string;
+  about: string;
+  overview: InventoryOverview | undefined;
+  mutations: InventoryMutations;
+  /** The page's own actions. */
+  extra?: ReactNode;
+  metrics?: ReactNode;
+  children: ReactNode;
+}
+
+/** What stands around the pages that show the overview: its age, its sync, its currency. */
+export function InventoryFrame({
+  title,
+  about,
+  overview,
+  mutations,
+  extra,
+  metrics,
+  children,
+}: InventoryFrameProps) {
+  const { sync, syncError, checkListings } = mutations;
+  const syncedAgo = formatRelativeTime(overview?.fba_as_of);
+  const listings = overview?.is_demo ? undefined : overview?.listings_status;
+  return (
+    <CurrencyProvider currency={overview?.currency}>
+      <PageHeader
+        title={title}
+        about={about}
+        secondaryActions={
+          <>
+            {syncedAgo && <span className="mr-1 text-ink-3 text-label">FBA stock synced {syncedAgo}</span>}
+            {extra}
+          </>
+        }
+        primaryAction={<SyncButton sync={sync} />}
+        tabs={<InventoryViews />}
+      />
+      <div className="grid gap-5">
+        {metrics}
+        {syncError && <ConnectionNeeded capability={syncError.capability} reason={syncError.reason} />}
+        {listings === "pending" && <PendingListings check={checkListings} />}
+        {listings === "failed" && (
+          <Callout role="status" variant="down">
+            Amazon couldn't produce your listings report, so FBM quantities and listing prices may be out of
+            date. Sync from Amazon to try again.
+          </Callout>
+        )}
+        {children}
+      </div>
+    </CurrencyProvider>
+  );
+}
+
+export const SyncButton = ({ sync, size }: Pick<InventoryMutations, "sync"> & Pick<ButtonProps, "size">) => (
+  <Button
+    variant="primary"
+    size={size}
+    loading={sync.pending}
+    disabled={sync.pending}
+    onClick={() => sync.run()}
+  >
+    <RefreshCw aria-hidden="true" />
+    Sync from Amazon
+  </Button>
+);
+
+/** A callout whose buttons stand at the end of its line. */
+export const CALLOUT_LINE = "flex items-center justify-between gap-4 py-2";
+
+/** Asks again, quietly, for as long as it is shown. */
+function PendingListings({ check: { run, pending } }: { check: InventoryMutations["checkListings"] }) {
+  useEffect(() => {
+    const timer = setInterval(() => run({ quiet: true }), LISTINGS_CHECK_MS);
+    return () => clearInterval(timer);
+  }, [run]);
+
+  return (
+    <Callout role="status" variant="amazon" className={CALLOUT_LINE}>
+      <p>
+        Amazon is preparing your listings report. FBM quantities and listing prices update when it's ready,
+        usually within a few minutes.
+      </p>
+      <Button size="sm" loading={pending} disabled={pending} onClick={() => run({ quiet: false })}>
+        Check again
+      </Button>
+    </Callout>
+  );
+}

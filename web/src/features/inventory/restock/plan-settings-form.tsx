@@ -1,0 +1,84 @@
+import { z } from "zod";
+import type { RestockPlanSettings } from "#core/api/records/inventory.ts";
+import { Disclosure } from "#ui/disclosure.tsx";
+import { FieldGrid, Form, SubmitButton } from "#ui/form/form.tsx";
+import { NumberField } from "#ui/form/text-fields.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+import { Panel } from "#ui/panel.tsx";
+import type { InventoryMutations } from "../data/use-inventory.ts";
+import { PLAN_SETTING_FIELDS } from "../plan-settings.ts";
+
+const setting = ({ min, max }: { min: number; max: number }) =>
+  z.string().regex(/^\d+$/).transform(Number).pipe(z.number().min(min).max(max));
+
+const schema = z.object({
+  lead_days: setting(PLAN_SETTING_FIELDS.lead_days),
+  target_days: setting(PLAN_SETTING_FIELDS.target_days),
+  alert_days: setting(PLAN_SETTING_FIELDS.alert_days),
+  low_stock_units: setting(PLAN_SETTING_FIELDS.low_stock_units),
+  overstock_days: setting(PLAN_SETTING_FIELDS.overstock_days),
+});
+
+const NAMES = schema.keyof().options;
+
+interface PlanSettingsProps {
+  plan: RestockPlanSettings;
+  save: InventoryMutations["savePreferences"];
+}
+
+export const PlanSettingsDisclosure = ({ plan, save }: PlanSettingsProps) => (
+  <Panel aria-label="Plan settings" className="px-panel py-3">
+    <Disclosure
+      summary={
+        <span className="flex flex-wrap gap-x-3">
+          <span className="font-semibold text-ink">Plan settings</span>
+          <span>
+            {plan.lead_days}-day lead, {plan.target_days}-day cover, {plan.alert_days}-day alert window
+          </span>
+          <span className="text-accent-text group-open/disclosure:hidden">Edit</span>
+        </span>
+      }
+    >
+      <PlanSettingsForm key={NAMES.map((name) => plan[name]).join()} plan={plan} save={save} />
+    </Disclosure>
+  </Panel>
+);
+
+function PlanSettingsForm({ plan, save }: PlanSettingsProps) {
+  const form = useForm({
+    schema,
+    defaults: {
+      lead_days: String(plan.lead_days),
+      target_days: String(plan.target_days),
+      alert_days: String(plan.alert_days),
+      low_stock_units: String(plan.low_stock_units),
+      overstock_days: String(plan.overstock_days),
+    },
+    send: save.runAsync,
+    fails: false,
+  });
+  const isValid = schema.safeParse(form.watch()).success;
+
+  return (
+    <Form form={form} className="grid gap-4">
+      <FieldGrid className="grid-cols-5">
+        {NAMES.map((name) => (
+          <NumberField
+            key={name}
+            form={form}
+            name={name}
+            label={PLAN_SETTING_FIELDS[name].label}
+            hint={PLAN_SETTING_FIELDS[name].help}
+            inputMode="numeric"
+          />
+        ))}
+      </FieldGrid>
+      <div className="flex items-center justify-between gap-4">
+        <p className="text-ink-3 text-label">Per-SKU overrides are on each SKU's Sourcing tab.</p>
+        <SubmitButton form={form} size="sm" disabled={!isValid || !form.isDirty}>
+          Save plan settings
+        </SubmitButton>
+      </div>
+    </Form>
+  );
+}

@@ -1,0 +1,110 @@
+import { ChevronDown, ClipboardList, History, ShieldCheck } from "lucide-react";
+import { useMemo, useState } from "react";
+import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { BulkCheckButton, inventoryBatchItems } from "#features/eligibility/bulk-check-button.tsx";
+import { CheckAsinListDialog } from "#features/eligibility/check-asin-list-dialog.tsx";
+import type { BulkCheckRun } from "#features/eligibility/use-bulk-eligibility-run.ts";
+import {
+  ELIGIBILITY_STATE_HELP,
+  ELIGIBILITY_STATE_LABELS,
+  ELIGIBILITY_STATES,
+  type EligibilityCounts,
+  type EligibilityFilter,
+} from "#features/eligibility/vocabulary.ts";
+import { Button } from "#ui/button.tsx";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuTrigger,
+} from "#ui/dropdown-menu.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { ToolbarButton } from "#ui/toolbar.tsx";
+import { SHORT_ELIGIBILITY_LABELS } from "./use-row-eligibility.ts";
+
+const CHOICES = ["all", ...ELIGIBILITY_STATES] as const;
+const labelOf = (choice: EligibilityFilter) => (choice === "all" ? "Any" : ELIGIBILITY_STATE_LABELS[choice]);
+
+interface EligibilityFilterMenuProps {
+  value: EligibilityFilter;
+  onChange: (value: EligibilityFilter) => void;
+  counts: EligibilityCounts;
+}
+
+export const EligibilityFilterMenu = ({ value, onChange, counts }: EligibilityFilterMenuProps) => (
+  <DropdownMenu>
+    <DropdownMenuTrigger asChild>
+      <ToolbarButton active={value !== "all"} aria-label={`Selling eligibility filter: ${labelOf(value)}`}>
+        <ShieldCheck aria-hidden="true" />
+        {value === "all" ? "Eligibility" : `Eligibility: ${SHORT_ELIGIBILITY_LABELS[value]}`}
+      </ToolbarButton>
+    </DropdownMenuTrigger>
+    <DropdownMenuContent>
+      <DropdownMenuLabel>Selling eligibility</DropdownMenuLabel>
+      <DropdownMenuRadioGroup value={value}>
+        {CHOICES.map((choice) => (
+          <DropdownMenuRadioItem
+            key={choice}
+            value={choice}
+            title={choice === "all" ? undefined : ELIGIBILITY_STATE_HELP[choice]}
+            onSelect={() => onChange(choice)}
+          >
+            {labelOf(choice)} <span className="ml-auto pl-4 text-ink-3">{formatInteger(counts[choice])}</span>
+          </DropdownMenuRadioItem>
+        ))}
+      </DropdownMenuRadioGroup>
+    </DropdownMenuContent>
+  </DropdownMenu>
+);
+
+interface RecheckEligibilityMenuProps {
+  rows: readonly InventoryRow[];
+  run: BulkCheckRun;
+  canRun: boolean;
+}
+
+export function RecheckEligibilityMenu({ rows, run, canRun }: RecheckEligibilityMenuProps) {
+  const [isListOpen, setListOpen] = useState(false);
+  const products = useMemo(() => inventoryBatchItems(rows).items.length, [rows]);
+  return (
+    <div className="flex gap-px *:first:rounded-r-none">
+      <BulkCheckButton
+        rows={rows}
+        run={run}
+        canRun={canRun}
+        recheck
+        size="sm"
+        label={`Recheck eligibility (${formatInteger(products)} shown)`}
+      />
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <Button
+            variant="amazon"
+            size="icon-sm"
+            aria-label="More eligibility checks"
+            className="rounded-l-none"
+          >
+            <ChevronDown aria-hidden="true" />
+          </Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="end" onCloseAutoFocus={(event) => isListOpen && event.preventDefault()}>
+          <DropdownMenuItem disabled={!canRun} onSelect={() => setListOpen(true)}>
+            <ClipboardList aria-hidden="true" />
+            Check a list of ASINs…
+          </DropdownMenuItem>
+          <DropdownMenuItem asChild>
+            <Link href="/ungating/batches">
+              <History aria-hidden="true" />
+              Check history
+            </Link>
+          </DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <CheckAsinListDialog open={isListOpen} onOpenChange={setListOpen} run={run} canRun={canRun} />
+    </div>
+  );
+}

@@ -1,0 +1,131 @@
+import { Upload } from "lucide-react";
+import { useState } from "react";
+import { useSearchParams } from "#core/session/router-hooks.ts";
+import { Button } from "#ui/button.tsx";
+import { Callout } from "#ui/callout.tsx";
+import { Link } from "#ui/link.tsx";
+import { FiguresSkeleton, TableSkeleton } from "#ui/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { DEFAULT_INVENTORY_FILTERS, NO_ROWS } from "../data/rows.ts";
+import { useInventoryMutations, useInventoryOverview } from "../data/use-inventory.ts";
+import { BUY_COST_NOTE } from "../data/words.ts";
+import { type InspectorTab, SkuInspector } from "../inspector/sku-inspector.tsx";
+import { InventoryExportMenu } from "../page-parts/export-menu.tsx";
+import { InventoryImportDialog } from "../page-parts/import-dialog.tsx";
+import { CALLOUT_LINE, InventoryFrame, SyncButton } from "../page-parts/inventory-frame.tsx";
+import { useStockTable } from "../table/use-stock-table.ts";
+import { InventorySummary } from "./inventory-summary.tsx";
+import { StockBySku } from "./stock-by-sku.tsx";
+import { aboutInventory } from "./stock-words.ts";
+
+export function InventoryPage() {
+  const { data: overview, error, refetch } = useInventoryOverview();
+  const mutations = useInventoryMutations();
+  const rows = overview?.rows ?? NO_ROWS;
+  const hasRows = rows.length > 0;
+
+  // The address only says how the page opens.
+  const address = useSearchParams();
+  const table = useStockTable(rows, address.get("sku"));
+  const [tab, setTab] = useState<InspectorTab>(address.get("tab") === "costs" ? "costs" : "overview");
+  const [showsHint, setShowsHint] = useState(tab === "costs" && !table.selected);
+  const [filters, setFilters] = useState(DEFAULT_INVENTORY_FILTERS);
+  const [isImporting, setImporting] = useState(false);
+  const openImport = () => setImporting(true);
+
+  return (
+    <InventoryFrame
+      title="Inventory"
+      about={aboutInventory(overview)}
+      overview={overview}
+      mutations={mutations}
+      extra={
+        hasRows && (
+          <>
+            <Button variant="ghost" onClick={openImport}>
+              <Upload aria-hidden="true" />
+              Import buy costs
+            </Button>
+            <InventoryExportMenu mutations={mutations} includeHidden={filters.showHidden} />
+          </>
+        )
+      }
+      metrics={
+        hasRows &&
+        overview?.kpis && (
+          <InventorySummary
+            overview={overview}
+            status={filters.status}
+            onStatusChange={(status) => setFilters({ ...filters, status })}
+          />
+        )
+      }
+    >
+      {!overview ? (
+        error ? (
+          <ErrorState thing="your inventory" error={error} onRetry={refetch} />
+        ) : (
+          <>
+            <FiguresSkeleton />
+            <TableSkeleton rows={8} />
+          </>
+        )
+      ) : hasRows ? (
+        <StockBySku
+          overview={overview}
+          table={table}
+          filters={filters}
+          onFiltersChange={setFilters}
+          mutations={mutations}
+          hint={showsHint && <BuyCostsHint onImport={openImport} onDismiss={() => setShowsHint(false)} />}
+        />
+      ) : (
+        <EmptyState
+          title="No inventory to show yet"
+          actions={
+            <>
+              <SyncButton sync={mutations.sync} size="sm" />
+              <Button asChild size="sm">
+                <Link href="/integrations">Connect Amazon</Link>
+              </Button>
+            </>
+          }
+        >
+          Your stock comes from your Amazon account: FBA quantities and your FBM listings. Connect the
+          account, then sync. {BUY_COST_NOTE}
+        </EmptyState>
+      )}
+      <SkuInspector
+        row={table.selectedRow}
+        plan={overview?.preferences}
+        mutations={mutations}
+        tab={tab}
+        onTabChange={setTab}
+        onImportBuyCosts={openImport}
+        onClose={() => table.select(null)}
+      />
+      <InventoryImportDialog
+        kind={isImporting ? "lots" : null}
+        onClose={() => setImporting(false)}
+        mutations={mutations}
+      />
+    </InventoryFrame>
+  );
+}
+
+const BuyCostsHint = ({ onImport, onDismiss }: { onImport: () => void; onDismiss: () => void }) => (
+  <Callout role="note" variant="amazon" className={CALLOUT_LINE}>
+    <p>
+      Add buy costs per SKU: choose a product, then its Buy costs tab. Or import a CSV of all your purchases
+      at once.
+    </p>
+    <div className="flex gap-1">
+      <Button size="sm" onClick={onImport}>
+        Import buy costs
+      </Button>
+      <Button size="sm" variant="ghost" onClick={onDismiss}>
+        Dismiss
+      </Button>
+    </div>
+  </Callout>
+);

@@ -1,0 +1,70 @@
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import { UnknownValue } from "#ui/explain.tsx";
+import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
+import { countOf, formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
+import type { StatusFilter } from "../data/rows.ts";
+import { STOCK_AT_COST_LABEL } from "../data/words.ts";
+import { needingAttention } from "./stock-words.ts";
+
+interface InventorySummaryProps {
+  overview: InventoryOverview;
+  status: StatusFilter;
+  onStatusChange: (status: StatusFilter) => void;
+}
+
+const leftOut = (skus: number, lacking: string) =>
+  skus > 0 && `${countOf(skus, "SKU")} without ${lacking} not included`;
+
+export function InventorySummary({ overview, status, onStatusChange }: InventorySummaryProps) {
+  const money = useMoneyFormatter();
+  const { kpis } = overview;
+  const { value_at_cost: atCost, expected_sales_value: atPrice } = kpis;
+  const isUnvalued = atCost.unknown_skus > 0 && toNumberOrNull(atCost.value) === 0;
+  const attention = needingAttention(overview);
+  const isFiltered = status === "reorder";
+
+  return (
+    <SummaryBand label="Inventory summary">
+      <HeroMetric
+        label={STOCK_AT_COST_LABEL}
+        value={
+          (!isUnvalued && money(atCost.value)) || <UnknownValue why="Add buy costs to value your stock." />
+        }
+        detail={leftOut(atCost.unknown_skus, "a buy cost") || "At what you paid, first in first out"}
+      />
+      <Metric
+        label="Sales value"
+        value={money(atPrice.value) ?? <UnknownValue why="No listing prices or orders yet." />}
+        detail={leftOut(atPrice.unknown_skus, "a price") || "Units held at your current price"}
+      />
+      <Metric
+        label="Units available"
+        value={
+          formatInteger(kpis.units_available.value) ?? <UnknownValue why="Amazon didn't report quantities." />
+        }
+        detail={`${formatInteger(kpis.units_inbound.value) ?? "Unknown"} inbound, ${formatInteger(kpis.units_reserved.value) ?? "unknown"} reserved`}
+      />
+      <Metric
+        label="Needs attention"
+        tone={attention > 0 ? "negative" : "neutral"}
+        value={
+          attention > 0 ? (
+            <button
+              type="button"
+              aria-pressed={isFiltered}
+              title={isFiltered ? "Show every status again" : "Show the SKUs to reorder now"}
+              className="rounded-tag decoration-1 underline-offset-4 hover:underline aria-pressed:underline"
+              onClick={() => onStatusChange(isFiltered ? "all" : "reorder")}
+            >
+              <span className="sr-only">Needs attention:</span> {countOf(attention, "SKU")}
+            </button>
+          ) : (
+            "0 SKUs"
+          )
+        }
+        detail={`${formatInteger(kpis.reorder_now)} to reorder now, ${formatInteger(kpis.out_of_stock)} out of stock`}
+      />
+    </SummaryBand>
+  );
+}

@@ -1,0 +1,66 @@
+import { formatInteger, formatPercent, toNumberOrNull } from "#ui/format.ts";
+import { MoneyAmount } from "#ui/money/money-currency.tsx";
+import { UnknownCell } from "#ui/table/table.tsx";
+import { isSellerQuantityRow } from "../data/rows.ts";
+import { INVENTORY_COLUMN_HELP, STOCK_AT_COST_LABEL } from "../data/words.ts";
+import { InventoryStatusPill, None } from "../table/cells.tsx";
+import { REORDER_COLUMNS, type StockColumn } from "../table/columns.tsx";
+import { RowEligibilityCell } from "./eligibility-cell.tsx";
+
+const GOOD_ROI = 30;
+
+export const STOCK_COLUMNS: StockColumn[] = [
+  {
+    key: "status",
+    label: "Status",
+    info: INVENTORY_COLUMN_HELP.status,
+    render: (row) => <InventoryStatusPill row={row} />,
+  },
+  { key: "asin", label: "Eligibility", sortable: false, render: (row) => <RowEligibilityCell row={row} /> },
+  ...REORDER_COLUMNS,
+  {
+    key: "value_at_cost",
+    label: STOCK_AT_COST_LABEL,
+    info: INVENTORY_COLUMN_HELP.stock_at_cost,
+    numeric: true,
+    render: ({ value_at_cost, value_estimated_units: estimated }) => (
+      <span title={estimated ? `${formatInteger(estimated)} units valued at the latest cost` : undefined}>
+        <MoneyAmount v={value_at_cost} fallback={<UnknownCell reason="Add a buy cost" />} />
+        {estimated > 0 && "*"}
+      </span>
+    ),
+  },
+  {
+    key: "available",
+    label: "Available",
+    info: INVENTORY_COLUMN_HELP.available,
+    numeric: true,
+    render: ({ available }) => formatInteger(available) ?? <UnknownCell />,
+    compact: ({ available }) => `${formatInteger(available) ?? "Unknown"} available`,
+  },
+  {
+    key: "inbound",
+    label: "Inbound",
+    info: INVENTORY_COLUMN_HELP.inbound,
+    numeric: true,
+    render: (row) => (isSellerQuantityRow(row) ? <None /> : (formatInteger(row.inbound) ?? <UnknownCell />)),
+    compact: (row) =>
+      isSellerQuantityRow(row) ? null : `${formatInteger(row.inbound) ?? "Unknown"} inbound`,
+  },
+  {
+    key: "roi_pct",
+    label: "ROI",
+    info: INVENTORY_COLUMN_HELP.roi,
+    numeric: true,
+    render({ roi_pct }) {
+      const roi = toNumberOrNull(roi_pct);
+      if (roi === null) return <UnknownCell reason="Needs a price, settled fees and a buy cost" />;
+      return (
+        <span className={roi < 0 ? "text-negative" : roi >= GOOD_ROI ? "text-positive" : undefined}>
+          {formatPercent(roi, 0)}
+        </span>
+      );
+    },
+    compact: ({ roi_pct }) => `ROI ${formatPercent(roi_pct, 0) ?? "unknown"}`,
+  },
+];

@@ -1,0 +1,33 @@
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import { countOf, formatInteger } from "#ui/format.ts";
+import { isPurchaseOnlyRow } from "../data/rows.ts";
+import { BUY_COST_NOTE, rewordInventoryNotes } from "../data/words.ts";
+
+function skuCounts({ skus, fba_skus, fbm_skus, unlisted_skus }: InventoryOverview["kpis"]): string {
+  const purchases = unlisted_skus > 0 ? `, ${formatInteger(unlisted_skus)} from your purchases` : "";
+  return ` ${countOf(skus, "SKU")}: ${formatInteger(fba_skus)} FBA, ${formatInteger(fbm_skus)} FBM${purchases}.`;
+}
+
+export function aboutInventory(overview: InventoryOverview | undefined): string {
+  const counts = overview?.rows?.length && overview.kpis ? skuCounts(overview.kpis) : "";
+  return `Every SKU you sell, FBA and FBM, with what it cost you, what it's worth and how long it will last.${counts} Opening this page never contacts Amazon; Sync from Amazon does.`;
+}
+
+export const inventoryNotes = ({ notes, future_lots, rows }: InventoryOverview) => [
+  ...rewordInventoryNotes(notes),
+  "Totals add up known values only; * marks a value that includes units beyond your recorded buy costs.",
+  ...(future_lots > 0
+    ? [
+        `${countOf(future_lots, "buy cost")} dated after today ${future_lots === 1 ? "is" : "are"} not stock yet and not valued.`,
+      ]
+    : []),
+  rows.some(isPurchaseOnlyRow)
+    ? "Rows marked “Your purchases” are stock known only from your buy costs (valued first in, first out), not from an Amazon report."
+    : BUY_COST_NOTE,
+];
+
+/** Most SKUs that are out of stock are also to reorder. They count once. */
+export const needingAttention = ({ kpis, rows }: InventoryOverview) =>
+  kpis.reorder_now +
+  kpis.out_of_stock -
+  rows.filter((row) => !row.hidden && row.reorder_now && row.status === "out_of_stock").length;

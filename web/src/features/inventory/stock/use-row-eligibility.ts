@@ -1,0 +1,44 @@
+import { createContext, useCallback, useMemo } from "react";
+import type { EligibilityState } from "#core/api/records/eligibility.ts";
+import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { useInventoryEligibility } from "#features/eligibility/use-inventory-eligibility.ts";
+import { useInventoryEligibilityChecks } from "#features/eligibility/use-inventory-eligibility-checks.ts";
+import { useOpenApprovalRecord } from "#features/eligibility/use-open-approval-record.ts";
+import { eligibilityStateOf } from "#features/eligibility/vocabulary.ts";
+import { hasRole } from "#ui/roles.ts";
+import { useStableCallback } from "#ui/use-stable-callback.ts";
+
+export const SHORT_ELIGIBILITY_LABELS: Record<EligibilityState, string> = {
+  eligible: "Eligible",
+  approval_required: "Approval needed",
+  not_eligible: "Restricted",
+  unknown: "Eligibility unknown",
+  not_checked: "Not checked",
+};
+
+export type RowEligibility = ReturnType<typeof useRowEligibility>;
+
+/** The cells read it from here, so that a new answer draws them and not their rows. */
+export const RowEligibilityContext = createContext<RowEligibility | null>(null);
+
+/** Amazon's answers for the page's rows, and the checks that start as rows come into view. */
+export function useRowEligibility() {
+  const canCheck = hasRole(useAuth().me?.role, "analyst");
+  const answers = useInventoryEligibility();
+  const checks = useInventoryEligibilityChecks(answers, canCheck);
+  const { run, pending: tracking } = useOpenApprovalRecord(useAppNavigate());
+  const track = useStableCallback(run);
+  const { byAsin } = answers;
+  /** Null for a row that has nothing to check. */
+  const stateOf = useCallback(
+    ({ asin, is_bundle }: InventoryRow) =>
+      asin && !is_bundle ? eligibilityStateOf(byAsin.get(asin.toUpperCase())) : null,
+    [byAsin],
+  );
+  return useMemo(
+    () => ({ canCheck, byAsin, stateOf, checks, track, tracking }),
+    [canCheck, byAsin, stateOf, checks, track, tracking],
+  );
+}

@@ -1,0 +1,34 @@
+import type { ReactNode } from "react";
+import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { INVENTORY_COLUMN_HELP } from "../data/words.ts";
+import { ReorderCell } from "./cells.tsx";
+import { DaysLeftBar } from "./days-left-bar.tsx";
+
+export interface StockColumn {
+  /** The field that it shows and sorts by. */
+  key: keyof InventoryRow;
+  label: string;
+  info?: string;
+  numeric?: boolean;
+  sortable?: false;
+  render: (row: InventoryRow) => ReactNode;
+  /** Makes it a column that a narrow table leaves out: this text joins the product cell instead. */
+  compact?: (row: InventoryRow, money: (amount: unknown) => string | null) => string | null;
+}
+
+/** Both the stock and the restock table have these. */
+export const REORDER_COLUMNS: StockColumn[] = [
+  {
+    key: "days_left",
+    label: "Days left",
+    info: INVENTORY_COLUMN_HELP.days_left,
+    render: (row) => <DaysLeftBar row={row} />,
+  },
+  {
+    key: "reorder_qty",
+    label: "Reorder",
+    info: INVENTORY_COLUMN_HELP.reorder,
+    numeric: true,
+    render: (row) => <ReorderCell row={row} />,
+  },
+];

@@ -1,0 +1,55 @@
+import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { Figure } from "#ui/figure.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { stockStatusOf } from "../data/words.ts";
+import { daysLeftFigures } from "./days-left.ts";
+
+const TONES = {
+  late: { figure: "negative", text: "text-negative", fill: "bg-negative" },
+  soon: { figure: "caution", text: "text-warning", fill: "bg-warning" },
+  ok: { figure: "neutral", text: "", fill: "bg-accent" },
+} as const;
+
+/** How long the stock lasts, against the reorder point and the full cover. */
+export function DaysLeftBar({ row, size = "sm" }: { row: InventoryRow; size?: "sm" | "lg" }) {
+  if (row.days_left === null) {
+    return (
+      <span title={stockStatusOf(row).description} className="text-ink-3">
+        {row.status === "no_sales" ? "No pace yet" : "Unknown"}
+      </span>
+    );
+  }
+  const { reorderPoint, fullCover, fill, notch, tone, text } = daysLeftFigures(row.days_left, row);
+  const label = `${text} days left; reorder point ${reorderPoint} days`;
+  const bar = (shape: string) => (
+    <span
+      role="img"
+      aria-label={label}
+      title={label}
+      className={`relative block rounded-pill bg-well-2 ${shape}`}
+    >
+      <span
+        className={`block h-full rounded-pill duration-500 motion-safe:transition-[width] ${TONES[tone].fill}`}
+        style={{ width: `${fill}%` }}
+      />
+      <span className="absolute -inset-y-0.5 w-px bg-ink-2" style={{ left: `${notch}%` }} />
+    </span>
+  );
+
+  return size === "sm" ? (
+    <span className="flex items-center gap-2.5">
+      <span className={mergeClasses("min-w-8 text-right tabular-nums", TONES[tone].text)}>{text}</span>
+      {bar("h-1.5 w-20 shrink-0 @max-5xl/table:hidden")}
+    </span>
+  ) : (
+    <div className="grid gap-2">
+      <Figure size="hero" tone={TONES[tone].figure} value={text} suffix="days of stock" />
+      {bar("h-2.5")}
+      <div className="flex justify-between gap-3 text-ink-3 text-meta">
+        <span>Today</span>
+        <span>Reorder at {reorderPoint} days</span>
+        <span>Full cover at {fullCover} days</span>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,18 @@
+import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { formatDecimal } from "#ui/format.ts";
+
+type PlanDays = Pick<InventoryRow, "lead_days" | "target_days" | "alert_days">;
+
+/** `fill` and `notch` are percentages of the bar, which ends at the full cover. */
+export function daysLeftFigures(days: number, { lead_days, target_days, alert_days }: PlanDays) {
+  const reorderPoint = lead_days + alert_days;
+  const fullCover = Math.max(lead_days + target_days, reorderPoint + 1);
+  return {
+    reorderPoint,
+    fullCover,
+    fill: Math.max(3, Math.min(100, (days / fullCover) * 100)),
+    notch: (reorderPoint / fullCover) * 100,
+    tone: days < lead_days ? "late" : days <= reorderPoint ? "soon" : "ok",
+    text: formatDecimal(days, days < 10 ? 1 : 0),
+  } as const;
+}

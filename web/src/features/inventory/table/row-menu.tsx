@@ -1,0 +1,36 @@
+import { Copy, Eye, EyeOff, PanelRight, Search } from "lucide-react";
+import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { copyToClipboard } from "#ui/clipboard.ts";
+import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
+import type { RowAction, RowActionSet } from "#ui/table/row-actions.tsx";
+
+export const researchLink = (asin: string) => `/research/${encodeURIComponent(asin)}`;
+
+export const researchAction = (asin: string): RowAction => ({
+  label: "Open in Product Research",
+  icon: Search,
+  href: researchLink(asin),
+});
+
+export const stockRowMenu = (
+  { seller_sku, asin, hidden }: InventoryRow,
+  onOpen: (sku: string) => void,
+  onHide: (change: { skus: string[]; hidden: boolean }) => void,
+): RowActionSet => ({
+  heading: seller_sku,
+  menuLabel: `Actions for ${seller_sku}`,
+  menu: [
+    { label: "Show details", icon: PanelRight, onSelect: () => onOpen(seller_sku) },
+    asin && researchAction(asin),
+    <OpenOnAmazonMenuItem key="amazon" asin={asin} />,
+    "separator",
+    { label: "Copy SKU", icon: Copy, onSelect: () => copyToClipboard(seller_sku, "SKU") },
+    asin && { label: "Copy ASIN", icon: Copy, onSelect: () => copyToClipboard(asin, "ASIN") },
+    "separator",
+    {
+      label: hidden ? "Show again" : "Hide from totals and restock",
+      icon: hidden ? Eye : EyeOff,
+      onSelect: () => onHide({ skus: [seller_sku], hidden: !hidden }),
+    },
+  ],
+});
