@@ -147,3 +147,14 @@ test("a throttled row stops the run, a retry sends only the rest, and the same f
   expect(skuCount()).toBe(before + 4);
   expect((await upload(...file)).rows[0]?.warnings[0]).toMatch(/already offer this ASIN/);
 });
+
+test("of 300 rows with 20 mistakes, each is named, and only the others are sent", async () => {
+  const rows = Array.from({ length: 300 }, (_, i) => `${OFFER.asin},${i % 15 ? 20 : "free"}`);
+  const batch = await upload("asin,price", ...rows);
+  expect(batch.rows.filter(({ errors }) => errors.length > 0).map(({ row }) => row)).toEqual(
+    Array.from({ length: 20 }, (_, i) => i * 15 + 2),
+  );
+  const before = skuCount();
+  await ask(`POST /listings/batches/${batch.id}/submit`);
+  expect(skuCount()).toBe(before + 280);
+});

@@ -1,6 +1,7 @@
 import type { ListingSubmission } from "#core/api/records/listings.ts";
 import { byLayout } from "#ui/by-layout.tsx";
-import { countOf, formatDateTime, formatRelativeTime } from "#ui/format.ts";
+import { countOf } from "#ui/format.ts";
+import { RelativeTime } from "#ui/relative-time.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { StatusText } from "#ui/tone.tsx";
 import { AmazonStatusBadge, Code, NotReported, SubmissionStatusBadge } from "../../parts/badges.tsx";
@@ -26,8 +27,7 @@ const UPDATED: Column = {
   header: "Updated",
   priority: "medium",
   className: "text-ink-2",
-  title: ({ updated_at }) => formatDateTime(updated_at) ?? undefined,
-  cell: ({ updated_at }) => formatRelativeTime(updated_at) ?? "Unknown",
+  cell: ({ updated_at }) => <RelativeTime at={updated_at} fallback="Unknown" />,
 };
 
 function gravestIssues(submission: ListingSubmission) {
