@@ -14,6 +14,7 @@ import { notificationRoutes } from "./notifications/routes.ts";
 import { profitRoutes } from "./profit/routes.ts";
 import { repricerRoutes } from "./repricer/routes.ts";
 import { researchRoutes } from "./research/routes.ts";
+import { reviewRoutes } from "./reviews/routes.ts";
 import { settingsRoutes } from "./settings/routes.ts";
 import { shipmentRoutes } from "./shipments/routes.ts";
 import { sourcingRoutes } from "./sourcing/routes.ts";
@@ -35,6 +36,7 @@ export const routes: readonly Route[] = [
   ...profitRoutes,
   ...repricerRoutes,
   ...researchRoutes,
+  ...reviewRoutes,
   ...settingsRoutes,
   ...shipmentRoutes,
   ...sourcingRoutes,

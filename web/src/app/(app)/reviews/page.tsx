@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Review requests" />;
+export { ReviewRequestsPage as default } from "#features/reviews/page/review-requests-page.tsx";

@@ -1,0 +1,147 @@
+import { z } from "zod";
+import type { ReviewActionResult, ReviewOrderList, ReviewRequest, ReviewRequestList } from "#core/api/records/reviews.ts";
+import { accountOf } from "#service/account/account.ts";
+import type { Order } from "#service/account/orders.ts";
+import { iso } from "#service/kernel/clock.ts";
+import { flag, moment } from "#service/kernel/fields.ts";
+import { offsetPage, offsetQuery, searched } from "#service/kernel/lists.ts";
+import { found, refuse } from "#service/kernel/refusal.ts";
+import { type Context, get, post } from "#service/kernel/route.ts";
+import { amazonOutcome } from "#service/kernel/switches.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { ordersSyncedAt, productsOf, storedOrders, windowOf } from "./orders.ts";
+import { countsOf, endAs, hadArrived, hasGoneOut, isOffered, type Request } from "./requests.ts";
+import { holdIfBlocked, type Reviews, reviewsOf } from "./reviews.ts";
+
+const listQuery = offsetQuery.extend({ q: z.string().default(""), date_from: moment.optional(), date_to: moment.optional() });
+
+function matching(workspace: Workspace, { q, date_from = 0, date_to = Number.POSITIVE_INFINITY }: z.output<typeof listQuery>) {
+  const orders = storedOrders(workspace).filter(({ at }) => at >= date_from && at <= date_to);
+  return searched(orders, q, (order) => [order.id, ...Object.values(productsOf(order)).flat()]);
+}
+
+/** Why an order can't be asked now. */
+function obstacle({ requests, blocks }: Reviews, order: Order, now: number): string | null {
+  const { status } = windowOf(order.at, now);
+  const request = requests.get(order.id);
+  if (request?.state === "unknown") return "Amazon may have it: re-check it under Requests";
+  if (hasGoneOut(request)) return "Already requested";
+  if (blocks.has(order.id)) return "On your blocklist";
+  if (order.cancelled) return "The order was cancelled";
+  if (status === "too_early") return "Amazon's window isn't open yet";
+  return status === "closed" ? "Amazon's window has closed" : null;
+}
+
+function answerOf(reviews: Reviews, request: Request, order: Order, now: number): ReviewRequest {
+  const { id, state, at, campaign } = request;
+  return {
+    id,
+    amazon_order_id: id,
+    purchase_date: iso(order.at),
+    ...productsOf(order),
+    campaign_name: reviews.campaigns.find((it) => it.id === campaign)?.settings.name ?? null,
+    origin: campaign ? "campaign" : "manual",
+    state,
+    reason: request.reason,
+    due_at: state === "scheduled" ? iso(at) : null,
+    sent_at: state === "sent" ? iso(at) : null,
+    last_checked_at: state === "scheduled" ? null : iso(at),
+    amazon_error_code: request.code,
+    retry_allowed: state === "failed" && obstacle(reviews, order, now) === null,
+    can_recheck: state === "unknown",
+  };
+}
+
+type OrderContext = Context & { params: { id: string } };
+
+const orderOf = ({ workspace, params }: OrderContext) => found(accountOf(workspace).order(params.id), "This order isn't stored.");
+
+const STATE_AFTER = { accepted: "sent", refused: "failed", unknown: "unknown", in_progress: "sending" } as const;
+
+function send(context: OrderContext): ReviewActionResult {
+  const { workspace, now } = context;
+  const reviews = reviewsOf(workspace);
+  const order = orderOf(context);
+  const inTheWay = obstacle(reviews, order, now);
+  if (inTheWay) refuse(409, `${inTheWay}.`);
+
+  const outcome = amazonOutcome(workspace);
+  if (outcome === "throttled") refuse(429, "Amazon is busy. Try again in a moment.");
+  reviews.roleRefusal = outcome === "permission_missing" ? "403: access to Solicitations denied" : null;
+  if (outcome === "permission_missing") refuse(403, { code: "role_missing" });
+
+  const known = reviews.requests.get(order.id);
+  const campaign = known?.state === "failed" ? known.campaign : null;
+  const request: Request = { id: order.id, campaign, state: "scheduled", at: now, reason: null, code: null };
+  reviews.requests.set(order.id, endAs(request, isOffered(order, now) ? STATE_AFTER[outcome] : "ineligible", now));
+  return { request: answerOf(reviews, request, order, now), message: request.reason ?? "Amazon accepted the request." };
+}
+
+function recheck(context: OrderContext): ReviewActionResult {
+  const { workspace, now, params } = context;
+  const reviews = reviewsOf(workspace);
+  const request = found(reviews.requests.get(params.id), "This order has no request.");
+  if (request.state !== "unknown") refuse(409, "This request's outcome is known by now.");
+
+  let message = "Amazon didn't answer. Re-check it later.";
+  request.at = now;
+  if (amazonOutcome(workspace) === "accepted") {
+    message = hadArrived(request)
+      ? "Amazon no longer offers the request, so it had received it."
+      : "Amazon still offers the request, so it never received it. You can try again.";
+    Object.assign(request, { state: hadArrived(request) ? "sent" : "failed", reason: message });
+    holdIfBlocked(reviews, request.id);
+  }
+  return { request: answerOf(reviews, request, orderOf(context), now), message };
+}
+
+const toAmazon = { right: "reviews.request", needs: ["real", "amazon"] } as const;
+
+export const requestRoutes = [
+  get("/reviews/orders", "reviews.see", ({ workspace, query, now }): ReviewOrderList => {
+    const asked = query(listQuery.extend({ eligible_only: flag }));
+    const reviews = reviewsOf(workspace);
+    const isOpen = ({ at }: Order) => windowOf(at, now).status.endsWith("_open");
+    const orders = matching(workspace, asked).filter((order) => !asked.eligible_only || isOpen(order));
+    const { items, total } = offsetPage(orders, asked);
+    return {
+      total,
+      as_of: ordersSyncedAt(workspace),
+      items: items.map((order) => ({
+        amazon_order_id: order.id,
+        purchase_date: iso(order.at),
+        ...productsOf(order),
+        units: order.units,
+        status: order.cancelled ? "Canceled" : "Shipped",
+        fulfillment_channel: order.channel === "FBA" ? "AFN" : "MFN",
+        refunded: order.refunded,
+        promoted: order.promoted,
+        window: windowOf(order.at, now),
+        request_state: reviews.requests.get(order.id)?.state ?? null,
+        can_request: obstacle(reviews, order, now) === null,
+        cannot_request_reason: obstacle(reviews, order, now),
+      })),
+    };
+  }),
+  get("/reviews/requests", "reviews.see", ({ workspace, query, now }): ReviewRequestList => {
+    const asked = query(listQuery.extend({ state: z.string().optional(), campaign_id: z.string().optional() }));
+    const reviews = reviewsOf(workspace);
+    const all = matching(workspace, asked).flatMap((order) => {
+      const request = reviews.requests.get(order.id);
+      return request && (!asked.campaign_id || request.campaign === asked.campaign_id) ? [{ order, request }] : [];
+    });
+    const { items, total } = offsetPage(all.filter(({ request }) => !asked.state || request.state === asked.state), asked);
+    return {
+      items: items.map(({ order, request }) => answerOf(reviews, request, order, now)),
+      total,
+      counts: countsOf(all.map(({ request }) => request)),
+    };
+  }),
+  post("/reviews/orders/:id/request", { ...toAmazon, audit: "review.request" }, send),
+  post("/reviews/requests/:id/retry", { ...toAmazon, audit: "review.retry" }, (context) => {
+    const request = found(reviewsOf(context.workspace).requests.get(context.params.id), "This order has no request.");
+    if (request.state !== "failed") refuse(409, "Only a failed request can be tried again.");
+    return send(context);
+  }),
+  post("/reviews/requests/:id/recheck", { ...toAmazon, audit: "review.recheck" }, recheck),
+];

@@ -1,0 +1,57 @@
+/** The one request that an order can have, and what Amazon makes of it. */
+import type { ReviewRequestState } from "#core/api/records/reviews.ts";
+import type { Order } from "#service/account/orders.ts";
+import { hash } from "#service/kernel/random.ts";
+import { windowOf } from "./orders.ts";
+
+export interface Request {
+  /** The order's. */
+  id: string;
+  /** Null for one made by hand. */
+  campaign: string | null;
+  state: ReviewRequestState;
+  /** When it is due, or when it came into its state. */
+  at: number;
+  reason: string | null;
+  code: string | null;
+}
+
+const OUTCOMES = {
+  sent: { reason: null, code: null },
+  sending: { reason: "Amazon hasn't answered yet.", code: null },
+  ineligible: { reason: "Amazon doesn't offer a review request for this order.", code: null },
+  failed: { reason: "Amazon couldn't take the request. Nothing was sent: you can try again.", code: "ServiceUnavailable" },
+  unknown: { reason: "Amazon's answer never arrived, so it may have received the request. Re-check it.", code: null },
+};
+export type Outcome = keyof typeof OUTCOMES;
+
+export function endAs(request: Request, state: Outcome, at: number): Request {
+  return Object.assign(request, { state, at }, OUTCOMES[state]);
+}
+
+/** Amazon has it, or may have it: such an order is never asked again. */
+export const hasGoneOut = (request: Request | undefined) =>
+  request?.state === "sending" || request?.state === "sent" || request?.state === "unknown";
+
+const luck = (id: string) => hash(`review ${id}`) % 100;
+
+export function isOffered(order: Order | undefined, at: number): boolean {
+  if (!order || order.cancelled) return false;
+  const { status } = windowOf(order.at, at);
+  return status === "likely_open" ? luck(order.id) < 95 : status === "maybe_open" && luck(order.id) < 30;
+}
+
+/** Of a campaign's sends a few fail, and a few answers get lost. */
+export function usualOutcome(order: Order | undefined, at: number): Outcome {
+  if (!order || !isOffered(order, at)) return "ineligible";
+  return luck(order.id) < 4 ? "failed" : luck(order.id) < 5 ? "unknown" : "sent";
+}
+
+/** Whether a request whose answer got lost did reach Amazon. */
+export const hadArrived = ({ id }: Request) => hash(`arrival ${id}`) % 2 === 0;
+
+export function countsOf(requests: Iterable<Request>): Partial<Record<ReviewRequestState, number>> {
+  const counts: Partial<Record<ReviewRequestState, number>> = {};
+  for (const { state } of requests) counts[state] = (counts[state] ?? 0) + 1;
+  return counts;
+}

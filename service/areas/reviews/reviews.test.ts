@@ -1,0 +1,72 @@
+import { expect, test } from "vitest";
+import type {
+  ReviewActionResult,
+  ReviewCampaign,
+  ReviewCampaignPreview,
+  ReviewOrderList,
+  ReviewRequestList,
+} from "#core/api/records/reviews.ts";
+import { DAY, HOUR } from "#service/kernel/clock.ts";
+import { testService } from "#service/testing.ts";
+
+const { ask, call, control } = testService();
+
+const campaigns = () => ask<ReviewCampaign[]>("GET /reviews/campaigns");
+const requests = (query: string) => ask<ReviewRequestList>(`GET /reviews/requests?${query}`);
+
+/** An order that nobody has asked and that Amazon would take. */
+async function sendOne(): Promise<ReviewActionResult["request"]> {
+  const { items } = await ask<ReviewOrderList>("GET /reviews/orders?eligible_only=true&limit=500");
+  for (const { amazon_order_id: id, can_request, request_state } of items) {
+    if (!can_request || request_state) continue;
+    const { request } = await ask<ReviewActionResult>(`POST /reviews/orders/${id}/request`);
+    if (request.state !== "ineligible") return request;
+  }
+  throw new Error("No order is left.");
+}
+
+test.each([
+  ["accepted", "sent"],
+  ["unknown", "unknown"],
+  ["in_progress", "sending"],
+])("what Amazon may have (%s) is sent neither by hand nor by a campaign again", async (amazon, state) => {
+  control.flip({ amazon });
+  const request = await sendOne();
+  expect(request).toMatchObject({ state, retry_allowed: false, can_recheck: state === "unknown" });
+  control.flip({ amazon: "accepted" });
+  expect((await call(`POST /reviews/orders/${request.amazon_order_id}/request`)).status).toBe(409);
+  expect((await call(`POST /reviews/requests/${request.id}/retry`)).status).toBe(409);
+
+  await ask(`POST /reviews/campaigns/${(await campaigns())[1]!.id}/activate`);
+  control.advance(DAY);
+  expect((await requests(`q=${request.id}`)).items).toMatchObject([{ origin: "manual" }]);
+});
+
+test("a campaign does what its preview said, and sends nothing once it is paused", async () => {
+  const [, campaign] = await campaigns();
+  const own = `campaign_id=${campaign!.id}`;
+  const preview = await ask<ReviewCampaignPreview>("POST /reviews/campaigns/preview", campaign);
+  await ask(`POST /reviews/campaigns/${campaign!.id}/activate`);
+  expect((await requests(own)).counts.scheduled).toBe(preview.would_schedule + preview.send_now);
+
+  control.advance(HOUR);
+  const { sent = 0, failed = 0, unknown = 0, ineligible = 0, scheduled } = (await requests(`${own}&state=sent`)).counts;
+  expect(sent + failed + unknown + ineligible).toBeGreaterThanOrEqual(preview.send_now);
+  expect(scheduled).toBeGreaterThan(0);
+
+  await ask(`POST /reviews/campaigns/${campaign!.id}/pause`);
+  control.advance(10 * DAY);
+  expect((await requests(own)).counts).toMatchObject({ sent });
+  expect((await requests(`${own}&state=scheduled`)).total).toBe(0);
+});
+
+test("a blocked order stays unsent, and one that went out is named", async () => {
+  const [planned] = (await requests("state=scheduled")).items;
+  const [sent] = (await requests("state=sent")).items;
+  const order_ids = [planned!.amazon_order_id, sent!.amazon_order_id];
+  expect(await ask("POST /reviews/blocklist", { order_ids, note: null })).toEqual({ added: 2, already: 0, too_late: [order_ids[1]] });
+
+  control.advance(12 * DAY);
+  expect((await requests(`q=${order_ids[0]}`)).items).toMatchObject([{ state: "blocked" }]);
+  expect((await call(`POST /reviews/orders/${order_ids[0]}/request`)).body).toEqual({ detail: "On your blocklist." });
+});

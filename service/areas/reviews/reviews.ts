@@ -1,0 +1,133 @@
+import type { ReviewCampaignSettings } from "#core/api/records/reviews.ts";
+import { accountOf } from "#service/account/account.ts";
+import { DAY, MINUTE } from "#service/kernel/clock.ts";
+import { hash, uuidOf } from "#service/kernel/random.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { rulesOf, SKIP_TEXTS } from "./campaign-rules.ts";
+import { storedOrders, WINDOW } from "./orders.ts";
+import { endAs, hasGoneOut, type Request, usualOutcome } from "./requests.ts";
+
+/** Campaigns run this often, and Amazon answers within a minute. */
+const TURN = 15 * MINUTE;
+
+export interface Campaign {
+  id: string;
+  settings: ReviewCampaignSettings;
+  /** Null while it is off. */
+  onSince: number | null;
+  pausedAt: number | null;
+  ranAt: number | null;
+}
+
+export interface Reviews {
+  campaigns: Campaign[];
+  /** Both by order id. */
+  requests: Map<string, Request>;
+  blocks: Map<string, { id: string; note: string | null; at: number }>;
+  /** Amazon's words when it last refused the connection's role. */
+  roleRefusal: string | null;
+}
+
+const kept = stateOf("reviews.all", seed);
+
+/** A workspace's campaigns and requests, brought up to the clock. */
+export function reviewsOf(workspace: Workspace): Reviews {
+  const reviews = kept(workspace);
+  const now = workspace.clock.now();
+  const turn = Math.floor(now / TURN) * TURN;
+  for (const campaign of reviews.campaigns) {
+    if (campaign.onSince === null || turn <= Math.max(campaign.onSince, campaign.ranAt ?? 0)) continue;
+    schedule(workspace, reviews, campaign);
+    for (const request of scheduledBy(reviews, campaign))
+      if (request.at <= turn) endAs(request, "sending", Math.ceil(request.at / TURN) * TURN);
+    campaign.ranAt = turn;
+  }
+  const answered = [...reviews.requests.values()].filter(({ state, at }) => state === "sending" && at + MINUTE <= now);
+  if (answered.length > 0) {
+    const orders = new Map(storedOrders(workspace).map((order) => [order.id, order]));
+    for (const request of answered) endAs(request, usualOutcome(orders.get(request.id), request.at), request.at);
+  }
+  return reviews;
+}
+
+const scheduledBy = ({ requests }: Reviews, { id }: Campaign) =>
+  [...requests.values()].filter(({ campaign, state }) => campaign === id && state === "scheduled");
+
+/** Whether a campaign may take an order. One that was tried stays with whoever tried it. */
+export const isFree = (request: Request | undefined) => !request || request.state === "skipped" || request.state === "blocked";
+
+/** Plans the orders that a campaign covers and nobody has asked yet, its own plans anew. */
+export function schedule(workspace: Workspace, reviews: Reviews, campaign: Campaign): void {
+  const { id, onSince: since, settings } = campaign;
+  if (since === null) return;
+  const rules = rulesOf(settings);
+  const now = workspace.clock.now();
+  for (const request of scheduledBy(reviews, campaign)) reviews.requests.delete(request.id);
+  for (const order of storedOrders(workspace)) {
+    const known = reviews.requests.get(order.id);
+    if (!rules.covers(order) || !isFree(known)) continue;
+    const skip = rules.skips(order, since);
+    if (skip === "window_closed" || (skip && known)) continue;
+    const request = { id: order.id, campaign: id, code: null };
+    const due = Math.max(rules.dueAt(order), since);
+    if (skip) reviews.requests.set(order.id, { ...request, state: "skipped", at: Math.min(due, now), reason: SKIP_TEXTS[skip] });
+    else reviews.requests.set(order.id, { ...request, state: "scheduled", at: due, reason: null });
+    holdIfBlocked(reviews, order.id);
+  }
+}
+
+export function holdIfBlocked({ requests, blocks }: Reviews, orderId: string): void {
+  const [request, block] = [requests.get(orderId), blocks.get(orderId)];
+  if (request && block && !hasGoneOut(request))
+    Object.assign(request, { state: "blocked", at: block.at, reason: "The order is on your blocklist.", code: null });
+}
+
+/** What it had planned stays unsent. */
+export function turnOff(reviews: Reviews, campaign: Campaign, now: number, reason: string): void {
+  for (const request of scheduledBy(reviews, campaign)) Object.assign(request, { state: "skipped", at: now, reason });
+  if (campaign.onSince !== null) Object.assign(campaign, { onSince: null, pausedAt: now });
+}
+
+function seed(workspace: Workspace): Reviews {
+  const reviews: Reviews = { campaigns: [], requests: new Map(), blocks: new Map(), roleRefusal: null };
+  const orders = storedOrders(workspace);
+  if (!workspace.sample || orders.length === 0) return reviews;
+
+  const now = workspace.clock.now();
+  const asins = [...new Set(accountOf(workspace).skus.flatMap(({ product }) => product?.asin ?? []))];
+  const share = workspace.world.size === "large" ? 8 : 2;
+  const settings: ReviewCampaignSettings = {
+    name: "Replenishable products",
+    scope: "selected",
+    include_skus: [],
+    include_asins: asins.filter((asin) => hash(asin) % share === 0),
+    exclude_skus: [],
+    exclude_asins: [],
+    timing_basis: "order_date",
+    delay_days: 10,
+    send_now_if_in_window: false,
+    exclude_refunded: true,
+    exclude_promotions: false,
+    exclude_fbm: false,
+    exclude_cancelled: true,
+  };
+  const campaign = (name: string, changes: Partial<ReviewCampaignSettings>, state: Partial<Campaign>): Campaign => ({
+    id: uuidOf(`campaign ${workspace.id} ${name}`),
+    settings: { ...settings, name, ...changes },
+    ...{ onSince: null, pausedAt: null, ranAt: null, ...state },
+  });
+  reviews.campaigns = [
+    campaign(settings.name, {}, { onSince: now - WINDOW.stored * DAY }),
+    campaign(
+      "All FBA orders",
+      { scope: "all", include_asins: [], delay_days: 14, send_now_if_in_window: true, exclude_promotions: true, exclude_fbm: true },
+      { pausedAt: now - 70 * DAY, ranAt: now - 70 * DAY },
+    ),
+  ];
+  ["Buyer asked not to be contacted", "Arrived damaged, replacement on its way", null].forEach((note, i) => {
+    const order = orders[Math.floor((orders.length * (i + 1)) / 20)]!;
+    reviews.blocks.set(order.id, { id: uuidOf(`block ${order.id}`), note, at: Math.min(now, order.at + 2 * DAY) });
+  });
+  return reviews;
+}

@@ -1,0 +1,81 @@
+import type { ReviewCampaign } from "#core/api/records/reviews.ts";
+import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { Switch } from "#ui/switch.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import { RowButtons } from "#ui/table/row-actions.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import type { ReviewTabProps } from "../page/use-review-actions.ts";
+import { CONNECT_FIRST } from "../page/vocabulary.ts";
+import { campaignSummary } from "./campaign-form.ts";
+
+const count = (value: number, className?: string) => <span className={value > 0 ? className : undefined}>{formatInteger(value)}</span>;
+
+export const campaignColumns = (tab: ReviewTabProps): DataTableColumn<ReviewCampaign>[] => [
+  { id: "on", header: "On", width: 64, cell: (campaign) => <CampaignSwitch campaign={campaign} {...tab} /> },
+  {
+    id: "campaign",
+    header: "Campaign",
+    className: "whitespace-normal",
+    sortable: true,
+    sortValue: ({ name }) => name.toLowerCase(),
+    cell: (campaign) => <CampaignLines campaign={campaign} />,
+  },
+  { id: "sent", header: "Sent", width: 80, numeric: true, sortable: true, sortValue: ({ counts }) => counts.sent, cell: ({ counts }) => count(counts.sent, "text-positive") },
+  { id: "scheduled", header: "Scheduled", width: 96, numeric: true, sortable: true, sortValue: ({ counts }) => counts.scheduled, cell: ({ counts }) => count(counts.scheduled) },
+  { id: "ineligible", header: "Ineligible", width: 96, numeric: true, priority: "low", cell: ({ counts }) => count(counts.ineligible) },
+  { id: "doubtful", header: "Failed or unknown", width: 128, numeric: true, cell: ({ counts }) => count(counts.failed + counts.unknown, "text-negative") },
+  ...(tab.overview.can_manage ? [ACTIONS] : []),
+];
+
+const ACTIONS: DataTableColumn<ReviewCampaign> = {
+  id: "actions",
+  header: <span className="sr-only">Actions</span>,
+  label: "Actions",
+  width: 120,
+  align: "end",
+  actions: true,
+  cell: () => <RowButtons />,
+};
+
+/** Shows what the service holds, so it moves only once the list has been read again. */
+function CampaignSwitch({ campaign, overview, actions: { activate, pause } }: ReviewTabProps & { campaign: ReviewCampaign }) {
+  const isOn = campaign.active && campaign.authorized;
+  const lacksAccount = !isOn && !overview.connected;
+  return (
+    <Switch
+      aria-label={`${campaign.name} on`}
+      title={lacksAccount ? (overview.connection_detail ?? CONNECT_FIRST) : undefined}
+      checked={isOn}
+      disabled={!overview.can_manage || lacksAccount || activate.pending || pause.pending}
+      onCheckedChange={(on) => (on ? activate : pause).run(campaign.id)}
+    />
+  );
+}
+
+function CampaignLines({ campaign }: { campaign: ReviewCampaign }) {
+  const { name, active, authorized, last_run_note: note } = campaign;
+  const { scope, rule } = campaignSummary(campaign);
+  const ran = formatRelativeTime(campaign.last_run_at);
+  const paused = !active && formatRelativeTime(campaign.paused_at);
+  return (
+    <div className="grid gap-0.5 py-1.5 text-label">
+      <p className="flex flex-wrap items-baseline gap-x-2">
+        <span className="wrap-anywhere font-medium text-copy text-ink">{name}</span>
+        {active && !authorized && <StatusText tone="warn">Not authorized</StatusText>}
+        {!active && <StatusText tone="unknown">Paused</StatusText>}
+      </p>
+      <p className="text-ink-2">
+        {scope} · {rule}
+      </p>
+      <p className="text-ink-3">
+        {ran ? `Last run ${ran}` : "Not run yet"}
+        {paused && ` · paused ${paused}`}
+      </p>
+      {note && (
+        <p role="status" className="text-warning">
+          {note}
+        </p>
+      )}
+    </div>
+  );
+}

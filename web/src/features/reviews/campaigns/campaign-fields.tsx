@@ -1,0 +1,116 @@
+import { type ReactNode, useId } from "react";
+import type { ReviewOption, ReviewOverview } from "#core/api/records/reviews.ts";
+import { SegmentedField, SelectField, SwitchField } from "#ui/form/choice-fields.tsx";
+import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
+import type { FormHandle } from "#ui/form/use-form.ts";
+import { Switch } from "#ui/switch.tsx";
+import { REVIEW_WINDOW } from "../page/vocabulary.ts";
+import { REVIEW_EXCLUSION_KEYS, type ReviewCampaignForm } from "./campaign-form.ts";
+import { ReviewWindowFigure } from "./review-window-figure.tsx";
+
+const { minDelay, maxDelay, defaultDelay } = REVIEW_WINDOW;
+
+const SCOPES = [
+  { value: "all", label: "All SKUs" },
+  { value: "selected", label: "Selected SKUs or ASINs" },
+] as const;
+
+interface CampaignFieldsProps {
+  form: FormHandle<ReviewCampaignForm>;
+  values: ReviewCampaignForm;
+  overview: ReviewOverview;
+}
+
+export const CampaignFields = ({ form, values, overview: { bases, exclusions, targeting } }: CampaignFieldsProps) => (
+  <>
+    <TextField form={form} name="name" label="Name" maxLength={120} placeholder="e.g. All FBA orders" />
+    <Group title="Products">
+      <SegmentedField form={form} name="scope" label="Which products" hideLabel options={SCOPES} className="w-80" />
+      <div className="grid gap-3 sm:grid-cols-2 [&_textarea]:max-h-32">
+        {values.scope === "selected" && (
+          <>
+            <TextareaField form={form} name="includeSkus" label="SKUs to include" hint="One per line, or separated by commas." />
+            <TextareaField form={form} name="includeAsins" label="ASINs to include" hint="10-character ASINs." />
+          </>
+        )}
+        <TextareaField form={form} name="excludeSkus" label="SKUs to exclude" optional />
+        <TextareaField form={form} name="excludeAsins" label="ASINs to exclude" optional />
+      </div>
+    </Group>
+    <Group title="When to send">
+      <div className="grid gap-3 sm:grid-cols-2">
+        <SelectField
+          form={form}
+          name="timing_basis"
+          label="Count from"
+          options={bases.map(({ key, label, available }) => ({ value: key, label: available ? label : `${label} (not available)`, disabled: !available }))}
+        />
+        <TextField form={form} name="delay_days" label="Send on day" type="number" min={minDelay} max={maxDelay} hint={`${minDelay}–${maxDelay} days after the order date`} />
+      </div>
+      {bases
+        .filter(({ available }) => !available)
+        .map(({ key, label, reason }) => (
+          <p key={key} className="text-ink-3 text-label">
+            <span className="text-ink">{label}:</span> {reason}
+          </p>
+        ))}
+      <ReviewWindowFigure sendDay={values.delay_days === "" ? defaultDelay : Number(values.delay_days)} />
+      <SwitchField
+        form={form}
+        name="send_now_if_in_window"
+        label="Send now if already inside the window"
+        hint="The next run sends requests for orders whose send day passed before you turned the campaign on, while Amazon's window may still be open. Off: the campaign skips them."
+      />
+    </Group>
+    <Group title="Leave out">
+      {exclusions.map((option) => (
+        <ReviewExclusionRow key={option.key} form={form} option={option} />
+      ))}
+    </Group>
+    <Group title="Customers" role="radiogroup">
+      {targeting.map((option) => (
+        <FixedChoice key={option.key} option={option}>
+          <span
+            role="radio"
+            tabIndex={-1}
+            aria-label={option.label}
+            aria-checked={option.available}
+            aria-disabled={!option.available}
+            className="size-4.5 rounded-pill inset-ring inset-ring-line-2 aria-checked:inset-ring-5 aria-checked:inset-ring-accent"
+          />
+        </FixedChoice>
+      ))}
+    </Group>
+  </>
+);
+
+function Group({ title, role = "group", children }: { title: string; role?: "group" | "radiogroup"; children: ReactNode }) {
+  const id = useId();
+  return (
+    <div {...{ role, "aria-labelledby": id }} className="grid gap-3">
+      <h3 id={id} className="font-semibold text-ink text-subhead">
+        {title}
+      </h3>
+      {children}
+    </div>
+  );
+}
+
+/** A choice that isn't available shows off, while the form keeps its flag and sends it. */
+function ReviewExclusionRow({ form, option }: Pick<CampaignFieldsProps, "form"> & { option: ReviewOption }) {
+  const flag = REVIEW_EXCLUSION_KEYS.find((key) => key === option.key);
+  if (flag && option.available) return <SwitchField form={form} name={flag} label={option.label} hint={option.note} />;
+  return (
+    <FixedChoice option={option}>
+      <Switch aria-label={option.label} checked={false} disabled={!option.available} />
+    </FixedChoice>
+  );
+}
+
+const FixedChoice = ({ option: { label, available, note, reason }, children }: { option: ReviewOption; children: ReactNode }) => (
+  <div className={`grid grid-cols-[auto_minmax(0,1fr)] items-center gap-x-2.5 text-copy ${available ? "text-ink" : "cursor-not-allowed text-ink-3"}`}>
+    {children}
+    {label}
+    <span className="col-start-2 text-ink-3 text-label">{available ? note : reason}</span>
+  </div>
+);

@@ -1,0 +1,92 @@
+/** A campaign as it is typed, as it is sent, and in words. */
+import type { ReviewCampaignSettings } from "#core/api/records/reviews.ts";
+import { countOf, formatInteger } from "#ui/format.ts";
+import { firstOf, REVIEW_WINDOW, splitReviewList } from "../page/vocabulary.ts";
+
+const { minDelay, maxDelay, defaultDelay } = REVIEW_WINDOW;
+
+export const REVIEW_EXCLUSION_KEYS = ["exclude_refunded", "exclude_promotions", "exclude_fbm", "exclude_cancelled"] as const;
+
+export const REVIEW_CAMPAIGN_DEFAULTS = {
+  name: "",
+  scope: "all" as ReviewCampaignSettings["scope"],
+  includeSkus: "",
+  includeAsins: "",
+  excludeSkus: "",
+  excludeAsins: "",
+  timing_basis: "order_date",
+  delay_days: String(defaultDelay),
+  send_now_if_in_window: true,
+  exclude_refunded: true,
+  exclude_promotions: false,
+  exclude_fbm: false,
+  exclude_cancelled: true,
+};
+
+export type ReviewCampaignForm = typeof REVIEW_CAMPAIGN_DEFAULTS;
+
+const flagsOf = (from: ReviewCampaignForm | ReviewCampaignSettings) => ({
+  send_now_if_in_window: from.send_now_if_in_window,
+  exclude_refunded: from.exclude_refunded,
+  exclude_promotions: from.exclude_promotions,
+  exclude_fbm: from.exclude_fbm,
+  exclude_cancelled: from.exclude_cancelled,
+});
+
+export const campaignToForm = (campaign: ReviewCampaignSettings): ReviewCampaignForm => ({
+  name: campaign.name,
+  scope: campaign.scope === "selected" ? "selected" : "all",
+  includeSkus: campaign.include_skus.join("\n"),
+  includeAsins: campaign.include_asins.join("\n"),
+  excludeSkus: campaign.exclude_skus.join("\n"),
+  excludeAsins: campaign.exclude_asins.join("\n"),
+  timing_basis: campaign.timing_basis,
+  delay_days: String(campaign.delay_days),
+  ...flagsOf(campaign),
+});
+
+export const toCampaignInput = (form: ReviewCampaignForm): ReviewCampaignSettings => ({
+  name: form.name.trim(),
+  scope: form.scope,
+  include_skus: form.scope === "selected" ? splitReviewList(form.includeSkus) : [],
+  include_asins: form.scope === "selected" ? splitReviewList(form.includeAsins, true) : [],
+  exclude_skus: splitReviewList(form.excludeSkus),
+  exclude_asins: splitReviewList(form.excludeAsins, true),
+  timing_basis: form.timing_basis,
+  delay_days: Number(form.delay_days),
+  ...flagsOf(form),
+});
+
+const notAsins = (values: readonly string[]) => values.filter((value) => !/^[A-Z0-9]{10}$/.test(value));
+
+export function validateCampaignForm(form: ReviewCampaignForm): string[] {
+  const { name, scope, delay_days: day, include_skus, include_asins, exclude_asins } = toCampaignInput(form);
+  const odd = notAsins([...splitReviewList(form.includeAsins, true), ...exclude_asins]);
+  return [
+    name === "" && "Give the campaign a name.",
+    !(Number.isInteger(day) && day >= minDelay && day <= maxDelay) && `Choose a send day between ${minDelay} and ${maxDelay}.`,
+    scope === "selected" && include_skus.length + include_asins.length === 0 && "Add at least one SKU or ASIN, or cover all SKUs.",
+    odd.length > 0 && `Not ASINs: ${firstOf(odd, 5)}.`,
+  ].filter((problem) => problem !== false);
+}
+
+export function campaignSummary(campaign: ReviewCampaignSettings): { scope: string; rule: string } {
+  const included = campaign.include_skus.length + campaign.include_asins.length;
+  const excluded = campaign.exclude_skus.length + campaign.exclude_asins.length;
+  const leftOut = [
+    campaign.exclude_refunded && "refunds",
+    campaign.exclude_promotions && "promotions",
+    campaign.exclude_fbm && "FBM",
+    campaign.exclude_cancelled && "cancelled",
+    excluded > 0 && `${formatInteger(excluded)} products`,
+  ].filter(Boolean);
+  const rule = [
+    `day ${campaign.delay_days} after the order date`,
+    campaign.send_now_if_in_window && "sends now when already in the window",
+    leftOut.length > 0 && `leaves out ${leftOut.join(", ")}`,
+  ];
+  return {
+    scope: campaign.scope === "selected" ? `${countOf(included, "selected SKU")}/ASINs` : "All SKUs",
+    rule: rule.filter(Boolean).join(" · "),
+  };
+}

@@ -1,0 +1,88 @@
+import { useEffect, useId, useRef, useState } from "react";
+import { z } from "zod";
+import type { ReviewCampaign } from "#core/api/records/reviews.ts";
+import { Button } from "#ui/button.tsx";
+import { tintedBox } from "#ui/callout.tsx";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import type { ReviewTabProps } from "../page/use-review-actions.ts";
+import { CampaignFields } from "./campaign-fields.tsx";
+import { campaignToForm, REVIEW_CAMPAIGN_DEFAULTS, type ReviewCampaignForm, toCampaignInput, validateCampaignForm } from "./campaign-form.ts";
+import { ReviewCampaignPreviewPanel } from "./review-campaign-preview.tsx";
+
+/** The problems of this form stand in one list, not at its fields. */
+const ANY_VALUES = z.custom<ReviewCampaignForm>();
+
+interface ReviewCampaignEditorProps extends ReviewTabProps {
+  /** As it was listed when the editor opened; null for a new one. */
+  campaign: ReviewCampaign | null;
+  onClose: () => void;
+}
+
+export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: ReviewCampaignEditorProps) {
+  const id = useId();
+  const [attempts, setAttempts] = useState(0);
+  const form = useForm({
+    schema: ANY_VALUES,
+    defaults: campaign ? campaignToForm(campaign) : REVIEW_CAMPAIGN_DEFAULTS,
+    onSubmit: () => save(false),
+  });
+  const values = form.watch();
+  const problems = validateCampaignForm(values);
+  const showsProblems = attempts > 0 && problems.length > 0;
+  const isSaving = actions.createCampaign.pending || actions.updateCampaign.pending;
+
+  function save(active: boolean): void {
+    setAttempts(attempts + 1);
+    if (problems.length > 0 || isSaving) return;
+    const body = toCampaignInput(values);
+    if (campaign) actions.updateCampaign.run({ id: campaign.id, body }, { onSuccess: onClose });
+    else actions.createCampaign.run({ ...body, active }, { onSuccess: onClose });
+  }
+
+  const problemList = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (attempts > 0) problemList.current?.scrollIntoView({ block: "center" });
+  }, [attempts]);
+
+  return (
+    <Sheet open onOpenChange={onClose}>
+      <SheetContent size="md">
+        <SheetHeader>
+          <SheetTitle className="truncate">{campaign ? `Edit ${campaign.name}` : "New review campaign"}</SheetTitle>
+          <SheetDescription>
+            Sends Amazon's standard “Request a Review” once per order, inside Amazon's window (5–30 days after delivery).
+            Amazon writes and sends the message; there is no custom text.
+          </SheetDescription>
+        </SheetHeader>
+        <Form form={form} id={id} aria-describedby={showsProblems ? `${id}-problems` : undefined} className="grid gap-6 p-5 aura:px-6">
+          <CampaignFields form={form} values={values} overview={overview} />
+          {overview.can_manage && <ReviewCampaignPreviewPanel settings={problems.length === 0 ? toCampaignInput(values) : null} />}
+          {showsProblems && (
+            <div ref={problemList} id={`${id}-problems`} role="alert" className={tintedBox("down")}>
+              <ul className="wrap-anywhere list-disc pl-4 text-copy text-ink">
+                {problems.map((problem) => (
+                  <li key={problem}>{problem}</li>
+                ))}
+              </ul>
+            </div>
+          )}
+        </Form>
+        <SheetFooter>
+          <Button type="button" variant="plain" onClick={onClose}>
+            Cancel
+          </Button>
+          <SubmitButton form={form} formId={id} variant={campaign ? "primary" : "quiet"} loading={isSaving} disabled={isSaving}>
+            {campaign ? "Save changes" : "Save, turned off"}
+          </SubmitButton>
+          {!campaign && (
+            <Button type="button" variant="primary" disabled={isSaving} onClick={() => save(true)}>
+              Save and turn on
+            </Button>
+          )}
+        </SheetFooter>
+      </SheetContent>
+    </Sheet>
+  );
+}

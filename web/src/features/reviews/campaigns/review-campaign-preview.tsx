@@ -1,0 +1,73 @@
+import { skipToken, useQuery } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { ReviewCampaignPreview, ReviewCampaignSettings } from "#core/api/records/reviews.ts";
+import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { Spinner } from "#ui/spinner.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { reviewErrorText } from "../page/vocabulary.ts";
+
+const REVIEW_SKIP_REASONS = new Map([
+  ["cancelled", "Cancelled"],
+  ["fbm", "Merchant-fulfilled (FBM)"],
+  ["refunded", "Refunded or returned"],
+  ["promotion", "With a promotion"],
+  ["excluded_product", "Excluded SKU or ASIN"],
+  ["send_day_passed", "Send day already passed"],
+  ["window_closed", "Window already closed"],
+]);
+
+function useReviewCampaignPreview(settings: ReviewCampaignSettings | null) {
+  const text = useDebouncedValue(JSON.stringify(settings && { ...settings, active: false }), 400);
+  const body = JSON.parse(text);
+  return useQuery({
+    queryKey: [...qk.reviewsAll, "preview", body],
+    queryFn: body ? ({ signal }) => endpoints.previewReviewCampaign(body, signal) : skipToken,
+    retry: false,
+  });
+}
+
+/** What a campaign would do with the stored orders. `settings` is null while the form has problems. */
+export function ReviewCampaignPreviewPanel({ settings }: { settings: ReviewCampaignSettings | null }) {
+  const { data, error } = useReviewCampaignPreview(settings);
+  const synced = formatRelativeTime(data?.as_of);
+
+  function body() {
+    if (!settings) return <p>Complete the form to see what it would do.</p>;
+    if (error) return <p className="text-negative">{reviewErrorText(error, "Couldn't preview")}</p>;
+    if (data) return <Counts preview={data} />;
+    return (
+      <p className="flex items-center gap-2">
+        <Spinner />
+        Counting…
+      </p>
+    );
+  }
+  return (
+    <Surface level={2} aria-label="Preview with your stored orders" className="grid gap-2 text-copy text-ink-2">
+      <div className="flex flex-wrap items-baseline justify-between gap-x-4">
+        <h3 className="font-semibold text-ink text-subhead">With your stored orders of the last 45 days</h3>
+        <span className="text-label">{synced ? `Orders synced ${synced}` : "Orders not synced yet"}</span>
+      </div>
+      {body()}
+    </Surface>
+  );
+}
+
+const Counts = ({ preview }: { preview: ReviewCampaignPreview }) => (
+  <KeyValueList className="*:min-h-8 *:py-1">
+    <KeyValueRow label="In scope" detail={`of ${formatInteger(preview.considered)}`}>
+      {formatInteger(preview.in_scope)}
+    </KeyValueRow>
+    <KeyValueRow label="Would be scheduled">{formatInteger(preview.would_schedule)}</KeyValueRow>
+    <KeyValueRow label="Sent on the next run">{formatInteger(preview.send_now)}</KeyValueRow>
+    <KeyValueRow label="Already requested">{formatInteger(preview.already_requested)}</KeyValueRow>
+    {Object.entries(preview.skipped).map(([reason, count]) => (
+      <KeyValueRow key={reason} label={`Skipped: ${REVIEW_SKIP_REASONS.get(reason) ?? reason}`}>
+        {formatInteger(count)}
+      </KeyValueRow>
+    ))}
+    {preview.blocked > 0 && <KeyValueRow label="Blocked">{formatInteger(preview.blocked)}</KeyValueRow>}
+  </KeyValueList>
+);

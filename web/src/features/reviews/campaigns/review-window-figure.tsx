@@ -1,0 +1,61 @@
+import { useState } from "react";
+import { countOf } from "#ui/format.ts";
+import { percentOfLine, reviewWindowFit, reviewWindowText } from "./window-fit.ts";
+
+const REVIEW_WINDOW_TICKS = [0, 5, 10, 15, 20, 25, 30, 35, 40, 45];
+
+/** At a day, but no nearer to the ends than given, so that a label stays whole. */
+const at = (day: number, least = 0, most = 100) => ({ left: `${Math.min(Math.max(percentOfLine(day), least), most)}%` });
+
+/** The send day against Amazon's window, for a delivery time that can be played with. */
+export function ReviewWindowFigure({ sendDay }: { sendDay: number }) {
+  const [deliveryDays, setDeliveryDays] = useState(3);
+  const fit = reviewWindowFit(sendDay, deliveryDays);
+  const { delivery, open, close, send } = fit;
+  const isInside = fit.fit === "inside";
+  return (
+    <figure className="grid gap-2 rounded-card bg-well p-4 text-ink-2 text-label">
+      <figcaption className="flex justify-between gap-4">
+        <span className="font-medium text-ink">Amazon's review window</span>
+        <span>Days after the order date</span>
+      </figcaption>
+      <div className="relative mx-2 mt-6 mb-5 h-2 rounded-pill bg-line *:absolute *:whitespace-nowrap">
+        <span
+          title={`Amazon's window: days ${open}–${close}`}
+          className="inset-y-0 rounded-pill bg-positive/55"
+          style={{ ...at(open), width: `${Math.max(percentOfLine(close) - percentOfLine(open), 0.5)}%` }}
+        />
+        <span className="-inset-y-1 w-px bg-ink-2" style={at(delivery)} />
+        <span className="bottom-3.5 -translate-x-1/2" style={at(delivery, 6, 92)}>
+          Delivered day {delivery}
+        </span>
+        <span title={`Send day ${send}`} className={`-top-1 size-4 -translate-x-1/2 rounded-pill ring-2 ring-panel ${isInside ? "bg-accent" : "bg-warning"}`} style={at(send)} />
+        <span className={`top-4 -translate-x-1/2 font-medium ${isInside ? "text-ink" : "text-warning"}`} style={at(send, 8, 90)}>
+          Send day {send}
+        </span>
+      </div>
+      <div aria-hidden="true" className="relative mx-2 h-4 text-meta">
+        {REVIEW_WINDOW_TICKS.map((day) => (
+          <span key={day} className="absolute -translate-x-1/2" style={at(day)}>
+            {day}
+          </span>
+        ))}
+      </div>
+      <p className={isInside ? undefined : "text-warning"}>{reviewWindowText(fit)}</p>
+      <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
+        If delivery takes
+        <input
+          type="range"
+          min={0}
+          max={14}
+          aria-label="Assumed days from order to delivery (illustration only)"
+          className="w-36 accent-accent"
+          value={deliveryDays}
+          onChange={({ target }) => setDeliveryDays(target.valueAsNumber)}
+        />
+        <span className="font-medium text-ink">{countOf(deliveryDays, "day")}</span>
+        <span className="w-full">Illustration only: Amazon checks the real delivery date when it's sent.</span>
+      </div>
+    </figure>
+  );
+}

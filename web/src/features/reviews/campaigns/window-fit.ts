@@ -1,0 +1,27 @@
+import { REVIEW_WINDOW } from "../page/vocabulary.ts";
+
+const span = REVIEW_WINDOW.checkUntil;
+
+/** How far along the line of days a day stands, in percent. */
+export const percentOfLine = (day: number) => Math.round((day / span) * 1000) / 10;
+
+/** Where a send day falls against Amazon's window, if the delivery takes so many days. */
+export function reviewWindowFit(sendDay: number, deliveryDays: number) {
+  const limited = (day: number) => Math.min(Math.max(Math.round(day), 0), span);
+  const delivery = limited(deliveryDays);
+  const open = limited(delivery + REVIEW_WINDOW.open);
+  const close = limited(delivery + REVIEW_WINDOW.close);
+  const send = limited(sendDay);
+  return { delivery, open, close, send, fit: send < open ? "before" : send > close ? "after" : "inside" } as const;
+}
+
+export function reviewWindowText({ fit, delivery, open, close, send }: ReturnType<typeof reviewWindowFit>): string {
+  switch (fit) {
+    case "inside":
+      return `Day ${send} is inside Amazon's window (days ${open}–${close}) for a delivery on day ${delivery}.`;
+    case "before":
+      return `Day ${send} comes before Amazon's window opens on day ${open}: Amazon won't offer the request yet, so Zanquill checks again every 2 days until it does (or until day ${span}).`;
+    case "after":
+      return `Day ${send} is after Amazon's window closes on day ${close} for a delivery on day ${delivery}: the request would be ineligible.`;
+  }
+}

@@ -1,0 +1,92 @@
+/** What the Orders and the Requests tab draw alike. */
+import type { LucideIcon } from "lucide-react";
+import type { ComponentProps, ReactNode } from "react";
+import { Button } from "#ui/button.tsx";
+import type { DateRange } from "#ui/filter/date-range.ts";
+import { DateRangeFilter } from "#ui/filter/date-range-filter.tsx";
+import { FilterSearch } from "#ui/filter/filter-search.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { Pager, rangeText } from "#ui/table/pager.tsx";
+import { ToolbarGroup, ToolbarSeparator } from "#ui/toolbar.tsx";
+import type { Write } from "#ui/use-write.ts";
+import { REVIEW_PAGE_SIZE } from "./use-review-list.ts";
+
+export const SUBLINE = "block text-ink-3 text-label";
+
+export const SearchGroup = (search: { label: string; value: string; onChange: (text: string) => void }) => (
+  <>
+    <ToolbarGroup label="Search" grow>
+      <FilterSearch placeholder="Order id, SKU or ASIN" {...search} />
+    </ToolbarGroup>
+    <ToolbarSeparator />
+  </>
+);
+
+export const OrderedFilter = (range: { value: DateRange; onChange: (range: DateRange) => void }) => (
+  <DateRangeFilter label="Ordered" emptyLabel="Any order date" {...range} />
+);
+
+interface PagedListProps {
+  list: {
+    loading: boolean;
+    updating: boolean;
+    error: unknown;
+    retry(): void;
+    total: number;
+    count: number;
+    shown: { page: number };
+    filters: { values: { page: number }; setPage(page: number): void };
+  };
+  thing: string;
+  label: string;
+  empty: ReactNode;
+  note?: ReactNode;
+  children: ReactNode;
+}
+
+/** The table with its pager, or why there is none. */
+export function PagedList({ list, thing, label, empty, note, children }: PagedListProps) {
+  const { page } = list.filters.values;
+  if (list.count === 0)
+    return (
+      <Surface as="div">
+        {list.loading ? <TableSkeleton rows={6} /> : list.error ? <ErrorState thing={thing} error={list.error} onRetry={list.retry} /> : empty}
+      </Surface>
+    );
+  return (
+    <>
+      {note}
+      <Panel aria-label={label} aria-busy={list.updating} className="transition-opacity aria-busy:opacity-60">
+        {children}
+        <Pager
+          page={page}
+          hasNext={(page + 1) * REVIEW_PAGE_SIZE < list.total}
+          onPage={list.filters.setPage}
+          className="border-rule border-t px-panel py-2.5"
+        >
+          {rangeText(list.shown.page * REVIEW_PAGE_SIZE, list.count, list.total)}
+        </Pager>
+      </Panel>
+    </>
+  );
+}
+
+interface SendButtonProps extends ComponentProps<typeof Button> {
+  write: Pick<Write<string>, "run" | "running">;
+  /** The order or the request. */
+  target: string;
+  icon: LucideIcon;
+}
+
+export function SendButton({ write, target, icon: Icon, disabled, children, ...attributes }: SendButtonProps) {
+  const isRunning = write.running.includes(target);
+  return (
+    <Button type="button" size="sm" variant="amazon" loading={isRunning} disabled={disabled || isRunning} onClick={() => write.run(target)} {...attributes}>
+      <Icon aria-hidden="true" />
+      {children}
+    </Button>
+  );
+}

@@ -1,0 +1,82 @@
+import { fireEvent, screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
+
+const press = (page: OpenPage, name: string | RegExp) => page.user.click(screen.getByText(name, { selector: "button" }));
+const enter = (label: string | RegExp, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } });
+
+test("a new campaign shows its problems after the first try, is previewed once typing pauses, and is turned on", async () => {
+  const page = await openPage("/reviews");
+  await press(page, "New campaign");
+  expect(screen.queryByText("Give the campaign a name.")).toBeNull();
+  await press(page, "Save, turned off");
+  await screen.findByText("Give the campaign a name.");
+
+  enter("Name", "Aut");
+  enter("Name", "Autumn");
+  await page.pass(500);
+  screen.getByText("Would be scheduled");
+  expect(page.sent("POST /reviews/campaigns*").map(({ path }) => path)).toEqual(["/reviews/campaigns/preview"]);
+
+  await page.user.dblClick(screen.getByText("Save and turn on"));
+  await page.settled();
+  expect(page.sent("POST /reviews/campaigns")).toMatchObject([{ body: { name: "Autumn", active: true } }]);
+  expect((await page.main.findByLabelText("Autumn on")).getAttribute("aria-checked")).toBe("true");
+});
+
+test("saving an existing campaign never turns it on or off", async () => {
+  const page = await openPage("/reviews");
+  await page.user.click(page.main.getByLabelText("Edit All FBA orders"));
+  enter("Send on day", "20");
+  await press(page, "Save changes");
+  await page.settled();
+  const { body } = page.sent("PATCH /reviews/campaigns/*")[0]!;
+  expect(body).toMatchObject({ delay_days: 20 });
+  expect(body).not.toHaveProperty("active");
+});
+
+test("an order whose answer got lost shows as asked, and can't be asked again", async () => {
+  const page = await openPage("/reviews?tab=orders");
+  await page.user.click(page.main.getByLabelText("Inside the window only"));
+  await page.settled();
+  const button = page.main.getAllByText("Request review").find((it) => !it.matches(":disabled"))!;
+  const answer = page.hold("POST /reviews/orders/*");
+  await page.user.dblClick(button);
+  await answer.lose();
+  await within(button.closest("tr")!).findByText("Already requested");
+  await page.user.click(button);
+  expect(page.sent("POST /reviews/orders/*")).toHaveLength(1);
+});
+
+test("the requests that need a look are a click away, and the chips keep their counts under a filter", async () => {
+  const page = await openPage("/reviews?x=1");
+  await press(page, /need a look/);
+  await page.settled();
+  expect(page.address()).toBe("/reviews?x=1&tab=requests");
+  const chips = () => screen.getByLabelText("Request state").textContent;
+  const before = chips();
+  await press(page, /^Failed/);
+  await page.settled();
+  expect(chips()).toBe(before);
+
+  await page.user.click(page.main.getAllByText("Try again")[0]!);
+  await page.settled();
+  expect(page.toasts()).toEqual(["Review request sent. Amazon emails the buyer its standard request."]);
+});
+
+test("orders are blocked only when every entry is an order id", async () => {
+  const page = await openPage("/reviews?tab=blocklist");
+  enter("Order ids", "123-1234567-1234567, 12-3");
+  await screen.findByText("Not order ids: 12-3. An Amazon order id looks like 123-1234567-1234567.");
+  enter("Order ids", "123-1234567-1234567;123-1234567-7654321\n123-1234567-1234567");
+  await press(page, "Block 2 orders");
+  await page.main.findByText("123-1234567-7654321");
+  expect(page.toasts()).toEqual(["Blocked 2 orders"]);
+  expect(screen.getByLabelText("Order ids")).toHaveProperty("value", "");
+});
+
+test.each(["campaigns", "requests", "orders", "blocklist"])("an analyst can only look at %s", async (tab) => {
+  const page = await openPage(`/reviews?tab=${tab}`, { role: "analyst" });
+  expect(page.main.queryByText(/^(New campaign|Edit|Request review|Try again|Re-check|Block order)$/)).toBeNull();
+  expect(page.main.queryByLabelText(/^Remove /)).toBeNull();
+});

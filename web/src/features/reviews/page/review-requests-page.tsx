@@ -1,0 +1,148 @@
+import type { ReactNode } from "react";
+import type { ReviewOverview } from "#core/api/records/reviews.ts";
+import { Button } from "#ui/button.tsx";
+import { tintedBox } from "#ui/callout.tsx";
+import { countOf, formatRelativeTime } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { HeaderSkeleton, LoadingBlock } from "#ui/loading.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { type AddressForm, useAddressState } from "#ui/use-address-state.ts";
+import { ReviewBlocklistTab } from "../blocklist/review-blocklist-tab.tsx";
+import { ReviewCampaignsTab } from "../campaigns/review-campaigns-tab.tsx";
+import { ReviewOrdersTab } from "../lists/review-orders-tab.tsx";
+import { ReviewRequestsTab } from "../lists/review-requests-tab.tsx";
+import { useReviewOverview } from "./queries.ts";
+import { useReviewActions } from "./use-review-actions.ts";
+import { REVIEW_ROLES_ADVICE } from "./vocabulary.ts";
+
+const TABS = [
+  { value: "campaigns", label: "Campaigns", View: ReviewCampaignsTab },
+  { value: "requests", label: "Requests", View: ReviewRequestsTab },
+  { value: "orders", label: "Orders", View: ReviewOrdersTab },
+  { value: "blocklist", label: "Blocklist", View: ReviewBlocklistTab },
+];
+
+const ADDRESS: AddressForm<{ tab: string }> = {
+  read: (query) => ({ tab: TABS.find(({ value }) => value === query.get("tab"))?.value ?? "campaigns" }),
+  write: ({ tab }) => ({ tab: tab !== "campaigns" && tab }),
+};
+
+export function ReviewRequestsPage() {
+  const [{ tab }, set] = useAddressState({ tab: "campaigns" }, ADDRESS);
+  const { data: overview, error, refetch } = useReviewOverview();
+  const actions = useReviewActions();
+  const header = { title: "Review requests", plane: "amazon", about: <About /> } as const;
+
+  if (!overview && error)
+    return (
+      <>
+        <PageHeader {...header} description="Amazon's standard review request for your own orders, by campaign or one order at a time." />
+        <ErrorState thing="review requests" error={error} onRetry={refetch} />
+      </>
+    );
+  if (!overview)
+    return (
+      <>
+        <HeaderSkeleton />
+        <LoadingBlock className="h-40" />
+      </>
+    );
+  return (
+    <Tabs mode="tabs" value={tab} onValueChange={(tab) => set({ tab })} className="gap-0">
+      <PageHeader
+        {...header}
+        description={<OverviewLine overview={overview} onLook={() => set({ tab: "requests" })} />}
+        tabs={
+          <TabsList aria-label="Review request views">
+            {TABS.map(({ value, label }) => (
+              <TabsTrigger key={value} value={value}>
+                {label}
+              </TabsTrigger>
+            ))}
+          </TabsList>
+        }
+      />
+      <Banners overview={overview} />
+      {TABS.map(({ value, View }) => (
+        <TabsContent key={value} value={value}>
+          <View overview={overview} actions={actions} />
+        </TabsContent>
+      ))}
+    </Tabs>
+  );
+}
+
+function OverviewLine({ overview, onLook }: { overview: ReviewOverview; onLook: () => void }) {
+  const synced = formatRelativeTime(overview.orders_synced_at);
+  const doubtful = (overview.counts.failed ?? 0) + (overview.counts.unknown ?? 0);
+  const dot = <span className="text-ink-3"> · </span>;
+  return (
+    <>
+      {countOf(overview.campaigns_active, "campaign")} on
+      {dot}
+      {synced ? `Orders synced ${synced}` : "No orders synced yet"}
+      {doubtful > 0 && (
+        <>
+          {dot}
+          <Button type="button" variant="link" className="text-copy text-negative aura:text-copy" onClick={onLook}>
+            {countOf(doubtful, "request")} need a look
+          </Button>
+        </>
+      )}
+    </>
+  );
+}
+
+const Banners = ({ overview: { connected, connection_detail, role_check } }: { overview: ReviewOverview }) => (
+  <>
+    {!connected && (
+      <ReviewBanner
+        tone="amazon"
+        title="Connect your Amazon seller account to send review requests"
+        body={connection_detail ?? "Review requests use your own orders and your own seller account."}
+        action={
+          <Button asChild variant="primary" size="sm">
+            <Link href="/integrations">Connect your Amazon seller account</Link>
+          </Button>
+        }
+      />
+    )}
+    {role_check?.ok === false && /role|403|denied/i.test(String(role_check.detail ?? "")) && (
+      <ReviewBanner tone="danger" title="Amazon refused the Solicitations check" body={REVIEW_ROLES_ADVICE} />
+    )}
+  </>
+);
+
+interface ReviewBannerProps {
+  tone: "amazon" | "danger";
+  title: string;
+  body: string;
+  action?: ReactNode;
+}
+
+const ReviewBanner = ({ tone, title, body, action }: ReviewBannerProps) => (
+  <div
+    role={tone === "danger" ? "alert" : "status"}
+    className={`mb-4 flex flex-wrap items-center gap-x-4 gap-y-2 ${tintedBox(tone === "danger" ? "down" : "info")}`}
+  >
+    <p className="min-w-64 flex-1 text-copy text-ink-2">
+      <span className={`font-medium ${tone === "danger" ? "text-negative" : "text-ink"}`}>{title}.</span> {body}
+    </p>
+    {action}
+  </div>
+);
+
+const About = () => (
+  <div className="grid gap-2">
+    <p>
+      Amazon's standard “Request a Review” for your own orders, once per order, inside Amazon's 5–30 days after delivery
+      window. Amazon writes and sends the email; there are no custom messages.
+    </p>
+    <p>
+      New-customer targeting isn't available: it would need buyer data Amazon restricts. Zanquill never resends a request
+      Amazon may have received (timeout, server error): re-check it first.
+    </p>
+  </div>
+);

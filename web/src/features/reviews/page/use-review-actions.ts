@@ -1,0 +1,104 @@
+import { useState } from "react";
+import { toast } from "sonner";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type {
+  ReviewActionResult,
+  ReviewBlockResult,
+  ReviewCampaignSettings,
+  ReviewOverview,
+  ReviewRequestState,
+} from "#core/api/records/reviews.ts";
+import { useWrite } from "#ui/use-write.ts";
+import { reviewErrorText } from "./vocabulary.ts";
+
+export interface ReviewActionOutcome {
+  ok: boolean;
+  message: string;
+  /** Absent when the call failed. */
+  state?: ReviewRequestState;
+}
+
+export type ReviewActions = ReturnType<typeof useReviewActions>;
+
+/** What every tab is given. */
+export interface ReviewTabProps {
+  overview: ReviewOverview;
+  actions: ReviewActions;
+}
+
+const NOT_SENT = "Couldn't send the request";
+
+const write = (fallback: string) => ({
+  refreshes: [qk.reviewsAll],
+  fails: (error: unknown) => reviewErrorText(error, fallback),
+});
+
+/** Every write of the page, and what became of each order or request since the page was opened. */
+export function useReviewActions() {
+  const [lastResult, setLastResult] = useState<ReadonlyMap<string, ReviewActionOutcome>>(new Map());
+  const note = (id: string, outcome: ReviewActionOutcome) => setLastResult((all) => new Map(all).set(id, outcome));
+
+  const forOne = {
+    ...write(NOT_SENT),
+    // Its button stays off until the row says what may be done next.
+    waitsForRefresh: true,
+    onError: (error: unknown, id: string) => note(id, { ok: false, message: reviewErrorText(error, NOT_SENT) }),
+  };
+  function onSent({ request: { state }, message }: ReviewActionResult, id: string): void {
+    note(id, { ok: state === "sent", message, state });
+    if (state === "sent") toast.success("Review request sent. Amazon emails the buyer its standard request.");
+    else if (state === "unknown") toast.warning("Amazon may have received this request. It won't be resent: use Re-check.");
+    else toast(message || "Not sent");
+  }
+
+  return {
+    lastResult,
+    requestReview: useWrite({ ...forOne, send: endpoints.requestReview, onSuccess: onSent }),
+    retry: useWrite({ ...forOne, send: endpoints.retryReviewRequest, onSuccess: onSent }),
+    recheck: useWrite({
+      ...forOne,
+      send: endpoints.recheckReviewRequest,
+      onSuccess({ request: { state }, message }, id) {
+        note(id, { ok: state !== "unknown", message, state });
+        toast(message);
+      },
+    }),
+    createCampaign: useWrite({ ...write("Couldn't save the campaign"), send: endpoints.createReviewCampaign, says: "Campaign saved" }),
+    updateCampaign: useWrite({
+      ...write("Couldn't update the campaign"),
+      send: ({ id, body }: { id: string; body: ReviewCampaignSettings }) => endpoints.updateReviewCampaign(id, body),
+      says: "Campaign updated",
+    }),
+    activate: useWrite({
+      ...write("Couldn't turn the campaign on"),
+      send: endpoints.activateReviewCampaign,
+      says: "Campaign on: the next scheduled run sends requests for due orders",
+    }),
+    pause: useWrite({
+      ...write("Couldn't pause the campaign"),
+      send: endpoints.pauseReviewCampaign,
+      says: "Campaign paused: it sends nothing more",
+    }),
+    remove: useWrite({ ...write("Couldn't delete the campaign"), send: endpoints.deleteReviewCampaign, says: "Campaign deleted" }),
+    block: useWrite({
+      ...write("Couldn't block those orders"),
+      send: ({ orderIds, note }: { orderIds: string[]; note: string }) => endpoints.addReviewBlocks(orderIds, note),
+      says: blockedText,
+      onSuccess: warnIfTooLate,
+    }),
+    unblock: useWrite({ ...write("Couldn't remove it"), send: endpoints.removeReviewBlock, says: "Removed from the blocklist" }),
+  };
+}
+
+function blockedText({ added, already }: ReviewBlockResult): string {
+  if (added === 0) return "You already blocked those orders";
+  return `Blocked ${added} order${added === 1 ? "" : "s"}${already > 0 ? ` (${already} already blocked)` : ""}`;
+}
+
+function warnIfTooLate({ too_late: ids = [] }: ReviewBlockResult): void {
+  if (ids.length === 0) return;
+  const who = ids.length === 1 ? "A review request was" : `${ids.length} review requests were`;
+  toast.warning(`${who} already sent for ${ids.join(", ")}`, {
+    description: "The block applies from now on but can't recall a request Amazon already has.",
+  });
+}
