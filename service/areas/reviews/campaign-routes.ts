@@ -12,7 +12,10 @@ import { type Campaign, isFree, type Reviews, reviewsOf, schedule, turnOff } fro
 
 const right = "reviews.campaigns";
 
-function answerOf({ requests }: Reviews, { id, settings, onSince, pausedAt, ranAt }: Campaign): ReviewCampaign {
+function answerOf(
+  { requests }: Reviews,
+  { id, settings, onSince, pausedAt, ranAt }: Campaign,
+): ReviewCampaign {
   const counts = countsOf([...requests.values()].filter(({ campaign }) => campaign === id));
   return {
     id,
@@ -31,7 +34,10 @@ const changing =
   (change: (campaign: Campaign, reviews: Reviews, context: Context) => void) =>
   (context: Context & { params: { id: string } }) => {
     const reviews = reviewsOf(context.workspace);
-    const campaign = found(reviews.campaigns.find(({ id }) => id === context.params.id), "This campaign no longer exists.");
+    const campaign = found(
+      reviews.campaigns.find(({ id }) => id === context.params.id),
+      "This campaign no longer exists.",
+    );
     change(campaign, reviews, context);
     return answerOf(reviews, campaign);
   };
@@ -56,7 +62,13 @@ function preview({ workspace, body, now }: Context): ReviewCampaignPreview {
     else if (skip) skipped[skip] = (skipped[skip] ?? 0) + 1;
     else counts[rules.dueAt(order) <= now ? "send_now" : "would_schedule"]++;
   }
-  return { as_of: ordersSyncedAt(workspace), considered: considered.length, in_scope: covered.length, skipped, ...counts };
+  return {
+    as_of: ordersSyncedAt(workspace),
+    considered: considered.length,
+    in_scope: covered.length,
+    skipped,
+    ...counts,
+  };
 }
 
 export const campaignRoutes = [

@@ -25,8 +25,20 @@ export const campaignFields = z.object({
   exclude_cancelled: z.boolean(),
 });
 
-const offered = (key: string, label: string, note: string | null = null): ReviewOption => ({ key, label, available: true, note, reason: null });
-const lacking = (key: string, label: string, reason: string): ReviewOption => ({ key, label, available: false, note: null, reason });
+const offered = (key: string, label: string, note: string | null = null): ReviewOption => ({
+  key,
+  label,
+  available: true,
+  note,
+  reason: null,
+});
+const lacking = (key: string, label: string, reason: string): ReviewOption => ({
+  key,
+  label,
+  available: false,
+  note: null,
+  reason,
+});
 
 export const CAMPAIGN_OPTIONS = {
   bases: [
@@ -34,11 +46,19 @@ export const CAMPAIGN_OPTIONS = {
     lacking("delivery_date", "Delivery date", "Amazon doesn't tell sellers when an FBA order was delivered."),
   ],
   exclusions: [
-    offered("exclude_refunded", "Refunded or returned orders", "As far as the refund is posted by the send day."),
+    offered(
+      "exclude_refunded",
+      "Refunded or returned orders",
+      "As far as the refund is posted by the send day.",
+    ),
     offered("exclude_promotions", "Orders with a promotion", "Coupons, deals and other discounts."),
     offered("exclude_fbm", "Merchant-fulfilled (FBM) orders"),
     offered("exclude_cancelled", "Cancelled orders"),
-    lacking("exclude_feedback", "Buyers who left negative feedback", "Amazon's rules forbid choosing buyers by their opinion."),
+    lacking(
+      "exclude_feedback",
+      "Buyers who left negative feedback",
+      "Amazon's rules forbid choosing buyers by their opinion.",
+    ),
   ],
   targeting: [
     offered("all", "All customers"),
@@ -59,7 +79,8 @@ export const SKIP_TEXTS = {
 export function rulesOf(campaign: ReviewCampaignSettings) {
   const holdsAny = (skus: string[], asins: string[]) => {
     const [bySku, byAsin] = [new Set(skus), new Set(asins)];
-    return ({ items }: Order) => items.some(({ sku }) => bySku.has(sku.sku) || byAsin.has(sku.product?.asin ?? ""));
+    return ({ items }: Order) =>
+      items.some(({ sku }) => bySku.has(sku.sku) || byAsin.has(sku.product?.asin ?? ""));
   };
   const isIncluded = holdsAny(campaign.include_skus, campaign.include_asins);
   const isExcluded = holdsAny(campaign.exclude_skus, campaign.exclude_asins);

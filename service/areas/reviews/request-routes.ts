@@ -1,5 +1,10 @@
 import { z } from "zod";
-import type { ReviewActionResult, ReviewOrderList, ReviewRequest, ReviewRequestList } from "#core/api/records/reviews.ts";
+import type {
+  ReviewActionResult,
+  ReviewOrderList,
+  ReviewRequest,
+  ReviewRequestList,
+} from "#core/api/records/reviews.ts";
 import { accountOf } from "#service/account/account.ts";
 import type { Order } from "#service/account/orders.ts";
 import { iso } from "#service/kernel/clock.ts";
@@ -13,9 +18,16 @@ import { ordersSyncedAt, productsOf, storedOrders, windowOf } from "./orders.ts"
 import { countsOf, endAs, hadArrived, hasGoneOut, isOffered, type Request } from "./requests.ts";
 import { holdIfBlocked, type Reviews, reviewsOf } from "./reviews.ts";
 
-const listQuery = offsetQuery.extend({ q: z.string().default(""), date_from: moment.optional(), date_to: moment.optional() });
+const listQuery = offsetQuery.extend({
+  q: z.string().default(""),
+  date_from: moment.optional(),
+  date_to: moment.optional(),
+});
 
-function matching(workspace: Workspace, { q, date_from = 0, date_to = Number.POSITIVE_INFINITY }: z.output<typeof listQuery>) {
+function matching(
+  workspace: Workspace,
+  { q, date_from = 0, date_to = Number.POSITIVE_INFINITY }: z.output<typeof listQuery>,
+) {
   const orders = storedOrders(workspace).filter(({ at }) => at >= date_from && at <= date_to);
   return searched(orders, q, (order) => [order.id, ...Object.values(productsOf(order)).flat()]);
 }
@@ -54,9 +66,15 @@ function answerOf(reviews: Reviews, request: Request, order: Order, now: number)
 
 type OrderContext = Context & { params: { id: string } };
 
-const orderOf = ({ workspace, params }: OrderContext) => found(accountOf(workspace).order(params.id), "This order isn't stored.");
+const orderOf = ({ workspace, params }: OrderContext) =>
+  found(accountOf(workspace).order(params.id), "This order isn't stored.");
 
-const STATE_AFTER = { accepted: "sent", refused: "failed", unknown: "unknown", in_progress: "sending" } as const;
+const STATE_AFTER = {
+  accepted: "sent",
+  refused: "failed",
+  unknown: "unknown",
+  in_progress: "sending",
+} as const;
 
 function send(context: OrderContext): ReviewActionResult {
   const { workspace, now } = context;
@@ -73,8 +91,14 @@ function send(context: OrderContext): ReviewActionResult {
   const known = reviews.requests.get(order.id);
   const campaign = known?.state === "failed" ? known.campaign : null;
   const request: Request = { id: order.id, campaign, state: "scheduled", at: now, reason: null, code: null };
-  reviews.requests.set(order.id, endAs(request, isOffered(order, now) ? STATE_AFTER[outcome] : "ineligible", now));
-  return { request: answerOf(reviews, request, order, now), message: request.reason ?? "Amazon accepted the request." };
+  reviews.requests.set(
+    order.id,
+    endAs(request, isOffered(order, now) ? STATE_AFTER[outcome] : "ineligible", now),
+  );
+  return {
+    request: answerOf(reviews, request, order, now),
+    message: request.reason ?? "Amazon accepted the request.",
+  };
 }
 
 function recheck(context: OrderContext): ReviewActionResult {
@@ -124,13 +148,20 @@ export const requestRoutes = [
     };
   }),
   get("/reviews/requests", "reviews.see", ({ workspace, query, now }): ReviewRequestList => {
-    const asked = query(listQuery.extend({ state: z.string().optional(), campaign_id: z.string().optional() }));
+    const asked = query(
+      listQuery.extend({ state: z.string().optional(), campaign_id: z.string().optional() }),
+    );
     const reviews = reviewsOf(workspace);
     const all = matching(workspace, asked).flatMap((order) => {
       const request = reviews.requests.get(order.id);
-      return request && (!asked.campaign_id || request.campaign === asked.campaign_id) ? [{ order, request }] : [];
+      return request && (!asked.campaign_id || request.campaign === asked.campaign_id)
+        ? [{ order, request }]
+        : [];
     });
-    const { items, total } = offsetPage(all.filter(({ request }) => !asked.state || request.state === asked.state), asked);
+    const { items, total } = offsetPage(
+      all.filter(({ request }) => !asked.state || request.state === asked.state),
+      asked,
+    );
     return {
       items: items.map(({ order, request }) => answerOf(reviews, request, order, now)),
       total,
@@ -139,7 +170,10 @@ export const requestRoutes = [
   }),
   post("/reviews/orders/:id/request", { ...toAmazon, audit: "review.request" }, send),
   post("/reviews/requests/:id/retry", { ...toAmazon, audit: "review.retry" }, (context) => {
-    const request = found(reviewsOf(context.workspace).requests.get(context.params.id), "This order has no request.");
+    const request = found(
+      reviewsOf(context.workspace).requests.get(context.params.id),
+      "This order has no request.",
+    );
     if (request.state !== "failed") refuse(409, "Only a failed request can be tried again.");
     return send(context);
   }),

@@ -20,8 +20,14 @@ const OUTCOMES = {
   sent: { reason: null, code: null },
   sending: { reason: "Amazon hasn't answered yet.", code: null },
   ineligible: { reason: "Amazon doesn't offer a review request for this order.", code: null },
-  failed: { reason: "Amazon couldn't take the request. Nothing was sent: you can try again.", code: "ServiceUnavailable" },
-  unknown: { reason: "Amazon's answer never arrived, so it may have received the request. Re-check it.", code: null },
+  failed: {
+    reason: "Amazon couldn't take the request. Nothing was sent: you can try again.",
+    code: "ServiceUnavailable",
+  },
+  unknown: {
+    reason: "Amazon's answer never arrived, so it may have received the request. Re-check it.",
+    code: null,
+  },
 };
 export type Outcome = keyof typeof OUTCOMES;
 

@@ -50,7 +50,13 @@ test("a campaign does what its preview said, and sends nothing once it is paused
   expect((await requests(own)).counts.scheduled).toBe(preview.would_schedule + preview.send_now);
 
   control.advance(HOUR);
-  const { sent = 0, failed = 0, unknown = 0, ineligible = 0, scheduled } = (await requests(`${own}&state=sent`)).counts;
+  const {
+    sent = 0,
+    failed = 0,
+    unknown = 0,
+    ineligible = 0,
+    scheduled,
+  } = (await requests(`${own}&state=sent`)).counts;
   expect(sent + failed + unknown + ineligible).toBeGreaterThanOrEqual(preview.send_now);
   expect(scheduled).toBeGreaterThan(0);
 
@@ -64,9 +70,15 @@ test("a blocked order stays unsent, and one that went out is named", async () =>
   const [planned] = (await requests("state=scheduled")).items;
   const [sent] = (await requests("state=sent")).items;
   const order_ids = [planned!.amazon_order_id, sent!.amazon_order_id];
-  expect(await ask("POST /reviews/blocklist", { order_ids, note: null })).toEqual({ added: 2, already: 0, too_late: [order_ids[1]] });
+  expect(await ask("POST /reviews/blocklist", { order_ids, note: null })).toEqual({
+    added: 2,
+    already: 0,
+    too_late: [order_ids[1]],
+  });
 
   control.advance(12 * DAY);
   expect((await requests(`q=${order_ids[0]}`)).items).toMatchObject([{ state: "blocked" }]);
-  expect((await call(`POST /reviews/orders/${order_ids[0]}/request`)).body).toEqual({ detail: "On your blocklist." });
+  expect((await call(`POST /reviews/orders/${order_ids[0]}/request`)).body).toEqual({
+    detail: "On your blocklist.",
+  });
 });

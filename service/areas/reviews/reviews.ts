@@ -43,10 +43,13 @@ export function reviewsOf(workspace: Workspace): Reviews {
       if (request.at <= turn) endAs(request, "sending", Math.ceil(request.at / TURN) * TURN);
     campaign.ranAt = turn;
   }
-  const answered = [...reviews.requests.values()].filter(({ state, at }) => state === "sending" && at + MINUTE <= now);
+  const answered = [...reviews.requests.values()].filter(
+    ({ state, at }) => state === "sending" && at + MINUTE <= now,
+  );
   if (answered.length > 0) {
     const orders = new Map(storedOrders(workspace).map((order) => [order.id, order]));
-    for (const request of answered) endAs(request, usualOutcome(orders.get(request.id), request.at), request.at);
+    for (const request of answered)
+      endAs(request, usualOutcome(orders.get(request.id), request.at), request.at);
   }
   return reviews;
 }
@@ -55,7 +58,8 @@ const scheduledBy = ({ requests }: Reviews, { id }: Campaign) =>
   [...requests.values()].filter(({ campaign, state }) => campaign === id && state === "scheduled");
 
 /** Whether a campaign may take an order. One that was tried stays with whoever tried it. */
-export const isFree = (request: Request | undefined) => !request || request.state === "skipped" || request.state === "blocked";
+export const isFree = (request: Request | undefined) =>
+  !request || request.state === "skipped" || request.state === "blocked";
 
 /** Plans the orders that a campaign covers and nobody has asked yet, its own plans anew. */
 export function schedule(workspace: Workspace, reviews: Reviews, campaign: Campaign): void {
@@ -71,7 +75,13 @@ export function schedule(workspace: Workspace, reviews: Reviews, campaign: Campa
     if (skip === "window_closed" || (skip && known)) continue;
     const request = { id: order.id, campaign: id, code: null };
     const due = Math.max(rules.dueAt(order), since);
-    if (skip) reviews.requests.set(order.id, { ...request, state: "skipped", at: Math.min(due, now), reason: SKIP_TEXTS[skip] });
+    if (skip)
+      reviews.requests.set(order.id, {
+        ...request,
+        state: "skipped",
+        at: Math.min(due, now),
+        reason: SKIP_TEXTS[skip],
+      });
     else reviews.requests.set(order.id, { ...request, state: "scheduled", at: due, reason: null });
     holdIfBlocked(reviews, order.id);
   }
@@ -80,12 +90,18 @@ export function schedule(workspace: Workspace, reviews: Reviews, campaign: Campa
 export function holdIfBlocked({ requests, blocks }: Reviews, orderId: string): void {
   const [request, block] = [requests.get(orderId), blocks.get(orderId)];
   if (request && block && !hasGoneOut(request))
-    Object.assign(request, { state: "blocked", at: block.at, reason: "The order is on your blocklist.", code: null });
+    Object.assign(request, {
+      state: "blocked",
+      at: block.at,
+      reason: "The order is on your blocklist.",
+      code: null,
+    });
 }
 
 /** What it had planned stays unsent. */
 export function turnOff(reviews: Reviews, campaign: Campaign, now: number, reason: string): void {
-  for (const request of scheduledBy(reviews, campaign)) Object.assign(request, { state: "skipped", at: now, reason });
+  for (const request of scheduledBy(reviews, campaign))
+    Object.assign(request, { state: "skipped", at: now, reason });
   if (campaign.onSince !== null) Object.assign(campaign, { onSince: null, pausedAt: now });
 }
 
@@ -112,7 +128,11 @@ function seed(workspace: Workspace): Reviews {
     exclude_fbm: false,
     exclude_cancelled: true,
   };
-  const campaign = (name: string, changes: Partial<ReviewCampaignSettings>, state: Partial<Campaign>): Campaign => ({
+  const campaign = (
+    name: string,
+    changes: Partial<ReviewCampaignSettings>,
+    state: Partial<Campaign>,
+  ): Campaign => ({
     id: uuidOf(`campaign ${workspace.id} ${name}`),
     settings: { ...settings, name, ...changes },
     ...{ onSince: null, pausedAt: null, ranAt: null, ...state },
@@ -121,13 +141,24 @@ function seed(workspace: Workspace): Reviews {
     campaign(settings.name, {}, { onSince: now - WINDOW.stored * DAY }),
     campaign(
       "All FBA orders",
-      { scope: "all", include_asins: [], delay_days: 14, send_now_if_in_window: true, exclude_promotions: true, exclude_fbm: true },
-      { pausedAt: now - 70 * DAY, ranAt: now - 70 * DAY },
+      {
+        scope: "all",
+        include_asins: [],
+        delay_days: 14,
+        send_now_if_in_window: true,
+        exclude_promotions: true,
+        exclude_fbm: true,
+      },
+      {},
     ),
   ];
   ["Buyer asked not to be contacted", "Arrived damaged, replacement on its way", null].forEach((note, i) => {
     const order = orders[Math.floor((orders.length * (i + 1)) / 20)]!;
-    reviews.blocks.set(order.id, { id: uuidOf(`block ${order.id}`), note, at: Math.min(now, order.at + 2 * DAY) });
+    reviews.blocks.set(order.id, {
+      id: uuidOf(`block ${order.id}`),
+      note,
+      at: Math.min(now, order.at + 2 * DAY),
+    });
   });
   return reviews;
 }

@@ -46,27 +46,39 @@ export const reviewRoutes = [
         request_state: requests.get(order)?.state ?? null,
       }));
   }),
-  post("/reviews/blocklist", { right: "reviews.campaigns", audit: "review_block.create" }, ({ workspace, body, now }): ReviewBlockResult => {
-    const { order_ids, note } = body(newBlocks);
-    const reviews = reviewsOf(workspace);
-    const asked = [...new Set(order_ids)];
-    const added = asked.filter((order) => !reviews.blocks.has(order));
-    for (const order of added) {
-      reviews.blocks.set(order, { id: randomUUID(), note, at: now });
-      holdIfBlocked(reviews, order);
-    }
-    return {
-      added: added.length,
-      already: asked.length - added.length,
-      too_late: added.filter((order) => hasGoneOut(reviews.requests.get(order))),
-    };
-  }),
-  del("/reviews/blocklist/:id", { right: "reviews.campaigns", audit: "review_block.delete" }, ({ workspace, params, note, now }) => {
-    const { blocks, requests } = reviewsOf(workspace);
-    const [order] = found([...blocks].find(([, { id }]) => id === params.id), "This order is no longer blocked.");
-    blocks.delete(order);
-    const request = requests.get(order);
-    if (request?.state === "blocked") Object.assign(request, { state: "skipped", at: now, reason: "It was on your blocklist." });
-    note({ target: order });
-  }),
+  post(
+    "/reviews/blocklist",
+    { right: "reviews.campaigns", audit: "review_block.create" },
+    ({ workspace, body, now }): ReviewBlockResult => {
+      const { order_ids, note } = body(newBlocks);
+      const reviews = reviewsOf(workspace);
+      const asked = [...new Set(order_ids)];
+      const added = asked.filter((order) => !reviews.blocks.has(order));
+      for (const order of added) {
+        reviews.blocks.set(order, { id: randomUUID(), note, at: now });
+        holdIfBlocked(reviews, order);
+      }
+      return {
+        added: added.length,
+        already: asked.length - added.length,
+        too_late: added.filter((order) => hasGoneOut(reviews.requests.get(order))),
+      };
+    },
+  ),
+  del(
+    "/reviews/blocklist/:id",
+    { right: "reviews.campaigns", audit: "review_block.delete" },
+    ({ workspace, params, note, now }) => {
+      const { blocks, requests } = reviewsOf(workspace);
+      const [order] = found(
+        [...blocks].find(([, { id }]) => id === params.id),
+        "This order is no longer blocked.",
+      );
+      blocks.delete(order);
+      const request = requests.get(order);
+      if (request?.state === "blocked")
+        Object.assign(request, { state: "skipped", at: now, reason: "It was on your blocklist." });
+      note({ target: order });
+    },
+  ),
 ];

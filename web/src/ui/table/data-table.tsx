@@ -52,6 +52,8 @@ export interface DataTableProps<Row>
   /** Data is loaded anew while the old one shows. */
   refetching?: boolean;
   error?: unknown;
+  /** What couldn't be loaded, such as "your leads". */
+  thing?: string;
   onRetry?: () => void;
   /** The page's filters are on, so an empty table says that nothing matches. */
   filtered?: boolean;
@@ -154,7 +156,11 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
                 {state === "loading" && <Placeholders columns={columns} leading={leading} />}
                 {state === "error" && (
                   <Notice span={span}>
-                    <ErrorState error={props.error} onRetry={props.onRetry} />
+                    <ErrorState
+                      thing={props.thing ?? `the ${noun}s`}
+                      error={props.error}
+                      onRetry={props.onRetry}
+                    />
                   </Notice>
                 )}
                 {state === "empty" && (

@@ -32,6 +32,8 @@ export interface RowButton extends RowAction {
   variant?: ButtonVariant;
   pressed?: boolean;
   loading?: boolean;
+  /** In a row without a menu, "." leads here. */
+  takesMenuKey?: boolean;
   className?: string;
 }
 
@@ -147,6 +149,7 @@ function ActionButton(action: RowButton) {
       title={action.title ?? (iconOnly ? label : undefined)}
       aria-label={action.name ?? (iconOnly ? label : undefined)}
       aria-pressed={action.pressed}
+      data-row-menu={action.takesMenuKey ? "" : undefined}
       className={action.className}
       onClick={() => onSelect?.()}
     >

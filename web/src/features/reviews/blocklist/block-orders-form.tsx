@@ -20,13 +20,32 @@ const EMPTY = { orderIds: "", note: "" };
 
 export function BlockOrdersForm({ block }: Pick<ReviewActions, "block">) {
   // The write tells of its own failure.
-  const form = useForm({ schema, defaults: EMPTY, checks: "change", send: block.runAsync, fails: false, saved: () => EMPTY });
+  const form = useForm({
+    schema,
+    defaults: EMPTY,
+    checks: "change",
+    send: block.runAsync,
+    fails: false,
+    saved: () => EMPTY,
+  });
   const { valid, invalid } = parseOrderIds(useWatch({ control: form.control, name: "orderIds" }));
   return (
     <Form form={form} className="grid gap-4">
-      <TextareaField form={form} name="orderIds" label="Order ids" rows={5} placeholder="123-1234567-1234567" hint="One per line, or separated by commas or spaces." />
+      <TextareaField
+        form={form}
+        name="orderIds"
+        label="Order ids"
+        rows={5}
+        placeholder="123-1234567-1234567"
+        hint="One per line, or separated by commas or spaces."
+      />
       <TextField form={form} name="note" label="Note" optional maxLength={300} />
-      <SubmitButton form={form} variant="quiet" disabled={valid.length === 0 || invalid.length > 0} className="justify-self-start">
+      <SubmitButton
+        form={form}
+        variant="quiet"
+        disabled={valid.length === 0 || invalid.length > 0}
+        className="justify-self-start"
+      >
         <Ban aria-hidden="true" />
         {valid.length < 2 ? "Block order" : `Block ${valid.length} orders`}
       </SubmitButton>

@@ -37,7 +37,9 @@ function BlockedOrders({ overview, actions: { unblock } }: ReviewTabProps) {
     return (
       <Surface as="div">
         {blocks ? (
-          <p className="text-copy text-ink-2">No blocked orders yet. Blocked orders are listed here with your note.</p>
+          <p className="text-copy text-ink-2">
+            No blocked orders yet. Blocked orders are listed here with your note.
+          </p>
         ) : error ? (
           <ErrorState thing="the blocklist" error={error} onRetry={refetch} />
         ) : (
@@ -63,14 +65,23 @@ function BlockedOrders({ overview, actions: { unblock } }: ReviewTabProps) {
           {({ id, amazon_order_id: order, note, created_at, request_state }, marks) => (
             <TableRow {...marks}>
               <TableCell className="font-medium text-ink">{order}</TableCell>
-              <TableCell className="wrap-anywhere min-w-40 whitespace-normal">{note ?? <span className="text-ink-3">No note</span>}</TableCell>
+              <TableCell className="wrap-anywhere min-w-40 whitespace-normal">
+                {note ?? <span className="text-ink-3">No note</span>}
+              </TableCell>
               <TableCell>{formatDate(created_at) ?? "Date not stored"}</TableCell>
               <TableCell>
                 <RequestStateBadge state={request_state} />
               </TableCell>
               <TableCell className="text-right">
                 {overview.can_manage && (
-                  <Button type="button" variant="ghost" size="icon-sm" aria-label={`Remove ${order} from the blocklist`} disabled={unblock.pending} onClick={() => unblock.run(id)}>
+                  <Button
+                    type="button"
+                    variant="ghost"
+                    size="icon-sm"
+                    aria-label={`Remove ${order} from the blocklist`}
+                    disabled={unblock.pending}
+                    onClick={() => unblock.run(id)}
+                  >
                     <Trash2 aria-hidden="true" />
                   </Button>
                 )}

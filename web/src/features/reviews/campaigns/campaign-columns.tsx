@@ -8,7 +8,9 @@ import type { ReviewTabProps } from "../page/use-review-actions.ts";
 import { CONNECT_FIRST } from "../page/vocabulary.ts";
 import { campaignSummary } from "./campaign-form.ts";
 
-const count = (value: number, className?: string) => <span className={value > 0 ? className : undefined}>{formatInteger(value)}</span>;
+const count = (value: number, className?: string) => (
+  <span className={value > 0 ? className : undefined}>{formatInteger(value)}</span>
+);
 
 export const campaignColumns = (tab: ReviewTabProps): DataTableColumn<ReviewCampaign>[] => [
   { id: "on", header: "On", width: 64, cell: (campaign) => <CampaignSwitch campaign={campaign} {...tab} /> },
@@ -20,10 +22,39 @@ export const campaignColumns = (tab: ReviewTabProps): DataTableColumn<ReviewCamp
     sortValue: ({ name }) => name.toLowerCase(),
     cell: (campaign) => <CampaignLines campaign={campaign} />,
   },
-  { id: "sent", header: "Sent", width: 80, numeric: true, sortable: true, sortValue: ({ counts }) => counts.sent, cell: ({ counts }) => count(counts.sent, "text-positive") },
-  { id: "scheduled", header: "Scheduled", width: 96, numeric: true, sortable: true, sortValue: ({ counts }) => counts.scheduled, cell: ({ counts }) => count(counts.scheduled) },
-  { id: "ineligible", header: "Ineligible", width: 96, numeric: true, priority: "low", cell: ({ counts }) => count(counts.ineligible) },
-  { id: "doubtful", header: "Failed or unknown", width: 128, numeric: true, cell: ({ counts }) => count(counts.failed + counts.unknown, "text-negative") },
+  {
+    id: "sent",
+    header: "Sent",
+    width: 80,
+    numeric: true,
+    sortable: true,
+    sortValue: ({ counts }) => counts.sent,
+    cell: ({ counts }) => count(counts.sent, "text-positive"),
+  },
+  {
+    id: "scheduled",
+    header: "Scheduled",
+    width: 96,
+    numeric: true,
+    sortable: true,
+    sortValue: ({ counts }) => counts.scheduled,
+    cell: ({ counts }) => count(counts.scheduled),
+  },
+  {
+    id: "ineligible",
+    header: "Ineligible",
+    width: 96,
+    numeric: true,
+    priority: "low",
+    cell: ({ counts }) => count(counts.ineligible),
+  },
+  {
+    id: "doubtful",
+    header: "Failed or unknown",
+    width: 128,
+    numeric: true,
+    cell: ({ counts }) => count(counts.failed + counts.unknown, "text-negative"),
+  },
   ...(tab.overview.can_manage ? [ACTIONS] : []),
 ];
 
@@ -38,7 +69,11 @@ const ACTIONS: DataTableColumn<ReviewCampaign> = {
 };
 
 /** Shows what the service holds, so it moves only once the list has been read again. */
-function CampaignSwitch({ campaign, overview, actions: { activate, pause } }: ReviewTabProps & { campaign: ReviewCampaign }) {
+function CampaignSwitch({
+  campaign,
+  overview,
+  actions: { activate, pause },
+}: ReviewTabProps & { campaign: ReviewCampaign }) {
   const isOn = campaign.active && campaign.authorized;
   const lacksAccount = !isOn && !overview.connected;
   return (

@@ -21,16 +21,37 @@ interface CampaignFieldsProps {
   overview: ReviewOverview;
 }
 
-export const CampaignFields = ({ form, values, overview: { bases, exclusions, targeting } }: CampaignFieldsProps) => (
+export const CampaignFields = ({
+  form,
+  values,
+  overview: { bases, exclusions, targeting },
+}: CampaignFieldsProps) => (
   <>
     <TextField form={form} name="name" label="Name" maxLength={120} placeholder="e.g. All FBA orders" />
     <Group title="Products">
-      <SegmentedField form={form} name="scope" label="Which products" hideLabel options={SCOPES} className="w-80" />
-      <div className="grid gap-3 sm:grid-cols-2 [&_textarea]:max-h-32">
+      <SegmentedField
+        form={form}
+        name="scope"
+        label="Which products"
+        hideLabel
+        options={SCOPES}
+        className="w-80"
+      />
+      <div className="grid gap-3 sm:grid-cols-2 [&_textarea]:h-24">
         {values.scope === "selected" && (
           <>
-            <TextareaField form={form} name="includeSkus" label="SKUs to include" hint="One per line, or separated by commas." />
-            <TextareaField form={form} name="includeAsins" label="ASINs to include" hint="10-character ASINs." />
+            <TextareaField
+              form={form}
+              name="includeSkus"
+              label="SKUs to include"
+              hint="One per line, or separated by commas."
+            />
+            <TextareaField
+              form={form}
+              name="includeAsins"
+              label="ASINs to include"
+              hint="10-character ASINs."
+            />
           </>
         )}
         <TextareaField form={form} name="excludeSkus" label="SKUs to exclude" optional />
@@ -43,9 +64,21 @@ export const CampaignFields = ({ form, values, overview: { bases, exclusions, ta
           form={form}
           name="timing_basis"
           label="Count from"
-          options={bases.map(({ key, label, available }) => ({ value: key, label: available ? label : `${label} (not available)`, disabled: !available }))}
+          options={bases.map(({ key, label, available }) => ({
+            value: key,
+            label: available ? label : `${label} (not available)`,
+            disabled: !available,
+          }))}
         />
-        <TextField form={form} name="delay_days" label="Send on day" type="number" min={minDelay} max={maxDelay} hint={`${minDelay}–${maxDelay} days after the order date`} />
+        <TextField
+          form={form}
+          name="delay_days"
+          label="Send on day"
+          type="number"
+          min={minDelay}
+          max={maxDelay}
+          hint={`${minDelay}–${maxDelay} days after the order date`}
+        />
       </div>
       {bases
         .filter(({ available }) => !available)
@@ -84,7 +117,15 @@ export const CampaignFields = ({ form, values, overview: { bases, exclusions, ta
   </>
 );
 
-function Group({ title, role = "group", children }: { title: string; role?: "group" | "radiogroup"; children: ReactNode }) {
+function Group({
+  title,
+  role = "group",
+  children,
+}: {
+  title: string;
+  role?: "group" | "radiogroup";
+  children: ReactNode;
+}) {
   const id = useId();
   return (
     <div {...{ role, "aria-labelledby": id }} className="grid gap-3">
@@ -99,7 +140,8 @@ function Group({ title, role = "group", children }: { title: string; role?: "gro
 /** A choice that isn't available shows off, while the form keeps its flag and sends it. */
 function ReviewExclusionRow({ form, option }: Pick<CampaignFieldsProps, "form"> & { option: ReviewOption }) {
   const flag = REVIEW_EXCLUSION_KEYS.find((key) => key === option.key);
-  if (flag && option.available) return <SwitchField form={form} name={flag} label={option.label} hint={option.note} />;
+  if (flag && option.available)
+    return <SwitchField form={form} name={flag} label={option.label} hint={option.note} />;
   return (
     <FixedChoice option={option}>
       <Switch aria-label={option.label} checked={false} disabled={!option.available} />
@@ -107,8 +149,16 @@ function ReviewExclusionRow({ form, option }: Pick<CampaignFieldsProps, "form"> 
   );
 }
 
-const FixedChoice = ({ option: { label, available, note, reason }, children }: { option: ReviewOption; children: ReactNode }) => (
-  <div className={`grid grid-cols-[auto_minmax(0,1fr)] items-center gap-x-2.5 text-copy ${available ? "text-ink" : "cursor-not-allowed text-ink-3"}`}>
+const FixedChoice = ({
+  option: { label, available, note, reason },
+  children,
+}: {
+  option: ReviewOption;
+  children: ReactNode;
+}) => (
+  <div
+    className={`grid grid-cols-[auto_minmax(0,1fr)] items-center gap-x-2.5 text-copy ${available ? "text-ink" : "cursor-not-allowed text-ink-3"}`}
+  >
     {children}
     {label}
     <span className="col-start-2 text-ink-3 text-label">{available ? note : reason}</span>

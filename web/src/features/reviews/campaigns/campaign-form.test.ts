@@ -1,5 +1,10 @@
 import { expect, test } from "vitest";
-import { campaignSummary, REVIEW_CAMPAIGN_DEFAULTS, toCampaignInput, validateCampaignForm } from "./campaign-form.ts";
+import {
+  campaignSummary,
+  REVIEW_CAMPAIGN_DEFAULTS,
+  toCampaignInput,
+  validateCampaignForm,
+} from "./campaign-form.ts";
 import { reviewWindowFit } from "./window-fit.ts";
 
 const form = { ...REVIEW_CAMPAIGN_DEFAULTS, name: "Autumn" };

@@ -5,7 +5,12 @@ import { firstOf, REVIEW_WINDOW, splitReviewList } from "../page/vocabulary.ts";
 
 const { minDelay, maxDelay, defaultDelay } = REVIEW_WINDOW;
 
-export const REVIEW_EXCLUSION_KEYS = ["exclude_refunded", "exclude_promotions", "exclude_fbm", "exclude_cancelled"] as const;
+export const REVIEW_EXCLUSION_KEYS = [
+  "exclude_refunded",
+  "exclude_promotions",
+  "exclude_fbm",
+  "exclude_cancelled",
+] as const;
 
 export const REVIEW_CAMPAIGN_DEFAULTS = {
   name: "",
@@ -64,8 +69,11 @@ export function validateCampaignForm(form: ReviewCampaignForm): string[] {
   const odd = notAsins([...splitReviewList(form.includeAsins, true), ...exclude_asins]);
   return [
     name === "" && "Give the campaign a name.",
-    !(Number.isInteger(day) && day >= minDelay && day <= maxDelay) && `Choose a send day between ${minDelay} and ${maxDelay}.`,
-    scope === "selected" && include_skus.length + include_asins.length === 0 && "Add at least one SKU or ASIN, or cover all SKUs.",
+    !(Number.isInteger(day) && day >= minDelay && day <= maxDelay) &&
+      `Choose a send day between ${minDelay} and ${maxDelay}.`,
+    scope === "selected" &&
+      include_skus.length + include_asins.length === 0 &&
+      "Add at least one SKU or ASIN, or cover all SKUs.",
     odd.length > 0 && `Not ASINs: ${firstOf(odd, 5)}.`,
   ].filter((problem) => problem !== false);
 }

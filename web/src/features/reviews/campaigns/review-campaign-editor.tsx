@@ -8,7 +8,13 @@ import { useForm } from "#ui/form/use-form.ts";
 import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
 import type { ReviewTabProps } from "../page/use-review-actions.ts";
 import { CampaignFields } from "./campaign-fields.tsx";
-import { campaignToForm, REVIEW_CAMPAIGN_DEFAULTS, type ReviewCampaignForm, toCampaignInput, validateCampaignForm } from "./campaign-form.ts";
+import {
+  campaignToForm,
+  REVIEW_CAMPAIGN_DEFAULTS,
+  type ReviewCampaignForm,
+  toCampaignInput,
+  validateCampaignForm,
+} from "./campaign-form.ts";
 import { ReviewCampaignPreviewPanel } from "./review-campaign-preview.tsx";
 
 /** The problems of this form stand in one list, not at its fields. */
@@ -50,15 +56,24 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
     <Sheet open onOpenChange={onClose}>
       <SheetContent size="md">
         <SheetHeader>
-          <SheetTitle className="truncate">{campaign ? `Edit ${campaign.name}` : "New review campaign"}</SheetTitle>
+          <SheetTitle className="truncate">
+            {campaign ? `Edit ${campaign.name}` : "New review campaign"}
+          </SheetTitle>
           <SheetDescription>
-            Sends Amazon's standard “Request a Review” once per order, inside Amazon's window (5–30 days after delivery).
-            Amazon writes and sends the message; there is no custom text.
+            Sends Amazon's standard “Request a Review” once per order, inside Amazon's window (5–30 days after
+            delivery). Amazon writes and sends the message; there is no custom text.
           </SheetDescription>
         </SheetHeader>
-        <Form form={form} id={id} aria-describedby={showsProblems ? `${id}-problems` : undefined} className="grid gap-6 p-5 aura:px-6">
+        <Form
+          form={form}
+          id={id}
+          aria-describedby={showsProblems ? `${id}-problems` : undefined}
+          className="grid gap-6 p-5 aura:px-6"
+        >
           <CampaignFields form={form} values={values} overview={overview} />
-          {overview.can_manage && <ReviewCampaignPreviewPanel settings={problems.length === 0 ? toCampaignInput(values) : null} />}
+          {overview.can_manage && (
+            <ReviewCampaignPreviewPanel settings={problems.length === 0 ? toCampaignInput(values) : null} />
+          )}
           {showsProblems && (
             <div ref={problemList} id={`${id}-problems`} role="alert" className={tintedBox("down")}>
               <ul className="wrap-anywhere list-disc pl-4 text-copy text-ink">
@@ -73,7 +88,13 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
           <Button type="button" variant="plain" onClick={onClose}>
             Cancel
           </Button>
-          <SubmitButton form={form} formId={id} variant={campaign ? "primary" : "quiet"} loading={isSaving} disabled={isSaving}>
+          <SubmitButton
+            form={form}
+            formId={id}
+            variant={campaign ? "primary" : "quiet"}
+            loading={isSaving}
+            disabled={isSaving}
+          >
             {campaign ? "Save changes" : "Save, turned off"}
           </SubmitButton>
           {!campaign && (

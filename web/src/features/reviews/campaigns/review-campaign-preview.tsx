@@ -45,7 +45,11 @@ export function ReviewCampaignPreviewPanel({ settings }: { settings: ReviewCampa
     );
   }
   return (
-    <Surface level={2} aria-label="Preview with your stored orders" className="grid gap-2 text-copy text-ink-2">
+    <Surface
+      level={2}
+      aria-label="Preview with your stored orders"
+      className="grid gap-2 text-copy text-ink-2"
+    >
       <div className="flex flex-wrap items-baseline justify-between gap-x-4">
         <h3 className="font-semibold text-ink text-subhead">With your stored orders of the last 45 days</h3>
         <span className="text-label">{synced ? `Orders synced ${synced}` : "Orders not synced yet"}</span>

@@ -53,24 +53,43 @@ export function ReviewCampaignsTab(tab: ReviewTabProps) {
         onRowOpen={canManage ? edit : undefined}
         rowActions={(campaign) => ({
           buttons: [
-            { label: "Edit", name: `Edit ${campaign.name}`, icon: Pencil, variant: "ghost", onSelect: () => edit(campaign) },
-            { label: "Delete", name: `Delete ${campaign.name}`, icon: Trash2, iconOnly: true, onSelect: () => setDeleting(campaign) },
+            {
+              label: "Edit",
+              name: `Edit ${campaign.name}`,
+              icon: Pencil,
+              variant: "ghost",
+              onSelect: () => edit(campaign),
+            },
+            {
+              label: "Delete",
+              name: `Delete ${campaign.name}`,
+              icon: Trash2,
+              iconOnly: true,
+              takesMenuKey: true,
+              onSelect: () => setDeleting(campaign),
+            },
           ],
         })}
         empty={{
           firstRun: (
             <EmptyState title="No campaigns yet" actions={newButton}>
-              A campaign covers all your SKUs or the ones you choose, waits a number of days after the order and then sends
-              Amazon's review request once per order. You can also request reviews one order at a time from the Orders tab.
+              A campaign covers all your SKUs or the ones you choose, waits a number of days after the order
+              and then sends Amazon's review request once per order. You can also request reviews one order at
+              a time from the Orders tab.
             </EmptyState>
           ),
         }}
       />
-      {editing && <ReviewCampaignEditor campaign={editing.campaign} onClose={() => setEditing((now) => (now === editing ? null : now))} {...tab} />}
+      {editing && (
+        <ReviewCampaignEditor
+          campaign={editing.campaign}
+          onClose={() => setEditing((now) => (now === editing ? null : now))}
+          {...tab}
+        />
+      )}
       {deleting && (
         <ConfirmDialog
-          open
-          onOpenChange={() => setDeleting(null)}
+          onClose={() => setDeleting((now) => (now === deleting ? null : now))}
           title={`Delete ${deleting.name}?`}
           description="Its permission to send is withdrawn at once and its scheduled orders are left unsent. Requests already sent stay in the history."
           cancelLabel="Keep it"

@@ -5,7 +5,9 @@ import { percentOfLine, reviewWindowFit, reviewWindowText } from "./window-fit.t
 const REVIEW_WINDOW_TICKS = [0, 5, 10, 15, 20, 25, 30, 35, 40, 45];
 
 /** At a day, but no nearer to the ends than given, so that a label stays whole. */
-const at = (day: number, least = 0, most = 100) => ({ left: `${Math.min(Math.max(percentOfLine(day), least), most)}%` });
+const at = (day: number, least = 0, most = 100) => ({
+  left: `${Math.min(Math.max(percentOfLine(day), least), most)}%`,
+});
 
 /** The send day against Amazon's window, for a delivery time that can be played with. */
 export function ReviewWindowFigure({ sendDay }: { sendDay: number }) {
@@ -29,8 +31,15 @@ export function ReviewWindowFigure({ sendDay }: { sendDay: number }) {
         <span className="bottom-3.5 -translate-x-1/2" style={at(delivery, 6, 92)}>
           Delivered day {delivery}
         </span>
-        <span title={`Send day ${send}`} className={`-top-1 size-4 -translate-x-1/2 rounded-pill ring-2 ring-panel ${isInside ? "bg-accent" : "bg-warning"}`} style={at(send)} />
-        <span className={`top-4 -translate-x-1/2 font-medium ${isInside ? "text-ink" : "text-warning"}`} style={at(send, 8, 90)}>
+        <span
+          title={`Send day ${send}`}
+          className={`-top-1 size-4 -translate-x-1/2 rounded-pill ring-2 ring-panel ${isInside ? "bg-accent" : "bg-warning"}`}
+          style={at(send)}
+        />
+        <span
+          className={`top-4 -translate-x-1/2 font-medium ${isInside ? "text-ink" : "text-warning"}`}
+          style={at(send, 8, 90)}
+        >
           Send day {send}
         </span>
       </div>
@@ -54,7 +63,9 @@ export function ReviewWindowFigure({ sendDay }: { sendDay: number }) {
           onChange={({ target }) => setDeliveryDays(target.valueAsNumber)}
         />
         <span className="font-medium text-ink">{countOf(deliveryDays, "day")}</span>
-        <span className="w-full">Illustration only: Amazon checks the real delivery date when it's sent.</span>
+        <span className="w-full">
+          Illustration only: Amazon checks the real delivery date when it's sent.
+        </span>
       </div>
     </figure>
   );

@@ -12,10 +12,22 @@ export function reviewWindowFit(sendDay: number, deliveryDays: number) {
   const open = limited(delivery + REVIEW_WINDOW.open);
   const close = limited(delivery + REVIEW_WINDOW.close);
   const send = limited(sendDay);
-  return { delivery, open, close, send, fit: send < open ? "before" : send > close ? "after" : "inside" } as const;
+  return {
+    delivery,
+    open,
+    close,
+    send,
+    fit: send < open ? "before" : send > close ? "after" : "inside",
+  } as const;
 }
 
-export function reviewWindowText({ fit, delivery, open, close, send }: ReturnType<typeof reviewWindowFit>): string {
+export function reviewWindowText({
+  fit,
+  delivery,
+  open,
+  close,
+  send,
+}: ReturnType<typeof reviewWindowFit>): string {
   switch (fit) {
     case "inside":
       return `Day ${send} is inside Amazon's window (days ${open}–${close}) for a delivery on day ${delivery}.`;

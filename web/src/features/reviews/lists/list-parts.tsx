@@ -53,7 +53,13 @@ export function PagedList({ list, thing, label, empty, note, children }: PagedLi
   if (list.count === 0)
     return (
       <Surface as="div">
-        {list.loading ? <TableSkeleton rows={6} /> : list.error ? <ErrorState thing={thing} error={list.error} onRetry={list.retry} /> : empty}
+        {list.loading ? (
+          <TableSkeleton rows={6} />
+        ) : list.error ? (
+          <ErrorState thing={thing} error={list.error} onRetry={list.retry} />
+        ) : (
+          empty
+        )}
       </Surface>
     );
   return (
@@ -81,10 +87,25 @@ interface SendButtonProps extends ComponentProps<typeof Button> {
   icon: LucideIcon;
 }
 
-export function SendButton({ write, target, icon: Icon, disabled, children, ...attributes }: SendButtonProps) {
+export function SendButton({
+  write,
+  target,
+  icon: Icon,
+  disabled,
+  children,
+  ...attributes
+}: SendButtonProps) {
   const isRunning = write.running.includes(target);
   return (
-    <Button type="button" size="sm" variant="amazon" loading={isRunning} disabled={disabled || isRunning} onClick={() => write.run(target)} {...attributes}>
+    <Button
+      type="button"
+      size="sm"
+      variant="amazon"
+      loading={isRunning}
+      disabled={disabled || isRunning}
+      onClick={() => write.run(target)}
+      {...attributes}
+    >
       <Icon aria-hidden="true" />
       {children}
     </Button>

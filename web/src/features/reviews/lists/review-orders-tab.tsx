@@ -1,5 +1,5 @@
 import { Send } from "lucide-react";
-import { type ComponentProps, useId } from "react";
+import { useId } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ReviewOrder, ReviewOrderQuery } from "#core/api/records/reviews.ts";
 import { ANY_DATE } from "#ui/filter/date-range.ts";
@@ -7,6 +7,7 @@ import { countOf, formatDate, formatRelativeTime } from "#ui/format.ts";
 import { Label } from "#ui/label.tsx";
 import { EmptyState } from "#ui/states.tsx";
 import { Switch } from "#ui/switch.tsx";
+import type { RowMarks } from "#ui/table/rows-in-view.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { StatusText } from "#ui/tone.tsx";
@@ -37,7 +38,11 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
   return (
     <div className="grid gap-3">
       <Toolbar label="Order filters">
-        <SearchGroup label="Search orders by order id, SKU or ASIN" value={values.q} onChange={(q) => set({ q })} />
+        <SearchGroup
+          label="Search orders by order id, SKU or ASIN"
+          value={values.q}
+          onChange={(q) => set({ q })}
+        />
         <ToolbarGroup label="Dates and window">
           <OrderedFilter value={values} onChange={set} />
           <Label className="gap-2 px-2 text-control">
@@ -55,14 +60,16 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
             <EmptyState title="No orders match">Try another search or dates.</EmptyState>
           ) : (
             <EmptyState title="No stored orders yet">
-              Orders come from your Amazon seller account when Zanquill syncs. Connect the account under Integrations.
+              Orders come from your Amazon seller account when Zanquill syncs. Connect the account under
+              Integrations.
             </EmptyState>
           )
         }
         note={
           <p className="text-ink-3 text-label">
-            Stored orders{synced && `, synced ${synced}`}: order id, dates, products and status only, no buyer data. The window
-            is estimated from the order date; Amazon checks the delivery date when a request is sent.
+            Stored orders{synced && `, synced ${synced}`}: order id, dates, products and status only, no buyer
+            data. The window is estimated from the order date; Amazon checks the delivery date when a request
+            is sent.
           </p>
         }
       >
@@ -72,9 +79,13 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
               <TableHead>Order</TableHead>
               <TableHead>Products</TableHead>
               <TableHead>Status</TableHead>
-              <TableHead priority="low" data-folded="">Window</TableHead>
+              <TableHead priority="low" data-folded="">
+                Window
+              </TableHead>
               <TableHead>Review request</TableHead>
-              <TableHead sticky="end" className="text-right">Action</TableHead>
+              <TableHead sticky="end" className="text-right">
+                Action
+              </TableHead>
             </TableRow>
           </TableHeader>
           <TableRows rows={list.answer?.items ?? []} rowKey={({ amazon_order_id }) => amazon_order_id}>
@@ -88,7 +99,7 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
 
 interface ReviewOrderRowProps extends ReviewTabProps {
   order: ReviewOrder;
-  marks: ComponentProps<"tr">;
+  marks: RowMarks;
 }
 
 function ReviewOrderRow({ order, marks, overview: { can_manage, connected }, actions }: ReviewOrderRowProps) {
@@ -138,7 +149,10 @@ function ReviewOrderRow({ order, marks, overview: { can_manage, connected }, act
               Request review
             </SendButton>
             {reason && (
-              <span id={reasonId} className={connected ? `${SUBLINE} mt-1 ml-auto max-w-[28ch] whitespace-normal` : "sr-only"}>
+              <span
+                id={reasonId}
+                className={connected ? `${SUBLINE} mt-1 ml-auto max-w-[28ch] whitespace-normal` : "sr-only"}
+              >
                 {reason}
               </span>
             )}

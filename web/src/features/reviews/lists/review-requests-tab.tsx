@@ -1,11 +1,16 @@
 import { RefreshCw, RotateCcw } from "lucide-react";
-import type { ComponentProps } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { ReviewRequest, ReviewRequestList, ReviewRequestQuery, ReviewRequestState } from "#core/api/records/reviews.ts";
+import type {
+  ReviewRequest,
+  ReviewRequestList,
+  ReviewRequestQuery,
+  ReviewRequestState,
+} from "#core/api/records/reviews.ts";
 import { ANY_DATE } from "#ui/filter/date-range.ts";
 import { formatDate, formatDateTime, formatInteger } from "#ui/format.ts";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { EmptyState } from "#ui/states.tsx";
+import type { RowMarks } from "#ui/table/rows-in-view.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { Toolbar, ToolbarButton, ToolbarGroup } from "#ui/toolbar.tsx";
@@ -24,7 +29,10 @@ export function ReviewRequestsTab(tab: ReviewTabProps) {
   const campaigns = useReviewCampaigns().data ?? [];
   const list = useReviewList(
     NO_FILTERS,
-    ({ state, campaign }): ReviewRequestQuery => ({ state: state === "all" ? undefined : state, campaign_id: campaign || undefined }),
+    ({ state, campaign }): ReviewRequestQuery => ({
+      state: state === "all" ? undefined : state,
+      campaign_id: campaign || undefined,
+    }),
     qk.reviewRequests,
     endpoints.reviewRequests,
   );
@@ -35,7 +43,12 @@ export function ReviewRequestsTab(tab: ReviewTabProps) {
       <Toolbar label="Request filters">
         <SearchGroup label="Search by order id, SKU or ASIN" value={values.q} onChange={(q) => set({ q })} />
         <ToolbarGroup label="Campaign and dates">
-          <NativeSelect aria-label="Campaign" className="h-7 w-52" value={values.campaign} onChange={({ target }) => set({ campaign: target.value })}>
+          <NativeSelect
+            aria-label="Campaign"
+            className="h-7 w-52"
+            value={values.campaign}
+            onChange={({ target }) => set({ campaign: target.value })}
+          >
             <option value="">All campaigns</option>
             {campaigns.map(({ id, name }) => (
               <option key={id} value={id}>
@@ -45,7 +58,11 @@ export function ReviewRequestsTab(tab: ReviewTabProps) {
           </NativeSelect>
           <OrderedFilter value={values} onChange={set} />
         </ToolbarGroup>
-        <RequestStateFilter value={values.state} onChange={(state) => set({ state })} counts={list.answer?.counts} />
+        <RequestStateFilter
+          value={values.state}
+          onChange={(state) => set({ state })}
+          counts={list.answer?.counts}
+        />
       </Toolbar>
       <PagedList
         list={list}
@@ -54,7 +71,8 @@ export function ReviewRequestsTab(tab: ReviewTabProps) {
         empty={
           list.shown.state === "all" && list.shown.q.trim() === "" ? (
             <EmptyState title="No review requests yet">
-              Requests appear here when a campaign schedules an order or you request a review from the Orders tab.
+              Requests appear here when a campaign schedules an order or you request a review from the Orders
+              tab.
             </EmptyState>
           ) : (
             <EmptyState title="Nothing matches">Try another state, campaign, search or dates.</EmptyState>
@@ -69,7 +87,9 @@ export function ReviewRequestsTab(tab: ReviewTabProps) {
               <TableHead>Campaign</TableHead>
               <TableHead>State</TableHead>
               <TableHead>Why / next step</TableHead>
-              <TableHead sticky="end" className="text-right">Action</TableHead>
+              <TableHead sticky="end" className="text-right">
+                Action
+              </TableHead>
             </TableRow>
           </TableHeader>
           <TableRows rows={list.answer?.items ?? []} rowKey={({ id }) => id}>
@@ -88,12 +108,26 @@ interface RequestStateFilterProps {
 }
 
 function RequestStateFilter({ value, onChange, counts }: RequestStateFilterProps) {
-  const states = [...REQUEST_STATES].map(([state, { label }]) => ({ state, label, count: counts?.[state] ?? 0 }));
-  const all = { state: "all" as const, label: "All", count: states.reduce((sum, { count }) => sum + count, 0) };
+  const states = [...REQUEST_STATES].map(([state, { label }]) => ({
+    state,
+    label,
+    count: counts?.[state] ?? 0,
+  }));
+  const all = {
+    state: "all" as const,
+    label: "All",
+    count: states.reduce((sum, { count }) => sum + count, 0),
+  };
   return (
     <ToolbarGroup label="Request state" className="basis-full">
       {[all, ...states].map(({ state, label, count }) => (
-        <ToolbarButton key={state} active={state === value} aria-pressed={state === value} count={counts && formatInteger(count)} onClick={() => onChange(state)}>
+        <ToolbarButton
+          key={state}
+          active={state === value}
+          aria-pressed={state === value}
+          count={counts && formatInteger(count)}
+          onClick={() => onChange(state)}
+        >
           {label}
         </ToolbarButton>
       ))}
@@ -101,14 +135,25 @@ function RequestStateFilter({ value, onChange, counts }: RequestStateFilterProps
   );
 }
 
-function lastEventText({ state, sent_at, due_at, last_checked_at, amazon_error_code: code }: ReviewRequest): string {
-  const [word, time] = state === "sent" ? ["Sent", sent_at] : state === "scheduled" ? ["Due", due_at] : ["Checked", last_checked_at];
+function lastEventText({
+  state,
+  sent_at,
+  due_at,
+  last_checked_at,
+  amazon_error_code: code,
+}: ReviewRequest): string {
+  const [word, time] =
+    state === "sent"
+      ? ["Sent", sent_at]
+      : state === "scheduled"
+        ? ["Due", due_at]
+        : ["Checked", last_checked_at];
   return [time && `${word} ${formatDateTime(time)}`, code && `Amazon: ${code}`].filter(Boolean).join(" · ");
 }
 
 interface ReviewRequestRowProps extends ReviewTabProps {
   request: ReviewRequest;
-  marks: ComponentProps<"tr">;
+  marks: RowMarks;
 }
 
 function ReviewRequestRow({ request, marks, overview, actions }: ReviewRequestRowProps) {
@@ -117,13 +162,20 @@ function ReviewRequestRow({ request, marks, overview, actions }: ReviewRequestRo
     <TableRow {...marks}>
       <TableCell>
         <span className="font-medium text-ink">{request.amazon_order_id}</span>
-        <span className={SUBLINE}>{ordered ? `Ordered ${formatDate(ordered)}` : "Order date not stored"}</span>
+        <span className={SUBLINE}>
+          {ordered ? `Ordered ${formatDate(ordered)}` : "Order date not stored"}
+        </span>
       </TableCell>
       <TableCell>
         <ProductValues values={[...request.skus, ...request.asins]} />
       </TableCell>
       <TableCell className="max-w-48 truncate" title={request.campaign_name ?? undefined}>
-        {request.campaign_name ?? (request.origin === "manual" ? "Requested by hand" : <span className="text-ink-3">No campaign</span>)}
+        {request.campaign_name ??
+          (request.origin === "manual" ? (
+            "Requested by hand"
+          ) : (
+            <span className="text-ink-3">No campaign</span>
+          ))}
       </TableCell>
       <TableCell>
         <RequestStateBadge state={request.state} />
@@ -136,7 +188,12 @@ function ReviewRequestRow({ request, marks, overview, actions }: ReviewRequestRo
       <TableCell sticky="end" className="text-right">
         {overview.can_manage &&
           (request.can_recheck ? (
-            <SendButton write={actions.recheck} target={id} icon={RefreshCw} title="Asks Amazon whether it still offers the request. Nothing is sent.">
+            <SendButton
+              write={actions.recheck}
+              target={id}
+              icon={RefreshCw}
+              title="Asks Amazon whether it still offers the request. Nothing is sent."
+            >
               Re-check
             </SendButton>
           ) : (

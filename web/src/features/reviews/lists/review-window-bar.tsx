@@ -16,9 +16,15 @@ export function ReviewWindowBar({ window }: Pick<ReviewOrder, "window">) {
         aria-label={`Day ${window.age_days} after ordering: ${state} (window estimated as days ${open}–${close}, later only if delivery was late)`}
         className="relative my-1.5 h-1.5 w-32 rounded-pill bg-well-2 *:absolute"
       >
-        <span className="inset-y-0 bg-positive/45" style={{ left: along(open), width: along(close - open) }} />
+        <span
+          className="inset-y-0 bg-positive/45"
+          style={{ left: along(open), width: along(close - open) }}
+        />
         <span className="inset-y-0 right-0 rounded-r-pill bg-warning/30" style={{ left: along(close) }} />
-        <span className="-inset-y-0.5 -ml-px w-0.5 rounded-pill bg-ink" style={{ left: along(window.age_days) }} />
+        <span
+          className="-inset-y-0.5 -ml-px w-0.5 rounded-pill bg-ink"
+          style={{ left: along(window.age_days) }}
+        />
       </div>
     </>
   );

@@ -11,7 +11,11 @@ interface SharedFilters extends DateRange {
 }
 
 /** Orders and requests are searched, dated and paged alike. `own` is what a tab asks besides. */
-export function useReviewList<Filters extends SharedFilters, Query extends object, Answer extends ListPage<unknown>>(
+export function useReviewList<
+  Filters extends SharedFilters,
+  Query extends object,
+  Answer extends ListPage<unknown>,
+>(
   defaults: Filters,
   own: (filters: Filters) => Query,
   keyOf: (query: Query) => QueryKey,
@@ -29,6 +33,12 @@ export function useReviewList<Filters extends SharedFilters, Query extends objec
   };
   const list = useListAnswer(filters.asked, { queryKey: keyOf(query), queryFn: () => read(query) });
   const { items = [], total = 0 } = list.answer ?? {};
-  const pastEnd = useExistingPage({ page, pageSize: REVIEW_PAGE_SIZE, total, count: items.length, onPage: filters.setPage });
+  const pastEnd = useExistingPage({
+    page,
+    pageSize: REVIEW_PAGE_SIZE,
+    total,
+    count: items.length,
+    onPage: filters.setPage,
+  });
   return { filters, ...list, total, count: items.length, loading: list.loading || pastEnd };
 }

@@ -2,8 +2,10 @@ import { fireEvent, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
-const press = (page: OpenPage, name: string | RegExp) => page.user.click(screen.getByText(name, { selector: "button" }));
-const enter = (label: string | RegExp, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } });
+const press = (page: OpenPage, name: string | RegExp) =>
+  page.user.click(screen.getByText(name, { selector: "button" }));
+const enter = (label: string | RegExp, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } });
 
 test("a new campaign shows its problems after the first try, is previewed once typing pauses, and is turned on", async () => {
   const page = await openPage("/reviews");
@@ -16,7 +18,9 @@ test("a new campaign shows its problems after the first try, is previewed once t
   enter("Name", "Autumn");
   await page.pass(500);
   screen.getByText("Would be scheduled");
-  expect(page.sent("POST /reviews/campaigns*").map(({ path }) => path)).toEqual(["/reviews/campaigns/preview"]);
+  expect(page.sent("POST /reviews/campaigns*").map(({ path }) => path)).toEqual([
+    "/reviews/campaigns/preview",
+  ]);
 
   await page.user.dblClick(screen.getByText("Save and turn on"));
   await page.settled();
@@ -77,6 +81,8 @@ test("orders are blocked only when every entry is an order id", async () => {
 
 test.each(["campaigns", "requests", "orders", "blocklist"])("an analyst can only look at %s", async (tab) => {
   const page = await openPage(`/reviews?tab=${tab}`, { role: "analyst" });
-  expect(page.main.queryByText(/^(New campaign|Edit|Request review|Try again|Re-check|Block order)$/)).toBeNull();
+  expect(
+    page.main.queryByText(/^(New campaign|Edit|Request review|Try again|Re-check|Block order)$/),
+  ).toBeNull();
   expect(page.main.queryByLabelText(/^Remove /)).toBeNull();
 });

@@ -38,7 +38,10 @@ export function ReviewRequestsPage() {
   if (!overview && error)
     return (
       <>
-        <PageHeader {...header} description="Amazon's standard review request for your own orders, by campaign or one order at a time." />
+        <PageHeader
+          {...header}
+          description="Amazon's standard review request for your own orders, by campaign or one order at a time."
+        />
         <ErrorState thing="review requests" error={error} onRetry={refetch} />
       </>
     );
@@ -86,7 +89,12 @@ function OverviewLine({ overview, onLook }: { overview: ReviewOverview; onLook: 
       {doubtful > 0 && (
         <>
           {dot}
-          <Button type="button" variant="link" className="text-copy text-negative aura:text-copy" onClick={onLook}>
+          <Button
+            type="button"
+            variant="link"
+            className="text-copy text-negative aura:text-copy"
+            onClick={onLook}
+          >
             {countOf(doubtful, "request")} need a look
           </Button>
         </>
@@ -95,7 +103,11 @@ function OverviewLine({ overview, onLook }: { overview: ReviewOverview; onLook: 
   );
 }
 
-const Banners = ({ overview: { connected, connection_detail, role_check } }: { overview: ReviewOverview }) => (
+const Banners = ({
+  overview: { connected, connection_detail, role_check },
+}: {
+  overview: ReviewOverview;
+}) => (
   <>
     {!connected && (
       <ReviewBanner
@@ -128,7 +140,8 @@ const ReviewBanner = ({ tone, title, body, action }: ReviewBannerProps) => (
     className={`mb-4 flex flex-wrap items-center gap-x-4 gap-y-2 ${tintedBox(tone === "danger" ? "down" : "info")}`}
   >
     <p className="min-w-64 flex-1 text-copy text-ink-2">
-      <span className={`font-medium ${tone === "danger" ? "text-negative" : "text-ink"}`}>{title}.</span> {body}
+      <span className={`font-medium ${tone === "danger" ? "text-negative" : "text-ink"}`}>{title}.</span>{" "}
+      {body}
     </p>
     {action}
   </div>
@@ -137,12 +150,12 @@ const ReviewBanner = ({ tone, title, body, action }: ReviewBannerProps) => (
 const About = () => (
   <div className="grid gap-2">
     <p>
-      Amazon's standard “Request a Review” for your own orders, once per order, inside Amazon's 5–30 days after delivery
-      window. Amazon writes and sends the email; there are no custom messages.
+      Amazon's standard “Request a Review” for your own orders, once per order, inside Amazon's 5–30 days
+      after delivery window. Amazon writes and sends the email; there are no custom messages.
     </p>
     <p>
-      New-customer targeting isn't available: it would need buyer data Amazon restricts. Zanquill never resends a request
-      Amazon may have received (timeout, server error): re-check it first.
+      New-customer targeting isn't available: it would need buyer data Amazon restricts. Zanquill never
+      resends a request Amazon may have received (timeout, server error): re-check it first.
     </p>
   </div>
 );

@@ -36,18 +36,21 @@ const write = (fallback: string) => ({
 /** Every write of the page, and what became of each order or request since the page was opened. */
 export function useReviewActions() {
   const [lastResult, setLastResult] = useState<ReadonlyMap<string, ReviewActionOutcome>>(new Map());
-  const note = (id: string, outcome: ReviewActionOutcome) => setLastResult((all) => new Map(all).set(id, outcome));
+  const note = (id: string, outcome: ReviewActionOutcome) =>
+    setLastResult((all) => new Map(all).set(id, outcome));
 
   const forOne = {
     ...write(NOT_SENT),
     // Its button stays off until the row says what may be done next.
     waitsForRefresh: true,
-    onError: (error: unknown, id: string) => note(id, { ok: false, message: reviewErrorText(error, NOT_SENT) }),
+    onError: (error: unknown, id: string) =>
+      note(id, { ok: false, message: reviewErrorText(error, NOT_SENT) }),
   };
   function onSent({ request: { state }, message }: ReviewActionResult, id: string): void {
     note(id, { ok: state === "sent", message, state });
     if (state === "sent") toast.success("Review request sent. Amazon emails the buyer its standard request.");
-    else if (state === "unknown") toast.warning("Amazon may have received this request. It won't be resent: use Re-check.");
+    else if (state === "unknown")
+      toast.warning("Amazon may have received this request. It won't be resent: use Re-check.");
     else toast(message || "Not sent");
   }
 
@@ -63,10 +66,15 @@ export function useReviewActions() {
         toast(message);
       },
     }),
-    createCampaign: useWrite({ ...write("Couldn't save the campaign"), send: endpoints.createReviewCampaign, says: "Campaign saved" }),
+    createCampaign: useWrite({
+      ...write("Couldn't save the campaign"),
+      send: endpoints.createReviewCampaign,
+      says: "Campaign saved",
+    }),
     updateCampaign: useWrite({
       ...write("Couldn't update the campaign"),
-      send: ({ id, body }: { id: string; body: ReviewCampaignSettings }) => endpoints.updateReviewCampaign(id, body),
+      send: ({ id, body }: { id: string; body: ReviewCampaignSettings }) =>
+        endpoints.updateReviewCampaign(id, body),
       says: "Campaign updated",
     }),
     activate: useWrite({
@@ -79,14 +87,23 @@ export function useReviewActions() {
       send: endpoints.pauseReviewCampaign,
       says: "Campaign paused: it sends nothing more",
     }),
-    remove: useWrite({ ...write("Couldn't delete the campaign"), send: endpoints.deleteReviewCampaign, says: "Campaign deleted" }),
+    remove: useWrite({
+      ...write("Couldn't delete the campaign"),
+      send: endpoints.deleteReviewCampaign,
+      says: "Campaign deleted",
+    }),
     block: useWrite({
       ...write("Couldn't block those orders"),
-      send: ({ orderIds, note }: { orderIds: string[]; note: string }) => endpoints.addReviewBlocks(orderIds, note),
+      send: ({ orderIds, note }: { orderIds: string[]; note: string }) =>
+        endpoints.addReviewBlocks(orderIds, note),
       says: blockedText,
       onSuccess: warnIfTooLate,
     }),
-    unblock: useWrite({ ...write("Couldn't remove it"), send: endpoints.removeReviewBlock, says: "Removed from the blocklist" }),
+    unblock: useWrite({
+      ...write("Couldn't remove it"),
+      send: endpoints.removeReviewBlock,
+      says: "Removed from the blocklist",
+    }),
   };
 }
 

@@ -3,7 +3,14 @@ import type { ReviewRequestState, ReviewWindowState } from "#core/api/records/re
 import type { Tone } from "#ui/tone.tsx";
 
 /** In days. Amazon counts `open` and `close` from the delivery, the rest count from the order. */
-export const REVIEW_WINDOW = { open: 5, close: 30, checkUntil: 45, minDelay: 5, maxDelay: 30, defaultDelay: 10 };
+export const REVIEW_WINDOW = {
+  open: 5,
+  close: 30,
+  checkUntil: 45,
+  minDelay: 5,
+  maxDelay: 30,
+  defaultDelay: 10,
+};
 
 export interface StateWords {
   label: string;
@@ -17,16 +24,40 @@ export const REQUEST_STATES = new Map<ReviewRequestState, StateWords>([
   ["sent", { label: "Sent", tone: "pass", hint: "Amazon accepted the review request" }],
   ["ineligible", { label: "Ineligible", tone: "warn", hint: "Amazon didn't offer a review request" }],
   ["failed", { label: "Failed", tone: "fail", hint: "Not sent: see the reason" }],
-  ["unknown", { label: "Outcome unknown", tone: "fail", hint: "Amazon may have received it: re-check it, Zanquill won't resend it" }],
+  [
+    "unknown",
+    {
+      label: "Outcome unknown",
+      tone: "fail",
+      hint: "Amazon may have received it: re-check it, Zanquill won't resend it",
+    },
+  ],
   ["skipped", { label: "Skipped", tone: "neutral", hint: "Excluded by a campaign rule" }],
   ["blocked", { label: "Blocked", tone: "neutral", hint: "On your order blocklist" }],
 ]);
 
 export const WINDOW_STATES = new Map<ReviewWindowState, StateWords>([
-  ["too_early", { label: "Too early", tone: "unknown", hint: "Amazon's window opens 5 days after delivery at the earliest" }],
+  [
+    "too_early",
+    {
+      label: "Too early",
+      tone: "unknown",
+      hint: "Amazon's window opens 5 days after delivery at the earliest",
+    },
+  ],
   ["likely_open", { label: "In window", tone: "pass", hint: "Inside 5–30 days of the order date" }],
-  ["maybe_open", { label: "May be open", tone: "warn", hint: "Past 30 days from ordering: open only if delivery was late" }],
-  ["closed", { label: "Closed", tone: "neutral", hint: "Past 45 days from ordering: Amazon's window has passed" }],
+  [
+    "maybe_open",
+    {
+      label: "May be open",
+      tone: "warn",
+      hint: "Past 30 days from ordering: open only if delivery was late",
+    },
+  ],
+  [
+    "closed",
+    { label: "Closed", tone: "neutral", hint: "Past 45 days from ordering: Amazon's window has passed" },
+  ],
 ]);
 
 export const CONNECT_FIRST = "Connect your Amazon seller account first";
