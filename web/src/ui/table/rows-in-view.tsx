@@ -27,8 +27,8 @@ interface RowsInViewProps<Row> {
   rowKey: (row: Row) => string;
   /** What the rows are: the elements that stand in for those out of sight are the same. */
   as: "tr" | "li" | "div";
-  /** The position of a row that is drawn wherever the page is scrolled to. The one with the focus always is. */
-  keep?: number;
+  /** The positions of rows that are drawn wherever the page is scrolled to. The one with the focus always is. */
+  keep?: number | readonly number[];
   /** Up to this many are all drawn: fewer where a row is costly. */
   most?: number;
   children: (row: Row, marks: RowMarks) => ReactNode;
@@ -87,7 +87,7 @@ function useIsPrinting(): boolean {
 }
 
 /** Which rows to draw, and where each stands in a list of the whole height. */
-function useRowWindow(count: number, enabled: boolean, keep: number | undefined) {
+function useRowWindow(count: number, enabled: boolean, keep: RowsInViewProps<unknown>["keep"]) {
   const [firstGap, start] = useState<HTMLElement | null>(null);
   const list = firstGap?.parentElement;
   const table = list?.parentElement instanceof HTMLTableElement ? list.parentElement : null;
@@ -98,7 +98,7 @@ function useRowWindow(count: number, enabled: boolean, keep: number | undefined)
     count,
     enabled,
     estimateSize: () => usualHeight.current,
-    rangeExtractor: (range) => rowsToDraw(range, [keep, focused]),
+    rangeExtractor: (range) => rowsToDraw(range, [keep, focused].flat()),
     useFlushSync: false,
     // The list is measured against the window, so it is all the same what scrolls: the page, a sheet or a panel.
     getScrollElement: () => firstGap,

@@ -1,0 +1,26 @@
+import type { ParsedSellerInput } from "#core/api/records/alerts.ts";
+import { refuse } from "#service/kernel/refusal.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+
+const SELLER_ID = /^A[A-Z\d]{9,20}$/i;
+const SELLER_LINK =
+  /^(?:https?:\/\/)?(?:[\w-]+\.)*amazon(?:\.[a-z]{2,3}){1,2}\/\S*?[?&](seller|me|smid)=([^&#\s]*)\S*$/i;
+const LINK_KINDS: Record<string, string> = { seller: "profile_url", me: "storefront_url", smid: "offer_url" };
+
+export const NOT_A_SELLER = "That isn't a seller ID, or an Amazon link with seller=, me= or smid= in it.";
+
+/** The seller that an id or a link names, whether or not there is one. */
+export function readSellerInput({ marketplace }: Workspace, text: string): ParsedSellerInput | null {
+  const [, parameter, id = text.trim()] = SELLER_LINK.exec(text.trim()) ?? [];
+  if (!SELLER_ID.test(id)) return null;
+  return {
+    input_kind: parameter ? LINK_KINDS[parameter.toLowerCase()]! : "seller_id",
+    seller_id: id.toUpperCase(),
+    marketplace: marketplace.name,
+    marketplace_id: marketplace.id,
+  };
+}
+
+/** The same, or 422. */
+export const demandSellerInput = (workspace: Workspace, text: string) =>
+  readSellerInput(workspace, text) ?? refuse(422, NOT_A_SELLER);

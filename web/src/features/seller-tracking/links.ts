@@ -1,0 +1,98 @@
+type Query = Pick<URLSearchParams, "get"> | null | undefined;
+
+const TRACKING_TABS = ["feed", "sellers", "changes", "status", "alerts", "analyze"] as const;
+const TRACKING_CHANGES = ["new", "removed", "prices"] as const;
+const SELLER_DETAIL_TABS = ["products", "alerts", "history", "settings"] as const;
+export const SELLER_ACTIVITY_VIEWS = [
+  "sellers",
+  "observed",
+  "new",
+  "removed",
+  "prices",
+  "products",
+  "runs",
+] as const;
+
+export type TrackingTab = (typeof TRACKING_TABS)[number];
+export type TrackingChange = (typeof TRACKING_CHANGES)[number];
+export type SellerDetailTab = (typeof SELLER_DETAIL_TABS)[number];
+export type SellerActivityView = (typeof SELLER_ACTIVITY_VIEWS)[number];
+
+export interface TrackingView {
+  tab: TrackingTab;
+  change: TrackingChange;
+}
+
+const LEGACY_TRACKING_TABS = new Map<unknown, Partial<TrackingView>>([
+  ["new", { tab: "changes", change: "new" }],
+  ["removed", { tab: "changes", change: "removed" }],
+  ["history", { tab: "status" }],
+  ["notifications", { tab: "alerts" }],
+  ["settings", { tab: "alerts" }],
+]);
+
+const LEGACY_SELLER_ACTIVITY_VIEWS = new Map<unknown, SellerActivityView | "edit">([
+  ["observed", "observed"],
+  ["new", "new"],
+  ["removed", "removed"],
+  ["prices", "prices"],
+  ["history", "runs"],
+  ["settings", "edit"],
+]);
+
+/** The tabs from when this page also showed what the Amazon account sees. */
+const LEGACY_AMAZON_TABS = new Map<unknown, SellerActivityView | "edit">([
+  ["feed", "observed"],
+  ["status", "runs"],
+  ["alerts", "edit"],
+  ["settings", "edit"],
+]);
+
+const oneOf = <Word extends string>(words: readonly Word[], text: unknown) =>
+  words.find((word) => word === text);
+
+export const trackedSellerLink = (id: string, tab?: SellerDetailTab) =>
+  `/competitors/${encodeURIComponent(id)}${tab ? `?tab=${tab}` : ""}`;
+
+export const sellerResearchLink = (sellerId: string) => `/sellers/${encodeURIComponent(sellerId)}`;
+
+/** Into the seller activity of the alerts page; "edit" is the alert's form. */
+export function sellerActivityLink(
+  view: SellerActivityView | "edit",
+  options: { seller?: string | null; name?: string | null; asin?: string | null } = {},
+): string {
+  const query = new URLSearchParams(view === "edit" ? { alert: "seller_activity" } : { activity: view });
+  for (const name of ["seller", "name", "asin"] as const) if (options[name]) query.set(name, options[name]);
+  return `/alerts?${query}`;
+}
+
+export const parseSellerActivityView = (text?: string | null) => oneOf(SELLER_ACTIVITY_VIEWS, text) ?? null;
+
+const changeOf = (query: Query) => oneOf(TRACKING_CHANGES, query?.get("change")) ?? "new";
+
+export function readTrackingTab(query?: Query): TrackingView {
+  const tab = query?.get("tab");
+  return {
+    tab: oneOf(TRACKING_TABS, tab) ?? "feed",
+    change: changeOf(query),
+    ...LEGACY_TRACKING_TABS.get(tab),
+  };
+}
+
+export const normalizeSellerDetailTab = (text?: string | null): SellerDetailTab =>
+  text === "changes" ? "alerts" : (oneOf(SELLER_DETAIL_TABS, text) ?? "products");
+
+/** The place on the alerts page that an old address stands for; null for a current one. */
+export function legacyTrackingRedirect(query?: Query): string | null {
+  const tab = query?.get("tab");
+  if (tab === "known_asin")
+    return sellerActivityLink(LEGACY_SELLER_ACTIVITY_VIEWS.get(query?.get("view")) ?? "sellers");
+  if (tab === "observed" || tab === "prices") return sellerActivityLink(tab);
+  if (query?.get("source") !== "amazon") return null;
+  return sellerActivityLink(tab === "changes" ? changeOf(query) : (LEGACY_AMAZON_TABS.get(tab) ?? "sellers"));
+}
+
+export function ensureFullStop(text?: string | null): string {
+  const trimmed = text?.trim() ?? "";
+  return /(^|[.!?])$/.test(trimmed) ? trimmed : `${trimmed}.`;
+}

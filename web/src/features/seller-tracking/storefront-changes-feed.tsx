@@ -1,0 +1,59 @@
+import { useQuery } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { CompactEventList, EventsByDay } from "./changes/event-lists.tsx";
+
+interface StorefrontChangesFeedProps {
+  /** All unless given. */
+  kinds?: string[];
+  /** All tracked sellers unless given. */
+  competitorId?: string;
+  empty: { title: string; body: string };
+  /** Absent while the page doesn't know yet. */
+  keepaAvailable: boolean | undefined;
+  compact?: boolean;
+}
+
+/** The `empty` of one seller's feed. */
+export const NO_CHANGES_YET = {
+  title: "No storefront changes yet",
+  body: "Changes appear after the baseline check.",
+};
+
+/** What the checks of the last 30 days found. */
+export function StorefrontChangesFeed({
+  kinds,
+  competitorId,
+  empty,
+  keepaAvailable,
+  compact = false,
+}: StorefrontChangesFeedProps) {
+  const query = { kind: kinds, competitor_id: competitorId ?? null, days: 30 };
+  const {
+    data: events,
+    error,
+    refetch,
+  } = useQuery({
+    queryKey: qk.storefrontEvents(query),
+    queryFn: () => endpoints.storefrontEvents(query),
+    enabled: keepaAvailable === true,
+  });
+
+  if (keepaAvailable === undefined) return <TableSkeleton rows={3} />;
+  if (!keepaAvailable) {
+    return (
+      <EmptyState title="No storefront changes to show">
+        New and removed products appear here once storefront changes are available to this workspace.
+      </EmptyState>
+    );
+  }
+  if (!events && error) return <ErrorState error={error} onRetry={refetch} thing="the storefront changes" />;
+  if (!events) return <TableSkeleton rows={compact ? 3 : 5} />;
+  if (events.length === 0) return <EmptyState title={empty.title}>{empty.body}</EmptyState>;
+  return compact ? (
+    <CompactEventList events={events} />
+  ) : (
+    <EventsByDay events={events} namesSellers={!competitorId} />
+  );
+}

@@ -1,0 +1,29 @@
+import { isApiError } from "#core/api/api-error.ts";
+import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
+
+export const sellerDisplayName = (seller: Pick<TrackedSeller, "display_name" | "keepa_name" | "seller_id">) =>
+  seller.display_name || seller.keepa_name || seller.seller_id;
+
+/** A side that names no marketplace matches every one. */
+export function findTrackedSeller(
+  sellers: readonly TrackedSeller[] | null | undefined,
+  target: { seller_id: string; marketplace_id?: string | null } | null | undefined,
+): TrackedSeller | null {
+  if (!target) return null;
+  const isSame = ({ seller_id, marketplace_id }: TrackedSeller) =>
+    seller_id.toUpperCase() === target.seller_id.toUpperCase() &&
+    (!marketplace_id || !target.marketplace_id || marketplace_id === target.marketplace_id);
+  return sellers?.find(isSame) ?? null;
+}
+
+export const isAlreadyTrackedError = (error: unknown) =>
+  isApiError(error) && error.status === 409 && /already track/i.test(error.message);
+
+export const trackErrorText = (error: unknown) =>
+  isApiError(error) ? error.message : "Something went wrong. Try again.";
+
+export const trackingErrorText = (error: unknown, otherwise: string) =>
+  isApiError(error) ? error.reason || error.message : otherwise;
+
+/** Each piece once, in capitals, whatever its form. */
+export const parseAsinList = (text: string): string[] => [...new Set(text.toUpperCase().match(/[^\s,;]+/g))];
