@@ -1,9 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { RepricerDashboard, RepricerView } from "#core/api/records/repricer.ts";
-import { accountOf } from "#service/account/account.ts";
-import { startOf } from "#service/account/days.ts";
 import { isListed } from "#service/account/sku.ts";
+import { importedAt, listingsOf as storedListingsOf } from "#service/areas/listings/listings.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { offsetPage, offsetQuery, searched, sortedByKey } from "#service/kernel/lists.ts";
@@ -99,7 +98,7 @@ function dashboard({ workspace, query, now }: Context): RepricerDashboard {
     sortedByKey(matching, sortKeys(now), (asked.dir === "desc" ? "-" : "") + asked.sort),
     asked,
   );
-  const account = accountOf(workspace);
+  const imported = importedAt(workspace);
   return {
     items: items.map((it) => rowOf(it, it.competition, now)),
     total,
@@ -117,15 +116,16 @@ function dashboard({ workspace, query, now }: Context): RepricerDashboard {
     marketplaces: [...new Set(all.map(({ marketplaceId }) => marketplaceId))],
     truncated: listings.length > MOST_LISTINGS,
     automation: automationOf(workspace),
-    last_listings_import_at: account.hasBusiness ? iso(startOf(account.today)) : null,
+    last_listings_import_at: imported === null ? null : iso(imported),
   };
 }
 
 const sync = job("repricer.sync", 2000, ({ workspace, now }) => {
   const known = allSettings(workspace);
   const fresh = [
-    ...accountOf(workspace)
-      .skus.filter(isListed)
+    ...storedListingsOf(workspace)
+      .map(({ sku }) => sku)
+      .filter(isListed)
       .map(({ sku }) => newSettings(workspace, "amazon", sku, now)),
     ...[...walmartItems(workspace).keys()].map((sku) => newSettings(workspace, "walmart", sku, now)),
   ].filter(({ id }) => !known.has(id));

@@ -9,6 +9,7 @@ import type {
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
 import { money } from "#service/account/money.ts";
 import { sellerIdOf } from "#service/account/offers.ts";
+import { listingsOn } from "#service/areas/listings/listings.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { automationOf } from "./automation.ts";
@@ -178,11 +179,13 @@ export function detailOf(listing: Listing, now: number): RepricerListingDetail {
   const optimised = decisions.find(({ kind }) => kind === "maven");
   const { inventory, ...rank } = standing(listing);
   const age = listing.fulfillment === "FBA" ? ageOf(listing) : null;
+  const stored = own?.asin ? listingsOn(workspace, own.asin) : [];
+  const issues = stored.find(({ sku }) => sku === own)?.issues ?? [];
   const source = observed === settings.readAt ? "amazon_spapi_pricing" : "any_offer_changed";
   return {
     ...rank,
     settings: settingsRecord(listing, now),
-    listing: { title, image_url: product?.image ?? null, issues: [] },
+    listing: { title, image_url: product?.image ?? null, issues },
     strategy: strategy ? strategyRecords(workspace, [strategy])[0]! : null,
     automation: automationOf(workspace),
     buy_box_status: competition?.status ?? "unknown",

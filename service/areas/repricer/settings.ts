@@ -2,7 +2,7 @@ import type { CostOverrides, LimitRule } from "#core/api/records/repricer.ts";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import { accountOf } from "#service/account/account.ts";
 import type { Cents } from "#service/account/money.ts";
-import { isListed, type ListedSku } from "#service/account/sku.ts";
+import { isListed, type ListedSku, type Prices } from "#service/account/sku.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { type Random, random, uuidOf } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -31,8 +31,8 @@ export interface Settings {
   readAt: number | null;
   /** The marketplace never answered the last price sent. */
   outcomeUnknown: boolean;
-  /** Of a listing that came with a past: the price it stood at when that ended, and since which day. */
-  past: { price: Cents; day: number } | null;
+  /** Of a listing that came with a past: its prices when that ended, and since which day. */
+  past: (Prices & { day: number }) | null;
 }
 
 export const newSettings = (
@@ -60,9 +60,8 @@ export const newSettings = (
   past: null,
 });
 
-/** The quiet workspace has listings, and none of them in the repricer yet. */
-export const usesRepricer = ({ sample }: Workspace) =>
-  sample === "live" || sample === "demo" || sample === "europe";
+/** The European workspace has stored listings, and none of them in the repricer yet. */
+export const usesRepricer = ({ sample }: Workspace) => sample === "live" || sample === "demo";
 
 const NOTES = [
   "Seasonal: review in spring",
@@ -99,7 +98,9 @@ function seeded(
     fixed: dice.chance(0.015) ? { price: offer.price, until: null } : null,
     outcomeUnknown: enabled && dice.chance(0.005),
     rule,
-    past: enabled ? { price: offer.price, day: offer.changed } : null,
+    past: enabled
+      ? { price: offer.price, min: offer.min, max: offer.max, map: offer.map, day: offer.changed }
+      : null,
   };
 }
 
@@ -111,7 +112,7 @@ export const allSettings = stateOf("repricer.settings", (workspace: Workspace) =
   const all = [
     ...accountOf(workspace)
       .skus.filter(isListed)
-      .filter(() => dice.chance(0.9))
+      .filter(({ story }) => story !== "no-cost" && story !== "used-up" && dice.chance(0.9))
       .map((sku) => seeded(workspace, sku, dice, since)),
     ...[...walmartItems(workspace).keys()].map((sku) => ({
       ...newSettings(workspace, "walmart", sku, since),

@@ -35,8 +35,10 @@ function pastOf(listing: Listing): Decision[] {
   const { id, past, addedAt } = listing.settings;
   if (!past || !isObserved(listing)) return [];
   const markup = past.price / lowestOn(listing, past.day);
-  const priceOn = (day: number) =>
-    day === past.day ? past.price : Math.round((lowestOn(listing, day) * markup) / 10) * 10 - 1;
+  const priceOn = (day: number) => {
+    const wanted = Math.round((lowestOn(listing, day) * markup) / 10) * 10 - 1;
+    return day === past.day ? past.price : Math.max(past.min ?? 0, Math.min(wanted, past.max ?? wanted));
+  };
   const decisions: Decision[] = [];
   for (let day = past.day; day * DAY > addedAt; day -= 7) {
     const [from, price] = [priceOn(day - 7), priceOn(day)];

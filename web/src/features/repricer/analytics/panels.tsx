@@ -144,7 +144,7 @@ export const ActivityPanel = ({ activity }: RepricerAnalytics) => (
     {activity.length === 0 ? (
       <p className="text-ink-2">No price changes in this period.</p>
     ) : (
-      <ul className="grid grid-cols-[auto_auto_auto_auto_minmax(0,1fr)] gap-x-4">
+      <ul className="grid grid-cols-[auto_auto_auto_auto_minmax(0,1fr)] gap-x-3">
         {[...activity.slice(0, MOST_ACTIVITY).entries()].map(([place, it]) => (
           <li
             key={place}
@@ -158,7 +158,7 @@ export const ActivityPanel = ({ activity }: RepricerAnalytics) => (
               {repricerMoney(it.old_price)} → {repricerMoney(it.new_price)}
             </span>
             <DecisionStatusBadge status={it.status} />
-            <span className="text-ink-3 text-label">
+            <span className="text-ink-3 text-meta">
               {triggerLabel(it.trigger)} · {repricerLabel(it.reason_code)}
               {it.latency_ms !== null && ` · ${formatInteger(it.latency_ms)} ms`}
             </span>

@@ -19,7 +19,7 @@ import { entryOf, repricerLabel, repricerMoney } from "../parts/vocabulary.ts";
 type OfDetail = { detail: RepricerListingDetail };
 
 export const CompetitionTab = ({ detail }: OfDetail) => (
-  <div className="grid items-start gap-4 @5xl/main:grid-cols-[minmax(0,1fr)_22rem]">
+  <div className="grid items-start gap-4 @5xl/main:grid-cols-[minmax(0,1fr)_19rem]">
     <Panel
       title="Competitor offers"
       description="Latest stored snapshot: seller, fulfillment, landed price, condition, feedback."
@@ -62,7 +62,11 @@ const SELLER_TYPES = { you: "You", amazon: "Amazon", fba: "FBA seller", fbm: "FB
 
 const OFFER_COLUMNS: PlainColumn<CompetitorOffer>[] = [
   { header: "Seller", cell: (it) => (it.seller_type === "you" ? "You" : (it.seller_id ?? "Unknown seller")) },
-  { header: "Type", cell: (it) => SELLER_TYPES[it.seller_type] + (it.is_prime ? " · Prime" : "") },
+  {
+    header: "Type",
+    className: "whitespace-normal",
+    cell: (it) => SELLER_TYPES[it.seller_type] + (it.is_prime ? " · Prime" : ""),
+  },
   { header: "Condition", cell: (it) => repricerLabel(it.sub_condition || it.condition) },
   { header: "Price", numeric: true, cell: (it) => repricerMoney(it.price) },
   { header: "Shipping", numeric: true, cell: (it) => repricerMoney(it.shipping) },

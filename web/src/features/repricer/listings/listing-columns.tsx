@@ -92,7 +92,7 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
     quantity === null ? (
       <UnknownCell reason="Stock unknown: sync inventory or import listings" />
     ) : (
-      <span className="grid justify-items-end">
+      <span className="flex flex-col items-end">
         {formatInteger(quantity)}
         {Boolean(inbound) && <span className={NOTE}>+{formatInteger(inbound)} inbound</span>}
         {status !== "in_stock" && status !== "unknown" && <RepricerStockBadge status={status} />}
@@ -120,7 +120,7 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
   repricing: (row) => <OnOrOff on={row.enabled} />,
   hyperdrive: (row) => <OnOrOff on={row.hyperdrive} />,
   last_change: (row) => (
-    <span className="grid">
+    <span className="flex flex-col">
       <RelativeTime at={row.last_price_change_at} fallback={<span className="text-ink-3">Never</span>} />
       {row.last_decision && <DecisionStatusBadge status={row.last_decision.status} />}
     </span>

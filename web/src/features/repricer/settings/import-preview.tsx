@@ -56,7 +56,7 @@ export function ImportPreview({ preview }: { preview: CostImportPreview }) {
       )}
       {refused > 0 && <Callout variant="caution">{refusalText(refused)}</Callout>}
       {sample.length > 0 && (
-        <div className="max-h-80 overflow-y-auto rounded-card border border-edge">
+        <div className="max-h-80 overflow-y-auto rounded-card border border-edge [&_th]:whitespace-normal!">
           <PlainTable
             caption="First rows as they will be imported"
             columns={columns}

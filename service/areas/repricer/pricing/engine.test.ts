@@ -1,0 +1,74 @@
+import { expect, test } from "vitest";
+import { normalizeStrategyConfig } from "#features/repricer/strategy-config.ts";
+import { decide } from "./engine.ts";
+import type { Rival } from "./market.ts";
+import type { Situation } from "./targets.ts";
+
+const rival = (price: number, type: Rival["type"] = "fba"): Rival => ({
+  id: `A${price}`,
+  type,
+  price,
+  feedback: null,
+  handlingDays: 0,
+});
+
+const USUAL = {
+  price: 2000,
+  min: 1500,
+  max: 3000,
+  map: null,
+  floor: null,
+  rivals: [rival(1900)],
+  status: "not_winning" as const,
+  isFba: true,
+  ageDays: 45,
+  minutesSinceChange: 600,
+  profit: (price: number) => price - 1200,
+};
+
+test.each<[string, object, Partial<Situation>, number | null, string]>([
+  ["beats the Buy Box", {}, {}, 1899, "follow_target"],
+  ["pursues in steps", { buy_box: { pursue: { step_amount: "0.25" } } }, {}, 1975, "pursue_buy_box"],
+  ["stops at min", {}, { rivals: [rival(900)] }, 1500, "held_at_min"],
+  ["keeps the price below min", { below_min: "no_change" }, { rivals: [rival(900)] }, null, "below_min"],
+  [
+    "may go to the floor",
+    { reduced_profit_range: "allow_to_floor", max_change_pct: null },
+    { rivals: [rival(900)], floor: 1200 },
+    1200,
+    "held_at_min",
+  ],
+  ["never goes below MAP", {}, { map: 1950 }, 1950, "held_at_map"],
+  ["goes to max alone, within the cap", {}, { rivals: [] }, 2500, "change_capped"],
+  ["leaves no price below min for a cap", {}, { price: 500 }, 1500, "held_at_min"],
+  [
+    "raises up to the next offer",
+    {},
+    { status: "winning", rivals: [rival(2005)] },
+    2004,
+    "raise_while_winning",
+  ],
+  [
+    "overlooks FBM",
+    { competitors: { fbm: { compete: false } } },
+    { rivals: [rival(1600, "fbm"), rival(1900)] },
+    1899,
+    "follow_target",
+  ],
+  [
+    "keeps clear of Amazon",
+    { competitors: { amazon: { mode: "dont_compete" } } },
+    { rivals: [rival(1900, "amazon")] },
+    null,
+    "amazon_on_listing",
+  ],
+  ["obeys a condition", { conditions: [{ name: "", when: { offer_count_lte: 2 } }] }, {}, 1900, "condition"],
+  ["waits out its cooldown", { cooldown_seconds: 120 }, { minutesSinceChange: 1 }, null, "cooldown"],
+  ["liquidates by age, a step at a time", { kind: "liquidation" }, { rivals: [] }, 1900, "liquidation"],
+  ["takes the Buy Box where that pays", { kind: "maven" }, {}, 1899, "best_expected_profit"],
+])("a strategy %s", (_, config, situation, price, reason) => {
+  expect(decide({ ...USUAL, ...situation, config: normalizeStrategyConfig(config) })).toMatchObject({
+    price,
+    reason,
+  });
+});

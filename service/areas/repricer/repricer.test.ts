@@ -1,0 +1,147 @@
+import { expect, test } from "vitest";
+import type {
+  LimitsPreview,
+  RepricerAnalytics,
+  RepricerBulkResult,
+  RepricerDashboard,
+  RepricerDecision,
+  RepricerListingDetail,
+} from "#core/api/records/repricer.ts";
+import type { Strategy } from "#core/api/records/repricer-strategies.ts";
+import type { Workflow, WorkflowRun } from "#core/api/records/repricer-workflows.ts";
+import { accountOf } from "#service/account/account.ts";
+import { DAY, HOUR, MINUTE } from "#service/kernel/clock.ts";
+import { testService } from "#service/testing.ts";
+import { nextRunAfter } from "./workflows/schedule.ts";
+
+const { ask, call, control, workspace } = testService();
+
+const table = (query = "") => ask<RepricerDashboard>(`GET /repricer/dashboard?limit=500&${query}`);
+const detailOf = (id: string) => ask<RepricerListingDetail>(`GET /repricer/listings/${id}/detail`);
+
+async function losing() {
+  const { items } = await table(
+    "channel=amazon&buy_box=not_winning&enabled=true&stock=in_stock&has_cost=true",
+  );
+  return items.find(
+    (it) => it.mode !== "manual" && it.limits_source === "manual" && it.strategy_kind === "rule",
+  )!;
+}
+
+test("a fixed price is sent once, and is then the account's", async () => {
+  const { settings_id: id, sku } = await losing();
+  await ask(`PATCH /repricer/listings/${id}`, { map_price: "77.00" });
+  const decision = await ask<RepricerDecision>(`POST /repricer/listings/${id}/manual-price`, {
+    price: "70",
+    until: null,
+  });
+  expect(decision).toMatchObject({ status: "computed", new_price: "77.00" });
+
+  control.flip({ amazon: ["throttled", "accepted"] });
+  const submit = () => call(`POST /repricer/decisions/${decision.id}/submit`);
+  expect((await submit()).status).toBe(429);
+  expect((await submit()).body).toMatchObject({ status: "submitted" });
+  expect((await submit()).body).toEqual({ detail: { code: "command_already_run" } });
+  expect(accountOf(workspace()).sku(sku)?.offer?.price).toBe(7700);
+});
+
+test("null leaves a limit alone in bulk, and clears it for one listing", async () => {
+  const { settings_id: id, min_price, max_price } = await losing();
+  const bulk = (limits: object) =>
+    ask<RepricerBulkResult>("POST /repricer/listings/bulk", {
+      settings_ids: [id],
+      action: "set_limits",
+      min_price: null,
+      max_price: null,
+      map_price: null,
+      ...limits,
+    });
+  await bulk({ map_price: "1" });
+  expect((await bulk({ min_price: "9999" })).results[0]?.error).toMatch(/above the max/);
+  expect((await detailOf(id)).settings).toMatchObject({ min_price, max_price, map_price: "1.00" });
+
+  await ask(`PATCH /repricer/listings/${id}`, { min_price: null });
+  expect((await detailOf(id)).activity[0]).toMatchObject({
+    status: "blocked",
+    reason_code: "limits_missing",
+  });
+});
+
+test.each([
+  ["roi", "roi_pct", 30],
+  ["margin", "margin_pct", 20],
+  ["profit", "net_profit", 4],
+] as const)("a target of %s gives the price that just reaches it", async (min_kind, figure, target) => {
+  const rule = { min_kind, min_value: target, max_kind: "none", max_value: null, reduced_kind: "breakeven" };
+  const { at_min } = await ask<LimitsPreview>(
+    `POST /repricer/listings/${(await losing()).settings_id}/limits-preview`,
+    { rule, costs: { buy_cost: "10" } },
+  );
+  expect(Number(at_min?.[figure]) - target).toBeGreaterThanOrEqual(0);
+  expect(Number(at_min?.[figure]) - target).toBeLessThan(0.11);
+});
+
+test("automatic repricing wins Buy Boxes within the limits, and analytics counts what it sent", async () => {
+  const updates = async () =>
+    (await ask<RepricerAnalytics>("GET /repricer/analytics?period=today")).totals.price_updates;
+  const [before, sent] = [await table(), await updates()];
+  await ask("PUT /repricer/automation", { enabled: true });
+  control.advance(5 * MINUTE);
+  const after = await table();
+
+  const moved = after.items.filter((it, i) => it.current_price !== before.items[i]!.current_price);
+  expect(after.counts.winning).toBeGreaterThan(before.counts.winning);
+  expect(await updates()).toBe(sent + moved.length);
+  expect(
+    moved.filter(
+      (it) =>
+        !it.enabled ||
+        Number(it.current_price) < Number(it.min_price) ||
+        Number(it.current_price) > Number(it.max_price),
+    ),
+  ).toEqual([]);
+});
+
+test("a due workflow runs by itself, and its pause ends by itself", async () => {
+  const { settings_id: id, sku } = await losing();
+  const workflow = await ask<Workflow>("POST /repricer/workflows", {
+    name: "Lunch",
+    enabled: true,
+    trigger: {
+      type: "schedule",
+      schedule: { kind: "daily", time_local: "14:00", timezone: "Europe/Berlin" },
+    },
+    filters: { sku_pattern: `*${sku.slice(2)}` },
+    actions: [{ type: "pause", price: "50", minutes: 30 }],
+  });
+  control.advance(HOUR);
+  expect((await detailOf(id)).settings.manual_price).toBe("50.00");
+  control.advance(30 * MINUTE);
+  expect((await detailOf(id)).settings.mode).toBe("automatic");
+  control.advance(DAY);
+  expect(await ask<WorkflowRun[]>(`GET /repricer/workflows/${workflow.id}/runs`)).toMatchObject([
+    { changed: 1 },
+    { changed: 1 },
+  ]);
+});
+
+test("a weekly time keeps its hour when the clocks change", () => {
+  const schedule = {
+    kind: "weekly" as const,
+    time_local: "06:00",
+    timezone: "America/New_York",
+    weekdays: [0],
+  };
+  expect(nextRunAfter({ type: "schedule", schedule }, Date.parse("2026-03-02T11:00Z"))).toBe(
+    Date.parse("2026-03-09T10:00Z"),
+  );
+});
+
+test("the default strategy stays; the listings of another are left without one", async () => {
+  const [usual, other] = await ask<Strategy[]>("GET /repricer/strategies?channel=amazon");
+  const without = async () => (await table()).items.filter((it) => !it.strategy_name).length;
+  const before = await without();
+  expect((await call(`DELETE /repricer/strategies/${usual!.id}`)).status).toBe(409);
+  await ask(`DELETE /repricer/strategies/${other!.id}`);
+  expect(await without()).toBe(before + other!.listings);
+});

@@ -1,0 +1,69 @@
+import { expect, test } from "vitest";
+import type { RepricerDashboard } from "#core/api/records/repricer.ts";
+import { type Opening, openPage } from "#testing/open-page.tsx";
+
+async function openListing(tab: string, opening?: Opening) {
+  const page = await openPage("/repricer/workflows", opening);
+  const { items } = await page.ask<RepricerDashboard>(
+    "GET /repricer/dashboard?channel=amazon&enabled=true&buy_box=winning",
+  );
+  await page.go(`/repricer/listings/${items.find((it) => it.mode !== "manual")?.settings_id}`);
+  const press = async (words: string) => {
+    await page.user.click(page.main.getByText(words));
+    await page.settled();
+  };
+  await press(tab);
+  return { page, press };
+}
+
+test("a fixed price becomes a decision, which two quick presses send once", async () => {
+  const { page, press } = await openListing("Settings");
+  await page.user.type(page.main.getByLabelText("Price"), "321");
+  await press("Set fixed price");
+  page.main.getByText(/Fixed at \$321.00 until you resume/);
+  await press("Price history");
+
+  const refreshed = page.hold("GET /repricer/listings/*/detail");
+  await press("Submit price");
+  await press("Submit price");
+  await refreshed.release();
+  expect(page.sent("POST /repricer/decisions/*")).toHaveLength(1);
+  expect(page.toasts().at(-1)).toBe("Sent $321.00. When it shows isn't guaranteed.");
+  expect(page.main.queryByText("Submit price")).toBeNull();
+});
+
+test("a throttled command is told once, and stays under the header", async () => {
+  const { page, press } = await openListing("Competition");
+  page.control.flip({ amazon: "throttled" });
+  await press("Refresh competitors");
+  expect(page.toasts()).toEqual([page.main.getByRole("alert").textContent]);
+});
+
+test("a profit target is calculated from the typed costs, and then replaces the manual limits", async () => {
+  const { page, press } = await openListing("Settings");
+  await page.user.clear(page.main.getByLabelText("Value"));
+  await page.user.type(page.main.getByLabelText("Value"), "0.5");
+  await page.user.type(page.main.getByLabelText("Buy cost (per unit)"), "7.5");
+  await press("Calculate");
+  page.main.getByText(/This target puts the min/);
+  expect(page.main.getAllByText("$7.50")).toHaveLength(2);
+  expect(page.main.queryByText(/Use the profit target/)).toBeNull();
+
+  await page.user.selectOptions(page.main.getByLabelText("Max from"), "No automatic max");
+  await press("Calculate");
+  await press("Use the profit target (clears manual min/max)");
+  expect(page.sent("PATCH /repricer/listings/*")[0]?.body).toMatchObject({
+    min_price: null,
+    max_price: null,
+    limit_rule: { max_kind: "none", max_value: null },
+  });
+  expect(page.main.getByLabelText<HTMLInputElement>("Min price").value).toBe("");
+});
+
+test("an amount that the service refuses stays in its field", async () => {
+  const { page, press } = await openListing("Settings");
+  await page.user.type(page.main.getByLabelText("FBA fee"), "abc");
+  await press("Save limits and costs");
+  expect(page.toasts()).toEqual(["cost_overrides.fba_fee: Enter a number"]);
+  expect(page.main.getByLabelText<HTMLInputElement>("FBA fee").value).toBe("abc");
+});

@@ -1,0 +1,91 @@
+import { fireEvent, screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { RepricerDashboard } from "#core/api/records/repricer.ts";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
+
+const lastQuery = (page: OpenPage) => page.sent("GET /repricer/dashboard").at(-1)?.query;
+
+async function click(page: OpenPage, element: Element | undefined) {
+  await page.user.click(element!);
+  await page.settled();
+}
+
+test("the default view applies once, with only what the service can read", async () => {
+  const config = {
+    filters: { enabled: false, price_min: "12,50", price_max: " 90.50" },
+    sort: { key: "quantity", dir: "desc" },
+  };
+  const page = await openPage("/repricer", {
+    before: ({ ask }) => ask("POST /repricer/views", { name: "Idle", is_default: true, config }),
+  });
+  expect(lastQuery(page)).toEqual({
+    enabled: "false",
+    price_max: "90.50",
+    sort: "quantity",
+    dir: "desc",
+    limit: "50",
+    offset: "0",
+  });
+
+  await click(page, page.main.getByText("Price", { selector: "th span" }));
+  await click(page, page.main.getByText("Add stored listings"));
+  expect(lastQuery(page)?.sort).toBe("price");
+  expect(page.main.queryByText("Idle")).toBeNull();
+});
+
+test("the selection outlives a page, and a page that is emptied goes to the last one", async () => {
+  const config = { filters: { enabled: true } };
+  const page = await openPage("/repricer", {
+    before: ({ ask }) => ask("POST /repricer/views", { name: "On", is_default: true, config }),
+  });
+  const { total } = await page.ask<RepricerDashboard>("GET /repricer/dashboard?enabled=true");
+  const lastPage = Math.ceil(total / 50) - 1;
+  await click(page, page.main.getAllByLabelText(/^Select (?!every)/)[0]);
+  for (let i = 0; i < lastPage; i++) await click(page, page.main.getByLabelText("Next page"));
+  await click(page, page.main.getByLabelText("Select every listing on this page"));
+  await page.user.selectOptions(page.main.getByLabelText("Action"), "Turn repricing off");
+  const chosen = total - lastPage * 50 + 1;
+  await click(page, page.main.getByText(`Apply to ${chosen}`));
+  expect(page.toasts()).toEqual([`Updated ${chosen} listings.`]);
+  expect(lastQuery(page)?.offset).toBe(String((lastPage - 1) * 50));
+});
+
+test("a check belongs to its text, and what was checked is applied", async () => {
+  const page = await openPage("/repricer");
+  const { sku } = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items[0]!;
+  await page.user.click(page.main.getByText("Bulk edit CSV"));
+  const paste = (value: string) =>
+    fireEvent.change(screen.getByLabelText("Or paste it"), { target: { value } });
+  const check = () => screen.getByText("Check the rows", { selector: "button" });
+
+  paste(`sku,min\n${sku},1`);
+  const late = page.hold("POST /repricer/listings/csv/preview");
+  await page.user.click(check());
+  const csv = `SKU,Min,Max\n${sku},2,"$1,000"\nNOPE,1,2`;
+  paste(csv);
+  await late.release();
+  await click(page, check());
+  screen.getByText("Min price: 2.00 · Max price: 1000.00");
+  screen.getByText("No repriced listing of this channel has this SKU");
+
+  await click(page, screen.getByText("Apply 1 rows"));
+  expect(page.sent("POST /repricer/listings/csv/apply").map(({ body }) => body)).toEqual([
+    { csv, channel: "amazon" },
+  ]);
+  screen.getByText("Updated (2)");
+});
+
+test("a workspace without repriced listings is led to its first", async () => {
+  const page = await openPage("/repricer", { workspace: "europe" });
+  page.main.getByText(/New Amazon listings get “Win the Buy Box”/);
+  await click(page, page.main.getByText("Add stored listings"));
+  page.main.getByLabelText("Repricer summary");
+});
+
+test("a viewer changes nothing", async () => {
+  const page = await openPage("/repricer", { role: "viewer" });
+  page.main.getByText(/Your role can view the repricer/);
+  expect([page.main.queryByText("Bulk edit CSV"), ...page.main.queryAllByLabelText(/^Select /)]).toEqual([
+    null,
+  ]);
+});

@@ -1,0 +1,36 @@
+import { expect, test } from "vitest";
+import type { RepricerDashboard } from "#core/api/records/repricer.ts";
+import { openPage } from "#testing/open-page.tsx";
+import { readCsvHeader } from "./cost-import.ts";
+
+test.each([
+  ['\ufeffsku, "Cost, net" ,,"Say ""hi"""\r\nA,1', ["sku", "Cost, net", 'Say "hi"']],
+  ['a"b,c"d,e;f,a,"open, end', ["ab,cd", "e;f", "a", "open, end"]],
+  ["", []],
+])("the header of %j", (text, names) => {
+  expect(readCsvHeader(text)).toEqual(names);
+});
+
+test("only the mapping that was previewed last can be imported", async () => {
+  const page = await openPage("/settings/repricer");
+  const [first, second] = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items;
+  const file = new File([`MSKU,Paid,Min,Max\n${first!.sku},4.25,,\n${second!.sku},1,30,12`], "costs.csv", {
+    type: "text/csv",
+  });
+  await page.user.upload(page.main.getByLabelText(/Drop the export/), file);
+  await page.main.findByText("Min above max");
+
+  await page.user.selectOptions(page.main.getByLabelText("Buy cost (per unit)"), "Paid");
+  await page.settled();
+  const next = page.hold("POST /repricer/imports/generic/preview");
+  await page.user.selectOptions(page.main.getByLabelText("Additional costs (per unit)"), "Paid");
+  await page.user.click(page.main.getByText("Import 2 rows"));
+  expect(page.sent("POST /repricer/imports/generic")).toEqual([]);
+
+  await next.release();
+  await page.user.click(page.main.getByText("Import 2 rows"));
+  await page.settled();
+  expect(page.toasts()).toEqual(["Imported: 1 updated, 1 new, 1 problem."]);
+  expect((await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items[0]?.unit_cost).toBe("8.50");
+  page.main.getByText("costs.csv");
+});

@@ -1,0 +1,59 @@
+import { fireEvent, screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { Workflow } from "#core/api/records/repricer-workflows.ts";
+import { openPage } from "#testing/open-page.tsx";
+
+test("a colleague's hour is shown and edited in the colleague's zone, and lists take a second entry", async () => {
+  const page = await openPage("/repricer/workflows");
+  await page.user.click(page.main.getByText("Clear aged stock"));
+  screen.getByText("= 06:30 UTC today");
+  fireEvent.change(screen.getByLabelText("Time (Berlin time)"), { target: { value: "09:00" } });
+  await page.user.type(screen.getByLabelText("ASINs"), "B01, B02");
+  await page.user.click(screen.getByText("Save workflow"));
+  await page.settled();
+  expect(page.sent("PUT /repricer/workflows/*")[0]?.body).toMatchObject({
+    trigger: { schedule: { time_local: "09:00", timezone: "Europe/Berlin" } },
+    filters: { asins: ["B01", "B02"] },
+  });
+});
+
+test("the switch keeps a colleague's edit, and an old schedule as it is", async () => {
+  const page = await openPage("/repricer/workflows");
+  const old = (await page.ask<Workflow[]>("GET /repricer/workflows"))[2]!;
+  await page.ask(`PUT /repricer/workflows/${old.id}`, { ...old, name: "Renamed" });
+  await page.user.click(page.main.getByLabelText(`${old.name} on`));
+  await page.settled();
+  expect((await page.ask<Workflow[]>("GET /repricer/workflows"))[2]).toMatchObject({
+    name: "Renamed",
+    enabled: true,
+    trigger: old.trigger,
+  });
+});
+
+test("a run changes what the preview counted; an inverted range can't be saved", async () => {
+  const page = await openPage("/repricer/workflows");
+  await page.user.click(page.main.getByText("New workflow"));
+  await page.user.type(screen.getByLabelText("Name"), "Walmart on");
+  await page.user.type(screen.getByLabelText("SKU pattern"), "wm-*");
+  await page.user.type(screen.getByLabelText("Price from"), "2");
+  await page.user.type(screen.getByLabelText("to"), "1");
+  screen.getByText(/The price range is inverted/);
+  await page.user.type(screen.getByLabelText("to"), "000");
+  await page.user.click(screen.getByText("How many match?"));
+  await screen.findByText(/^8 listings match: WM-/);
+  await page.user.click(screen.getByText("Create workflow"));
+  await page.settled();
+  await page.user.click(page.main.getAllByText("Run now").at(-1)!);
+  await page.settled();
+  expect(page.toasts().at(-1)).toMatch(/^Ran “Walmart on”: 8 matched, \d changed\.$/);
+});
+
+test("a viewer can only look and preview", async () => {
+  const page = await openPage("/repricer/workflows", { role: "viewer" });
+  expect(page.main.queryByText("Run now")).toBeNull();
+  await page.user.click(page.main.getAllByText("View")[0]!);
+  await page.user.type(screen.getByLabelText("Name"), "x");
+  expect(screen.getByLabelText<HTMLInputElement>("Name").value).toBe("Clear aged stock");
+  await page.user.click(screen.getByText("How many match?"));
+  await screen.findByText(/listings match/);
+});
