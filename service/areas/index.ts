@@ -15,6 +15,7 @@ import { profitRoutes } from "./profit/routes.ts";
 import { repricerRoutes } from "./repricer/routes.ts";
 import { researchRoutes } from "./research/routes.ts";
 import { reviewRoutes } from "./reviews/routes.ts";
+import { sellerRoutes } from "./sellers/routes.ts";
 import { settingsRoutes } from "./settings/routes.ts";
 import { shipmentRoutes } from "./shipments/routes.ts";
 import { sourcingRoutes } from "./sourcing/routes.ts";
@@ -37,6 +38,7 @@ export const routes: readonly Route[] = [
   ...repricerRoutes,
   ...researchRoutes,
   ...reviewRoutes,
+  ...sellerRoutes,
   ...settingsRoutes,
   ...shipmentRoutes,
   ...sourcingRoutes,

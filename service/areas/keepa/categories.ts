@@ -22,8 +22,10 @@ const MOST_MATCHES = 40;
 const categoryOf = ({ world }: Context, id: number) =>
   found(world.category(id), `Keepa has no category ${id}.`);
 
-function search(member: Context): { categories: KeepaCategoryMatch[] } {
-  const { term } = member.query(z.object({ term: z.string().trim().min(2).max(100) }));
+export const categoryTerm = z.string().trim().min(2).max(100);
+
+/** Pays for a search by name, and answers it with the largest first. */
+export function searchCategories(member: Context, term: string): { categories: KeepaCategoryMatch[] } {
   spendTokens(member, false, {
     kind: "category_search",
     keys: [term.toLowerCase()],
@@ -82,7 +84,9 @@ function bestSellers(member: Context): KeepaRowList {
 }
 
 export const categoryRoutes = [
-  get("/keepa/categories/search", KEEPA_READ, search),
+  get("/keepa/categories/search", KEEPA_READ, (member) =>
+    searchCategories(member, member.query(z.object({ term: categoryTerm })).term),
+  ),
   get("/keepa/categories/tree", KEEPA_READ, level),
   get("/keepa/best-sellers", KEEPA_READ, bestSellers),
 ];

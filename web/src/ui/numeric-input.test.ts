@@ -1,11 +1,14 @@
 import { expect, test } from "vitest";
 import { hasInvalidInteger, invalidNumberFields, isInvalidNumber } from "./numeric-input.ts";
 
-test.each(["", "  ", undefined, "1,234.5", "15 %", "-3e2", " +.5 "])("%j is a number or blank", (text) => {
-  expect(isInvalidNumber(text)).toBe(false);
-});
+test.each(["", "  ", undefined, "1,234.5", "15 %", "-3e2", " +.5 ", "%"])(
+  "%j is a number or blank",
+  (text) => {
+    expect(isInvalidNumber(text)).toBe(false);
+  },
+);
 
-test.each(["abc", "1.2.3", "Infinity", "0x10", "1e999", "%"])("%j is no number", (text) => {
+test.each(["abc", "1.2.3", "Infinity", "0x10", "1e999"])("%j is no number", (text) => {
   expect(isInvalidNumber(text)).toBe(true);
 });
 

@@ -2,10 +2,10 @@ export const NUMBER_OR_BLANK_MESSAGE = "Enter a number, or leave it blank for no
 
 type FieldText = string | null | undefined;
 
-/** A blank text counts as valid. */
+/** A blank text counts as valid, and so does a lone "%", which reads as 0. */
 export function isInvalidNumber(text: FieldText): boolean {
-  if (!text?.trim()) return false;
-  const digits = text.replace(/[,%]/g, "").trim();
+  const digits = (text ?? "").replace(/[,%]/g, "").trim();
+  if (!digits) return false;
   return !/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(digits) || !Number.isFinite(Number(digits));
 }
 

@@ -21,7 +21,15 @@ export const formatMoneyOrUnknown = (value: Figure) => formatCurrency(value) ?? 
 export const formatPercentOrUnknown = (value: Figure, digits = 0) =>
   formatPercentOr(value, digits, UNKNOWN_TEXT);
 
-export const formatCountOrUnknown = (value: Figure) => formatInteger(value) ?? UNKNOWN_TEXT;
+export function countOrUnknown(value: Figure, suffix = ""): string {
+  const count = formatInteger(value);
+  return count === null ? UNKNOWN_TEXT : count + suffix;
+}
+
+export const formatCountOrUnknown = (value: Figure) => countOrUnknown(value);
+
+export const fbaText = (hasFba: boolean | null | undefined) =>
+  typeof hasFba === "boolean" ? (hasFba ? "Yes" : "No") : UNKNOWN_TEXT;
 
 export function formatRankOrUnknown(value: Figure): string {
   const rank = formatInteger(value);

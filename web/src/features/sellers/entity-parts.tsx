@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, use, useState } from "react";
-import { UnknownValue } from "#ui/explain.tsx";
+import { PlainUnknownValue, UnknownValue } from "#ui/explain.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { Panel, PanelBody } from "#ui/panel.tsx";
 import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
@@ -14,6 +14,10 @@ export const ValueOrUnknown = ({ v, reason }: { v: string; reason?: string }) =>
   ) : (
     <span className="tabular-nums">{v}</span>
   );
+
+/** The same for any content, with a reason that the keyboard reaches too. */
+export const UnknownOr = ({ children, reason }: { children: ReactNode; reason?: string }) =>
+  children === UNKNOWN_TEXT ? <PlainUnknownValue why={reason} /> : children;
 
 export const TwoLineCell = ({ main, sub }: { main: ReactNode; sub?: ReactNode }) => (
   <span className="block min-w-0">

@@ -1,6 +1,7 @@
 import { isRecord } from "#core/api/api-error.ts";
 import type { SellerFinderQuery } from "#core/api/records/sellers.ts";
 import { countOf } from "#ui/format.ts";
+import { isInvalidNumber } from "#ui/numeric-input.ts";
 
 export type SellerInputKind = "empty" | "asins" | "sellers" | "name";
 
@@ -8,11 +9,31 @@ const ASIN_OR_ISBN = /^(B0[A-Z\d]{8}|\d{9}[\dX])$/i;
 const SELLER_ID = /^A[A-Z\d]{9,20}$/i;
 const STOREFRONT_LINK = /\bamazon\.[a-z].*(seller=|\/sp\?|\/shops\/)/i;
 const SELLER_PARAMETER = /[?&](?:seller|me|merchant|smid)=([A-Za-z\d]+)/;
+const LINK_TO_SELLER = /\bamazon\.[a-z.]+\/.*[?&](seller|me|merchant|smid)=/i;
+
+const piecesOf = (text: string, cut: RegExp) =>
+  text
+    .split(cut)
+    .map((piece) => piece.trim())
+    .filter(Boolean);
+
+export const splitEntries = (text: string) => piecesOf(text, /[\s,]+/);
+
+/** For names, which keep their inner spaces. */
+export const splitLines = (text: string) => piecesOf(text, /[\n,]/);
+
+/** "1,250" is 1250 and "97.6%" is 98; null for a blank text and for one that is no number. */
+export const parseWholeNumber = (text: string): number | null =>
+  !text.trim() || isInvalidNumber(text) ? null : Math.round(Number(text.replace(/[,%]/g, "")));
+
+export const isSellerIdOrLink = (entry: string) => SELLER_ID.test(entry.trim()) || LINK_TO_SELLER.test(entry);
 
 export function classifySellerInput(entries: readonly string[]): SellerInputKind {
   if (entries.length === 0) return "empty";
   if (entries.every((entry) => ASIN_OR_ISBN.test(entry))) return "asins";
-  return entries.every((entry) => SELLER_ID.test(entry) || STOREFRONT_LINK.test(entry)) ? "sellers" : "name";
+  return entries.every((entry) => isSellerIdOrLink(entry) || STOREFRONT_LINK.test(entry))
+    ? "sellers"
+    : "name";
 }
 
 /** The seller that a link or id names; any other entry comes back trimmed. */

@@ -131,11 +131,11 @@ export interface SellerImportPreview {
 }
 
 export interface SellerImportRequest {
-  rows: { input: string; name: string | null; tags: string[]; notes: string | null }[];
+  rows: { input: string; name?: string | null; tags?: string[]; notes?: string | null }[];
   known_asin: boolean;
   storefront: boolean;
   tags: string[];
-  prefs: Partial<StorefrontPrefs> | null;
+  prefs?: Partial<StorefrontPrefs> | null;
   update_existing: boolean;
 }
 

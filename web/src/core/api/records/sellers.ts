@@ -32,10 +32,15 @@ export interface KeepaSellerProfile {
   rating_windows?: Partial<Record<"positive" | "neutral" | "negative" | "count", (number | null)[]>>;
   rating_history?: [at: string, percent: number, count: number][];
   storefront_history?: [at: string, listings: number][];
-  brands?: { brand: string; products: number; avg30_rank: number | null; with_amazon: number | null }[];
+  brands?: {
+    brand: string;
+    products: number | null;
+    avg30_rank: number | null;
+    with_amazon: number | null;
+  }[];
   categories?: {
     category_id: number;
-    products: number;
+    products: number | null;
     avg30_rank: number | null;
     with_amazon: number | null;
   }[];

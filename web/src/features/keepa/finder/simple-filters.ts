@@ -65,7 +65,7 @@ export function encodeSimpleFilter(filter: SimpleFilter, text: string): KeepaFin
 /** Whether a text stays in its field to be mended. */
 export const isBadSimpleText = (filter: SimpleFilter, text: string) =>
   filter !== "brands" &&
-  (isInvalidNumber(text.replace(/[$k]/gi, "")) || (/\w/.test(text) && readTypedNumber(text) === null));
+  (isInvalidNumber(text.replace(/[$k]/gi, "")) || (/[\w%]/.test(text) && readTypedNumber(text) === null));
 
 export function amazonFilterState({ availabilityAmazon: codes }: KeepaFinderSelection): "no" | "yes" | "" {
   if (!Array.isArray(codes) || codes.length === 0) return "";

@@ -1,0 +1,27 @@
+import type { DiscoveryStatus } from "#core/api/records/sellers.ts";
+import { hasAmazon, NO_AMAZON, NO_KEEPA } from "#service/kernel/access.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+
+/** What brand research usually spends, in Keepa tokens. */
+export const BRAND_COSTS = { brand_search_name: 35, brand_search_category: 35, brand_research: 60 };
+
+const can = (key: string, label: string, note: string) => ({ key, label, note, supported: true });
+const cannot = (key: string, label: string, note: string) => ({ key, label, note, supported: false });
+
+const CAPABILITIES = [
+  can("lookup", "A seller by ID or storefront link", "Any seller that Keepa has seen, for 1 token each."),
+  can("search", "Sellers by name or filters", "Rating, country, brands, categories and storefront size."),
+  can("products", "The sellers of a product", "Buy Box holders from Keepa, or current offers from Amazon."),
+  can("competitors", "A seller's competitors", "The sellers who offer the most of the same products."),
+  cannot("revenue", "Revenue, sales or units", "Amazon tells these to the seller alone."),
+  cannot("storefront", "A complete storefront", "Keepa's list can miss listings that sell slowly."),
+];
+
+export const keepaReason = ({ hasKeepa }: Workspace) => (hasKeepa ? null : NO_KEEPA.reason);
+
+export const discoveryStatus = (workspace: Workspace): DiscoveryStatus => ({
+  keepa: { available: workspace.hasKeepa, reason: keepaReason(workspace) },
+  amazon: { available: hasAmazon(workspace), reason: hasAmazon(workspace) ? null : NO_AMAZON.reason },
+  capabilities: CAPABILITIES,
+  costs: BRAND_COSTS,
+});

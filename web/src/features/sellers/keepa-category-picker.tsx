@@ -1,0 +1,100 @@
+import { Search, X } from "lucide-react";
+import { useState } from "react";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { KeepaCategoryMatch } from "#core/api/records/keepa.ts";
+import { Button } from "#ui/button.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { Input } from "#ui/input.tsx";
+import { useKeepaRequest } from "./use-keepa-request.ts";
+
+const MOST_MATCHES = 12;
+
+export interface PickedCategory {
+  id: number;
+  name: string | null;
+}
+
+const nameOf = ({ id, name }: PickedCategory) => name || String(id);
+
+interface KeepaCategoryPickerProps {
+  selection: readonly PickedCategory[];
+  onChange: (selection: PickedCategory[]) => void;
+  disabled?: boolean;
+}
+
+export function KeepaCategoryPicker({ selection, onChange, disabled }: KeepaCategoryPickerProps) {
+  const [text, setText] = useState("");
+  const [matches, setMatches] = useState<KeepaCategoryMatch[]>();
+  const search = useKeepaRequest(
+    (term: string) => endpoints.discoverCategories(term),
+    ({ categories }) => setMatches(categories.slice(0, MOST_MATCHES)),
+  );
+  const canFind = !disabled && !search.pending && text.trim().length >= 2;
+  const find = () => canFind && void search.run(text.trim());
+
+  function add({ id, name }: KeepaCategoryMatch): void {
+    if (!selection.some((picked) => picked.id === id)) onChange([...selection, { id, name }]);
+  }
+
+  return (
+    <div className="grid gap-2">
+      <div className="flex max-w-xl items-center gap-2">
+        <Input
+          aria-label="Find a category"
+          placeholder="Category name, e.g. Toys"
+          disabled={disabled}
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+          // Inside a form, Enter is the form's.
+          onKeyDown={({ key, currentTarget }) => key === "Enter" && !currentTarget.form && find()}
+        />
+        <Button
+          type="button"
+          variant="keepa"
+          title="Search Keepa's categories (1 token)"
+          loading={search.pending}
+          disabled={!canFind}
+          onClick={find}
+        >
+          <Search aria-hidden="true" />
+          Find
+        </Button>
+      </div>
+      {matches && (
+        <ul aria-label="Matching categories" className="flex flex-wrap gap-1.5">
+          {matches.map((match) => (
+            <li key={match.id}>
+              <Button type="button" size="xs" onClick={() => add(match)}>
+                {nameOf(match)}{" "}
+                {Boolean(match.products) && (
+                  <span className="text-ink-3">{formatInteger(match.products)}</span>
+                )}
+              </Button>
+            </li>
+          ))}
+          {matches.length === 0 && (
+            <li className="text-ink-3 text-label">No Keepa categories match. Try a broader name.</li>
+          )}
+        </ul>
+      )}
+      {selection.length > 0 && (
+        <ul aria-label="Selected categories" className="flex flex-wrap gap-1.5">
+          {selection.map((picked) => (
+            <li key={picked.id} className="flex items-center rounded-tag bg-row-on pl-2 text-ink text-small">
+              {nameOf(picked)}
+              <Button
+                type="button"
+                variant="plain"
+                size="icon-xs"
+                aria-label={`Remove ${nameOf(picked)}`}
+                onClick={() => onChange(selection.filter(({ id }) => id !== picked.id))}
+              >
+                <X aria-hidden="true" />
+              </Button>
+            </li>
+          ))}
+        </ul>
+      )}
+    </div>
+  );
+}

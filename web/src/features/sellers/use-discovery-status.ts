@@ -1,0 +1,13 @@
+import { useQuery } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+
+/** What seller and brand research may ask. Until the status is there, neither source counts as available. */
+export function useDiscoveryStatus() {
+  const { data: status } = useQuery({ queryKey: qk.discoverStatus, queryFn: endpoints.discoverStatus });
+  return {
+    status,
+    hasKeepa: status?.keepa.available === true,
+    hasAmazon: status?.amazon.available === true,
+    isKeepaOff: status?.keepa.available === false,
+  };
+}
