@@ -28,7 +28,11 @@ export const SegmentedFilter = <Value extends string | null>({
   <fieldset
     aria-label={label}
     data-slot="segmented-filter"
-    className={mergeClasses(SEGMENT_GROUP, "max-w-full overflow-x-auto [scrollbar-width:none]", className)}
+    className={mergeClasses(
+      SEGMENT_GROUP,
+      "min-w-0 max-w-full overflow-x-auto [scrollbar-width:none]",
+      className,
+    )}
   >
     {items.map((item) => (
       <button

@@ -93,15 +93,16 @@ interface UploadProps {
 function Upload({ running, answer, onFile }: UploadProps) {
   const body = useRef<HTMLDivElement>(null);
   const outcome = useRef<HTMLDivElement>(null);
-  const wasRunning = useRef(running);
+  const stage = running || answer;
+  const shownStage = useRef(stage);
 
   // The focus goes from the zone to what became of the file, unless it stands on one of the buttons.
   useEffect(() => {
-    if (wasRunning.current === running) return;
-    wasRunning.current = running;
+    if (shownStage.current === stage) return;
+    shownStage.current = stage;
     if (document.activeElement?.closest("[role=dialog] button")) return;
     (outcome.current ?? body.current?.querySelector("input"))?.focus();
-  }, [running]);
+  }, [stage]);
 
   return (
     <div ref={body} className="grid gap-4 p-5 aura:p-6">

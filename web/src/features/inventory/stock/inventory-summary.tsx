@@ -25,7 +25,7 @@ export function InventorySummary({ overview, status, onStatusChange }: Inventory
   const isFiltered = status === "reorder";
 
   return (
-    <SummaryBand label="Inventory summary">
+    <SummaryBand label="Inventory summary" className="flex-nowrap gap-x-[clamp(24px,3vw,52px)] *:min-w-min">
       <HeroMetric
         label={STOCK_AT_COST_LABEL}
         value={

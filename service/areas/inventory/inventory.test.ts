@@ -1,0 +1,142 @@
+import { expect, test } from "vitest";
+import type {
+  AgingReport,
+  CostLot,
+  InventoryImportResult,
+  InventoryOverview,
+} from "#core/api/records/inventory.ts";
+import { inventoryCsvTemplate } from "#features/inventory/csv-templates.ts";
+import { MINUTE } from "#service/kernel/clock.ts";
+import { testService } from "#service/testing.ts";
+
+const { ask, call, control } = testService();
+
+const overview = () => ask<InventoryOverview>("GET /inventory/overview");
+const rowOf = async (sku: string) => (await overview()).rows.find(({ seller_sku }) => seller_sku === sku)!;
+const stocked = async () => (await overview()).rows.find((row) => row.lots === 0 && row.available! > 2)!;
+const upload = (path: string, text: string) =>
+  ask<InventoryImportResult>(`POST ${path}/import`, new File([text], "a.csv"));
+
+test("held units are valued from the newest buy cost backwards, and one dated ahead waits", async () => {
+  const { seller_sku, available, inbound, reserved } = await stocked();
+  const held = available! + inbound! + reserved!;
+  const add = (unit_cost: string, acquired_on: string) =>
+    ask("POST /finance/cost-lots", {
+      seller_sku,
+      units: 1,
+      unit_cost,
+      acquired_on,
+      extra_costs: { prep: "0.50" },
+    });
+  await add("9.50", "2026-03-01");
+  await add("1.50", "2026-01-01");
+  await add("99", "2026-03-02");
+
+  expect(await rowOf(seller_sku)).toMatchObject({
+    landed_unit_cost: "10.00",
+    value_at_cost: (2 + (held - 1) * 10).toFixed(2),
+    value_estimated_units: held - 2,
+  });
+  expect((await overview()).future_lots).toBe(1);
+  const lots = await ask<CostLot[]>(`GET /finance/cost-lots?seller_sku=${seller_sku}`);
+  expect(lots.map(({ unit_cost }) => unit_cost)).toEqual(["99.00", "9.50", "1.50"]);
+});
+
+test("a SKU's own settings win, stay when left out and clear with null", async () => {
+  const { seller_sku, daily_rate, available, inbound } = await stocked();
+  const save = (change: object) => ask("PUT /inventory/sku-settings", { seller_sku, ...change });
+  await save({
+    lead_days: 300,
+    target_days: 200,
+    source_price: "20",
+    coupon_pct: "10",
+    cashback_pct: "5",
+    gift_card_pct: null,
+  });
+  await save({ notes: "Ask for Sam" });
+  expect(await rowOf(seller_sku)).toMatchObject({
+    reorder_now: true,
+    reorder_qty: Math.ceil(daily_rate! * 500) - available! - inbound!,
+    effective_source_cost: "17.10",
+  });
+  await save({ lead_days: null });
+  expect(await rowOf(seller_sku)).toMatchObject({ lead_days: 21, target_days: 200, notes: "Ask for Sam" });
+  expect((await call("PUT /inventory/sku-settings", { seller_sku, source_url: "javascript:x" })).status).toBe(
+    422,
+  );
+});
+
+test("a hidden SKU stays a row and leaves the totals", async () => {
+  const { kpis, rows } = await overview();
+  const row = rows.find((it) => !it.hidden && Number(it.value_at_cost) > 0)!;
+  await ask("POST /inventory/hide", { skus: [row.seller_sku], hidden: true });
+  const after = await overview();
+  expect(after.rows).toHaveLength(rows.length);
+  expect(after.kpis.hidden_skus).toBe(kpis.hidden_skus + 1);
+  expect(Number(after.kpis.value_at_cost.value)).toBeCloseTo(
+    Number(kpis.value_at_cost.value) - Number(row.value_at_cost),
+  );
+});
+
+test("the restock export imports as it is, and pins no SKU to the plan", async () => {
+  const { seller_sku } = await stocked();
+  await ask("PUT /inventory/sku-settings", { seller_sku, source_name: "=Depot, Inc", lead_days: null });
+  const before = await overview();
+  const file = await ask<string>("GET /inventory/export.csv?view=restock&include_hidden=true");
+  expect(await upload("/inventory/restock", file)).toEqual({ imported: before.rows.length, errors: [] });
+  expect(await overview()).toEqual(before);
+  await ask("PUT /inventory/preferences", { ...before.preferences, lead_days: 40 });
+  expect((await rowOf(seller_sku)).lead_days).toBe(40);
+});
+
+test("both templates import, and a bad row keeps all from it", async () => {
+  const bad = "sku\tunits\tunit_cost\nNEW\t2\t$1,250.00\nNEW\t0\t8,50\n\t1\t1";
+  expect(await upload("/finance/cost-lots", bad)).toEqual({
+    imported: 0,
+    errors: [
+      { line: 3, error: "units: Enter a whole number from 1 to 1,000,000. unit_cost: Enter a number." },
+      { line: 4, error: "sku is missing." },
+    ],
+  });
+  expect(await rowOf("NEW")).toBeUndefined();
+
+  const one = { imported: 1, errors: [] };
+  expect(await ask("POST /inventory/restock/import", inventoryCsvTemplate("restock"))).toEqual(one);
+  expect(await ask("POST /finance/cost-lots/import", inventoryCsvTemplate("lots"))).toEqual(one);
+  expect(await rowOf("MY-SKU-001")).toMatchObject({ channel: "UNLISTED", source_name: "Retailer", lots: 1 });
+});
+
+test("a part named twice is one part", async () => {
+  const part = (await overview()).rows.find((row) => row.available! > 6 && row.lots > 0)!;
+  const components = [1, 2].map((quantity) => ({ seller_sku: part.seller_sku, quantity }));
+  await ask("POST /inventory/bundles", { bundle_sku: "TRIO", components });
+  expect((await overview()).bundles.at(-1)).toMatchObject({
+    components: [{ quantity: 3 }],
+    buildable_units: Math.floor(part.available! / 3),
+    unit_cost: (Number(part.landed_unit_cost) * 3).toFixed(2),
+  });
+});
+
+test("the listings report stays pending until a check finds it, and then changes FBM offers", async () => {
+  const ownStock = ({ rows }: InventoryOverview) => rows.filter((row) => row.channel === "FBM");
+  await ask("POST /inventory/sync");
+  control.advance(2 * MINUTE);
+  const before = await overview();
+  expect(before.listings_status).toBe("pending");
+  expect(await ask("POST /inventory/listings/check")).toEqual({ status: "ready" });
+  expect(ownStock(await overview())).not.toEqual(ownStock(before));
+  expect((await call("POST /inventory/sync", undefined, { in: "demo" })).status).toBe(403);
+});
+
+test("the ages add up to the units, and a failed report keeps the one before", async () => {
+  const report = await ask<AgingReport>("GET /inventory/aging");
+  const sum = (numbers: (number | null)[]) => numbers.reduce<number>((total, it) => total + (it ?? 0), 0);
+  const aged = report.rows.filter((row) => row.age_0_90 !== null);
+  expect(aged.length).toBeLessThan(report.rows.length);
+  expect(sum(report.buckets.map(({ units }) => units))).toBe(sum(aged.map(({ available }) => available)));
+
+  control.flip({ "inventory.aging": "failed" });
+  expect(await ask("POST /inventory/aging/refresh")).toEqual({ ...report, status: "pending" });
+  control.advance(2 * MINUTE);
+  expect(await ask("GET /inventory/aging")).toEqual({ ...report, status: "failed" });
+});

@@ -1,0 +1,24 @@
+import { screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { openPage } from "#testing/open-page.tsx";
+
+test("a first report is requested, waited for and shown with what it lacks", async () => {
+  const page = await openPage("/inventory/aging", { workspace: "quiet" });
+  screen.getByText("No aging report yet");
+  await page.user.click(screen.getByText("Request new report"));
+  await screen.findByText(/check again every 30 seconds\.$/);
+  expect(screen.getByText<HTMLButtonElement>("Report requested").disabled).toBe(true);
+
+  for (let poll = 0; poll < 3; poll++) await page.pass(30_000);
+  screen.getByText(/^At least [\d,]+ units across \d age buckets\.$/);
+  screen.getByText(/^\d SKUs? without an estimate$/);
+  const reads = page.sent("GET /inventory/aging").length;
+  await page.pass(60_000);
+  expect(page.sent("GET /inventory/aging")).toHaveLength(reads);
+});
+
+test("a viewer is told why there is no request", async () => {
+  await openPage("/inventory/aging", { workspace: "quiet", role: "viewer" });
+  const request = screen.getByRole<HTMLButtonElement>("button", { description: /^Viewers can't request/ });
+  expect(request.disabled).toBe(true);
+});

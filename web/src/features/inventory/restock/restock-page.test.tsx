@@ -1,0 +1,48 @@
+import { screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { openPage } from "#testing/open-page.tsx";
+
+const summary = () => screen.getByLabelText("Restock summary").textContent;
+
+test("the plan is saved only when changed and valid, and the order follows it", async () => {
+  const page = await openPage("/inventory/restock");
+  const before = summary();
+  expect(before).toMatch(/Spendabout \$[\d,]+\.\d\d/);
+  await page.user.click(screen.getByText("Plan settings"));
+  const save = screen.getByText<HTMLButtonElement>("Save plan settings");
+  expect(save.disabled).toBe(true);
+  await page.user.type(screen.getByLabelText("Cover"), "0");
+  expect(save.disabled).toBe(true);
+  await page.user.type(screen.getByLabelText("Cover"), "{Backspace>3/}90{Enter}");
+  await screen.findByText("21-day lead, 90-day cover, 7-day alert window");
+  expect(summary()).not.toBe(before);
+});
+
+test("a SKU's source and days are checked and saved, and outlive a look at another tab", async () => {
+  const page = await openPage("/inventory/restock");
+  await page.user.click(screen.getAllByLabelText(/^Show details for/)[0]!);
+  const drawer = within(screen.getByRole("dialog"));
+  async function fill(label: string, text: string) {
+    await page.user.clear(drawer.getByLabelText(label));
+    await page.user.paste(text);
+  }
+  await fill("Alert days", "181");
+  await drawer.findByText("Between 0 and 180 days");
+  await fill("Alert days", " 45 ");
+  await fill("ROI target %", "-101");
+  expect(drawer.getByText<HTMLButtonElement>("Save sourcing").disabled).toBe(true);
+  await fill("ROI target %", "10000");
+  await fill("Price there", "$12.99");
+  await fill("Product link", "http://example.com/a");
+  await page.user.click(drawer.getByRole("tab", { name: "Overview" }));
+  await page.user.click(drawer.getByRole("tab", { name: "Sourcing" }));
+  await page.user.click(drawer.getByText("Save sourcing"));
+
+  await drawer.findByText("Below your 10000% target");
+  expect(page.sent("PUT /inventory/sku-settings")[0]?.body).toMatchObject({
+    source_price: "12.99",
+    alert_days: 45,
+    target_days: null,
+  });
+  expect(drawer.queryByLabelText("Open the saved link")).toBeNull();
+});

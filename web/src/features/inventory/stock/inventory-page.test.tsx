@@ -1,0 +1,150 @@
+import { screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
+
+/** Only a buy cost is known of it. */
+const SKU = "TRADE-SHOW-SAMPLES";
+
+/** With so few rows that the queries stay quick. */
+const openInventory = (query = "", opening: Opening = {}) =>
+  openPage(`/inventory${query}`, {
+    ...opening,
+    async before(backstage) {
+      const { rows } = await backstage.ask<InventoryOverview>("/inventory/overview");
+      const kept = [rows.find((row) => row.status === "out_of_stock"), rows[0], rows.at(-1)];
+      const skus = rows.filter((row) => !kept.includes(row)).map((row) => row.seller_sku);
+      await backstage.ask("POST /inventory/hide", { skus, hidden: true }, { role: "owner" });
+      await opening.before?.(backstage);
+    },
+  });
+
+const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>("button", { name });
+
+async function press(page: OpenPage, name: string | RegExp) {
+  await page.user.click(button(name));
+  await page.settled();
+}
+
+test("a SKU that is out of stock and to reorder needs attention once, and the figure filters", async () => {
+  const page = await openInventory();
+  const { kpis } = await page.ask<InventoryOverview>("/inventory/overview");
+  expect(kpis.out_of_stock).toBe(1);
+  await press(page, new RegExp(`^Needs attention: ${kpis.reorder_now} SKU`));
+  expect(page.main.getAllByRole("button", { name: /^Show details for/ })).toHaveLength(kpis.reorder_now);
+
+  await page.user.type(page.main.getByRole("searchbox"), "no such thing");
+  await press(page, "Clear filters");
+  expect(page.main.getAllByRole("button", { name: /^Show details for/ })).toHaveLength(3);
+});
+
+test("only the row itself opens the drawer", async () => {
+  const page = await openInventory();
+  const row = page.main.getAllByRole("row")[1]!;
+  const cells = within(row).getAllByRole("cell");
+  await page.user.click(within(row).getByRole("button", { name: /^Selling eligibility/ }));
+  await page.user.click(screen.getByRole("dialog"));
+  await page.user.keyboard("{Escape}");
+  await page.user.click(cells[0]!);
+  await page.user.click(cells.at(-1)!);
+  await page.user.click(within(row).getByRole("checkbox"));
+  expect(screen.queryByRole("dialog")).toBeNull();
+  await page.user.click(cells[2]!);
+  within(screen.getByRole("dialog")).getByText(/reorder window|Enough stock/);
+});
+
+test("checked rows stay checked when hiding is refused, and go when it is accepted", async () => {
+  const page = await openInventory();
+  await page.user.click(screen.getByRole("checkbox", { name: `Select ${SKU}` }));
+  expect(screen.queryByRole("toolbar", { name: "Inventory filters" })).toBeNull();
+  page.control.fault({ path: "/inventory/hide", status: 409, body: { detail: "Not now" }, times: 1 });
+  await press(page, "Hide");
+  await press(page, "Hide");
+  expect(page.toasts()).toEqual(["Not now", "Hidden 1 SKU: left out of totals and restock"]);
+  expect(screen.queryByRole("checkbox", { name: `Select ${SKU}` })).toBeNull();
+  screen.getByRole("toolbar", { name: "Inventory filters" });
+});
+
+test("a buy cost is added once and shows in the figures; a failed read isn't taken for none", async () => {
+  const page = await openInventory(`?sku=${SKU}&tab=costs`, {
+    before: ({ control }) =>
+      control.fault({ path: "/finance/cost-lots", method: "GET", status: 500, times: 2 }),
+  });
+  screen.getByText("Couldn't load the buy costs");
+  expect(screen.queryByText(/No buy costs yet/)).toBeNull();
+  await press(page, "Try again");
+
+  await page.user.type(screen.getByLabelText("Units"), "6");
+  expect(button("Add buy cost").disabled).toBe(true);
+  await page.user.type(screen.getByLabelText("Unit cost"), "$8.50");
+  await page.user.type(screen.getAllByLabelText("Prep")[0]!, "0.30");
+  screen.getByText("Landed cost $8.80 per unit");
+  await page.user.dblClick(button("Add buy cost"));
+  await page.settled();
+
+  expect(page.sent("POST /finance/cost-lots").map(({ body }) => body)).toEqual([
+    {
+      seller_sku: SKU,
+      asin: null,
+      units: 6,
+      unit_cost: "8.50",
+      acquired_on: "2026-03-11",
+      supplier: null,
+      extra_costs: { prep: "0.30", labeling: null, freight: null, other: null },
+    },
+  ]);
+  expect(screen.getByText("6 × $8.80").textContent).toBe("6 × $8.80 ($8.50 + $0.30 extras)");
+  expect(screen.getByLabelText("Units")).toHaveProperty("value", "");
+  expect(screen.getAllByLabelText("Prep")[0]).toHaveProperty("value", "0.30");
+  expect(screen.queryByRole("alert")).toBeNull();
+  await page.user.click(screen.getByRole("tab", { name: "Overview" }));
+  within(screen.getByRole("tabpanel")).getByText("$206.40");
+});
+
+test("a pending listings report is checked quietly, with one message for all failures", async () => {
+  const page = await openInventory();
+  await press(page, "Sync from Amazon");
+  await page.pass(45_000);
+  expect(page.sent("POST /inventory/listings/check")).toHaveLength(1);
+  expect(page.toasts().join()).not.toMatch(/still preparing/);
+
+  for (const detail of ["Down", "Still down"]) {
+    page.control.fault({ path: "/inventory/listings/check", status: 503, body: { detail }, times: 1 });
+    await page.pass(45_000);
+  }
+  expect(page.toasts().filter((text) => /down/i.test(text))).toEqual(["Still down"]);
+  await page.pass(45_000);
+  expect(page.toasts()).toContain("Listings updated: FBM quantities and prices are current.");
+  await page.pass(90_000);
+  expect(page.sent("POST /inventory/listings/check")).toHaveLength(4);
+});
+
+test("without Amazon a sync asks for the connection", async () => {
+  const page = await openPage("/inventory", { workspace: "setup" });
+  page.main.getByText("No inventory to show yet");
+  await page.user.click(page.main.getAllByRole("button", { name: "Sync from Amazon" })[1]!);
+  await page.main.findByText(/^Connection needed/);
+  expect(page.toasts()).toEqual([]);
+});
+
+test("an import lists its bad rows, and tells of them when its dialog was closed", async () => {
+  const page = await openInventory();
+  const upload = (line: string) =>
+    page.user.upload(
+      screen.getByLabelText(/Drop a CSV/),
+      new File([`sku,units,unit_cost\n${line}`], "a.csv"),
+    );
+  await press(page, "Import buy costs");
+  await upload("A,1,");
+  expect((await screen.findByRole("alert")).textContent).toMatch(/Line 2: unit_cost is missing\.$/);
+  expect(document.activeElement).toBe(screen.getByRole("alert"));
+  expect(page.sent("GET /inventory/overview")).toHaveLength(1);
+  await upload("A,1,2");
+  await screen.findByText("Imported 1 row.");
+
+  const late = page.hold("POST /finance/cost-lots/import");
+  await upload("A,,2");
+  await press(page, "Done");
+  await late.release();
+  await screen.findByText("Nothing was imported. Line 2: units is missing.");
+});
