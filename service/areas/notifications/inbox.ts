@@ -1,16 +1,17 @@
 import { z } from "zod";
 import type { Notification, NotificationPage, NotificationSummary } from "#core/api/records/notifications.ts";
-import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
-import { task } from "#service/kernel/due.ts";
+import { offerWatchOf } from "#service/areas/alerts/offer-watch/state.ts";
+import { rulesOf } from "#service/areas/alerts/rules/rules.ts";
+import { DAY, iso } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
 import { cursorPage, cursorQuery, newestFirst } from "#service/kernel/lists.ts";
-import { type Random, random } from "#service/kernel/random.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
-import { memberStateOf, stateOf } from "#service/kernel/state.ts";
+import { memberStateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { type Notice, notices as told } from "./notify.ts";
-import { popsUp } from "./preferences.ts";
+import { notices } from "./notify.ts";
+import { popsUp, showsInApp } from "./preferences.ts";
+import { sampleNews } from "./sample-news.ts";
 
 const GROUPS: Record<string, readonly string[]> = {
   deals: ["sourcing", "profitability", "watchlist"],
@@ -20,98 +21,34 @@ const GROUPS: Record<string, readonly string[]> = {
   updates: ["announcements", "product_updates", "summary"],
 };
 
-/** How long it takes until the next one comes. */
-const pause = (dice: Random) => Math.round(dice.between(0.8, 3.2) * HOUR);
+/** An area tells its past when its state is first asked for. */
+const SOURCES = [sampleNews, rulesOf, offerWatchOf];
 
-/** All notifications of a workspace, the newest first; more come as its clock moves on. */
-const notices = stateOf("notifications.notices", (workspace: Workspace): Notice[] => {
-  const dice = random(`${workspace.id} notifications`);
-  const now = workspace.clock.now();
-  const list = [welcome(dice, now - 20 * DAY)];
-  if (workspace.mode !== "setup") {
-    for (let at = now - 20 * DAY + pause(dice); at < now; at += pause(dice))
-      list.unshift(notice(workspace, dice, at));
-    arrive(workspace, now + pause(dice));
-  }
-  return list;
-});
-
-const arrive = task<void>("notifications.arrive", (workspace, _, at): void => {
-  const dice = random(`${workspace.id} notification ${at}`);
-  notices(workspace).unshift(notice(workspace, dice, at));
-  arrive(workspace, at + pause(dice));
-});
-
-const welcome = (dice: Random, at: number): Notice => ({
-  id: dice.uuid(),
-  plane: "amazon",
-  category: "announcements",
-  severity: "info",
-  title: "Welcome to Zanquill",
-  body: "Connect your Amazon seller account to see your own figures.",
-  link: "/integrations",
-  created_at: iso(at),
-});
-
-/** Tells what really happened to some product of the marketplace that day. */
-function notice({ world }: Workspace, dice: Random, at: number): Notice {
-  const product = dice.pick(world.products);
-  const today = world.market(product, at);
-  const before = world.market(product, at - 7 * DAY);
-  const link = `/research?q=${product.asin}`;
-  const money = (value: number) => `$${value.toFixed(2)}`;
-  const common = { id: dice.uuid(), plane: dice.pick(["amazon", "keepa"] as const), created_at: iso(at) };
-  const about = (category: string, severity: Notice["severity"], title: string, body: string): Notice => ({
-    ...common,
-    category,
-    severity,
-    title,
-    body,
-    link,
-  });
-
-  if (today.price === null) return about("watchlist", "warning", "Nobody offers it now", product.title);
-  if (before.price !== null && Math.abs(today.price - before.price) / before.price > 0.04) {
-    const word = today.price < before.price ? "dropped" : "rose";
-    return about(
-      "price",
-      "info",
-      `Price ${word} to ${money(today.price)}`,
-      `${product.title} was ${money(before.price)} a week ago.`,
-    );
-  }
-  if (today.offerCount > before.offerCount) {
-    const count = today.offerCount - before.offerCount;
-    const title = `${count} more ${count === 1 ? "seller" : "sellers"} on a listing`;
-    return about("competitors", "info", title, `${product.title} now has ${today.offerCount}.`);
-  }
-  const rank = today.rank?.toLocaleString("en-US") ?? "unknown";
-  return about(
-    "sourcing",
-    "info",
-    `Ranked ${rank} in ${product.category.name}`,
-    `${product.title} sells at ${money(today.price)}.`,
-  );
+function noticesOf(workspace: Workspace) {
+  for (const source of SOURCES) source(workspace);
+  return notices(workspace);
 }
 
 /** When a member read what; what was there long before counts as read. */
 const reads = memberStateOf("notifications.reads", (workspace) => {
   const old = iso(workspace.clock.now() - 2 * DAY);
   return new Map(
-    notices(workspace).flatMap(({ id, created_at }) => (created_at < old ? [[id, created_at] as const] : [])),
+    noticesOf(workspace).flatMap(({ id, created_at }) =>
+      created_at < old ? [[id, created_at] as const] : [],
+    ),
   );
 });
 
 function inbox(member: Context): Notification[] {
   const read = reads(member);
-  return [...notices(member.workspace), ...told(member.workspace)]
-    .filter(({ plane }) => plane === member.plane)
+  return noticesOf(member.workspace)
+    .filter(({ plane, category }) => plane === member.plane && showsInApp(member, category))
     .map(({ plane: _, ...it }) => ({
       ...it,
       read_at: read.get(it.id) ?? null,
       severity: it.severity ?? "info",
       desktop: it.desktop !== false && popsUp(member, it.category),
-      ...(member.workspace.mode === "demo" && { payload: { source: "sample" } }),
+      ...(member.workspace.mode === "demo" && { payload: { ...it.payload, source: "sample" } }),
     }));
 }
 

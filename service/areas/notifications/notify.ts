@@ -13,7 +13,7 @@ export interface News extends Pick<Notification, "category" | "title" | "body" |
   desktop?: boolean;
 }
 
-export type Notice = News & Pick<Notification, "id" | "created_at">;
+type Notice = News & Pick<Notification, "id" | "created_at">;
 
 const MOST_KEPT = 2000;
 

@@ -62,6 +62,10 @@ export function popsUp(member: Parameters<typeof preferences>[0], key: string): 
   return desktop_enabled && (categories[key]?.desktop ?? true);
 }
 
+export const showsInApp = (member: Parameters<typeof preferences>[0], key: string): boolean =>
+  CATEGORIES.some((it) => it.key === key && it.essential) ||
+  (preferences(member).value.categories[key]?.in_app ?? true);
+
 const answer = (member: { user: User } & Parameters<typeof preferences>[0]): NotificationSettings => ({
   preferences: preferences(member).value,
   categories: CATEGORIES,

@@ -12,6 +12,7 @@ import type {
   OfferWatchChange,
   OfferWatchChangeQuery,
   OfferWatchCheckResult,
+  OfferWatchChoices,
   OfferWatchObservation,
   OfferWatchProduct,
   OfferWatchProductQuery,
@@ -93,7 +94,7 @@ export const removeMonitoredAsin = (asin: string) =>
 
 export const competitorSettings = () => apiClient.get<OfferWatchSettings>("/competitors/settings");
 
-export const putCompetitorSettings = (settings: Omit<OfferWatchSettings, "max_daily_asin_budget">) =>
+export const putCompetitorSettings = (settings: OfferWatchChoices) =>
   apiClient.put<OfferWatchSettings>("/competitors/settings", { body: settings });
 
 export const offerWatchBulk = (command: OfferWatchBulkRequest) =>

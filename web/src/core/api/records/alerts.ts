@@ -267,6 +267,8 @@ export interface OfferWatchSettings {
   max_daily_asin_budget: number;
 }
 
+export type OfferWatchChoices = Omit<OfferWatchSettings, "max_daily_asin_budget">;
+
 export interface OfferWatchBulkRequest {
   seller_ids: string[];
   enabled: boolean;

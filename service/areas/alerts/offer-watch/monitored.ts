@@ -1,0 +1,48 @@
+import type { MonitoredProduct } from "#core/api/records/alerts.ts";
+import { accountOf } from "#service/account/account.ts";
+import { observationsOf } from "#service/areas/research/observations.ts";
+import { leadsOf } from "#service/areas/sourcing/leads/leads.ts";
+import { watchlistsOf } from "#service/areas/sourcing/watchlists.ts";
+import { iso } from "#service/kernel/clock.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { checkedSellers } from "./records.ts";
+import { offerWatchOf } from "./state.ts";
+
+export const MOST_PRODUCTS = 500;
+
+/** The products added by hand, then those of the sources that are switched on, as many as there is room for. */
+export function monitoredProducts(workspace: Workspace): MonitoredProduct[] {
+  const watch = offerWatchOf(workspace);
+  const { settings, products } = watch;
+  const all = new Map<string, MonitoredProduct>();
+  function add(asin: string | null, origin: MonitoredProduct["origins"][number], isAuthorized = false): void {
+    if (!asin || (!all.has(asin) && all.size >= MOST_PRODUCTS)) return;
+    const [before, watched] = [all.get(asin), products.get(asin)];
+    all.set(asin, {
+      asin,
+      title: workspace.world.product(asin)?.title ?? null,
+      origins: [...new Set([...(before?.origins ?? []), origin])],
+      amazon_authorized: Boolean(isAuthorized || before?.amazon_authorized || watched?.isConfirmed),
+      last_checked_at: watched?.checkedAt ? iso(watched.checkedAt) : null,
+      last_status: watched?.status ?? null,
+    });
+  }
+
+  for (const [asin, { isManual }] of products) if (isManual) add(asin, "manual");
+  if (settings.include_watchlists)
+    for (const { items } of watchlistsOf(workspace, "amazon"))
+      for (const { asin } of items) add(asin, "watchlist");
+  if (settings.include_leads)
+    for (const { asin, origin } of leadsOf(workspace, "amazon"))
+      add(asin, "lead", origin.startsWith("supplier"));
+  if (settings.include_inventory)
+    for (const { asin } of accountOf(workspace).skus) add(asin, "inventory", true);
+  if (settings.include_sightings) {
+    const ids = new Set(checkedSellers(watch).map(({ seller_id }) => seller_id));
+    const observations = observationsOf(workspace);
+    for (const { asin } of observations.products())
+      if (observations.seen(observations.latest(asin)!).offers.some(({ seller }) => ids.has(seller.id)))
+        add(asin, "sighting");
+  }
+  return [...all.values()];
+}

@@ -1,0 +1,124 @@
+import { randomUUID } from "node:crypto";
+import type { OfferChangeKind, OfferWatchChoices, OfferWatchRun } from "#core/api/records/alerts.ts";
+import { quirkOf } from "#service/areas/research/quirks.ts";
+import { DAY, iso } from "#service/kernel/clock.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { countOf } from "#ui/format.ts";
+import { deliver } from "../delivery.ts";
+import { compareOffers } from "./compare.ts";
+import { checkedSellers, type OfferWatch, watchedOf } from "./records.ts";
+
+/** The weightiest first: its setting, its words, and the view that lists it. */
+const KINDS = new Map<OfferChangeKind, [keyof OfferWatchChoices, string, string]>([
+  ["new", ["alert_new", "began offering", "new"]],
+  ["returned", ["alert_new", "is again offering", "new"]],
+  ["removed", ["alert_removed", "stopped offering", "removed"]],
+  ["first_observed", ["alert_first_observed", "was first seen on", "new"]],
+  ["price", ["alert_price", "changed the price of", "prices"]],
+  ["fulfillment", ["alert_fulfillment", "switched the fulfillment of", "prices"]],
+  ["buy_box", ["alert_buy_box", "won or lost the Buy Box of", "prices"]],
+  ["offer_count", ["alert_offer_count", "Competing offers changed on", "prices"]],
+]);
+const PRODUCTS_PER_CALL = 20;
+const [RUNS_KEPT, CHANGES_KEPT, CHANGES_NAMED] = [100, 3000, 4];
+
+export function startRun(watch: OfferWatch, trigger: "manual" | "schedule", at: number): OfferWatchRun {
+  const counts = { asins_checked: 0, complete: 0, partial: 0, errors: 0, api_calls: {}, events: {} };
+  const run: OfferWatchRun = {
+    id: randomUUID(),
+    started_at: iso(at),
+    trigger,
+    status: "running",
+    notes: [],
+    ...counts,
+  };
+  watch.runs = [run, ...watch.runs.slice(0, RUNS_KEPT - 1)];
+  return run;
+}
+
+export const skip = (run: OfferWatchRun, note: string) =>
+  Object.assign(run, { status: "skipped", notes: [note] });
+
+export const checksOfLastDay = ({ runs }: OfferWatch, at: number) =>
+  runs.reduce((sum, run) => sum + (run.started_at > iso(at - DAY) ? run.asins_checked : 0), 0);
+
+/** Checks as many of the products as the day's budget allows, those that waited longest first. */
+export function finishRun(
+  workspace: Workspace,
+  watch: OfferWatch,
+  run: OfferWatchRun,
+  asins: readonly string[],
+  at: number,
+): OfferWatchRun {
+  const { world } = workspace;
+  const left = watch.settings.daily_asin_budget - checksOfLastDay(watch, at);
+  if (left <= 0) return skip(run, "The daily budget of product checks is used up.");
+  const checkedAt = (asin: string) => watch.products.get(asin)?.checkedAt ?? 0;
+  const taken = asins.toSorted((a, b) => checkedAt(a) - checkedAt(b)).slice(0, left);
+
+  for (const asin of taken) {
+    const product = world.product(asin);
+    const watched = watchedOf(watch, asin);
+    if (!product || quirkOf(product) === "fails") {
+      Object.assign(watched, { checkedAt: at, status: "error" });
+      run.errors++;
+      continue;
+    }
+    for (const found of compareOffers(watch, asin, world.offers(product, at), at)) {
+      const alert = watch.settings[KINDS.get(found.kind)![0]] ? "waiting" : "unwanted";
+      watch.changes.unshift({ ...found, id: randomUUID(), asin, at, alert });
+      run.events[found.kind] = (run.events[found.kind] ?? 0) + 1;
+    }
+    run[watched.status === "partial" ? "partial" : "complete"]++;
+  }
+
+  const hasFailed = run.errors === taken.length;
+  if (!hasFailed) for (const seller of checkedSellers(watch)) seller.checkedAt = at;
+  run.asins_checked = taken.length;
+  run.api_calls = { item_offers_batch: Math.ceil(taken.length / PRODUCTS_PER_CALL) };
+  run.status = hasFailed ? "failed" : run.complete === taken.length ? "succeeded" : "partial";
+  if (asins.length > left)
+    run.notes.push(`The daily budget left ${countOf(asins.length - left, "product")} for later.`);
+  if (run.errors > 0) run.notes.push(`Amazon gave no offers for ${countOf(run.errors, "product")}.`);
+  if (tell(workspace, watch, at))
+    run.notes.push("The alert wasn't delivered to Discord: no webhook is set up.");
+  watch.changes.splice(CHANGES_KEPT);
+  return run;
+}
+
+/** One notification for all changes that wait, unless the day has had its share. Gives Discord's failure. */
+function tell(workspace: Workspace, watch: OfferWatch, at: number): string | null {
+  watch.alertTimes = watch.alertTimes.filter((time) => time > at - DAY);
+  const waiting = [...KINDS.keys()].flatMap((kind) =>
+    watch.changes.filter((change) => change.kind === kind && change.alert === "waiting"),
+  );
+  const [first] = waiting;
+  if (!first || watch.alertTimes.length >= watch.settings.max_notifications_per_day) return null;
+  watch.alertTimes.unshift(at);
+  for (const change of waiting) change.alert = "sent";
+
+  const sellerOf = (followedId: string | null) => watch.sellers.find(({ id }) => id === followedId);
+  const lines = waiting
+    .slice(0, CHANGES_NAMED)
+    .map(({ followedId, kind, asin }) =>
+      [sellerOf(followedId)?.seller_id, KINDS.get(kind)![1], `${workspace.world.product(asin)?.title}.`]
+        .join(" ")
+        .trim(),
+    );
+  const seller = sellerOf(first.followedId);
+  const [, words, view] = KINDS.get(first.kind)!;
+  const more = waiting.length > 1 ? `, and ${countOf(waiting.length - 1, "more change")}` : "";
+  const news = {
+    plane: "amazon",
+    category: "competitors",
+    title: `${seller ? `${seller.seller_id}: ` : ""}${words} a product${more}`,
+    body: lines.join("\n"),
+    link: `/alerts?activity=${view}`,
+    payload: seller && {
+      competitor_id: seller.id,
+      seller_id: seller.seller_id,
+      seller_name: seller.display_name ?? undefined,
+    },
+  } as const;
+  return deliver(workspace, watch.settings.channels, news, at);
+}

@@ -1,0 +1,84 @@
+import { alertRulePlane } from "#core/api/plane.ts";
+import type { AlertMetric, AlertRule } from "#core/api/records/alerts.ts";
+import { alertRuleSummary, formatAlertValue } from "#features/alerts/alert-rule-texts.ts";
+import { quirkOf } from "#service/areas/research/quirks.ts";
+import { iso, MINUTE } from "#service/kernel/clock.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { deliver } from "../delivery.ts";
+import { READINGS } from "./readings.ts";
+
+export interface Rule extends AlertRule {
+  metric: AlertMetric;
+  /** What the next value is compared with: that of the last check, for a move in percent that of the last alert. */
+  reference: number | null;
+}
+
+export type Outcome = "fired" | "quiet" | "unauthorized" | "needs_product" | "no_value" | "error";
+
+const CATEGORIES: Partial<Record<AlertMetric, string>> = {
+  profit: "profitability",
+  roi_pct: "profitability",
+  eligibility: "restrictions",
+};
+
+/** What a rule is like before its first check, and after what it watches was changed. */
+export function startAfresh(workspace: Workspace, rule: Rule, now: number): void {
+  const product = rule.asin ? workspace.world.product(rule.asin) : undefined;
+  const value =
+    product && rule.operator === "change_pct" && READINGS[rule.metric]({ workspace, now }, product);
+  Object.assign(rule, {
+    product_title: product?.title ?? null,
+    reference: typeof value === "number" ? value : null,
+    last_checked_at: null,
+    last_check_status: rule.asin ? null : "needs_product",
+    last_check_detail: null,
+  });
+}
+
+function isTriggered({ operator, threshold, reference }: Rule, value: number): boolean {
+  const limit = threshold ?? 0;
+  if (operator === "lt") return value < limit && !(reference !== null && reference < limit);
+  if (operator === "gt") return value > limit && !(reference !== null && reference > limit);
+  if (reference === null || value === reference) return false;
+  return operator === "changed" || Math.abs(value - reference) * 100 >= limit * Math.abs(reference);
+}
+
+export function checkRule(workspace: Workspace, rule: Rule, at: number): Outcome {
+  const plane = alertRulePlane(rule.metric);
+  if (!rule.asin) return "needs_product";
+  if (plane === "amazon" && !rule.amazon_authorized) return "unauthorized";
+
+  const end = (outcome: Outcome, detail: string | null = null) => {
+    rule.last_checked_at = iso(at);
+    rule.last_check_status = detail ? outcome : "ok";
+    rule.last_check_detail = detail;
+    return outcome;
+  };
+  const product = workspace.world.product(rule.asin);
+  if (!product) return end("error", "Amazon doesn't know this ASIN.");
+  if (plane === "amazon" && quirkOf(product) === "fails")
+    return end("error", "Amazon didn't answer. The next check tries again.");
+  const value = READINGS[rule.metric]({ workspace, now: at }, product);
+  if (typeof value === "string") return end("no_value", value);
+
+  if (!isTriggered(rule, value)) {
+    if (rule.operator !== "change_pct" || rule.reference === null) rule.reference = value;
+    return end("quiet");
+  }
+  // The reference stays, so what happens in the quiet time is told after it.
+  if (rule.last_triggered_at && at < Date.parse(rule.last_triggered_at) + rule.cooldown_minutes * MINUTE)
+    return end("quiet");
+
+  const figure = formatAlertValue(rule.metric, value);
+  const news = {
+    plane,
+    category: CATEGORIES[rule.metric] ?? "price",
+    severity: "warning",
+    title: rule.name,
+    body: `${alertRuleSummary(rule)} (at ${figure}): ${product.title}`,
+    link: plane === "keepa" ? `/keepa?asin=${rule.asin}` : `/research/${rule.asin.toLowerCase()}`,
+  } as const;
+  rule.last_delivery_error = deliver(workspace, rule.channels, news, at);
+  Object.assign(rule, { reference: value, last_value: value, last_triggered_at: iso(at) });
+  return end("fired");
+}

@@ -1,0 +1,70 @@
+import type { AlertMetric } from "#core/api/records/alerts.ts";
+import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
+import { Day, lastDays, type Reader } from "#service/areas/keepa/days.ts";
+import { keepaRow } from "#service/areas/keepa/rows.ts";
+import { statisticsOf } from "#service/areas/keepa/statistics.ts";
+import { profitOf } from "#service/areas/research/pricing.ts";
+import { workspaceSettingsOf } from "#service/areas/sourcing/criteria.ts";
+import { findLead } from "#service/areas/sourcing/leads/leads.ts";
+import type { Market, Product } from "#service/world/world.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+
+/** A figure, or the sentence that says why there is none. */
+type Reading = (reader: Reader, product: Product) => number | string;
+
+export const NO_BUY_COST = "No buy cost is saved for this product. Add one to its lead.";
+const NO_BUY_BOX = "The product has no Buy Box price now.";
+
+const ofMarket =
+  (figure: keyof Market, missing = ""): Reading =>
+  (reader, product) =>
+    new Day(reader, product).market[figure] ?? missing;
+const price = ofMarket("price", NO_BUY_BOX);
+const rank = ofMarket("rank", "The product has no sales rank now.");
+const offers = ofMarket("offerCount");
+
+const pricesOf = (days: readonly Day[]) => days.flatMap(({ market }) => market.price ?? []);
+
+const earned =
+  (figure: "net_profit" | "roi_pct"): Reading =>
+  (reader, product) => {
+    const cost = findLead(reader.workspace, product.asin)?.acquisition_cost ?? null;
+    if (cost === null) return NO_BUY_COST;
+    const now = price(reader, product);
+    if (typeof now === "string") return now;
+    const terms = { price: now.toFixed(2), cost, fulfillment: "FBA" } as const;
+    const result = profitOf(product, workspaceSettingsOf(reader.workspace), terms);
+    return toNumberOrNull(result[figure]) ?? "Amazon gave no fees for this product.";
+  };
+
+export const READINGS: Record<AlertMetric, Reading> = {
+  buy_box_price: price,
+  bsr: rank,
+  offer_count: offers,
+  roi_pct: earned("roi_pct"),
+  profit: earned("net_profit"),
+  eligibility({ workspace, now }, { asin }) {
+    const eligibility = eligibilityOf(workspace);
+    eligibility.check(asin, "Alert rule", { at: now });
+    const status = eligibility.status(asin);
+    return status === "eligible"
+      ? 1
+      : status === "restricted"
+        ? 2
+        : "Amazon didn't say whether you can sell it.";
+  },
+  keepa_amazon_price: ofMarket("amazonPrice", "Amazon doesn't sell this product now."),
+  keepa_buy_box_price: price,
+  keepa_historical_low(reader, product) {
+    const now = price(reader, product);
+    if (typeof now === "string") return now;
+    return Number(now < Math.min(...pricesOf(lastDays(reader, product).slice(0, -1))));
+  },
+  keepa_bsr: rank,
+  keepa_seller_count: offers,
+  keepa_amazon_returns: (reader, product) => Number(new Day(reader, product).hasAmazon),
+  keepa_competition_score: (reader, product) =>
+    keepaRow(reader, product).competition_score ?? "Keepa knows too little of this product for a score.",
+  keepa_volatility: (reader, product) =>
+    statisticsOf(pricesOf(lastDays(reader, product, 30)))?.volatility_pct ?? NO_BUY_BOX,
+};
