@@ -12,7 +12,7 @@ import { log } from "./pricing/log.ts";
 import { observedAt } from "./pricing/market.ts";
 
 /** How often due work is looked for. */
-export const TICK = 5 * MINUTE;
+const TICK = 5 * MINUTE;
 
 export const tickAfter = (at: number) => (Math.floor(at / TICK) + 1) * TICK;
 

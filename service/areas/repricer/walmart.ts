@@ -5,7 +5,7 @@ import { random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
-export interface WalmartItem extends Prices {
+interface WalmartItem extends Prices {
   sku: string;
   itemId: string;
   /** The product that it is. */
@@ -17,7 +17,7 @@ export const hasWalmart = (workspace: Workspace) =>
   hasAmazon(workspace) && (workspace.sample === "live" || workspace.sample === "demo");
 
 /** What the seller offers at Walmart: some of the same products, shipped by the seller. */
-export function itemsAtWalmart(workspace: Workspace): WalmartItem[] {
+function itemsAtWalmart(workspace: Workspace): WalmartItem[] {
   if (!hasWalmart(workspace)) return [];
   const dice = random(`walmart ${workspace.id}`);
   const count = workspace.world.size === "large" ? 64 : 10;

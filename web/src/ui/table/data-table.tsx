@@ -138,7 +138,11 @@ function DataTableView<Row>(props: DataTableProps<Row>) {
           )}
         >
           {refetching && !props.loading && (
-            <div role="progressbar" aria-label={`Refreshing ${noun}s`} data-slot="table-refreshing" />
+            <div
+              role="progressbar"
+              aria-label={`Refreshing ${noun.replace(/(?<=[^aeiou])y$/, "ie")}s`}
+              data-slot="table-refreshing"
+            />
           )}
           {firstRun || (
             <Table

@@ -1,13 +1,7 @@
 import type { StrategyCondition } from "#core/api/records/repricer-strategies.ts";
 import { toNumberOrNull } from "#ui/format.ts";
-import {
-  BOXED_ROW,
-  FieldGroup,
-  RowsControl,
-  SelectControl,
-  TextControl,
-  TypedControl,
-} from "../parts/controls.tsx";
+import { SelectControl, TextControl, TypedControl } from "../parts/controls.tsx";
+import { BOXED_ROW, FieldGroup, RowsControl } from "../parts/field-groups.tsx";
 import { setConfigPath } from "../strategy-config.ts";
 import { useConfig } from "./config-fields.tsx";
 import { CONDITION_ACTIONS, CONDITION_CRITERIA, STRATEGY_ADJUSTMENTS, STRATEGY_TARGETS } from "./options.ts";

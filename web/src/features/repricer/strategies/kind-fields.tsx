@@ -1,7 +1,8 @@
 import { use, useId } from "react";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import { FormField } from "#ui/form-field.tsx";
-import { FieldGroup, ReadOnly, RowsControl, TextControl, TypedControl } from "../parts/controls.tsx";
+import { ReadOnly, TextControl, TypedControl } from "../parts/controls.tsx";
+import { FieldGroup, RowsControl } from "../parts/field-groups.tsx";
 import { wholeOrZero } from "../parts/typed-text.ts";
 import { REPRICER_NOTES } from "../parts/vocabulary.ts";
 import { ConfigNumberField, ConfigSwitchField, useConfig } from "./config-fields.tsx";

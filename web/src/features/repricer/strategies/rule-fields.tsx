@@ -1,4 +1,5 @@
-import { CheckboxesControl, FieldGroup, TypedControl } from "../parts/controls.tsx";
+import { CheckboxesControl, TypedControl } from "../parts/controls.tsx";
+import { FieldGroup } from "../parts/field-groups.tsx";
 import { ConfigNumberField, ConfigSelectField, ConfigSwitchField, useConfig } from "./config-fields.tsx";
 import {
   ABOVE_MAX_MODES,

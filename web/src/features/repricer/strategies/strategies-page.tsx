@@ -144,6 +144,7 @@ export function StrategiesPage() {
         id="repricer.strategies"
         caption={`${channelName(channel)} strategies`}
         noun="strategy"
+        thing="the strategies"
         columns={COLUMNS}
         rows={strategies.data ?? []}
         rowKey={({ id }) => id}

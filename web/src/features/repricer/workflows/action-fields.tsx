@@ -1,13 +1,6 @@
 import type { WorkflowAction } from "#core/api/records/repricer-workflows.ts";
-import {
-  BOXED_ROW,
-  FieldGroup,
-  RowsControl,
-  SelectControl,
-  StrategySelect,
-  SwitchControl,
-  TypedControl,
-} from "../parts/controls.tsx";
+import { SelectControl, StrategySelect, SwitchControl, TypedControl } from "../parts/controls.tsx";
+import { BOXED_ROW, FieldGroup, RowsControl } from "../parts/field-groups.tsx";
 import { useRepricerStrategies } from "../parts/requests.ts";
 import { textOrNull, wholeOrNull, wholeOrZero } from "../parts/typed-text.ts";
 import { WORKFLOW_ACTION_TYPES } from "./workflow-model.ts";

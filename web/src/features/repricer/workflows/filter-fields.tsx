@@ -2,7 +2,8 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { WorkflowFilters, WorkflowPreview } from "#core/api/records/repricer-workflows.ts";
 import { Button } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { FieldGroup, SelectControl, TypedControl } from "../parts/controls.tsx";
+import { SelectControl, TypedControl } from "../parts/controls.tsx";
+import { FieldGroup } from "../parts/field-groups.tsx";
 import { useRepricerPreview } from "../parts/requests.ts";
 import { textOrNull, wholeOrNull } from "../parts/typed-text.ts";
 

@@ -2,11 +2,11 @@ import type { WorkflowSchedule, WorkflowTrigger } from "#core/api/records/repric
 import {
   CheckboxesControl,
   type Choice,
-  FieldGroup,
   SelectControl,
   TextControl,
   TypedControl,
 } from "../parts/controls.tsx";
+import { FieldGroup } from "../parts/field-groups.tsx";
 import { wholeOrZero } from "../parts/typed-text.ts";
 import {
   DEFAULT_RUN_TIME,

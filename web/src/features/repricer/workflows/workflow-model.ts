@@ -60,7 +60,7 @@ export const newTrigger = (kind: TriggerKind, timezone: string): WorkflowTrigger
         },
       };
 
-export function scheduleTimeLabel({ time_local, timezone, time_utc }: WorkflowSchedule): string {
+function scheduleTimeLabel({ time_local, timezone, time_utc }: WorkflowSchedule): string {
   if (time_local && timezone)
     return `${time_local} ${timezone === "UTC" ? timezone : zoneCityTime(timezone)}`;
   return time_utc ? `${time_utc} UTC` : "a set time";
