@@ -34,11 +34,11 @@ export function RowEligibilityCell({ row }: OfRow) {
     <Popover>
       <PopoverTrigger
         ref={checks.observe(row.asin)}
-        aria-label={`Selling eligibility: ${isChecking ? "checking" : label}. Show details`}
         className={`-mx-1.5 flex h-6 items-center gap-1.5 rounded-tag px-1.5 font-medium hover:bg-hover ${TONE_TEXT_CLASS[isChecking ? "unknown" : ELIGIBILITY_STATE_TONES[state]]}`}
       >
         {isChecking && <Spinner />}
-        {isChecking ? "Checking…" : SHORT_ELIGIBILITY_LABELS[state]}
+        <span aria-hidden="true">{isChecking ? "Checking…" : SHORT_ELIGIBILITY_LABELS[state]}</span>
+        <span className="sr-only">Selling eligibility: {isChecking ? "checking" : label}. Show details</span>
       </PopoverTrigger>
       <PopoverContent
         align="start"

@@ -1,4 +1,4 @@
-import { type MouseEvent, memo } from "react";
+import { memo } from "react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
 import { Checkbox } from "#ui/checkbox.tsx";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
@@ -126,8 +126,6 @@ const StockRow = ({ onCheck, ...props }: StockRowProps) => (
   <DrawnRow {...props} onCheck={useStableCallback(onCheck)} />
 );
 
-const keepFromRow = (click: MouseEvent) => click.stopPropagation();
-
 const DrawnRow = memo((props: StockRowProps) => {
   const { row, columns, density, isChecked, isSelected, onCheck, onChoose, onOpen, onHide, ...marks } = props;
   const money = useMoneyFormatter();
@@ -140,7 +138,7 @@ const DrawnRow = memo((props: StockRowProps) => {
         aria-current={isSelected || undefined}
         className={row.hidden ? "cursor-pointer opacity-60" : "cursor-pointer"}
       >
-        <TableCell sticky className={CHECK_COLUMN} onClick={keepFromRow}>
+        <TableCell sticky className={CHECK_COLUMN} data-row-controls>
           <Checkbox
             data-by-key
             aria-label={`Select ${row.seller_sku}`}
@@ -154,18 +152,20 @@ const DrawnRow = memo((props: StockRowProps) => {
             data-by-key
             aria-label={`Show details for ${row.seller_sku}`}
             aria-pressed={isSelected}
-            className="flex w-full items-center gap-2.5 rounded-tag text-left"
+            className="absolute inset-1 rounded-tag"
             onClick={() => onChoose(row)}
-          >
+          />
+          <div className="relative flex items-center gap-2.5">
+            {" "}
             <ProductCell row={row} folded={folded} density={density} />
-          </button>
+          </div>
         </TableCell>
         {columns.map(({ key, numeric, compact, render }) => (
           <TableCell key={key} numeric={numeric} priority={compact && "low"}>
             {render(row)}
           </TableCell>
         ))}
-        <TableCell sticky="end" data-actions className="py-0 pl-0" onClick={keepFromRow}>
+        <TableCell sticky="end" data-actions className="py-0 pl-0" data-row-controls>
           <RowButtons />
         </TableCell>
       </TableRow>
