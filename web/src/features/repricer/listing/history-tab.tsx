@@ -116,7 +116,7 @@ function DecisionLog({ decisions, submit }: { decisions: RepricerDecision[]; sub
   const state = submit.stateOf(newest.id);
   const command: PlainColumn<RepricerDecision> = {
     header: "Command",
-    unnamed: true,
+    commands: true,
     cell: (decision) =>
       decision === newest && (
         <Button

@@ -11,8 +11,8 @@ import {
 
 export interface PlainColumn<Row> {
   header: string;
-  /** The header is for screen readers only. */
-  unnamed?: boolean;
+  /** Stays in sight at the end of a table that scrolls. Its header is for screen readers only. */
+  commands?: boolean;
   numeric?: boolean;
   className?: string;
   cell: (row: Row, place: number) => ReactNode;
@@ -32,9 +32,9 @@ export const PlainTable = <Row,>({ caption, columns, rows, isMarked }: PlainTabl
     <TableCaption className="sr-only">{caption}</TableCaption>
     <TableHeader>
       <TableRow>
-        {columns.map(({ header, unnamed, numeric }) => (
-          <TableHead key={header} numeric={numeric}>
-            {unnamed ? <span className="sr-only">{header}</span> : header}
+        {columns.map(({ header, commands, numeric }) => (
+          <TableHead key={header} numeric={numeric} sticky={commands && "end"}>
+            {commands ? <span className="sr-only">{header}</span> : header}
           </TableHead>
         ))}
       </TableRow>
@@ -42,8 +42,8 @@ export const PlainTable = <Row,>({ caption, columns, rows, isMarked }: PlainTabl
     <TableBody>
       {[...rows.entries()].map(([place, row]) => (
         <TableRow key={place} data-state={isMarked?.(row) ? "selected" : undefined}>
-          {columns.map(({ header, numeric, className, cell }) => (
-            <TableCell key={header} numeric={numeric} className={className}>
+          {columns.map(({ header, commands, numeric, className, cell }) => (
+            <TableCell key={header} sticky={commands && "end"} numeric={numeric} className={className}>
               {cell(row, place)}
             </TableCell>
           ))}
