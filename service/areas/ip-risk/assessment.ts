@@ -1,5 +1,6 @@
 import type { IpRiskAssessment, IpRiskQuery, IpRiskSummary } from "#core/api/records/ip-risk.ts";
 import { IP_RISK_CATEGORIES, IP_RISK_INDEX_LABEL, ipRiskWindowLabel } from "#features/ip-risk/vocabulary.ts";
+import { median } from "#service/areas/keepa/statistics.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -10,7 +11,7 @@ import { isOnComplaintsList } from "./complaints.ts";
 import { alternativesOf, confidenceOf, findingsOf, headlineOf, indicatorsOf } from "./conclusions.ts";
 import { shiftsBuyBox } from "./drop-events.ts";
 import { eventsOf } from "./events.ts";
-import { type History, median, pointsOf, readHistory, share, sum, tenth } from "./history.ts";
+import { type History, pointsOf, readHistory, share, sum, tenth } from "./history.ts";
 import { buyBoxOf, lifecycleMetrics, participationOf } from "./participation.ts";
 import { categoryOf, findDrops, LEAST_COVERAGE } from "./patterns.ts";
 import { those } from "./words.ts";

@@ -72,9 +72,3 @@ export function pointsOf(
 export const tenth = (value: number) => Math.round(value * 10) / 10;
 export const share = (part: number, whole: number) => (whole > 0 ? tenth((100 * part) / whole) : 0);
 export const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
-
-export function median(values: readonly number[]): number | null {
-  const sorted = values.toSorted((a, b) => a - b);
-  const middle = (sorted.length - 1) / 2;
-  return sorted.length > 0 ? (sorted[Math.floor(middle)]! + sorted[Math.ceil(middle)]!) / 2 : null;
-}

@@ -1,9 +1,11 @@
 /** Who sold the product in the window, and who held the Buy Box. */
+
 import type { IpRiskAssessment, IpRiskSeller } from "#core/api/records/ip-risk.ts";
+import { median } from "#service/areas/keepa/statistics.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Offer, Seller } from "#service/world/world.ts";
-import { type History, isGapBetween, median, pairsOf, share, sum } from "./history.ts";
+import { type History, isGapBetween, pairsOf, share, sum } from "./history.ts";
 import type { Drop } from "./patterns.ts";
 
 const SHORT_STAY_DAYS = 14;

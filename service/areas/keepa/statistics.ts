@@ -25,3 +25,29 @@ export function statisticsOf(values: readonly number[]) {
       quarter > 0 ? changePct(meanOf(values.slice(0, quarter)), meanOf(values.slice(-quarter))) : null,
   };
 }
+
+export function median(values: readonly number[]): number | null {
+  const sorted = values.toSorted((a, b) => a - b);
+  const middle = (sorted.length - 1) / 2;
+  return sorted.length > 0 ? (sorted[Math.floor(middle)]! + sorted[Math.ceil(middle)]!) / 2 : null;
+}
+
+/** Null for no values. */
+export const averageOf = (values: readonly number[], decimals = 0) =>
+  values.length > 0 ? rounded(meanOf(values), decimals) : null;
+
+export function roundedMedian(values: readonly number[], decimals = 0): number | null {
+  const middle = median(values);
+  return middle === null ? null : rounded(middle, decimals);
+}
+
+/** The share for which something holds, in percent; null of nothing. */
+export const shareOf = <T>(all: readonly T[], holds: (item: T) => boolean) =>
+  all.length > 0 ? rounded((100 * all.filter(holds).length) / all.length, 1) : null;
+
+/** Each name with how often it stands there, the most frequent first. */
+export const tally = (names: readonly string[]): [name: string, count: number][] =>
+  Array.from(
+    Map.groupBy(names, (name) => name),
+    ([name, all]): [string, number] => [name, all.length],
+  ).sort((a, b) => b[1] - a[1]);

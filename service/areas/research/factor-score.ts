@@ -1,0 +1,70 @@
+import type { FactorScoreRecord } from "#core/api/records/common.ts";
+import { rounded } from "#service/areas/keepa/statistics.ts";
+
+type Factor = FactorScoreRecord["factors"][number];
+
+/** With less than this share of the weight known, there is no score. */
+const LEAST_COVERAGE = 0.5;
+
+/** One figure judged from 0 to 10. `judge` gives its points, which may overshoot, and the figure in words. */
+export function factor(
+  about: Omit<Factor, "score" | "value">,
+  figure: number | null,
+  judge: (figure: number) => [points: number, value: string],
+): Factor {
+  if (figure === null) return { ...about, score: null, value: null };
+  const [points, value] = judge(figure);
+  return { ...about, score: rounded(Math.max(0, Math.min(10, points)), 1), value };
+}
+
+/** Factors without data are left out, and the others weigh more. */
+export function factorScore(factors: Factor[], note: string): FactorScoreRecord {
+  const known = factors.filter(({ score }) => score !== null);
+  const weight = known.reduce((sum, it) => sum + it.weight, 0);
+  const points = known.reduce((sum, it) => sum + it.weight * Number(it.score), 0);
+  const coverage = rounded(weight, 2);
+  return { score: coverage < LEAST_COVERAGE ? null : rounded(points / weight, 1), coverage, factors, note };
+}
+
+export const competitionFactor = (weight: number, offers: number | null) =>
+  factor(
+    {
+      key: "competition",
+      label: "Competition",
+      weight,
+      explanation: "Fewer offers on a listing score higher.",
+    },
+    offers,
+    (count) => [11 - 0.7 * count, `${count} offers per product`],
+  );
+
+export const amazonFactor = (weight: number, percent: number | null) =>
+  factor(
+    { key: "amazon", label: "Amazon presence", weight, explanation: "Listings without Amazon score higher." },
+    percent,
+    (share) => [10 - share / 7, `Amazon on ${Math.round(share)}% of the products`],
+  );
+
+export const demandFactor = (weight: number, medianRank: number | null) =>
+  factor(
+    {
+      key: "demand",
+      label: "Demand indicator",
+      weight,
+      explanation: "A better sales rank scores higher. It is no estimate of sales.",
+    },
+    medianRank,
+    (rank) => [21 - 3.8 * Math.log10(rank), `Median rank #${rank.toLocaleString("en-US")}`],
+  );
+
+export const stabilityFactor = (weight: number, variation: number | null) =>
+  factor(
+    {
+      key: "stability",
+      label: "Price stability",
+      weight,
+      explanation: "Prices that move little score higher.",
+    },
+    variation,
+    (percent) => [10 - 0.6 * percent, `${percent}% variation`],
+  );

@@ -1,0 +1,209 @@
+/** The figures of a group of observed products: a brand, a category, or one product by itself. */
+import type { Bucket, FactorScoreRecord, WeeklyValue } from "#core/api/records/common.ts";
+import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
+import { averageOf, roundedMedian, shareOf, statisticsOf, tally } from "#service/areas/keepa/statistics.ts";
+import { DAY, iso } from "#service/kernel/clock.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { dayOf } from "#service/world/market.ts";
+import type { Market, Offer, Product } from "#service/world/world.ts";
+import {
+  amazonFactor,
+  competitionFactor,
+  demandFactor,
+  factor,
+  factorScore,
+  stabilityFactor,
+} from "./factor-score.ts";
+import { observationsOf } from "./observations.ts";
+import { quirkOf } from "./quirks.ts";
+
+const RECENT = 90 * DAY;
+const LEAST_PRICES = 3;
+const WEEK = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", timeZone: "UTC" });
+
+export const UNAVAILABLE_FIGURES = {
+  estimated_sales: "Amazon tells a product's sales to its sellers alone, and Zanquill doesn't estimate them.",
+  estimated_revenue: "Without sales there is no revenue to add up.",
+  reviews: "Amazon's seller interfaces carry neither reviews nor ratings.",
+  market_share: "A market share needs the sales of every seller, which no authorized source provides.",
+};
+
+/** A product as it was last seen. */
+export interface ObservedProduct {
+  product: Product;
+  at: number;
+  price: number | null;
+  rank: number | null;
+  /** Null where Amazon wouldn't tell. */
+  offers: Offer[] | null;
+  /** The days of the last 90 on which its offers were seen. */
+  days: Market[];
+  /** Of the prices on those days, in percent. */
+  variation: number | null;
+  eligibility: "eligible" | "restricted" | null;
+}
+
+/** Those of the products that were observed; all that were, unless some are named. */
+export function observedProducts(workspace: Workspace, among?: readonly Product[]): ObservedProduct[] {
+  const { world, clock } = workspace;
+  const observations = observationsOf(workspace);
+  const { status } = eligibilityOf(workspace);
+  return (among ?? observations.products()).flatMap((product) => {
+    const all = observations.of(product.asin);
+    const latest = all.at(-1);
+    if (!latest) return [];
+    const { at, market, offers } = observations.seen(latest);
+    const hasOffers = quirkOf(product) !== "no-offers";
+    const recent = hasOffers ? all.filter((it) => it.at > clock.now() - RECENT) : [];
+    const days = [...new Set(recent.map((it) => dayOf(it.at)))].map((day) =>
+      world.market(product, day * DAY),
+    );
+    const prices = days.flatMap(({ price }) => price ?? []);
+    const eligibility = status(product.asin);
+    return {
+      product,
+      at,
+      price: hasOffers ? market.price : null,
+      rank: market.rank,
+      offers: hasOffers ? offers : null,
+      days,
+      variation: prices.length >= LEAST_PRICES ? statisticsOf(prices)!.volatility_pct : null,
+      eligibility: eligibility === "unknown" ? null : eligibility,
+    };
+  });
+}
+
+const isFba = ({ fulfillment }: Offer) => fulfillment !== "FBM";
+const hasAmazonOffer = (offers: readonly Offer[]) => offers.some(({ fulfillment }) => fulfillment === "AMZ");
+const offerListsOf = (group: readonly ObservedProduct[]) =>
+  group.flatMap(({ offers }) => (offers ? [offers] : []));
+
+/** A figure that none of the products has is null. Amounts are decimal texts. */
+export function groupFigures(group: readonly ObservedProduct[]) {
+  const prices = group.flatMap(({ price }) => price ?? []).sort((a, b) => a - b);
+  const lists = offerListsOf(group);
+  const checked = group.flatMap(({ eligibility }) => eligibility ?? []);
+  const figures = {
+    products: group.length,
+    priced_products: prices.length,
+    avg_price: averageOf(prices, 2)?.toFixed(2) ?? null,
+    min_price: prices.at(0)?.toFixed(2) ?? null,
+    max_price: prices.at(-1)?.toFixed(2) ?? null,
+    avg_offers: averageOf(
+      lists.map(({ length }) => length),
+      1,
+    ),
+    fba_pct: shareOf(lists.flat(), isFba),
+    amazon_pct: shareOf(lists, hasAmazonOffer),
+    median_bsr: roundedMedian(group.flatMap(({ rank }) => rank ?? [])),
+    price_stability_pct: roundedMedian(
+      group.flatMap(({ variation }) => variation ?? []),
+      1,
+    ),
+    eligible_pct: shareOf(checked, (status) => status === "eligible"),
+    last_observed_at: group.length > 0 ? iso(Math.max(...group.map(({ at }) => at))) : null,
+  };
+  const score: FactorScoreRecord = factorScore(
+    [
+      competitionFactor(0.25, figures.avg_offers),
+      amazonFactor(0.2, figures.amazon_pct),
+      demandFactor(0.2, figures.median_bsr),
+      stabilityFactor(0.15, figures.price_stability_pct),
+      concentrationFactor(lists),
+      eligibilityFactor(figures.eligible_pct),
+    ],
+    "Built from what your workspace observed. Factors without data are left out, and the others weigh more.",
+  );
+  return { figures: { ...figures, opportunity: score.score, opportunity_coverage: score.coverage }, score };
+}
+
+/** It takes a few listings to tell whether one seller holds them. */
+function concentrationFactor(lists: readonly Offer[][]) {
+  const holders = lists.flatMap(([featured]) => featured?.seller.id ?? []);
+  const [[, most] = ["", 0]] = tally(holders);
+  return factor(
+    {
+      key: "concentration",
+      label: "Offer concentration",
+      weight: 0.1,
+      explanation: "Featured Offers that are spread over many sellers score higher.",
+    },
+    holders.length >= 3 ? Math.round((100 * most) / holders.length) : null,
+    (share) => [11 - share / 8, `One seller holds ${share}% of the Featured Offers`],
+  );
+}
+
+const eligibilityFactor = (percent: number | null) =>
+  factor(
+    {
+      key: "eligibility",
+      label: "Your eligibility",
+      weight: 0.1,
+      explanation: "The share of the checked products that your account may sell.",
+    },
+    percent,
+    (share) => [share / 10, `${Math.round(share)}% eligible`],
+  );
+
+/** One line of a table of observed products. */
+export function observedProductRow(observed: ObservedProduct) {
+  const { product, price, rank, offers, variation, eligibility } = observed;
+  const fba = offers?.filter(isFba).length ?? 0;
+  return {
+    asin: product.asin,
+    title: product.title,
+    image: product.image,
+    subcategory: product.subcategory,
+    price: price?.toFixed(2) ?? null,
+    offers: offers?.length ?? null,
+    fba_offers: offers && fba,
+    fbm_offers: offers && offers.length - fba,
+    amazon_present: offers && hasAmazonOffer(offers),
+    bsr: rank,
+    price_variation_pct: variation,
+    eligibility,
+    opportunity: groupFigures([observed]).score.score,
+  };
+}
+
+/** Weeks begin on Monday; the epoch fell on a Thursday. */
+const mondayOf = (at: number) => dayOf(at) - ((dayOf(at) + 3) % 7);
+
+/** The medians of each week of the last 90 days in which something was observed. */
+export function weeklyTrends(group: readonly ObservedProduct[]) {
+  const weeks = [
+    ...Map.groupBy(
+      group.flatMap(({ days }) => days),
+      ({ at }) => mondayOf(at),
+    ),
+  ].sort((a, b) => a[0] - b[0]);
+  const trend = (figure: (day: Market) => number | null): WeeklyValue[] =>
+    weeks.flatMap(([monday, days]) => {
+      const value = roundedMedian(
+        days.flatMap((day) => figure(day) ?? []),
+        2,
+      );
+      return value === null ? [] : { week: WEEK.format(monday * DAY), value };
+    });
+  return { price_trend: trend(({ price }) => price), offers_trend: trend(({ offerCount }) => offerCount) };
+}
+
+/** How many values lie under each limit and not under the one before. The last limit is `Infinity`. */
+export const bucketsOf = (
+  values: readonly number[],
+  limits: readonly [label: string, under: number][],
+): Bucket[] =>
+  limits.map(([label, under], i) => ({
+    label,
+    count: values.filter((value) => value < under && value >= (limits[i - 1]?.[1] ?? -Infinity)).length,
+  }));
+
+export const priceBuckets = (prices: readonly number[]) =>
+  bucketsOf(prices, [
+    ["Under $10", 10],
+    ["$10–20", 20],
+    ["$20–35", 35],
+    ["$35–50", 50],
+    ["$50–100", 100],
+    ["$100+", Infinity],
+  ]);
