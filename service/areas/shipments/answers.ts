@@ -55,7 +55,7 @@ export function locksOf({ origin, stage, creation, awaited }: Plan) {
   return locks("Amazon has the products and boxes of this plan, so they can't change any more.");
 }
 
-export const isCancellable = ({ origin, stage, amazon_plan_id }: Plan) =>
+const isCancellable = ({ origin, stage, amazon_plan_id }: Plan) =>
   origin === "draft" && amazon_plan_id !== null && stage !== "shipped" && stage !== "cancelled";
 
 function content2d(plan: Plan, box: Box): Pick<PlanBox, "content_2d" | "content_2d_problem"> {
@@ -107,7 +107,11 @@ export function planAnswer(scene: Scene): ShipmentPlan {
       ({ consignment_id, leaves_at, box_paper, pallet_labels, ...shipment }) => shipment,
     ),
     validation: validate(plan),
-    box_mapping_issues: [],
+    box_mapping_issues: plan.boxes.flatMap(({ shipment_id, amazon_box_id }, index) =>
+      !amazon_box_id && plan.shipments.some(({ id, carrier }) => id === shipment_id && carrier)
+        ? `No box at Amazon matches box ${index + 1}.`
+        : [],
+    ),
     cancellable: isCancellable(plan),
     cancel_note:
       plan.stage === "confirmed"

@@ -16,7 +16,7 @@ import { carton, sendSeeded, unitsACarton } from "./seed.ts";
 import { seededDefaults } from "./settings.ts";
 
 const DAYS_LISTED = { small: 21, large: 240 };
-const FREIGHT_FROM_BOXES = 25;
+const FREIGHT_FROM_BOXES = 50;
 const dayName = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", timeZone: "UTC" });
 
 const made = derivedOf((_: Workspace) => new Map<string, Plan>());

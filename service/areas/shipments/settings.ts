@@ -15,7 +15,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 const ADDRESSES: Record<"US" | "DE", ShipFromAddress> = {
   US: {
     name: "Shipping desk",
-    companyName: "Harbor Lane Goods",
+    companyName: "Harbor & Lane",
     addressLine1: "410 Foundry Road",
     addressLine2: "Unit 12",
     city: "Columbus",

@@ -17,7 +17,7 @@ const COUNTS = [
   { days: 7, share: 1 },
 ];
 
-export const consignmentOf = (workspace: Workspace, id: string | null) =>
+const consignmentOf = (workspace: Workspace, id: string | null) =>
   accountOf(workspace).consignments.findLast((consignment) => consignment.id === id);
 
 const count = task("shipments.count", (workspace, { id, share }: { id: string; share: number }) => {

@@ -6,6 +6,7 @@ import { dayAt, dayText } from "#service/account/days.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { amount } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
+import { switchOf } from "#service/kernel/switches.ts";
 import { countOf } from "#ui/format.ts";
 import { boxesOf, type Scene } from "../plan.ts";
 import { pageType } from "../settings.ts";
@@ -13,6 +14,8 @@ import { MOST_PARCELS } from "../validation.ts";
 import { consign, leave, observeAll } from "./journey.ts";
 import { book, deliveryWindows, transportOptions } from "./offers.ts";
 import { step } from "./step.ts";
+
+const boxMapping = switchOf("shipments.box-mapping", ["matched", "unmatched"]);
 
 const positive = amount.refine((text) => Number(text) > 0, "Enter a number above 0");
 const freightFields = z.object({
@@ -124,6 +127,7 @@ export const SHIPPING_STEPS = {
               Math.max(Date.parse(shipment.voidable_until), Date.parse(plan.ready_to_ship ?? "") || 0),
             );
         }
+        if (boxMapping(scene.workspace) === "unmatched") plan.boxes.at(-1)!.amazon_box_id = null;
         return "Transportation confirmed";
       };
     },

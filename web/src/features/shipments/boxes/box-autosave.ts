@@ -5,7 +5,7 @@ import { type Boxes, boxesFromServer, boxesToWire, sameBoxList } from "./box.ts"
 
 export type BoxSaveStatus = "saved" | "unsaved" | "saving" | "failed" | "conflict";
 
-export interface BoxAutosaveState {
+interface BoxAutosaveState {
   boxes: Boxes;
   status: BoxSaveStatus;
   error: string | null;

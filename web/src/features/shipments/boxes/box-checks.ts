@@ -11,7 +11,7 @@ const BOX_LIMITS: Record<"side" | "weight" | "mechanicalLift", ByUnit> = {
   mechanicalLift: { LB: 100, KG: 45.36 },
 };
 
-export interface BoxProblem {
+interface BoxProblem {
   code: string;
   severity: "error" | "warning";
   message: string;

@@ -41,7 +41,7 @@ export function unitsBySku(boxes: readonly Filled[]): Map<string, number> {
 
 const normalized = (measure: string) => toNumberOrNull(measure) ?? measure.trim();
 
-export function sameBox(a: ShipmentBox, b: ShipmentBox): boolean {
+function sameBox(a: ShipmentBox, b: ShipmentBox): boolean {
   const holdsAllOf = (one: Filled, other: Filled) =>
     packedEntries(other).every(([sku, units]) => unitsIn(one, sku) === units);
   return (

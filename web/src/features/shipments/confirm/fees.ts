@@ -2,7 +2,7 @@ import type { FeeLine, PricedOption } from "#core/api/records/shipments.ts";
 import { formatCurrency } from "#ui/format.ts";
 
 /** Fees less discounts, by currency, in the order in which those are met. */
-export function feeTotals({ fees, discounts }: PricedOption): Map<string, number> {
+function feeTotals({ fees, discounts }: PricedOption): Map<string, number> {
   const totals = new Map<string, number>();
   const add = (sign: number, { value }: FeeLine) => {
     if (value?.amount == null) return;

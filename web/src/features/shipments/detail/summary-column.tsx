@@ -2,7 +2,8 @@ import { useState } from "react";
 import type { InboundShipment, PlanEvent, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { actorLabel } from "#features/listings/amazon-names.ts";
 import { Button } from "#ui/button.tsx";
-import { formatDateTime, formatRelativeTime } from "#ui/format.ts";
+import { formatRelativeTime } from "#ui/format.ts";
+import { RelativeTime } from "#ui/relative-time.tsx";
 import { Section } from "#ui/section.tsx";
 import { Surface } from "#ui/surface.tsx";
 import { ShipmentCheckIn } from "../plan/plan-parts.tsx";
@@ -90,10 +91,7 @@ function HistoryLine({
         {message ?? to_status ?? kind}
       </p>
       <p className="text-ink-3 text-label">
-        <time dateTime={observed_at} title={formatDateTime(observed_at) ?? undefined}>
-          {formatRelativeTime(observed_at)}
-        </time>{" "}
-        · {actorLabel(source)}
+        <RelativeTime at={observed_at} /> · {actorLabel(source)}
         {kind === "status" && from_status && to_status && ` · ${from_status} → ${to_status}`.toLowerCase()}
       </p>
     </li>

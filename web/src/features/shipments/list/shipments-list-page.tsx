@@ -60,6 +60,7 @@ export function ShipmentsListPage() {
         id="shipments.list"
         caption="Shipments, newest activity first"
         noun="shipment"
+        thing="your shipments"
         columns={shipmentListColumns}
         rows={plans}
         rowKey={({ id }) => id}

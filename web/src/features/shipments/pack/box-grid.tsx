@@ -24,7 +24,7 @@ interface BoxGridProps {
 }
 
 export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsUnitsPerBox }: BoxGridProps) {
-  const { rows, selection, pendingFocus } = view;
+  const { rows, selection, activeRow } = view;
   const isWide = useMediaQuery("(min-width: 900px)");
   const [dragged, setDragged] = useState<PlanItem | null>(null);
 
@@ -53,6 +53,7 @@ export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsU
       // Without a field to enter, the keyboard scrolls the region itself.
       tabIndex={canEdit ? undefined : 0}
       data-editable={canEdit || undefined}
+      data-grouping={view.isGrouping || undefined}
       data-dragging={dragged ? "" : undefined}
       className="box-grid relative isolate rounded-card border border-line text-copy tabular-nums"
     >
@@ -99,7 +100,7 @@ export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsU
             rows={rows}
             rowKey={({ key }) => key}
             most={MOST_FIELDS_DRAWN / (items.length + 4)}
-            keep={pendingFocus ? rows.findIndex(({ key }) => key === pendingFocus.key) : undefined}
+            keep={activeRow}
           >
             {({ key: _, ...row }, { "data-row-index": index }) => {
               const own = countSelected(boxes.slice(row.start, row.start + row.count));

@@ -181,7 +181,7 @@ export const BoxRow = memo(function BoxRow({
 function BoxStatus({ box, label }: { box: ShipmentBox; label: string }) {
   const problems = checkBox(box);
   return (
-    <div className="w-36 whitespace-normal text-label leading-tight">
+    <div className="w-32 whitespace-normal text-label leading-tight">
       {problems.length === 0 ? (
         <StatusText tone="pass">Ready</StatusText>
       ) : (

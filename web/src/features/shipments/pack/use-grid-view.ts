@@ -70,5 +70,7 @@ export function useGridView(boxes: Boxes) {
     [goToBox],
   );
 
-  return { region, rows, isGrouping, setGrouping, selection, pendingFocus, controls };
+  /** The row that has the focus or is about to. */
+  const activeRow = rows.findIndex(({ key }) => (pendingFocus ? key === pendingFocus.key : held.has(key)));
+  return { region, rows, isGrouping, setGrouping, selection, activeRow, controls };
 }

@@ -1,0 +1,151 @@
+import { PDFDocument } from "pdf-lib";
+import { expect, test } from "vitest";
+import type {
+  AmazonStepAnswer,
+  CostLotsAnswer,
+  ProductSearchHit,
+  ShipmentList,
+  ShipmentPlan,
+} from "#core/api/records/shipments.ts";
+import { accountOf } from "#service/account/account.ts";
+import { DAY, HOUR } from "#service/kernel/clock.ts";
+import { testService } from "#service/testing.ts";
+
+const { ask, call, control, workspace } = testService();
+
+async function open(name: string) {
+  const path = `/shipments/${(await ask<ShipmentList>(`GET /shipments?q=${name}`)).plans[0]?.id}`;
+  return {
+    path,
+    plan: await ask<ShipmentPlan>(`GET ${path}`),
+    step: async (step: string, body?: object) =>
+      (await ask<AmazonStepAnswer>(`POST ${path}/amazon/${step}`, body)).plan,
+  };
+}
+
+/** Books Amazon's partner for both shipments of a plan. */
+async function booked(mode: "SPD" | "LTL") {
+  const opened = await open("Seasonal");
+  const pallet = { quantity: 1, length: 48, width: 40, height: 50, weight: 500, stackable: true };
+  const { shipments, transport_options } = await opened.step("transport-options", {
+    mode,
+    ready_to_ship: "2026-03-02",
+    contact: { name: "A", phoneNumber: "1", email: null },
+    pallets: [pallet],
+    freight_class: null,
+    declared_value: null,
+  });
+  const selections = (carrier: number) =>
+    shipments.map(({ id, amazon_shipment_id }) => ({
+      shipment_id: id,
+      transportation_option_id: transport_options
+        .filter(({ shipmentId }) => shipmentId === amazon_shipment_id)
+        .at(carrier)?.transportationOptionId,
+    }));
+  const withoutWindow = await call(`POST ${opened.path}/amazon/transport`, { selections: selections(-1) });
+  expect(withoutWindow.status).toBe(422);
+  return { ...opened, plan: await opened.step("transport", { selections: selections(0) }) };
+}
+
+const inbound = () => accountOf(workspace()).skus.reduce((units, sku) => units + sku.inbound, 0);
+
+test("what a plan ships is inbound, then stock; the plan learns of it by a refresh", async () => {
+  const before = inbound();
+  const { plan, path, step } = await booked("SPD");
+  expect(inbound() - before).toBe(plan.validation.planned_units);
+
+  const seen = [];
+  for (const days of [2, 3, 1, 3]) {
+    control.advance(days * DAY);
+    const { stage, shipments } = await step("refresh");
+    seen.push({
+      stage,
+      status: shipments[0]?.status,
+      received: shipments.reduce((sum, it) => sum + it.received_units!, 0),
+    });
+  }
+  expect(seen.map(({ stage, status }) => `${stage} ${status}`)).toEqual(
+    ["IN_TRANSIT", "RECEIVING", "RECEIVING", "CLOSED"].map((status) => `shipped ${status}`),
+  );
+  expect(seen[2]!.received).toBeGreaterThan(seen[1]!.received);
+  const sent = accountOf(workspace()).consignments.filter(({ due }) => due === null);
+  expect(sent.flatMap(({ items }) => items).reduce((sum, { received }) => sum + received, 0)).toBe(
+    seen[3]!.received,
+  );
+  expect((await call(`POST ${path}/amazon/cancel`)).status).toBe(409);
+});
+
+test.each([
+  [HOUR / 2, 200, false],
+  [2 * HOUR, 409, true],
+])("freight that is cancelled after %i ms answers %i", async (ms, status, staysInbound) => {
+  const before = inbound();
+  const { path } = await booked("LTL");
+  control.advance(ms);
+  expect((await call(`POST ${path}/amazon/cancel`)).status).toBe(status);
+  expect(inbound() > before).toBe(staysInbound);
+});
+
+test("box and pallet labels are one PDF, each on its paper", async () => {
+  const { plan, path, step } = await booked("LTL");
+  const shipment_id = plan.shipments[0]!.id;
+  const address = `GET ${path}/shipments/${shipment_id}/labels.pdf`;
+  expect((await call(address)).status).toBe(404);
+  await step("labels", { shipment_id, kind: "box", page_type: "PackageLabel_Thermal" });
+  await step("labels", {
+    shipment_id,
+    kind: "pallet",
+    page_type: "PackageLabel_Letter_4",
+    number_of_pallets: 5,
+  });
+  const pdf = await PDFDocument.load(await (await ask<Blob>(address)).arrayBuffer());
+  const boxes = plan.boxes.filter((box) => box.shipment_id === shipment_id);
+  expect(pdf.getPages().map((page) => page.getWidth())).toEqual([...boxes.map(() => 288), 612, 612]);
+});
+
+test("options that didn't load come with a refresh, and a step doesn't happen twice", async () => {
+  const { path, step } = await open("Best sellers");
+  control.flip({ "shipments.follow-up": "pending", jobs: "always" });
+  expect(await step("create")).toMatchObject({ stage: "created", operation: { follow_up_pending: true } });
+  expect((await call(`POST ${path}/amazon/create`)).status).toBe(409);
+  expect(await step("refresh")).toMatchObject({
+    stage: "packing",
+    editable_items: false,
+    editable_boxes: true,
+  });
+  expect((await call(`POST ${(await open("Weekend")).path}/amazon/create`)).status).toBe(422);
+});
+
+test("a cost lot follows its item only when asked to", async () => {
+  const { plan, path } = await open("Weekend");
+  const setCost = (unit_cost: string) =>
+    ask<ShipmentPlan>(`PATCH ${path}/items/${plan.items[0]?.id}`, { unit_cost });
+  await setCost("4.5");
+  const added = await ask<CostLotsAnswer>(`POST ${path}/cost-lots`);
+  const lotId = added.plan.items[0]!.cost_lot_id!;
+  const states = [
+    added.plan,
+    await setCost("5"),
+    (await ask<CostLotsAnswer>(`POST ${path}/cost-lots/sync`)).plan,
+  ];
+  expect(accountOf(workspace()).lot(lotId)?.lot.landed).toBe(500);
+  accountOf(workspace()).removeLot(lotId);
+  states.push(await ask<ShipmentPlan>(`GET ${path}`));
+  expect(states.map(({ items }) => items[0]?.cost_lot?.status)).toEqual([
+    "in_sync",
+    "diverged",
+    "in_sync",
+    "missing",
+  ]);
+});
+
+test("a barcode finds its product, listed or not", async () => {
+  const { product, sku } = accountOf(workspace()).skus[0]!;
+  const search = (text?: string) => ask<ProductSearchHit[]>(`GET /shipments/search?q=${text}`);
+  expect(await search(product?.ean)).toMatchObject([
+    { seller_sku: sku, matched_on: "EAN", needs_listing: false },
+  ]);
+  expect(await search("008600000017")).toMatchObject([
+    { asin: "B0SB000001", matched_on: "UPC", needs_listing: true },
+  ]);
+});

@@ -1,0 +1,121 @@
+import { PDFDocument } from "pdf-lib";
+import { type Browser, chromium } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { barcodesIn } from "#testing/read-barcodes.ts";
+import { ensureBrowser } from "../../scripts/lib/browser.ts";
+import { openDemo } from "./demo.ts";
+
+const demo = openDemo();
+const INCH = 25.4;
+
+/** A second browser prints, since the application allows no other pages. */
+let printer: Browser;
+beforeAll(async () => {
+  printer = await chromium.launch({ executablePath: ensureBrowser() });
+});
+afterAll(() => printer?.close());
+
+async function openPlan(name: string | RegExp) {
+  const { page } = demo;
+  await page.getByRole("link", { name: "Shipments", exact: true }).first().click();
+  await page.getByRole("link", { name }).first().click();
+  await page.getByRole("navigation", { name: "Shipment steps" }).waitFor();
+}
+
+const press = (name: string | RegExp) => demo.page.getByRole("button", { name, exact: true }).click();
+
+/** Prints what the last print frame holds: the size of the paper, where the labels lie (in mm), what a scanner reads. */
+async function printed() {
+  const frames = demo.page.locator('iframe[title="Print labels"]');
+  const html = await frames
+    .last()
+    .evaluate((frame: HTMLIFrameElement) => frame.contentDocument?.documentElement.outerHTML);
+  await frames.evaluateAll((all) => all.map((frame) => frame.remove()));
+  // As fine as a thermal printer's dots.
+  const paper = await printer.newPage({ deviceScaleFactor: 203 / 96 });
+  await paper.setContent(`<!doctype html>${html}`);
+  const pages = (await PDFDocument.load(await paper.pdf({ preferCSSPageSize: true }))).getPages();
+  const labels = await paper.locator(".zq-label").evaluateAll((all) =>
+    all.map((label) => {
+      const [x, y] = [label.getBoundingClientRect().x, label.getBoundingClientRect().y].map(
+        (px) => (px / 96) * 25.4,
+      );
+      const bars = label.querySelector(".zq-bc")!.clientHeight / label.clientHeight;
+      return {
+        x,
+        y,
+        bars,
+        isCut: label.scrollHeight > label.clientHeight || !label.querySelector(".zq-title")?.clientHeight,
+      };
+    }),
+  );
+  const scanned = await barcodesIn(await paper.locator(".zq-label").first().screenshot());
+  await paper.close();
+  const size = [pages[0]!.getWidth(), pages[0]!.getHeight()].map((points) => (points / 72) * INCH);
+  return { pages: pages.length, size, labels, scanned };
+}
+
+test("printed labels have their stock's size and scan, on all seven stocks", async () => {
+  const { page } = demo;
+  await openPlan("Weekend buys");
+  await press("Settings");
+  const stocks = {
+    avery_5160: [8.5 * INCH, 11 * INCH],
+    dymo_30334: [2.25 * INCH, 1.25 * INCH],
+    dymo_30252: [3.5 * INCH, 1.125 * INCH],
+    rollo_2_25x1_25: [2.25 * INCH, 1.25 * INCH],
+    rollo_4x6: [4 * INCH, 6 * INCH],
+    brother_dk1201: [90, 29],
+    brother_62mm: [62, 29],
+  };
+  for (const [stock, size] of Object.entries(stocks)) {
+    await page.getByLabel("FNSKU label stock").selectOption(stock);
+    await press("Print a test label");
+    const result = await printed();
+    expect(result, stock).toMatchObject({
+      pages: 1,
+      size: size.map((mm) => expect.closeTo(mm, 0)),
+      labels: [{ isCut: false, bars: expect.closeTo(0.42, 1) }],
+      scanned: ["X00EXAMPLE"],
+    });
+  }
+  await page.keyboard.press("Escape");
+  await press("Discard changes");
+
+  await press("Print FNSKU labels");
+  await press("Print");
+  const { pages, labels } = await printed();
+  expect(pages).toBe(Math.ceil(labels.length / 30));
+  expect(labels[29]).toMatchObject({ x: expect.closeTo(5.6875 * INCH, 1), y: expect.closeTo(9.5 * INCH, 1) });
+}, 180_000);
+
+test("keys go on through a long grid, also after labels have printed by themselves", async () => {
+  const { page } = demo;
+  const focused = () => page.evaluate(() => document.activeElement?.getAttribute("aria-label"));
+  await openPlan("Best sellers top-up");
+  await press("Settings");
+  await page.getByLabel("Print labels as I add units").click();
+  await press("Save settings");
+  await page.getByText("Label printer settings saved").waitFor();
+  await page.keyboard.press("Escape");
+  await press("Continue to packing");
+  await page.getByLabel("Group identical boxes").uncheck();
+  await press("Add boxes like box 1");
+  await page.keyboard.type("200\n");
+  await expect.poll(focused).toBe("Length of box 201");
+
+  for (const _ of Array(4)) await page.keyboard.press("Tab");
+  for (const _ of Array(60)) await page.keyboard.press("ArrowUp");
+  await page.locator('iframe[title="Print labels"]').waitFor({ state: "attached" });
+  await page.keyboard.type("7");
+  await page.getByText("Saved", { exact: true }).waitFor();
+  expect(await focused()).toMatch(/ in box 141$/);
+  expect(await page.locator("input:focus").inputValue()).toBe("7");
+}, 180_000);
+
+test("Amazon's labels open in a window of their own", async () => {
+  await openPlan(/^Restock/);
+  const [viewer] = await Promise.all([demo.page.waitForEvent("popup"), press("Open to print")]);
+  await expect.poll(() => viewer.url(), { timeout: 30_000 }).toMatch(/^blob:/);
+  await viewer.close();
+});

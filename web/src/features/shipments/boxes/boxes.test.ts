@@ -1,0 +1,98 @@
+import { expect, test } from "vitest";
+import { gridRows, rowLabel } from "../pack/grid-rows.ts";
+import { boxesToWire, groupAlikeBoxes, newBoxKey, type ShipmentBox, typedSize } from "./box.ts";
+import { checkBox } from "./box-checks.ts";
+import { addBoxesLike, parsePastedColumn, pasteColumn } from "./box-edits.ts";
+
+const box = (changes: Partial<ShipmentBox> = {}): ShipmentBox => ({
+  key: newBoxKey(),
+  ...typedSize({ length: 12, width: 10, height: 10, weight: 5 }),
+  contents: { A: 2 },
+  ...changes,
+});
+const ONE = { A: 1 };
+
+test.each<[Partial<ShipmentBox>, string[]]>([
+  [{ contents: {}, weight: "" }, ["Empty: put units in it or remove it"]],
+  [{ width: "0", weight: "5lb", length: "99" }, ["Enter its width, weight"]],
+  [
+    { contents: { A: 600_000 }, height: " " },
+    ["A: 600,000 units is over 500,000, the most one product can have in a box", "Enter its height"],
+  ],
+  [
+    { length: "26", weight: "51" },
+    [
+      "A side is over 25 in: use a smaller box",
+      "Over 50 lb: only a box with one oversize unit may be heavier",
+    ],
+  ],
+  [
+    { length: "26", weight: "51", contents: ONE },
+    ["A side is over 25 in: allowed for one oversize unit", "Over 50 lb: add a “Team lift” label"],
+  ],
+  [{ weight: "46", weight_unit: "KG", contents: ONE }, ["Over 22.68 kg: add a “Mech lift” label"]],
+  [{ length: "63.5", dimension_unit: "CM", weight: "22.68", weight_unit: "KG" }, []],
+])("a box is checked against Amazon's limits: %j", (changes, messages) => {
+  expect(checkBox(box(changes)).map(({ message }) => message)).toEqual(messages);
+});
+
+test.each([
+  ["12\r\n1,200\r\n\r\n\r\n", [12, 1200]],
+  ["3\tx\n\n4", [3, 0, 4]],
+  ["12\n", null],
+  ["12\n1.5", null],
+])("pasted %j", (text, column) => {
+  expect(parsePastedColumn(text)).toEqual(column);
+});
+
+test("a pasted column goes down from its box, and no further than the last", () => {
+  const boxes = [box(), box(), box()];
+  expect(pasteColumn(boxes, boxes[1]!.key, "A", [5, 0, 7]).map(({ contents }) => contents)).toEqual([
+    { A: 2 },
+    { A: 5 },
+    {},
+  ]);
+});
+
+test.each([
+  [2.7, 2],
+  [1000, 500],
+  [Number.NaN, 0],
+])("asking for %d copies adds %d", (count, added) => {
+  const source = box();
+  expect(addBoxesLike([source], source.key, count).boxes).toHaveLength(1 + added);
+});
+
+test("what is no measure is sent as none", () => {
+  expect(
+    boxesToWire([box({ length: "0.", width: "18in", weight: " 7 ", contents: { A: 0, B: 1 } })]),
+  ).toEqual([
+    {
+      length: null,
+      width: null,
+      height: "10",
+      dimension_unit: "IN",
+      weight: "7",
+      weight_unit: "LB",
+      contents: { B: 1 },
+    },
+  ]);
+});
+
+test.each<[string, { expanded?: number[]; held?: number[] }, string]>([
+  ["alike boxes are one row", {}, "boxes 1–4, box 5"],
+  ["an expanded run shows each", { expanded: [0], held: [1] }, "box 1, box 2, box 3, box 4, box 5"],
+  ["the box with the focus joins no run", { held: [2] }, "boxes 1–2, box 3, box 4, box 5"],
+  ["the run with the focus stays one row", { expanded: [0], held: [2, 3] }, "box 1, box 2, boxes 3–4, box 5"],
+])("%s", (_, { expanded = [], held = [] }, labels) => {
+  const boxes = [
+    box(),
+    box({ length: "12.00" }),
+    box({ contents: { A: 2, B: 0 } }),
+    box(),
+    box({ weight: "6" }),
+  ];
+  const keys = (places: number[]) => new Set(places.map((place) => boxes[place]!.key));
+  const rows = gridRows(groupAlikeBoxes(boxes), { isOn: true, expanded: keys(expanded), held: keys(held) });
+  expect(rows.map(rowLabel).join(", ")).toBe(labels);
+});

@@ -1,0 +1,125 @@
+import { screen } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
+import { field, openPlan } from "#testing/open-plan.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const openReady = (opening?: Parameters<typeof openPlan>[2]) =>
+  openPlan("Best sellers", "?step=confirm", opening);
+const button = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name });
+
+test("a draft goes all the way to its labels and its tracking, each step sent once", async () => {
+  const page = await openReady();
+  await page.user.dblClick(button("Send to Amazon"));
+  await page.settled();
+  await page.press("Confirm and send boxes");
+  await page.press("Choose this placement");
+  await page.press("Confirm placement");
+  await page.press("Get transportation options");
+  await page.user.click(field(/^FedEx/));
+  await page.press("Get delivery windows");
+  await page.press(/· available/);
+  await page.press("Review and confirm transportation");
+  await page.press("Confirm transportation");
+  await page.press("Get box labels");
+  await page.user.type(field(/^Box 1 · FBA/), " 1Z9 ");
+  await page.press("Send tracking");
+
+  const sent = page.sent("POST */amazon/*");
+  expect(sent.map(({ path }) => path.split("/").at(-1)).join(" ")).toBe(
+    "create packing placement transport-options delivery-windows delivery-window transport labels tracking",
+  );
+  expect(sent[3]?.body).toEqual({
+    mode: "SPD",
+    ready_to_ship: "2026-03-12",
+    contact: { name: "Shipping desk", phoneNumber: "614-555-0142", email: null },
+    pallets: [],
+    freight_class: null,
+    declared_value: null,
+  });
+  expect(sent.at(-1)?.body).toMatchObject({ spd: [{ tracking_id: "1Z9" }] });
+  page.main.getByText("in transit");
+});
+
+test.each([
+  [{ role: "analyst" }, "An admin or the owner sends shipments to Amazon"],
+  [
+    { workspace: "demo" },
+    "Amazon actions need your own seller account: a Demo Workspace can draft shipments but not send them",
+  ],
+] as const)("sending is closed to %j", async (opening, title) => {
+  await openReady(opening);
+  expect(button("Send to Amazon")).toMatchObject({ disabled: true, title });
+});
+
+test("an unknown creation is settled by a person", async () => {
+  const page = await openReady();
+  page.control.flip({ amazon: ["unknown", "unknown", "accepted"] });
+  await page.press("Send to Amazon");
+  await page.press("No plan was created");
+  await page.press("Confirm, and allow sending again");
+  await page.press("Send to Amazon");
+  screen.getByText("Unnamed plan");
+  await page.press("This is my plan");
+  await page.press("Attach it");
+  page.main.getByRole("heading", { name: "Choose how Amazon groups your products" });
+});
+
+test("what Amazon refuses, denies or still works on is said, and nothing is sent again", async () => {
+  const page = await openPlan("Wholesale");
+  page.control.flip({ amazon: ["permission_missing", "permission_missing", "refused", "in_progress"] });
+  await page.press("Confirm and send boxes");
+  await page.press("Confirm and send boxes");
+  expect(page.toasts()).toEqual([expect.stringContaining("your app needs the Amazon Fulfillment role")]);
+  await page.press("Confirm and send boxes");
+  page.main.getByText(/^FBA_INB_0182: /);
+  await page.press("Confirm and send boxes");
+  await page.press("Refresh status");
+  page.main.getByText("Amazon is still working on the packing choice.");
+  await page.press("Confirm and send boxes");
+  await page.press("Refresh status");
+  page.main.getByText("Lowest fee");
+  expect(new Set(page.sent("POST */packing").map(({ headers }) => JSON.stringify(headers))).size).toBe(4);
+});
+
+test("after a lost answer the page shows the stage that the plan has reached", async () => {
+  const page = await openReady();
+  const lost = page.hold("POST */create");
+  await page.press("Send to Amazon");
+  await lost.lose();
+  page.main.getByText("Choose packing");
+  expect(page.sent("POST */create")).toHaveLength(1);
+});
+
+test("freight is quoted with its pallets, and a choice goes with its option", async () => {
+  const page = await openPlan("Seasonal");
+  await page.user.click(field(/^Less than truckload/));
+  await page.press("Get transportation options");
+  expect(page.sent("POST */transport-options")[0]?.body).toMatchObject({
+    freight_class: "FC_125",
+    pallets: [{ quantity: "1", weight: "500", stackable: true, dimension_unit: "IN", weight_unit: "LB" }],
+  });
+  for (const radio of screen.getAllByLabelText(/^Amazon Freight/)) await page.user.click(radio);
+  await page.press("Review and confirm transportation");
+  screen.getByText(/for 2 shipments, quoted \$\d+\.\d\d in all\./);
+  await page.press("Keep as is");
+  await page.press("Get transportation options");
+  await page.press("Review and confirm transportation");
+  await page.press("Confirm transportation");
+  screen.getByText("Choose a carrier for every shipment first.");
+  expect(page.sent("POST */transport")).toEqual([]);
+});
+
+test("a document's window opens at the press, and closes when no file comes", async () => {
+  const page = await openPlan("Restock");
+  const close = vi.fn();
+  vi.stubGlobal(
+    "open",
+    vi.fn(() => ({ close })),
+  );
+  const answer = page.hold("GET */labels.pdf");
+  await page.press("Open to print");
+  expect(window.open).toHaveBeenCalledOnce();
+  await answer.lose();
+  await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
+});

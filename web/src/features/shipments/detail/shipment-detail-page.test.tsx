@@ -1,0 +1,109 @@
+import { act, screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { ProductSearchHit, ShipmentDefaults } from "#core/api/records/shipments.ts";
+import { field, openPlan } from "#testing/open-plan.ts";
+
+const currentStep = () => screen.getByRole("button", { current: "step" }).textContent;
+
+test("the step stands in the address, and Back goes through the steps", async () => {
+  const page = await openPlan("Weekend", "?step=Pack");
+  expect(location.search).toBe("?step=products");
+  await page.press("Continue to packing");
+  await page.press("Continue to confirm");
+  expect(location.search).toBe("?step=confirm");
+  await act(async () => history.back());
+  await page.settled();
+  expect(currentStep()).toContain("Pack");
+  expect(page.sent(`GET ${page.path}`)).toHaveLength(1);
+});
+
+test("a plan is renamed, and its copy opens under a name of its own", async () => {
+  const page = await openPlan("Weekend");
+  await page.press("Rename shipment");
+  await page.user.keyboard(" {Enter}");
+  screen.getByText("Give the shipment a name");
+  await page.user.keyboard("x{Escape}{Enter}Monday {Enter}");
+  await page.settled();
+  await page.press("More shipment actions");
+  await page.user.click(screen.getByRole("menuitem", { name: "Clone" }));
+  await page.user.type(await screen.findByLabelText("Name of the copy"), "!");
+  await page.press("Open the copy");
+  expect(page.sent("PATCH /shipments/*").map(({ body }) => body)).toEqual([
+    { name: "Monday" },
+    { name: "Copy of Monday!" },
+  ]);
+  page.main.getByRole("heading", { level: 1, name: /Copy of Monday!/ });
+});
+
+test("a viewer changes nothing", async () => {
+  const page = await openPlan("Weekend", "", { role: "viewer" });
+  expect(
+    page.main.queryAllByRole("button", { name: /Rename|More shipment|Remove|Check prep|Change/ }),
+  ).toEqual([]);
+  expect(page.main.queryAllByRole("textbox")).toEqual([]);
+});
+
+test("a scanned product is added, and the field is ready for the next; a failed search says so", async () => {
+  const page = await openPlan("Weekend");
+  const hits = await page.ask<ProductSearchHit[]>("GET /shipments/search?q=X00");
+  const { fnsku, seller_sku } = hits.find(
+    (hit) => !page.plan.items.some((item) => item.fnsku === hit.fnsku),
+  )!;
+  await page.user.type(field("Search your products"), `${fnsku}{Enter}`);
+  await page.pass(220);
+  await page.user.keyboard("{Tab}2.9{Enter}");
+  await page.settled();
+  expect(page.sent("POST */items").map(({ body }) => body)).toEqual([[{ seller_sku, quantity: 2 }]]);
+  expect(field(`Units of ${seller_sku}`).value).toBe("2");
+
+  page.control.fault({ path: "/shipments/search", status: 500 });
+  await page.user.keyboard("mug");
+  expect(field("Search your products").value).toBe("mug");
+  await page.pass(220);
+  await screen.findByText("Couldn't load the matching products");
+});
+
+test("the SKU of a new listing is added once", async () => {
+  const page = await openPlan("Weekend");
+  const hits = await page.ask<ProductSearchHit[]>("GET /shipments/search?q=X00");
+  const sku = hits.find((hit) => !page.plan.items.some((item) => item.fnsku === hit.fnsku))?.seller_sku;
+  await page.go("/shipments");
+  await page.go(`${page.path}?created_sku=${sku}&created_asin=B0`);
+  expect(page.toasts()).toEqual([
+    `Listing ${sku} created and added to this shipment: set how many units you send.`,
+  ]);
+  expect([location.search, page.sent("POST */items").length]).toEqual(["?step=products", 1]);
+});
+
+test("a late answer doesn't leave older values on screen, and what isn't sent doesn't stay", async () => {
+  const page = await openPlan("Weekend");
+  const [first, second] = page.plan.items.map(({ seller_sku }) => field(`Units of ${seller_sku}`));
+  const enter = async (input: HTMLElement, text: string) => {
+    await page.user.tripleClick(input);
+    await page.user.keyboard(`${text}{Enter}`);
+    await page.settled();
+  };
+  const late = page.hold("PATCH */items/*");
+  await enter(first!, "70");
+  await enter(second!, "80");
+  await late.release();
+  await enter(first!, "0");
+  expect([first?.value, second?.value]).toEqual(["70", "80"]);
+  expect(page.sent("PATCH */items/*").map(({ body }) => body)).toEqual([{ quantity: 70 }, { quantity: 80 }]);
+});
+
+test("an address for every new draft leaves a colleague's change of the defaults standing", async () => {
+  const page = await openPlan("Weekend");
+  const defaults = () => page.ask<ShipmentDefaults>("GET /shipments/defaults");
+  await page.press("Change");
+  await page.ask("PUT /shipments/defaults", { ...(await defaults()), prep_owner: "NONE" });
+  await page.user.clear(field("Country code (US)"));
+  await page.press("Save address");
+  expect(page.sent("PATCH *")).toEqual([]);
+  await page.user.type(field("Country code (US)"), "ca");
+  await page.press("Save address");
+  expect(await defaults()).toMatchObject({
+    prep_owner: "NONE",
+    ship_from: { countryCode: "CA", addressLine2: "Unit 12" },
+  });
+});

@@ -1,0 +1,73 @@
+import { expect, test } from "vitest";
+import { barcodesIn } from "#testing/read-barcodes.ts";
+import { code128Svg, encodeCode128 } from "./code128.ts";
+import { encodePdf417, pdf417Svg } from "./pdf417.ts";
+import { pdf417TextCompaction } from "./pdf417-text.ts";
+
+const SCALE = 3;
+
+/** A drawing's bars as a grey picture file. */
+function pictureOf(svg: string): Uint8Array {
+  const scaled = (match: readonly string[]) => match.slice(1).map((number) => Number(number) * SCALE);
+  const [width = 0, height = 0] = scaled(/viewBox="0 0 (\d+) (\d+)"/.exec(svg)!);
+  const pixels = new Uint8Array(width * height).fill(255);
+  for (const [x = 0, y = 0, across = 0, down = 0] of [...svg.matchAll(/M(\d+) (\d+)h(\d+)v(\d+)/g)].map(
+    scaled,
+  ))
+    for (let row = y; row < y + down; row++) pixels.fill(0, row * width + x, row * width + x + across);
+  return Uint8Array.from([...new TextEncoder().encode(`P5 ${width} ${height} 255\n`), ...pixels]);
+}
+
+const PRINTABLE = String.fromCharCode(...Array.from({ length: 95 }, (_, index) => 32 + index));
+
+test.each([
+  ["X00EXAMPLE", [104, 56, 16, 16, 37, 56, 33, 45, 48, 44, 37, 65, 106]],
+  ["123456", [105, 12, 34, 56, 44, 106]],
+  ["123", [104, 17, 18, 19, 8, 106]],
+  ["12345", [104, 17, 99, 23, 45, 53, 106]],
+  ["A12345B", [104, 33, 17, 99, 23, 45, 100, 34, 78, 106]],
+  ["X001ABC1234", [104, 56, 16, 16, 17, 33, 34, 35, 99, 12, 34, 102, 106]],
+])("Code 128 chooses the code sets of %s", (text, values) => {
+  expect(encodeCode128(text)).toEqual(values);
+});
+
+test.each([
+  ["Ab", [27, 59]],
+  ["aB", [810, 811]],
+  ["A,B", [28, 418, 59]],
+  ["a;b", [810, 870, 59]],
+  ["123", [841, 63]],
+])("PDF417 compacts %s", (text, codewords) => {
+  expect(pdf417TextCompaction(text)).toEqual(codewords);
+});
+
+test.each([
+  [1, 2, 2, 5],
+  [28, 2, 5, 8],
+  [100, 3, 9, 13],
+  [862, 5, 29, 32],
+])("%i codewords get level %i and %i columns by %i rows", (count, level, columns, rows) => {
+  const symbol = encodePdf417("AB".repeat(count));
+  expect([symbol.level, symbol.columns, symbol.rows.length]).toEqual([level, columns, rows]);
+});
+
+test.each([
+  [code128Svg, "X00EXAMPLE"],
+  [code128Svg, "B0123456789X"],
+  [code128Svg, PRINTABLE.slice(0, 50)],
+  [code128Svg, PRINTABLE.slice(50)],
+  [pdf417Svg, "AMZN,PO:FBA15D9XYZ,FNSKU:X00EXAMPLE,QTY:24,EXP:270331"],
+  [pdf417Svg, `${PRINTABLE}\t1;<a1!Zz\r\n${[...PRINTABLE].reverse().join("")}`],
+  [pdf417Svg, "FNSKU:X00EXAMPLE,QTY:24,".repeat(45)],
+])("another decoder reads back what was drawn: %$", async (draw, text) => {
+  expect(await barcodesIn(pictureOf(draw(text)))).toEqual([text]);
+});
+
+test.each([
+  [code128Svg, "", "Nothing to encode"],
+  [code128Svg, "X😀é", "“😀” can't be encoded in Code 128 B"],
+  [pdf417Svg, "café", "“é” can't be encoded in PDF417 text compaction"],
+  [pdf417Svg, "AB".repeat(863), "Too much data for one PDF417 symbol"],
+])("what no barcode can hold is refused: %$", (draw, text, sentence) => {
+  expect(() => draw(text)).toThrow(sentence);
+});

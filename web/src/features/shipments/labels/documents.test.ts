@@ -1,0 +1,78 @@
+import { expect, test } from "vitest";
+import { boxesFromServer } from "../boxes/box.ts";
+import { fnskuLabelsDocument, labelOptionsOf, shortenTitle } from "./label-documents.ts";
+import { findLabelStock } from "./label-stocks.ts";
+import { packingListHtml } from "./packing-list.ts";
+import { recordAutoPrinted } from "./printed-ledger.ts";
+
+const parsed = (html: string) => new DOMParser().parseFromString(html, "text/html");
+const textsOf = (page: Document, selector: string) =>
+  [...page.querySelectorAll(selector)].map((it) => it.textContent);
+const MARKUP = `<b>"A" & 'B'</b>`;
+
+test.each([
+  ["x".repeat(50), "x".repeat(50)],
+  [`${"a".repeat(40)}${"b".repeat(20)}`, `${"a".repeat(33)}...${"b".repeat(14)}`],
+  [" two\n lines ", "two lines"],
+])("a title is shortened in its middle: %$", (title, short) => {
+  expect(shortenTitle(title)).toBe(short);
+});
+
+test("labels are cut into sheets, and print every text as it is written", () => {
+  const labels = Array(31).fill({ fnsku: MARKUP, title: MARKUP, expiration: "2027-03-31" });
+  const options = labelOptionsOf({ condition: MARKUP, include_expiration: true });
+  const page = parsed(fnskuLabelsDocument(labels, findLabelStock("unknown"), options));
+  expect([...page.querySelectorAll(".zq-sheet")].map((sheet) => sheet.children.length)).toEqual([30, 1]);
+  expect(textsOf(page, ".zq-sheet:last-child .zq-label > div")).toEqual([
+    "",
+    MARKUP,
+    MARKUP,
+    `${MARKUP} · Exp. 2027-03-31`,
+  ]);
+  expect(page.querySelector("b")).toBeNull();
+});
+
+test("a packing list names what is in each box", () => {
+  const items = [{ seller_sku: "A", fnsku: "X1", title: MARKUP, quantity: 5 }];
+  const boxes = boxesFromServer([
+    { length: 18, width: 14, height: 12, contents: { A: 2, STRAY: 1 } },
+    { contents: {} },
+  ]);
+  const page = parsed(packingListHtml({ name: MARKUP, items }, boxes));
+  expect(textsOf(page, "h1, h2")).toEqual([
+    MARKUP,
+    "Box 1 18×14×12 in · weight not set · 3 units",
+    "Box 2 size not set · weight not set · 0 units",
+  ]);
+  expect(textsOf(page, "td")).toEqual([
+    "A",
+    "2 of 5",
+    "A",
+    "X1",
+    MARKUP,
+    "2",
+    "STRAY",
+    "no FNSKU yet",
+    "",
+    "1",
+    "Empty",
+  ]);
+});
+
+test("packing prints each unit's label once, and counts only what was printed", () => {
+  localStorage.setItem("zq-pack-printed:one", "not json");
+  const due = (planId: string, packed: number, planned: number, prints = true) => {
+    let count = 0;
+    recordAutoPrinted(planId, "A", packed, planned, (labels) => {
+      count = labels;
+      return prints;
+    });
+    return count;
+  };
+  expect([due("one", 4, 10, false), due("one", 4, 10), due("one", 3, 10), due("one", 12, 10)]).toEqual([
+    4, 4, 0, 6,
+  ]);
+  expect(localStorage.getItem("zq-pack-printed:one")).toBe('{"A":10}');
+  localStorage.clear();
+  expect([due("one", 15, 15), due("two", 4, 10)]).toEqual([5, 4]);
+});

@@ -1,0 +1,68 @@
+import { screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { openPage } from "#testing/open-page.tsx";
+import { field } from "#testing/open-plan.ts";
+
+const button = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name });
+
+test("the list is tallied, narrowed and cleared", async () => {
+  const page = await openPage("/shipments");
+  expect(field("Shipments in this list").textContent).toMatch(/^With Amazon, not shipped3Drafts2/);
+  await page.user.click(button("Drafts"));
+  await page.user.type(field("Destination warehouse"), "yyz5");
+  await page.settled();
+  expect(page.sent("GET /shipments").at(-1)?.query).toEqual({ status: "draft", destination: "YYZ5" });
+  screen.getByText("No shipment matches these filters");
+  await page.user.click(button("Clear filters"));
+  await page.settled();
+  page.main.getByRole("link", { name: "Weekend buys" });
+});
+
+test("plans from Seller Central are found once", async () => {
+  const page = await openPage("/shipments");
+  for (const _ of [1, 2]) {
+    await page.user.click(button("Find Seller Central plans"));
+    await page.settled();
+  }
+  expect(page.toasts().join()).toMatch(
+    /^(\d) plans found at Amazon · \1 new,\1 plans found at Amazon · 0 new$/,
+  );
+  page.main.getAllByText("From Seller Central");
+});
+
+test("the first shipment opens as one draft", async () => {
+  const page = await openPage("/shipments", { workspace: "bare" });
+  await page.user.dblClick(button("Start your first shipment"));
+  await page.settled();
+  page.main.getByText("No products yet");
+  expect(page.sent("POST /shipments").map(({ body }) => body)).toEqual([{ name: null }]);
+});
+
+test("each half of the settings loads and saves by itself, and what is typed during a save stays a change", async () => {
+  const page = await openPage("/shipments");
+  page.control.fault({ path: "/shipments/defaults", status: 404, times: 1 });
+  await page.user.click(page.main.getByRole("button", { name: "Settings" }));
+  await screen.findByText(/^Couldn't load your shipment defaults/);
+  await page.user.selectOptions(await screen.findByLabelText("FNSKU label stock"), "rollo_4x6");
+  const saving = page.hold("PUT /shipments/label-settings");
+  await page.user.click(button("Save settings"));
+  await page.user.type(field("Condition"), "!");
+  await saving.release();
+  screen.getByText("Unsaved changes");
+  await page.user.keyboard("{Backspace}");
+  expect(screen.queryByText("Unsaved changes")).toBeNull();
+
+  await page.user.click(button("Retry"));
+  await page.user.clear(await screen.findByLabelText("City"));
+  await page.user.keyboard("{Escape}");
+  await page.user.click(within(screen.getByRole("dialog", { name: /^Discard/ })).getByText("Keep as is"));
+  await page.user.click(button("Save settings"));
+  await page.settled();
+  const [labels, defaults, ...more] = page.sent("PUT /shipments/*").map(({ body }) => body);
+  expect([labels, defaults, more]).toMatchObject([
+    { format: "rollo_4x6" },
+    { ship_from: null, marketplace_id: null },
+    [],
+  ]);
+  expect(defaults).not.toHaveProperty("saved");
+});

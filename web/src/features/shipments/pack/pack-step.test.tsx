@@ -1,0 +1,143 @@
+import { act, screen } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
+import { chooseWorkspace } from "#core/session/session-store.ts";
+import { WORKSPACES } from "#service/kernel/samples.ts";
+import type { Opening } from "#testing/open-page.tsx";
+import { field, openPlan } from "#testing/open-plan.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const SAVES = "PUT */boxes";
+const rowNames = () =>
+  [...document.querySelectorAll(".box-grid tbody tr")].map((row) => row.getAttribute("aria-label"));
+
+/** A draft of four products with these boxes, each holding one unit of the first. */
+async function openBoxes(sizes: object[], opening?: Opening) {
+  const page = await openPlan("Weekend", "", opening);
+  const sku = page.plan.items[0]!.seller_sku;
+  const put = async (all: object[]) =>
+    page.ask(`PUT ${page.path}/boxes`, {
+      boxes: all.map((size) => ({
+        length: 12,
+        width: 10,
+        height: 8,
+        weight: 5,
+        contents: { [sku]: 1 },
+        ...size,
+      })),
+      expected_revision: (await page.stored()).boxes_revision,
+    });
+  await put(sizes);
+  await act(() => page.cache.invalidateQueries());
+  await page.press("Continue to packing");
+  async function retype(label: string, keys: string) {
+    await page.user.tripleClick(field(label));
+    await page.user.keyboard(keys);
+  }
+  return Object.assign(page, { sku, put, retype });
+}
+
+test("boxes are packed by keys alone, and saved once after a pause", async () => {
+  const page = await openBoxes([{}]);
+  const [, second] = page.plan.items;
+  await page.retype("Weight of box 1", "{ArrowRight}{ArrowRight}-3{Enter}+{ArrowUp}");
+  expect(document.activeElement).toBe(field(`${second?.seller_sku} in box 1`));
+  await page.pass(700);
+  expect((await page.stored()).boxes).toMatchObject([
+    { weight: "5", contents: { [page.sku]: 1, [second!.seller_sku]: 3 } },
+    { weight: "5", contents: { [second!.seller_sku]: second!.quantity - 3 } },
+  ]);
+  expect(page.sent(SAVES)).toHaveLength(1);
+  expect(document.activeElement).toBe(field(`${second?.seller_sku} in box 1`));
+});
+
+test("typing in one box never changes the alike ones above it", async () => {
+  const page = await openBoxes([...Array(9).fill({}), { weight: 7 }]);
+  await page.retype("Weight of box 10", "5");
+  expect(rowNames()).toEqual(["Boxes 1 to 9", "Box 10"]);
+  await page.user.keyboard("0");
+  expect(field("Weight of boxes 1–9").value).toBe("5");
+  await page.user.keyboard("{Backspace}");
+  await page.user.click(field("Find box number"));
+  await page.pass(700);
+  expect(rowNames()).toEqual(["Boxes 1 to 10"]);
+  await page.user.keyboard("4{Enter}");
+  expect(document.activeElement).toBe(field("Length of box 4"));
+});
+
+test("boxes that differ in a unit each show their own, and keep it when the other unit changes", async () => {
+  const page = await openBoxes([{}, { weight: 20, weight_unit: "KG" }]);
+  await page.user.click(field("Units per box (advanced)"));
+  await page.user.selectOptions(field("Dimensions in"), "CM");
+  screen.getByRole("columnheader", { name: "Size L × W × H (cm)" });
+  screen.getByRole("columnheader", { name: "Weight" });
+  expect(field("Weight unit of box 2").value).toBe("KG");
+});
+
+test("a save whose answer was lost is no conflict with itself", async () => {
+  const page = await openBoxes([{}]);
+  const lost = page.hold(SAVES);
+  await page.retype("Weight of box 1", "6");
+  await page.pass(700);
+  await lost.lose();
+  screen.getByText("Not saved");
+  await page.retype("Length of box 1", "18in");
+  await page.pass(700);
+  screen.getByText("Saved");
+  expect(field("Length of box 1").value).toBe("18in");
+  expect((await page.stored()).boxes).toMatchObject([{ weight: "6", length: null }]);
+});
+
+test("a conflict guards the page, and nothing is discarded until the saved boxes have come", async () => {
+  const page = await openBoxes([{}]);
+  await page.put([{ weight: 9 }]);
+  await page.retype("Weight of box 1", "6");
+  await page.pass(700);
+  vi.stubGlobal("confirm", () => false);
+  await page.go("/shipments");
+  page.control.fault({ path: page.path, method: "GET", status: 500, times: 1 });
+  await page.press("Load the saved boxes");
+  expect(field("Weight of box 1").value).toBe("6");
+  await page.press("Load the saved boxes");
+  expect(field("Weight of box 1").value).toBe("9");
+});
+
+test("a draft whose boxes aren't saved isn't sent, and is deleted without a second question", async () => {
+  const page = await openPlan("Best sellers", "?step=pack");
+  page.control.fault({ path: `${page.path}/boxes`, status: 500 });
+  await page.user.type(field("Weight of box 1"), "1");
+  await page.press(/Placement, transport/);
+  await page.press("Send to Amazon");
+  expect(page.toasts()).toEqual(["The boxes aren't saved yet: retry or discard first."]);
+  expect(page.sent("POST */create")).toEqual([]);
+
+  vi.stubGlobal("confirm", () => false);
+  await page.press("More shipment actions");
+  await page.user.click(screen.getByRole("menuitem", { name: "Delete draft" }));
+  await page.press("Delete the draft");
+  expect(page.address()).toBe("/shipments");
+});
+
+test("what waits is saved in the plan's own workspace when that is left", async () => {
+  const page = await openBoxes([{}]);
+  await page.retype("Weight of box 1", "6");
+  act(() => chooseWorkspace(WORKSPACES.quiet.id));
+  await page.settled();
+  expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
+});
+
+test("case packs replace the boxes that the question names, and can be undone", async () => {
+  const page = await openBoxes([{}, { weight: 7 }]);
+  await page.press("Case-pack boxes");
+  screen.getByText("This removes boxes 1, 2 (2 units packed by hand). You can undo it right after.");
+  await page.put([{ weight: 9 }]);
+  await page.press("Replace 2 boxes");
+  const slow = page.hold("POST */case-pack");
+  await page.press("Replace 1 boxes");
+  expect(field("Weight of box 1").disabled).toBe(true);
+  await slow.release();
+  expect(field("Weight of box 1").value).toBe("22");
+  act(() => screen.getByText("Undo").click());
+  await page.pass(700);
+  expect((await page.stored()).boxes).toMatchObject([{ weight: "9" }]);
+});
