@@ -1,12 +1,15 @@
 /** Starts the host from its sources, in the browser that `ZQ_BROWSER` names. */
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { DEVELOPMENT_BUILD } from "#main/build-config.ts";
 import { startHost } from "#main/main.ts";
+import { lockInstance } from "#shell/chromium/instance-lock.ts";
 import { createChromiumShell } from "#shell/chromium/shell.ts";
 import packageJson from "../package.json" with { type: "json" };
 import { zanquillBridge } from "../src/bridge/bridge.ts";
 import { ensureBrowser } from "./lib/browser.ts";
 import { pageFor } from "./lib/page-build.ts";
+import { withSampleConsent } from "./lib/sample-consent.ts";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 
@@ -21,6 +24,12 @@ const shell = createChromiumShell({
   browser: ensureBrowser(),
   headless: process.env.ZQ_HEADLESS === "1",
   debuggable: process.env.ZQ_DEBUGGABLE === "1",
+});
+
+// A link is handed over as by the second start that a browser causes.
+shell.openExternal = withSampleConsent(shell.openExternal, (query) => {
+  const link = `${DEVELOPMENT_BUILD.deepLinkScheme}://integrations${query}`;
+  void lockInstance(shell.app.path("userData"), [link], () => false);
 });
 
 const { ZQ_API_ORIGIN, ZQ_PAGES, ZQ_SIGN_IN } = process.env;

@@ -2,7 +2,8 @@ import { z } from "zod";
 import { parse, refuse } from "../kernel/refusal.ts";
 import type { Service } from "../kernel/service.ts";
 import type { User } from "../kernel/workspace.ts";
-import { admit, devAccess, recordSignIn, userOfToken } from "./sessions.ts";
+import { devAccess, recordSignIn, userOfToken } from "./sessions.ts";
+import { admit } from "./users.ts";
 
 export const CLIENT_ID = "zanquill-desktop";
 

@@ -1,8 +1,10 @@
 import type { Service } from "../kernel/service.ts";
 import { userByEmail } from "../kernel/service.ts";
 import { CLIENT_ID } from "./identity.ts";
+import { waitingFor } from "./invitations.ts";
 import { messagePage, signInPage, signUpPage } from "./pages.ts";
-import { admit, endSession, issueCode, openSession, redeemCode, renewSession } from "./sessions.ts";
+import { endSession, issueCode, openSession, redeemCode, renewSession } from "./sessions.ts";
+import { admit } from "./users.ts";
 
 /** The identity provider: everything below /oauth/. */
 export async function provide(service: Service, request: Request): Promise<Response> {
@@ -70,10 +72,11 @@ async function authorize(service: Service, request: Request, { pathname, search,
   const known = userByEmail(service, email);
   if (signUp && !name) return again("Enter your name.");
   if (signUp && known) return again("There's already an account with this address. Sign in instead.");
-  if (!signUp && !known) return again("There's no account with this address.");
+  const isInvited = waitingFor(service, email).length > 0;
+  if (!signUp && !known && !isInvited) return again("There's no account with this address.");
 
   const code = issueCode(service, {
-    user: known ?? admit(service, email, name),
+    user: admit(service, email, name),
     clientId,
     redirectUri: searchParams.get("redirect_uri")!,
     challenge,

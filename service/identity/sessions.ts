@@ -1,17 +1,10 @@
 import { createHash, randomBytes, randomUUID } from "node:crypto";
 import { recordEvent } from "../kernel/audit.ts";
-import { uuidOf } from "../kernel/random.ts";
-import {
-  addUser,
-  openWorkspace,
-  type Service,
-  userByEmail,
-  WORKSPACES,
-  workspacesOf,
-} from "../kernel/service.ts";
+import { type Service, workspacesOf } from "../kernel/service.ts";
 import { derivedOf, stateOf } from "../kernel/state.ts";
 import type { User } from "../kernel/workspace.ts";
 import { type Claims, sign, verify } from "./tokens.ts";
+import { admit, deletionsOf } from "./users.ts";
 
 /** A client that lost the answer of a renewal may repeat it for this long. */
 const LEEWAY_MS = 60_000;
@@ -37,31 +30,6 @@ interface Session {
 
 const codes = derivedOf((_: Service) => new Map<string, Grant>());
 const sessions = stateOf("identity.sessions", (_: Service) => new Map<string, Session>());
-
-/** The user with this address. A new one gets a workspace: the seeded ones in developer sign-in, else an empty one. */
-export function admit(service: Service, email: string, name: string | null): User {
-  const known = userByEmail(service, email);
-  if (known) return known;
-  const seeded =
-    service.authMode === "dev"
-      ? Object.values(WORKSPACES).flatMap(({ id, isSolo }) =>
-          isSolo ? [] : (service.workspaces.get(id) ?? []),
-        )
-      : [];
-  const user = addUser(service, email, name);
-  const workspaces = seeded.length
-    ? seeded
-    : [
-        openWorkspace(service, {
-          id: uuidOf(`workspace of ${user.id}`),
-          name: `${user.name ?? "My"} workspace`,
-          mode: "setup",
-        }),
-      ];
-  user.isNew = !seeded.length;
-  for (const workspace of workspaces) workspace.members.set(user.id, "owner");
-  return user;
-}
 
 export function issueCode(service: Service, grant: Omit<Grant, "until">): string {
   const code = randomBytes(24).toString("base64url");
@@ -89,11 +57,18 @@ function claims(user: User, use: Claims["use"], sid: string, seconds: number, mo
     sub: user.id,
     email: user.email,
     name: user.name ?? undefined,
+    life: user.life,
     sid,
     iat,
     exp: iat + seconds,
     ...more,
   };
+}
+
+/** The claims of a valid token whose account hasn't been deleted since. */
+function validClaims(service: Service, token: string, use: Claims["use"]): Claims | undefined {
+  const claimed = verify(token, use);
+  return claimed && (claimed.life ?? 0) === deletionsOf(service, claimed.sub) ? claimed : undefined;
 }
 
 /** Every workspace of the user hears of it. */
@@ -129,7 +104,7 @@ export function openSession(service: Service, { user, nonce, clientId }: Grant) 
 
 /** New tokens for a refresh token. One that was exchanged long ago has been stolen: its session ends. */
 export function renewSession(service: Service, refreshToken: string) {
-  const claimed = verify(refreshToken, "refresh");
+  const claimed = validClaims(service, refreshToken, "refresh");
   if (!claimed) return undefined;
   const turn = Number(claimed.turn);
   const session = sessions(service).get(claimed.sid) ?? { turn, turnedAt: 0, over: false };
@@ -148,7 +123,7 @@ export function endSession(service: Service, refreshToken: string): void {
 
 /** The user of an access token whose session hasn't ended. */
 export function userOfToken(service: Service, token: string): User | undefined {
-  const claimed = verify(token, "access");
+  const claimed = validClaims(service, token, "access");
   if (!claimed || sessions(service).get(claimed.sid)?.over) return undefined;
   return admit(service, claimed.email, claimed.name ?? null);
 }

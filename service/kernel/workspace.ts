@@ -12,6 +12,8 @@ export interface User {
   name: string | null;
   /** Has just signed up. */
   isNew: boolean;
+  /** How many accounts of this address were deleted before; their tokens don't open this one. */
+  life?: number;
   /** The layout last chosen on any computer. */
   interface: { layout: string | null; changed_at: string | null };
 }

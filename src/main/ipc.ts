@@ -150,6 +150,7 @@ export function registerIpc({
       channel: config.channel,
       platform: process.platform,
       apiBaseUrl,
+      downloadPageUrl: config.downloadPageUrl,
       updatesEnabled: updates.getState().status !== "disabled",
     }),
   );

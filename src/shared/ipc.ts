@@ -117,6 +117,7 @@ export interface AppInfo {
   channel: BuildChannel;
   platform: string;
   apiBaseUrl: string;
+  downloadPageUrl: string;
   updatesEnabled: boolean;
 }
 

@@ -1,9 +1,11 @@
 import { z } from "zod";
 import type { MeRecord } from "#core/api/records/account.ts";
+import { amazonProgress } from "#service/areas/integrations/amazon.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { get, patch, post, put } from "#service/kernel/route.ts";
 import { openWorkspace, workspacesOf } from "#service/kernel/service.ts";
 import { switchOf } from "#service/kernel/switches.ts";
+import { deletionProgress } from "./deletion.ts";
 
 /** Whether leads, watchlists and saved items of both planes show as one list. */
 const planeLists = switchOf("lists", ["separate", "combined"]);
@@ -33,8 +35,8 @@ export const meRoutes = [
       demo_workspaces_available: true,
       demo_mode: isDemo,
       data_mode: workspace.mode,
-      data_mode_detail: workspace.mode === "connecting" ? "reading your listings for the first time" : null,
-      missing_amazon_roles: [],
+      ...amazonProgress(workspace),
+      ...deletionProgress(workspace),
       combined_source_lists: planeLists(workspace) === "combined",
       settings_setup_pending: user.isNew,
       auth_mode: service.authMode,

@@ -2,9 +2,10 @@ import { createHmac } from "node:crypto";
 import { z } from "zod";
 import type { ChatAnswer } from "#core/api/records/assistant.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
-import { post } from "#service/kernel/route.ts";
+import { get, post } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { aboutProduct, aboutRecords, proposals, runLookup } from "./answers.ts";
+import { countQuestion, usageOf } from "./usage.ts";
 
 const question = z.object({
   message: z.string().trim().min(1).max(2000),
@@ -16,8 +17,10 @@ const question = z.object({
 });
 
 export const assistantRoutes = [
+  get("/ai/status", "ai.see", usageOf),
   post("/ai/chat", { right: "ai.chat", audit: false }, async (member): Promise<ChatAnswer> => {
     const { message, history } = member.body(question);
+    countQuestion(member);
     const { workspace } = member;
     const said = history.filter(
       ({ role, text, signature }) => role === "user" || signature === sign(workspace, text),

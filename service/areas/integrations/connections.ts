@@ -1,48 +1,86 @@
-import type { DataMode } from "#core/api/records/account.ts";
 import type { Integration } from "#core/api/records/integrations.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
-const AMAZON_STATUS: Record<DataMode, string> = {
-  live: "connected",
-  connecting: "connected",
-  demo: "demo",
-  setup: "available",
-};
-
-export const integrations = stateOf(
-  "integrations.connections",
-  ({ mode, hasKeepa, sample }: Workspace): Integration[] => {
-    const entry = (key: string, name: string, category: string, status: string, capabilities: string[]) => ({
-      key,
-      name,
-      category,
-      status,
-      capabilities,
-      reason: null,
-      reason_kind: null,
-      connect_url:
-        status === "available" && key !== "discord" ? `/api/v1/integrations/${key}/authorize` : null,
-    });
-    const amazon = ["Fees", "Eligibility", "Offers", "Inventory", "Orders", "Payouts"];
-    return [
-      entry("amazon_spapi", "Amazon Seller Account", "Marketplace", AMAZON_STATUS[mode], amazon),
-      entry("keepa", "Keepa", "Product data", hasKeepa ? "connected" : "disabled", [
-        "Price history",
-        "Sales rank",
-        "Offers",
-      ]),
-      entry("sample", "Sample data", "Product data", mode === "demo" ? "demo" : "disabled", ["Every screen"]),
-      entry("supplier_csv", "Supplier price lists", "Sourcing", "connected", ["Product matching"]),
-      entry("google_sheets", "Google Sheets", "Exports", sample === "live" ? "connected" : "available", [
-        "Lead export",
-      ]),
-      entry("discord", "Discord", "Alerts", "available", ["Alert delivery"]),
-      entry("openai", "AI assistant", "Assistant", "connected", ["Questions", "Search in words"]),
-    ];
-  },
+/** The keys of the outside accounts that are connected, but for Amazon: that is the workspace's mode. */
+export const linkedAccounts = stateOf(
+  "integrations.linked",
+  ({ sample }: Workspace) => new Set<string>(sample === "live" ? ["google_sheets"] : []),
 );
+
+type Standing = Pick<Integration, "status"> & Partial<Integration>;
+
+function amazonStanding({ mode }: Workspace): Standing {
+  if (mode === "demo")
+    return { status: "demo", reason: "Switch to your own workspace to connect your seller account." };
+  return { status: mode === "setup" ? "available" : "connected" };
+}
+
+function keepaStanding({ mode, hasKeepa }: Workspace): Standing {
+  if (hasKeepa) return { status: mode === "demo" ? "demo" : "connected" };
+  return {
+    status: "disabled",
+    reason: "Keepa data isn't set up for this workspace.",
+    reason_kind: "not_configured",
+  };
+}
+
+const sampleStanding = ({ mode }: Workspace): Standing =>
+  mode === "demo" ? { status: "demo" } : { status: "disabled", reason: "Only the Demo Workspace shows it." };
+
+/** The integrations that a person authorizes in the browser. */
+export const PROVIDERS = ["amazon_spapi", "google_sheets"];
+
+const entry = (
+  key: string,
+  name: string,
+  category: string,
+  standing: Standing,
+  capabilities: string[],
+): Integration => ({
+  key,
+  name,
+  category,
+  capabilities,
+  reason: null,
+  reason_kind: null,
+  connect_url:
+    standing.status === "available" && PROVIDERS.includes(key)
+      ? `/api/v1/integrations/${key}/authorize`
+      : null,
+  ...standing,
+});
+
+export function integrations(workspace: Workspace): Integration[] {
+  const linked = (key: string) => ({
+    status: linkedAccounts(workspace).has(key) ? "connected" : "available",
+  });
+  const provided = { status: "connected" };
+  return [
+    entry("amazon_spapi", "Amazon Seller Account", "Marketplace", amazonStanding(workspace), [
+      "Fees",
+      "Eligibility",
+      "Offers",
+      "Inventory",
+      "Orders",
+      "Payouts",
+    ]),
+    entry("keepa", "Keepa", "Product data", keepaStanding(workspace), [
+      "Price history",
+      "Sales rank",
+      "Offers",
+    ]),
+    entry("google_sheets", "Google Sheets", "Export", linked("google_sheets"), ["Lead export"]),
+    entry("discord", "Discord", "Notifications", linked("discord"), ["Alert delivery"]),
+    entry("openai", "AI assistant", "Assistant", provided, [
+      "Answers about your data",
+      "Search in plain words",
+    ]),
+    entry("sample", "Sample data", "Development", sampleStanding(workspace), ["Products", "Sales", "Stock"]),
+    entry("supplier_csv", "Supplier price lists", "Sourcing", provided, ["Product matching"]),
+  ];
+}
 
 export const integration = (workspace: Workspace, key: string) =>
   found(

@@ -3,6 +3,7 @@
  * the world shows for that day, so every area that rolls them up comes to the same figures.
  */
 import { pastChecks } from "#service/areas/eligibility/past.ts";
+import { keptSince } from "#service/areas/settings/retention.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
 import { random } from "#service/kernel/random.ts";
@@ -63,11 +64,12 @@ const seeded = derivedOf((workspace: Workspace) => {
 
 export function observationsOf(workspace: Workspace) {
   const { world } = workspace;
+  const since = keptSince(workspace);
 
   /** The oldest first. */
   const of = (asin: string, source?: ObservationSource): Observation[] =>
     [...(seeded(workspace).get(asin) ?? []), ...(added(workspace).byAsin.get(asin) ?? [])]
-      .filter((it) => source === undefined || it.source === source)
+      .filter((it) => it.at >= since && (source === undefined || it.source === source))
       .sort((a, b) => a.at - b.at);
 
   return {
@@ -77,7 +79,7 @@ export function observationsOf(workspace: Workspace) {
     /** Every product that was ever observed, or observed in that way. */
     products: (source?: ObservationSource): Product[] =>
       [...new Set([...seeded(workspace).keys(), ...added(workspace).byAsin.keys()])].flatMap((asin) =>
-        source === undefined || of(asin, source).length > 0 ? (world.product(asin) ?? []) : [],
+        of(asin, source).length > 0 ? (world.product(asin) ?? []) : [],
       ),
 
     /** What Amazon showed at that moment. */

@@ -20,7 +20,7 @@ test("sign-ins, writes and exports are recorded once; what is refused or changes
   await ask(`DELETE /lead-tags/${id}`);
   await call(`DELETE /lead-tags/${id}`);
   await ask("POST /products/search", { q: "lamp" });
-  await ask("PUT /integrations/discord", { webhook_url: "https://example.com/api/webhooks/1/hush" });
+  await ask("PUT /integrations/discord", { webhook_url: "https://discord.com/api/webhooks/1/hush" });
   expect(await ask("GET /audit-logs/export.csv")).not.toContain("hush");
 
   const { items } = await log(`since=${TEST_TIME}`);

@@ -1,7 +1,6 @@
 import { z } from "zod";
 import type { ListPage } from "#core/api/records/common.ts";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
-import { hasAmazon } from "#service/kernel/access.ts";
 import { type AuditAction, type AuditNote, auditEvents, declaredActions } from "#service/kernel/audit.ts";
 import { DAY, HOUR, iso, MINUTE } from "#service/kernel/clock.ts";
 import { moment } from "#service/kernel/fields.ts";
@@ -9,6 +8,7 @@ import { csv } from "#service/kernel/files.ts";
 import { offsetPage, offsetQuery } from "#service/kernel/lists.ts";
 import { type Random, random } from "#service/kernel/random.ts";
 import { get } from "#service/kernel/route.ts";
+import { PEOPLE, WORKSPACES } from "#service/kernel/samples.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Role, Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
@@ -49,10 +49,10 @@ const past = stateOf("settings.audit-past", (workspace: Workspace): AuditLogEntr
   const dice = random(`${workspace.id} audit`);
   const [first] = auditEvents(workspace);
   const today = Math.floor((first ? Date.parse(first.created_at) : workspace.clock.now()) / DAY) * DAY;
-  const people = [...workspace.members].map(([id, role]) => ({
-    email: workspace.users.get(id)!.email,
-    role,
-  }));
+  // As the workspace was seeded: who has joined or connected since has no part in it.
+  const { isSolo, mode } = WORKSPACES[workspace.sample];
+  const people = isSolo ? [PEOPLE.owner] : Object.values(PEOPLE);
+  const hadAmazon = mode !== "setup";
   const events: AuditLogEntry[] = [];
   const add = (
     at: number,
@@ -62,15 +62,12 @@ const past = stateOf("settings.audit-past", (workspace: Workspace): AuditLogEntr
   ) => events.push({ id: dice.uuid(), created_at: iso(at), actor, action, target, details });
 
   const start = today - 60 * DAY;
-  if (hasAmazon(workspace))
-    add(start, people[0]!.email, "integration.connect", { target: "Amazon Seller Account" });
+  if (hadAmazon) add(start, people[0]!.email, "integration.connect", { target: "Amazon Seller Account" });
   for (let day = start; day < today; day += DAY) {
-    for (const { email, role } of people.filter(() => dice.chance(hasAmazon(workspace) ? 0.45 : 0.05))) {
+    for (const { email, role } of people.filter(() => dice.chance(hadAmazon ? 0.45 : 0.05))) {
       let at = day + dice.int(13 * HOUR, 20 * HOUR);
       add(at, email, "auth.sign_in", {});
-      const own = DEEDS.slice(0, hasAmazon(workspace) ? undefined : 2).filter(([, least]) =>
-        hasRole(role, least),
-      );
+      const own = DEEDS.slice(0, hadAmazon ? undefined : 2).filter(([, least]) => hasRole(role, least));
       for (const [action, , note] of dice.sample(own, dice.int(0, own.length))) {
         at += dice.int(MINUTE, 35 * MINUTE);
         add(at, email, action, note(dice, dice.pick(workspace.world.products)));

@@ -97,6 +97,7 @@ export function bridgeStandIn({ serviceUrl, token, email, name }: StandIn) {
         channel: "development",
         platform: "linux",
         apiBaseUrl: serviceUrl,
+        downloadPageUrl: "https://www.zanquill.example/download",
         updatesEnabled: false,
       }),
       reportAppearance: async () => {},

@@ -8,14 +8,13 @@ import { desktopBridge } from "../api/desktop-bridge.ts";
 import { endpoints, qk } from "../api/endpoints.ts";
 import type { AuthConfig, MeRecord } from "../api/records/account.ts";
 import { safeRedirect } from "../api/safe-redirect.ts";
+import { DEMO_ACCOUNT } from "./demo-account.ts";
 import { mayLeave } from "./leaving.ts";
 import { acceptHostState, chooseWorkspace, sessionStore } from "./session-store.ts";
 
 export { desktopBridge } from "../api/desktop-bridge.ts";
 
 /** What the developer sign-in uses for a field left empty. */
-export const DEMO_ACCOUNT = { email: "demo@example.com", name: "Demo Seller" };
-
 const ASK_AGAIN_MS = 10_000;
 
 export interface DesktopSession {

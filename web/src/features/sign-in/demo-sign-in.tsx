@@ -1,5 +1,6 @@
 import type { FormEvent } from "react";
-import { DEMO_ACCOUNT, useAuth } from "#core/session/desktop-auth-context.tsx";
+import { DEMO_ACCOUNT } from "#core/session/demo-account.ts";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useAppRouter } from "#core/session/router-hooks.ts";
 import { Disclosure } from "#ui/disclosure.tsx";
 import { FormField } from "#ui/form-field.tsx";

@@ -26,9 +26,11 @@ export const authorizeSpapi = () => apiClient.get<AuthorizeLink>("/integrations/
 export const revokeIntegration = (provider: string) =>
   apiClient.send("POST", path`/integrations/${provider}/revoke`);
 
+/** A code works once: sent again under another key, a connection that was finished would read "expired". */
 export const completeIntegration = (provider: string, linkCode: string) =>
   apiClient.post<IntegrationCompletion>(path`/integrations/${provider}/complete`, {
     body: { link_code: linkCode },
+    headers: { "Idempotency-Key": `ui-link-${encodeURIComponent(linkCode)}` },
   });
 
 export const syncLeadsToSheets = (options: object = {}) =>

@@ -21,9 +21,9 @@ export interface DataSourceRow {
   metric: string;
   klass: string;
   source: string;
-  operation: string;
-  authorization: string;
-  freshness: string;
+  operation: string | null;
+  authorization: string | null;
+  freshness: string | null;
   coverage: string;
   retention: string;
   redistribution: string;

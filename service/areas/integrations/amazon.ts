@@ -1,0 +1,104 @@
+/** A workspace's Amazon account: from "setup" over "connecting", while the checks run, to "live". */
+import type { SpapiCheck, SpapiCheckReport } from "#core/api/records/integrations.ts";
+import { need } from "#service/kernel/access.ts";
+import { HOUR, iso, SECOND } from "#service/kernel/clock.ts";
+import { task } from "#service/kernel/due.ts";
+import { job } from "#service/kernel/jobs.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import { switchOf } from "#service/kernel/switches.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+
+const OPERATIONS = [
+  ["catalog", "Product catalog", "searchCatalogItems", "Product Listing"],
+  ["pricing", "Prices and offers", "getItemOffers", "Pricing"],
+  ["fees", "Fee estimates", "getMyFeesEstimates", "Pricing"],
+  ["restrictions", "Selling eligibility", "getListingsRestrictions", "Product Listing"],
+  ["inventory", "FBA inventory", "getInventorySummaries", "Amazon Fulfillment"],
+  ["orders", "Orders", "getOrders", "Inventory and Order Tracking"],
+  ["finance", "Payouts", "listTransactions", "Finance and Accounting"],
+] as const;
+const STEP = 3 * SECOND;
+
+const WITHHELD = { granted: null, optional_missing: "Finance and Accounting", required_missing: "Pricing" };
+const roles = switchOf("integrations.roles", ["granted", "optional_missing", "required_missing"]);
+const activation = switchOf("integrations.activation", ["started", "manual", "dispatch_failed"]);
+
+/** How things stand when the first `tried` operations have been tried. */
+function reportOf(at: number, withheld: string | null, tried: number = OPERATIONS.length): SpapiCheckReport {
+  const checks = OPERATIONS.slice(0, tried).map(([key, label, operation, role]) => ({
+    key,
+    label,
+    operation,
+    role,
+    required: key !== "finance",
+    ok: role !== withheld,
+    detail: role === withheld ? "Access denied" : "Answered",
+  }));
+  const failed = checks.filter(({ ok }) => !ok);
+  const next = OPERATIONS[tried];
+  const ready = !next && !failed.some(({ required }) => required);
+  const problem = ready ? null : "Amazon refused an operation that Zanquill needs.";
+  return {
+    checked_at: iso(at),
+    sandbox: false,
+    status: ready ? "ready" : next ? "running" : "failed",
+    ready,
+    detail: next ? `Checking ${tried + 1} of ${OPERATIONS.length}: ${next[1]}` : problem,
+    missing_roles: [...new Set(failed.map(({ role }) => role))],
+    checks,
+  };
+}
+
+/** `run` rises when the checks under way are to be dropped. */
+const connection = stateOf("integrations.amazon", ({ mode, clock }: Workspace) => ({
+  run: 0,
+  report: mode === "live" ? reportOf(clock.now() - 6 * HOUR, null) : null,
+}));
+
+export const storedCheck = (workspace: Workspace): SpapiCheck => ({ report: connection(workspace).report });
+
+function keep(workspace: Workspace, report: SpapiCheckReport): void {
+  connection(workspace).report = { ...report, sandbox: workspace.mode === "demo" };
+  if (report.ready && workspace.mode === "connecting") workspace.mode = "live";
+}
+
+const tryNext = task("integrations.activate", (workspace, step: { run: number; tried: number }, at) => {
+  if (step.run === connection(workspace).run)
+    keep(workspace, reportOf(at, WITHHELD[roles(workspace)], step.tried));
+});
+
+export const checkAmazon = job("integrations.check", STEP, ({ workspace, now }) => {
+  need(workspace, "amazon");
+  connection(workspace).run++;
+  keep(workspace, reportOf(now, WITHHELD[roles(workspace)]));
+  return storedCheck(workspace);
+});
+
+export function disconnectAmazon(workspace: Workspace): void {
+  workspace.mode = "setup";
+  connection(workspace).run++;
+  connection(workspace).report = null;
+}
+
+/** Says how the checks come about: by themselves, or when somebody runs them. */
+export function connectAmazon(workspace: Workspace, now: number) {
+  disconnectAmazon(workspace);
+  workspace.mode = "connecting";
+  const how = activation(workspace);
+  if (how === "started") {
+    const { run } = connection(workspace);
+    for (let tried = 0; tried <= OPERATIONS.length; tried++)
+      tryNext(workspace, now + tried * STEP, { run, tried });
+  }
+  return how;
+}
+
+/** What the record of the signed-in person says of the connection. */
+export function amazonProgress(workspace: Workspace) {
+  const { report } = connection(workspace);
+  const detail = report?.detail ?? "Waiting for the connection check";
+  return {
+    data_mode_detail: workspace.mode === "connecting" ? detail : null,
+    missing_amazon_roles: report?.missing_roles ?? [],
+  };
+}

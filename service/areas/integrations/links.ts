@@ -1,0 +1,65 @@
+import { randomBytes } from "node:crypto";
+import { z } from "zod";
+import type { AuthorizeLink, IntegrationCompletion } from "#core/api/records/integrations.ts";
+import { need } from "#service/kernel/access.ts";
+import { MINUTE } from "#service/kernel/clock.ts";
+import { refuse } from "#service/kernel/refusal.ts";
+import { get, post } from "#service/kernel/route.ts";
+import type { Service } from "#service/kernel/service.ts";
+import { derivedOf } from "#service/kernel/state.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { connectAmazon } from "./amazon.ts";
+import { integration, linkedAccounts, PROVIDERS } from "./connections.ts";
+import { consentAddress } from "./consent.ts";
+
+interface Link {
+  provider: string;
+  userId: string;
+  workspaceId: string;
+  until: number;
+}
+
+/** The authorizations under way, by their codes. These are secrets, so they are never written down. */
+const links = derivedOf((_: Service) => new Map<string, Link>());
+
+const completion = z.object({ link_code: z.string().regex(/^[\w-]{16,128}$/) });
+
+function checkProvider(workspace: Workspace, provider: string): void {
+  if (!PROVIDERS.includes(provider)) refuse(404, "This integration takes no authorization.");
+  if (provider === "amazon_spapi") need(workspace, "real");
+}
+
+export const linkRoutes = [
+  get(
+    "/integrations/:provider/authorize",
+    "team.connections",
+    ({ service, workspace, user, now, params: { provider } }): AuthorizeLink => {
+      checkProvider(workspace, provider);
+      const code = randomBytes(24).toString("base64url");
+      links(service).set(code, {
+        provider,
+        userId: user.id,
+        workspaceId: workspace.id,
+        until: now + 10 * MINUTE,
+      });
+      return { authorize_url: consentAddress(provider, code) };
+    },
+  ),
+  post(
+    "/integrations/:provider/complete",
+    { right: "team.connections", audit: "integration.connect" },
+    ({ service, workspace, user, now, body, note, params: { provider } }): IntegrationCompletion => {
+      const code = body(completion).link_code;
+      const link = links(service).get(code);
+      links(service).delete(code);
+      if (link?.provider !== provider || link.until < now) refuse(400, "This link has expired or was used.");
+      if (link.userId !== user.id || link.workspaceId !== workspace.id)
+        refuse(403, "Another person or workspace started this link.");
+
+      note({ target: integration(workspace, provider).name });
+      if (provider === "amazon_spapi") return { activation: connectAmazon(workspace, now) };
+      linkedAccounts(workspace).add(provider);
+      return { activation: "none" };
+    },
+  ),
+];

@@ -1,0 +1,111 @@
+/** Amazon's settlement report has one row for each amount: an item's price, each of its fees, each charge. */
+import type { SettlementImportResult } from "#core/api/records/business.ts";
+import { accountOf } from "#service/account/account.ts";
+import type { ImportedLine } from "#service/account/changes.ts";
+import { type Day, dayAt, dayText, FIRST_DAY, parseDay } from "#service/account/days.ts";
+import { centsOf } from "#service/account/money.ts";
+import { refuse } from "#service/kernel/refusal.ts";
+import { post } from "#service/kernel/route.ts";
+import { readRecords } from "#service/kernel/tables.ts";
+
+type Row = Partial<Record<string, string>>;
+
+const MOST_ROWS = 500_000;
+const COLUMNS = ["settlement_id", "transaction_type", "amount_type", "amount_description", "amount"];
+
+const CHARGES: [words: RegExp, kind: ImportedLine["kind"]][] = [
+  [/storage/i, "storage"],
+  [/advertising/i, "advertising"],
+  [/reimbursement/i, "reimbursement"],
+  [/fee/i, "fee"],
+];
+
+/** "2026-03-01" and "01.03.2026" are that day; a time of day, which is UTC, decides the marketplace's day. */
+function dayOf(text: string): Day {
+  const [, date = "", time] =
+    /^(\d{4}-\d\d-\d\d)(?:[ T](\d\d:\d\d:\d\d))?/.exec(
+      text.replace(/^(\d\d)\.(\d\d)\.(\d{4})/, "$3-$2-$1"),
+    ) ?? [];
+  const day = parseDay(date);
+  if (Number.isNaN(day) || dayText(day) !== date) return Number.NaN;
+  const moment = Date.parse(`${date}T${time}Z`);
+  return Number.isNaN(moment) ? day : dayAt(moment);
+}
+
+/** Where in a line the row's amount belongs. */
+function figuresOf(row: Row, amount: number): Omit<ImportedLine, "key" | "day" | "sku" | "order"> {
+  const {
+    transaction_type: transaction = "",
+    amount_type: type = "",
+    amount_description: description = "",
+  } = row;
+  if (!/^(order|refund)$/i.test(transaction)) {
+    const [, kind = "other"] = CHARGES.find(([words]) => words.test(`${type} ${description}`)) ?? [];
+    return { kind, units: 0, amount };
+  }
+  const nothing = { kind: /order/i.test(transaction) ? "sale" : "refund", units: 0, amount: 0 } as const;
+  if (/promotion/i.test(type)) return { ...nothing, promotion: amount };
+  if (/commission/i.test(description)) return { ...nothing, referral: amount };
+  if (/fee/i.test(type)) return { ...nothing, fulfilment: amount };
+  return {
+    ...nothing,
+    amount,
+    units: /principal/i.test(description) ? Number(row.quantity_purchased || 1) : 0,
+  };
+}
+
+/** The row as a line, or what is wrong with it. */
+function lineOf(row: Row, today: Day): Omit<ImportedLine, "key"> | string {
+  const { amount = "", quantity_purchased: quantity = "" } = row;
+  const day = dayOf(row.posted_date_time || row.posted_date || "");
+  if (!/^-?\d{1,9}([.,]\d{1,2})?$/.test(amount)) return `"${amount}" isn't an amount.`;
+  if (!/^\d{0,6}$/.test(quantity)) return `"${quantity}" isn't a quantity.`;
+  if (Number.isNaN(day)) return "The posted date is missing or can't be read.";
+  if (day < FIRST_DAY || day >= today)
+    return `Only days from ${dayText(FIRST_DAY)} to yesterday can be imported.`;
+  const figures = figuresOf(row, centsOf(amount.replace(",", ".")));
+  if (figures.kind === "sale" && !row.sku) return "The SKU is missing.";
+  return { day, sku: row.sku || null, order: row.order_id || null, ...figures };
+}
+
+const isSummary = (row: Row) => !row.transaction_type && !row.amount;
+const isTax = (row: Row) => /tax/i.test(`${row.amount_type} ${row.amount_description}`);
+
+export const settlementImport = post(
+  "/finance/settlements/import",
+  { right: "analytics.sync", needs: ["real"], audit: "settlement.import" },
+  async ({ workspace, upload, note }): Promise<SettlementImportResult> => {
+    const file = upload();
+    const { columns, records } = await readRecords(file, MOST_ROWS);
+    const missing = COLUMNS.find((column) => !columns.includes(column));
+    if (missing)
+      refuse(422, `This isn't a settlement report: it has no column "${missing.replaceAll("_", "-")}".`);
+
+    const account = accountOf(workspace);
+    const lines: ImportedLine[] = [];
+    const errors: string[] = [];
+    const seen = new Map<string, number>();
+    for (const { line: number, values } of records) {
+      if (isSummary(values) || isTax(values)) continue;
+      const line = lineOf(values, account.today);
+      if (typeof line === "string") {
+        errors.push(`Line ${number}: ${line}`);
+        continue;
+      }
+      // Two equal rows in one report are two charges.
+      const content = JSON.stringify([values.settlement_id, values.amount_description, line]);
+      seen.set(content, (seen.get(content) ?? 0) + 1);
+      lines.push({ ...line, key: `${content} ${seen.get(content)}` });
+    }
+
+    const inserted = account.importLines(lines);
+    note({ target: file.name, details: { inserted, errors: errors.length } });
+    return {
+      lines_read: lines.length + errors.length,
+      inserted,
+      duplicates_skipped: lines.length - inserted,
+      settlement_ids: [...new Set(records.flatMap(({ values }) => values.settlement_id || []))],
+      errors,
+    };
+  },
+);

@@ -1,0 +1,119 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import type { WorkspaceInvitation, WorkspaceMember } from "#core/api/records/settings.ts";
+import { INVITATION_MS, type Invitation, invitations, statusOf } from "#service/identity/invitations.ts";
+import { demand } from "#service/kernel/access.ts";
+import { DAY, iso } from "#service/kernel/clock.ts";
+import { found, refuse } from "#service/kernel/refusal.ts";
+import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
+import { userByEmail } from "#service/kernel/service.ts";
+import type { Role, Workspace } from "#service/kernel/workspace.ts";
+import { isOwnerOrAdmin, ROLE_ORDER } from "#ui/roles.ts";
+
+const INVITATIONS_A_DAY = 20;
+
+const roleChange = z.object({ role: z.enum(ROLE_ORDER) });
+const newInvitation = roleChange.extend({ email: z.string().trim().toLowerCase().max(254).pipe(z.email()) });
+
+const membersOf = ({ members, users }: Workspace): WorkspaceMember[] =>
+  Array.from(members, ([id, role]) => {
+    const { email, name } = users.get(id)!;
+    return { user_id: id, email, display_name: name, role };
+  });
+
+/** Giving or taking the roles admin and owner is the owners' alone. */
+function demandRightOver(member: Context, role: Role): void {
+  if (isOwnerOrAdmin(role)) demand(member, "team.grant_roles");
+}
+
+/** The colleague whom a request changes. Since that is never the sender, an owner always remains. */
+function colleagueAt(member: Context & { params: { user: string } }): WorkspaceMember {
+  const colleague = found(
+    membersOf(member.workspace).find(({ user_id }) => user_id === member.params.user),
+    "This person is no longer a member.",
+  );
+  if (colleague.user_id === member.user.id) refuse(403, "You can't change your own role or remove yourself.");
+  demandRightOver(member, colleague.role);
+  return colleague;
+}
+
+const sentBy = ({ service, workspace }: Context) =>
+  invitations(service).filter(({ workspaceId }) => workspaceId === workspace.id);
+
+const listedIn = (member: Context) => sentBy(member).filter(({ isRevoked }) => !isRevoked);
+
+const answer = (invitation: Invitation, now: number): WorkspaceInvitation => ({
+  id: invitation.id,
+  email: invitation.email,
+  role: invitation.role,
+  status: statusOf(invitation, now),
+  accepted_at: invitation.acceptedAt === null ? null : iso(invitation.acceptedAt),
+  expires_at: iso(invitation.sentAt + INVITATION_MS),
+});
+
+/** It takes the place of an earlier one to the same address. */
+function invite(member: Context): Invitation {
+  const { service, workspace, now } = member;
+  const { email, role } = member.body(newInvitation);
+  demandRightOver(member, role);
+  const known = userByEmail(service, email);
+  if (known && workspace.members.has(known.id))
+    refuse(409, `${email} is already a member of this workspace.`);
+  if (sentBy(member).filter(({ sentAt }) => sentAt > now - DAY).length >= INVITATIONS_A_DAY)
+    refuse(429, `A workspace can send up to ${INVITATIONS_A_DAY} invitations a day. Try again tomorrow.`);
+
+  const earlier = listedIn(member).find((it) => it.email === email && it.acceptedAt === null);
+  if (earlier) revoke(member, earlier);
+  const invitation = {
+    id: randomUUID(),
+    workspaceId: workspace.id,
+    email,
+    role,
+    sentAt: now,
+    acceptedAt: null,
+    isRevoked: false,
+  };
+  invitations(service).push(invitation);
+  return invitation;
+}
+
+function revoke(member: Context, invitation: Invitation): void {
+  if (invitation.acceptedAt !== null) refuse(409, `${invitation.email} has already joined.`);
+  demandRightOver(member, invitation.role);
+  invitation.isRevoked = true;
+}
+
+export const memberRoutes = [
+  get("/organization/members", "team.members", ({ workspace }) => membersOf(workspace)),
+  patch("/organization/members/:user", { right: "team.members", audit: "member.update" }, (member) => {
+    const colleague = colleagueAt(member);
+    const { role } = member.body(roleChange);
+    demandRightOver(member, role);
+    member.workspace.members.set(colleague.user_id, role);
+    member.note({ details: { from: colleague.role, to: role } });
+    return { ...colleague, role };
+  }),
+  del("/organization/members/:user", { right: "team.members", audit: "member.remove" }, (member) => {
+    const { user_id, email, role } = colleagueAt(member);
+    member.workspace.members.delete(user_id);
+    member.note({ target: email, details: { role } });
+  }),
+  get("/organization/invitations", "team.members", (member) =>
+    listedIn(member)
+      .map((invitation) => answer(invitation, member.now))
+      .reverse(),
+  ),
+  post("/organization/invitations", { right: "team.members", audit: "invitation.create" }, (member) => {
+    const invitation = invite(member);
+    member.note({ details: { role: invitation.role } });
+    return created(answer(invitation, member.now));
+  }),
+  del("/organization/invitations/:id", { right: "team.members", audit: "invitation.revoke" }, (member) => {
+    const invitation = found(
+      listedIn(member).find(({ id }) => id === member.params.id),
+      "This invitation was revoked.",
+    );
+    revoke(member, invitation);
+    member.note({ target: invitation.email });
+  }),
+];

@@ -1,0 +1,62 @@
+import { recordEvent } from "../kernel/audit.ts";
+import { DAY } from "../kernel/clock.ts";
+import { uuidOf } from "../kernel/random.ts";
+import { type Service, WORKSPACES } from "../kernel/service.ts";
+import { stateOf } from "../kernel/state.ts";
+import type { Role, User } from "../kernel/workspace.ts";
+
+export const INVITATION_MS = 14 * DAY;
+
+export interface Invitation {
+  id: string;
+  workspaceId: string;
+  /** In lower case. */
+  email: string;
+  role: Role;
+  sentAt: number;
+  acceptedAt: number | null;
+  /** It still counts among those sent that day. */
+  isRevoked: boolean;
+}
+
+/** Of all workspaces, the oldest first. */
+export const invitations = stateOf("identity.invitations", ({ clock }: Service): Invitation[] => {
+  const sent = (email: string, role: Role, daysAgo: number) => ({
+    id: uuidOf(`invitation ${email}`),
+    workspaceId: WORKSPACES.live.id,
+    email,
+    role,
+    sentAt: clock.now() - daysAgo * DAY,
+    acceptedAt: null,
+    isRevoked: false,
+  });
+  return [
+    sent("books@halvorsen-tax.example", "viewer", 20),
+    sent("lena.fischer@zanquill.example", "analyst", 3),
+  ];
+});
+
+export function statusOf({ acceptedAt, sentAt }: Invitation, now: number) {
+  if (acceptedAt !== null) return "accepted";
+  return now > sentAt + INVITATION_MS ? "expired" : "pending";
+}
+
+export function waitingFor(service: Service, email: string): Invitation[] {
+  const address = email.toLowerCase();
+  return invitations(service).filter(
+    (it) => it.email === address && !it.isRevoked && statusOf(it, service.clock.now()) === "pending",
+  );
+}
+
+/** Makes the user a member wherever an invitation waits. */
+export function acceptInvitations(service: Service, user: User): void {
+  const now = service.clock.now();
+  for (const invitation of waitingFor(service, user.email)) {
+    const { workspaceId, role } = invitation;
+    const workspace = service.workspaces.get(workspaceId);
+    invitation.acceptedAt = now;
+    if (!workspace || workspace.members.has(user.id)) continue;
+    workspace.members.set(user.id, role);
+    recordEvent({ workspace, user, now }, "invitation.accept", { target: user.email, details: { role } });
+  }
+}

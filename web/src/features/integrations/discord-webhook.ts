@@ -1,0 +1,22 @@
+import { z } from "zod";
+
+export const DISCORD_WEBHOOK_PREFIXES = [
+  "https://discord.com/api/webhooks/",
+  "https://discordapp.com/api/webhooks/",
+] as const;
+
+export const discordWebhookSchema = z.object({
+  webhook_url: z
+    .string()
+    .trim()
+    .max(300, "300 characters max")
+    .refine(
+      (address) =>
+        DISCORD_WEBHOOK_PREFIXES.some((prefix) => address.startsWith(prefix) && address !== prefix),
+      `Paste a Discord webhook URL: ${DISCORD_WEBHOOK_PREFIXES[0]}…`,
+    ),
+});
+
+/** Enough to recognise a webhook by, and nothing to post with. */
+export const maskDiscordWebhook = (address: string) =>
+  `discord.com/api/webhooks/…${/webhooks\/(\d*)/.exec(address)?.[1]?.slice(-4) ?? ""}/••••••`;

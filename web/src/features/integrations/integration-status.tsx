@@ -1,0 +1,39 @@
+import { Badge, type BadgeVariant } from "#ui/badge.tsx";
+import { humanizeLabel } from "#ui/format.ts";
+import type { Tone } from "#ui/tone.tsx";
+
+/** In the order in which integrations are listed. */
+const STATUSES: readonly [status: string, label: string, tone: Tone][] = [
+  ["connected", "Connected", "pass"],
+  ["available", "Ready to connect", "info"],
+  ["demo", "Sample data", "warn"],
+  ["awaiting_credentials", "Needs setup", "warn"],
+  ["needs_review", "Needs legal review", "warn"],
+  ["blocked_license", "Not licensed", "fail"],
+  ["unsupported_api", "Manual only", "unknown"],
+  ["disabled", "Turned off", "unknown"],
+];
+
+export function integrationStatusInfo(status: string): { label: string; tone: Tone; order: number } {
+  const order = STATUSES.findIndex(([known]) => known === status);
+  const [, label = humanizeLabel(status), tone = "unknown"] = STATUSES[order] ?? [];
+  return { label, tone, order: order < 0 ? STATUSES.length : order };
+}
+
+const BADGES: Record<Tone, BadgeVariant> = {
+  pass: "up",
+  info: "info",
+  warn: "caution",
+  fail: "down",
+  neutral: "neutral",
+  unknown: "idle",
+};
+
+export function IntegrationStatusChip({ status }: { status: string }) {
+  const { label, tone } = integrationStatusInfo(status);
+  return (
+    <Badge variant={BADGES[tone]} data-status={status}>
+      {label}
+    </Badge>
+  );
+}
