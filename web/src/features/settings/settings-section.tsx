@@ -18,7 +18,7 @@ interface SettingsSectionProps {
 }
 
 /** On the sheet a section lies flat, and a rule sets it off from the one before. */
-const FOLLOWS_ON_SHEET =
+export const FOLLOWS_ON_SHEET =
   "border-rule [[data-settings-sheet]_[data-settings-group]+&]:border-t [[data-settings-sheet]_[data-settings-group]+&]:pt-7!";
 
 /** A group of settings. */

@@ -7,6 +7,7 @@ export interface SegmentedFilterItem<Value extends string | null = string | null
   value: Value;
   label: string;
   count?: number;
+  title?: string;
 }
 
 interface SegmentedFilterProps<Value extends string | null> {
@@ -14,6 +15,8 @@ interface SegmentedFilterProps<Value extends string | null> {
   items: readonly SegmentedFilterItem<Value>[];
   value: Value;
   onChange: (value: Value) => void;
+  /** Keeps the counts from being read out. */
+  hidesCounts?: boolean;
   className?: string;
 }
 
@@ -23,6 +26,7 @@ export const SegmentedFilter = <Value extends string | null>({
   items,
   value,
   onChange,
+  hidesCounts,
   className,
 }: SegmentedFilterProps<Value>) => (
   <fieldset
@@ -38,6 +42,7 @@ export const SegmentedFilter = <Value extends string | null>({
       <button
         key={item.value}
         type="button"
+        title={item.title}
         aria-pressed={item.value === value}
         data-state={item.value === value ? "active" : undefined}
         onClick={() => onChange(item.value)}
@@ -45,7 +50,9 @@ export const SegmentedFilter = <Value extends string | null>({
       >
         {item.label}
         {item.count !== undefined && (
-          <span className="font-normal text-ink-3">{formatInteger(item.count)}</span>
+          <span aria-hidden={hidesCounts} className="font-normal text-ink-3">
+            {formatInteger(item.count)}
+          </span>
         )}
       </button>
     ))}

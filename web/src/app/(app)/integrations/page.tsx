@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Integrations" />;
+export { IntegrationsPage as default } from "#features/integrations/page/integrations-page.tsx";

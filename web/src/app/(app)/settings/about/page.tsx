@@ -1,1 +1,1 @@
-export { ComingSettingsPage as default } from "#app/coming-settings-page.tsx";
+export { AboutPage as default } from "#features/settings/about/about-page.tsx";

@@ -1,1 +1,1 @@
-export { ComingSettingsPage as default } from "#app/coming-settings-page.tsx";
+export { AccountSettingsPage as default } from "#features/settings/account/account-settings-page.tsx";

@@ -1,1 +1,1 @@
-export { ComingSettingsPage as default } from "#app/coming-settings-page.tsx";
+export { DataSourcesPage as default } from "#features/settings/data-sources/data-sources-page.tsx";

@@ -1,1 +1,1 @@
-export { ComingSettingsPage as default } from "#app/coming-settings-page.tsx";
+export { KeepaTokensPage as default } from "#features/settings/keepa-tokens/keepa-tokens-page.tsx";

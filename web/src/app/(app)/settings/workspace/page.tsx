@@ -1,1 +1,1 @@
-export { ComingSettingsPage as default } from "#app/coming-settings-page.tsx";
+export { WorkspaceSettingsPage as default } from "#features/settings/workspace/workspace-settings-page.tsx";

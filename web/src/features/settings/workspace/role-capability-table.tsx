@@ -11,7 +11,7 @@ import {
   TableHeader,
   TableRow,
 } from "#ui/table/table.tsx";
-import { CAPABILITY_AREAS, type CapabilityArea, ROLE_DESCRIPTIONS, ROLE_LABELS } from "./roles.ts";
+import { CAPABILITY_AREAS, type CapabilityArea, ROLE_DESCRIPTIONS, ROLE_LABELS } from "../roles.ts";
 
 interface Props {
   currentRole?: WorkspaceRole | null;

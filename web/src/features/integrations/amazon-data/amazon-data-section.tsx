@@ -1,0 +1,73 @@
+import { RefreshCw } from "lucide-react";
+import { toast } from "sonner";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { Button } from "#ui/button.tsx";
+import { type MoneyContext, useMoneyContext } from "#ui/money/use-money-context.ts";
+import { SectionPanel } from "#ui/section.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { LatestOrdersTable } from "./latest-orders-table.tsx";
+import { MONEY_KEYS, SettlementReportSteps, SettlementUpload } from "./settlement-upload.tsx";
+
+function syncBlockedReason({ demo, connected, canSync }: MoneyContext): string | undefined {
+  if (demo) return "The Demo Workspace uses sample data, so there is nothing to sync.";
+  if (connected === false) return "Connect your Amazon account above first.";
+  if (!canSync) return "Viewers can't sync. Ask an owner or admin.";
+  if (connected === null) return "Checking your Amazon connection…";
+}
+
+export function AmazonDataSection() {
+  const money = useMoneyContext();
+  const blocked = syncBlockedReason(money);
+  const sync = useWrite({
+    key: ["business", "sync"],
+    send: () => endpoints.businessSync(),
+    refreshes: [...MONEY_KEYS, qk.orders()],
+    fails: "The sync failed. Try again.",
+    onSuccess: () =>
+      toast.success("Amazon data synced", { description: "Orders, payouts and FBA stock are up to date." }),
+  });
+
+  return (
+    <SectionPanel
+      plain
+      id="amazon-data"
+      title="Amazon data"
+      description="Your orders, payouts and FBA stock. Zanquill refreshes them daily; Sync everything pulls the latest now. A settlement report can be uploaded with or without a connection."
+      actions={
+        <Button
+          size="sm"
+          variant="amazon"
+          loading={sync.pending}
+          disabled={sync.pending || blocked !== undefined}
+          title={blocked ?? "Requests your orders, payouts and FBA stock from Amazon in one go"}
+          aria-describedby={blocked && "amazon-data-blocked"}
+          onClick={() => sync.run()}
+        >
+          <RefreshCw aria-hidden="true" />
+          Sync everything
+        </Button>
+      }
+    >
+      <div className="grid gap-5">
+        {blocked && (
+          <p id="amazon-data-blocked" className="text-ink-3">
+            {blocked}
+          </p>
+        )}
+        {sync.error != null && <ErrorState thing="your Amazon data" error={sync.error} />}
+        {!money.demo && (
+          <div className="grid gap-2">
+            <h3 className="font-medium text-ink">Upload a settlement report</h3>
+            <SettlementUpload />
+            <SettlementReportSteps />
+          </div>
+        )}
+        <div className="grid gap-2">
+          <h3 className="font-medium text-ink">Latest orders</h3>
+          <LatestOrdersTable limit={5} />
+        </div>
+      </div>
+    </SectionPanel>
+  );
+}

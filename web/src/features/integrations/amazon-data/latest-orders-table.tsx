@@ -1,0 +1,82 @@
+import { useQuery } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { Badge } from "#ui/badge.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { formatCurrency, formatDateTime, humanizeLabel } from "#ui/format.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import {
+  Table,
+  TableBody,
+  TableCaption,
+  TableCell,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from "#ui/table/table.tsx";
+
+const Status = byLayout(
+  ({ children }: { children: string }) => <span>{children}</span>,
+  ({ children }: { children: string }) => <Badge>{children}</Badge>,
+);
+
+export function LatestOrdersTable({ limit }: { limit: number }) {
+  const { data, error, refetch } = useQuery({
+    queryKey: qk.orders(limit),
+    queryFn: () => endpoints.orders(limit),
+  });
+  if (!data)
+    return error ? (
+      <ErrorState thing="your orders" error={error} onRetry={refetch} />
+    ) : (
+      <TableSkeleton rows={4} />
+    );
+  if (data.length === 0)
+    return (
+      <p>
+        No orders yet. Once your Amazon account is connected, choose{" "}
+        <b className="font-medium text-ink">Sync everything</b> above.
+      </p>
+    );
+
+  return (
+    <Table>
+      <TableCaption>
+        Latest {data.length} orders. Zanquill doesn't request or store buyer names, addresses or contact
+        details.
+      </TableCaption>
+      <TableHeader>
+        <TableRow>
+          <TableHead>Order</TableHead>
+          <TableHead>Purchased</TableHead>
+          <TableHead>Status</TableHead>
+          <TableHead>Channel</TableHead>
+          <TableHead>Items</TableHead>
+          <TableHead numeric>Total</TableHead>
+        </TableRow>
+      </TableHeader>
+      <TableBody>
+        {data.map((order) => (
+          <TableRow key={order.amazon_order_id}>
+            <TableCell>{order.amazon_order_id}</TableCell>
+            <TableCell>{formatDateTime(order.purchase_date) ?? "Unknown"}</TableCell>
+            <TableCell>
+              <Status>{humanizeLabel(order.status)}</Status>
+            </TableCell>
+            <TableCell>{order.fulfillment_channel ?? <span className="text-ink-3">Unknown</span>}</TableCell>
+            <TableCell>
+              {order.items.map(({ order_item_id, quantity, asin, seller_sku }) => (
+                <div key={order_item_id}>
+                  {quantity}× {asin ?? seller_sku ?? "Unknown item"}
+                </div>
+              ))}
+            </TableCell>
+            <TableCell numeric>
+              {formatCurrency(order.order_total, order.currency) ?? "Not reported"}
+            </TableCell>
+          </TableRow>
+        ))}
+      </TableBody>
+    </Table>
+  );
+}

@@ -1,0 +1,91 @@
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { SettlementImportResult } from "#core/api/records/business.ts";
+import { Disclosure } from "#ui/disclosure.tsx";
+import { FileDrop } from "#ui/file-drop.tsx";
+import { countOf, formatInteger } from "#ui/format.ts";
+import { LARGE_FILE_MAX_BYTES } from "#ui/limits.ts";
+import { Spinner } from "#ui/spinner.tsx";
+import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { useWrite } from "#ui/use-write.ts";
+
+/** Everything that is added up from Amazon's postings. */
+export const MONEY_KEYS = [["finance"], qk.business, ["profit-analytics"]];
+
+export function SettlementUpload() {
+  const upload = useWrite({
+    send: endpoints.importSettlement,
+    refreshes: MONEY_KEYS,
+    says: ({ inserted }) => `Imported ${countOf(inserted, "settlement line")}`,
+    fails: false,
+  });
+  return (
+    <>
+      <FileDrop
+        accept=".txt,.tsv,.csv,text/plain,text/tab-separated-values"
+        label="Drop a settlement report or browse"
+        hint="The settlement report from Seller Central (tab-delimited .txt), up to 50 MB. Re-uploading the same file is safe: duplicates are skipped."
+        maxBytes={LARGE_FILE_MAX_BYTES}
+        disabled={upload.pending}
+        onFile={(file) => upload.run(file)}
+      />
+      {upload.pending && (
+        <p role="status" className="flex items-center gap-2">
+          <Spinner />
+          Importing…
+        </p>
+      )}
+      {upload.error != null && <ErrorState thing="the settlement report" error={upload.error} />}
+      {upload.answer && <ImportResult result={upload.answer} />}
+    </>
+  );
+}
+
+const ImportResult = ({
+  result: { lines_read, inserted, duplicates_skipped, settlement_ids, errors },
+}: {
+  result: SettlementImportResult;
+}) => (
+  <div className="grid gap-3 rounded-card border border-line p-4">
+    <StatusText tone="pass">Import finished</StatusText>
+    <StatGrid>
+      <StatCell label="Lines read">{formatInteger(lines_read)}</StatCell>
+      <StatCell label="Inserted">{formatInteger(inserted)}</StatCell>
+      <StatCell label="Duplicates skipped">{formatInteger(duplicates_skipped)}</StatCell>
+    </StatGrid>
+    {settlement_ids.length > 0 && (
+      <p className="wrap-anywhere">
+        Settlement {settlement_ids.length > 1 ? "IDs" : "ID"}: {settlement_ids.join(", ")}
+      </p>
+    )}
+    {errors.length > 0 && (
+      <div className="grid gap-1">
+        <StatusText tone="fail">{countOf(errors.length, "row error")}</StatusText>
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to scroll it */}
+        <ul tabIndex={0} aria-label="Row errors" className="max-h-40 overflow-y-auto text-label">
+          {errors.map((error) => (
+            <li key={error}>{error}</li>
+          ))}
+        </ul>
+      </div>
+    )}
+  </div>
+);
+
+export const SettlementReportSteps = () => (
+  <Disclosure summary="Where do I find this file?">
+    <ol className="-mt-2 grid list-decimal gap-1 pl-9 [&_b]:font-medium [&_b]:text-ink">
+      <li>
+        In Seller Central, open <b>Reports → Payments</b>.
+      </li>
+      <li>
+        Choose <b>All Statements</b> (or <b>Date Range Reports</b>).
+      </li>
+      <li>
+        Download the settlement report as a <b>tab-delimited .txt</b> file.
+      </li>
+      <li>Upload it here. Uploading the same file twice is safe; duplicates are skipped.</li>
+    </ol>
+  </Disclosure>
+);

@@ -1,0 +1,69 @@
+import { Plug, Unplug } from "lucide-react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { Integration } from "#core/api/records/integrations.ts";
+import { Button } from "#ui/button.tsx";
+import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { useConnectIntegration } from "../use-connect-integration.ts";
+import { integrationPlane, isConnected, isDisconnectable } from "./integration-list.ts";
+import { OwnerOrAdminNote, useIsWorkspaceAdmin } from "./owner-or-admin.tsx";
+
+const INTEGRATION_CONNECT_LABELS: Partial<Record<string, string>> = {
+  amazon_spapi: "Sign in with Amazon",
+  google_sheets: "Connect Google account",
+};
+
+/** What a connection changes. The record of the signed-in person carries the workspace's data mode. */
+export const CONNECTION_KEYS = [qk.integrations, qk.me, qk.marketplaces];
+
+export function ConnectButton({ integration }: { integration: Integration }) {
+  const { key, name, connect_url } = integration;
+  const isAdmin = useIsWorkspaceAdmin();
+  const connect = useConnectIntegration();
+  if (!connect_url || isConnected(integration)) return null;
+  if (!isAdmin) return <OwnerOrAdminNote what={`connect ${name}`} />;
+  return (
+    <Button
+      size="sm"
+      variant={integrationPlane(key) ?? "primary"}
+      disabled={connect.pending}
+      onClick={() => connect.run(connect_url)}
+    >
+      <Plug aria-hidden="true" />
+      {connect.pending ? "Opening…" : (INTEGRATION_CONNECT_LABELS[key] ?? "Connect")}
+    </Button>
+  );
+}
+
+export function DisconnectButton({ integration }: { integration: Integration }) {
+  const { key, name } = integration;
+  const isAdmin = useIsWorkspaceAdmin();
+  const disconnect = useWrite({
+    send: () => endpoints.revokeIntegration(key),
+    refreshes: CONNECTION_KEYS,
+    says: `${name} disconnected and its stored credentials deleted.`,
+    fails: "Couldn't disconnect",
+  });
+  if (!isDisconnectable(integration)) return null;
+  if (!isAdmin) return <OwnerOrAdminNote what={`disconnect ${name}`} />;
+  return (
+    <ConfirmDialog
+      trigger={
+        <Button size="sm" variant="quiet" className="justify-self-start">
+          <Unplug aria-hidden="true" />
+          Disconnect
+        </Button>
+      }
+      title={`Disconnect ${name}?`}
+      description={
+        <>
+          Zanquill deletes the stored credentials at once, and data from this source stops refreshing.
+          {key === "amazon_spapi" &&
+            " Also remove the app authorization in Seller Central → Manage Your Apps."}
+        </>
+      }
+      confirmLabel="Disconnect"
+      onConfirm={() => disconnect.runAsync().catch(() => {})}
+    />
+  );
+}

@@ -1,0 +1,80 @@
+import { useState } from "react";
+import { isApiError } from "#core/api/api-error.ts";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { Button } from "#ui/button.tsx";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { TextField } from "#ui/form/text-fields.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+import { failureText, useWrite } from "#ui/use-write.ts";
+import { DISCORD_WEBHOOK_PREFIXES, discordWebhookSchema, maskDiscordWebhook } from "../discord-webhook.ts";
+import { OwnerOrAdminNote, useIsWorkspaceAdmin } from "./owner-or-admin.tsx";
+
+const EMPTY = { webhook_url: "" };
+
+export const DiscordWebhookBlock = ({ isSaved }: { isSaved: boolean }) => (
+  <div id="discord" className="max-w-2xl border-line aura:rounded-card aura:border aura:bg-panel aura:p-4">
+    {useIsWorkspaceAdmin() ? (
+      <DiscordWebhookForm isSaved={isSaved} />
+    ) : (
+      <OwnerOrAdminNote what="set the Discord webhook" />
+    )}
+  </div>
+);
+
+function DiscordWebhookForm({ isSaved }: { isSaved: boolean }) {
+  const [mask, setMask] = useState<string>();
+  const [wasSaved, setWasSaved] = useState(isSaved);
+  // It can also be removed by disconnecting, or by a colleague.
+  if (isSaved !== wasSaved) {
+    setWasSaved(isSaved);
+    if (!isSaved) setMask(undefined);
+  }
+
+  const form = useForm({
+    schema: discordWebhookSchema,
+    defaults: EMPTY,
+    send: ({ webhook_url }) => endpoints.putDiscord(webhook_url),
+    saved: () => EMPTY,
+    refreshes: [qk.integrations],
+    says: "Discord webhook saved",
+    onSuccess: (_, { webhook_url }) => setMask(maskDiscordWebhook(webhook_url)),
+  });
+  const remove = useWrite({
+    send: () => endpoints.revokeIntegration("discord"),
+    refreshes: [qk.integrations],
+    says: "Discord webhook removed",
+    fails: (error) =>
+      isApiError(error) && error.kind === "not_found"
+        ? "No Discord webhook is saved."
+        : failureText(error, "Couldn't remove the webhook"),
+    onSuccess: () => setMask(undefined),
+  });
+
+  return (
+    <Form form={form} aria-label="Discord webhook" className="grid gap-3">
+      <TextField
+        form={form}
+        name="webhook_url"
+        id="discord-url"
+        type="url"
+        spellCheck={false}
+        label="Webhook URL"
+        placeholder={`${DISCORD_WEBHOOK_PREFIXES[0]}…`}
+        hint="Discord → Channel settings → Integrations → Webhooks → Copy URL. Stored encrypted; it's never shown again in full."
+      />
+      <p role="status" className="empty:absolute">
+        {mask
+          ? `Saved: ${mask}`
+          : isSaved && "A webhook is saved for this workspace. Paste a new URL to replace it."}
+      </p>
+      <div className="flex flex-wrap gap-2">
+        <SubmitButton form={form} size="sm">
+          Save webhook
+        </SubmitButton>
+        <Button size="sm" variant="plain" disabled={remove.pending} onClick={() => remove.run()}>
+          Remove saved webhook
+        </Button>
+      </div>
+    </Form>
+  );
+}

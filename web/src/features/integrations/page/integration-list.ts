@@ -1,0 +1,111 @@
+/** What the page says of the integrations, and in which order. */
+import type { DataPlane } from "#core/api/records/common.ts";
+import type { Integration } from "#core/api/records/integrations.ts";
+import { integrationStatusInfo } from "../integration-status.tsx";
+
+export const HIDDEN_INTEGRATIONS = ["supplier_csv"];
+const SUMMARY_INTEGRATIONS = ["amazon_spapi", "keepa", "google_sheets"];
+const DISCONNECTABLE_INTEGRATIONS = ["amazon_spapi", "google_sheets", "discord"];
+
+export const INTEGRATION_DESCRIPTIONS: Partial<Record<string, string>> = {
+  amazon_spapi:
+    "Sign in with your Amazon seller account for live fees, selling eligibility, offers, inventory and payouts.",
+  keepa: "Price, sales-rank and offer history for the products you research. Provided by Zanquill.",
+  sample: "Made-up demo products so you can try every screen before connecting real data.",
+  supplier_csv: "Upload price lists from your suppliers and match them to Amazon products.",
+  google_sheets: "Connect your Google account to send your leads to your own Google Sheets.",
+  discord: "Posts your alerts to a Discord channel you manage.",
+};
+
+const INTEGRATION_CATEGORIES = new Map([
+  ["Export", "Google account"],
+  ["Notifications", "Alerts and messages"],
+  ["Development", "Sample data"],
+]);
+
+const PLANES = new Map<string, DataPlane>([
+  ["amazon_spapi", "amazon"],
+  ["keepa", "keepa"],
+]);
+export const integrationPlane = (key: string) => PLANES.get(key);
+
+export const isConnected = ({ status }: Integration) => status === "connected";
+
+export const isDisconnectable = (integration: Integration) =>
+  isConnected(integration) && DISCONNECTABLE_INTEGRATIONS.includes(integration.key);
+
+export function integrationSubtitle(integration: Integration): string | null {
+  const { key, reason } = integration;
+  return (!isConnected(integration) && reason) || INTEGRATION_DESCRIPTIONS[key] || reason;
+}
+
+/** The description, where a reason has taken its place in the row. */
+export function displacedDescription(integration: Integration): string | undefined {
+  const description = INTEGRATION_DESCRIPTIONS[integration.key];
+  return description === integrationSubtitle(integration) ? undefined : description;
+}
+
+export const integrationHasDetail = (integration: Integration) =>
+  integration.key === "discord" ||
+  isDisconnectable(integration) ||
+  integration.capabilities.length > 0 ||
+  displacedDescription(integration) !== undefined;
+
+const COUNTED = [
+  ["connected", "connected"],
+  ["demo", "on sample data"],
+  ["available", "ready to connect"],
+  ["disabled", "turned off"],
+] as const;
+
+export function connectionSummary(integrations: readonly Integration[]): string {
+  const statuses = integrations.flatMap(({ key, status }) =>
+    SUMMARY_INTEGRATIONS.includes(key) ? status : [],
+  );
+  const parts = COUNTED.flatMap(([counted, words]) => {
+    const count = statuses.filter((status) => status === counted).length;
+    return count > 0 ? `${count} ${words}` : [];
+  });
+  const rest = statuses.filter((status) => !COUNTED.some(([counted]) => counted === status)).length;
+  if (rest > 0) parts.push(`${rest} ${rest === 1 ? "needs" : "need"} attention`);
+  return parts.length > 0 ? `${parts.join(" · ")}.` : "Nothing connected yet.";
+}
+
+interface IntegrationGroup {
+  id: string;
+  headingId: string;
+  title: string;
+  rows: Integration[];
+}
+
+export function integrationGroups(integrations: readonly Integration[]): IntegrationGroup[] {
+  const isAmazon = ({ key }: Integration) => Number(key === "amazon_spapi");
+  const order = ({ status }: Integration) => integrationStatusInfo(status).order;
+  const planes = integrations.filter(({ key }) => integrationPlane(key));
+  const byCategory = Map.groupBy(
+    integrations.filter(({ key }) => !integrationPlane(key)),
+    ({ category }) => category || "Other",
+  );
+  const others = [...byCategory.keys()].filter((category) => !INTEGRATION_CATEGORIES.has(category));
+  return [
+    {
+      id: "data-planes",
+      headingId: "grp-data-planes",
+      title: "Amazon account and market data",
+      rows: planes.sort((a, b) => isAmazon(b) - isAmazon(a)),
+    },
+    ...["Export", "Notifications", ...others, "Development"].map((category) => ({
+      id: `cat-${category.toLowerCase().replace(/\W+/g, "-")}`,
+      // A blank would part it into two ids where it labels the group.
+      headingId: `grp-${category.replace(/\s+/g, "-")}`,
+      title: INTEGRATION_CATEGORIES.get(category) ?? category,
+      rows: (byCategory.get(category) ?? []).sort((a, b) => order(a) - order(b)),
+    })),
+  ].filter(({ rows }) => rows.length > 0);
+}
+
+/** The key of the row that a hash leads into. */
+export function anchorIntegration(hash: string): string | undefined {
+  if (hash === "amazon-data" || hash === "data-planes") return "amazon_spapi";
+  return hash === "discord" ? hash : /^int-(.+)/.exec(hash)?.[1];
+}

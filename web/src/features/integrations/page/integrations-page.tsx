@@ -1,0 +1,102 @@
+import { useQuery } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { Integration } from "#core/api/records/integrations.ts";
+import { PageHeader } from "#ui/page-header.tsx";
+import { Skeleton } from "#ui/skeleton.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { LABEL_STYLE } from "#ui/text-styles.ts";
+import { AmazonConnectionCheck } from "../amazon-connection-check.tsx";
+import { AmazonDataSection } from "../amazon-data/amazon-data-section.tsx";
+import {
+  connectionSummary,
+  HIDDEN_INTEGRATIONS,
+  integrationGroups,
+  isConnected,
+} from "./integration-list.ts";
+import { IntegrationRow } from "./integration-row.tsx";
+import { IntegrationLinkCompletion } from "./link-completion.tsx";
+import { useIsWorkspaceAdmin } from "./owner-or-admin.tsx";
+import { useOpenRow } from "./use-open-row.ts";
+
+export function IntegrationsPage() {
+  const { data, error, refetch } = useQuery({ queryKey: qk.integrations, queryFn: endpoints.integrations });
+  const shown = data?.filter(({ key }) => !HIDDEN_INTEGRATIONS.includes(key));
+  return (
+    <div className="max-w-280">
+      <PageHeader
+        title="Integrations"
+        plane="both"
+        description={
+          shown ? connectionSummary(shown) : "Your Amazon seller account, Google and where alerts go."
+        }
+        about="Sign in with your Amazon seller account and connect your Google account. Everything else, including Keepa data and the AI assistant, is set up for you by Zanquill. Your Amazon account and Keepa market history are shown side by side, never mixed into one figure."
+      />
+      <div className="grid gap-4">
+        <IntegrationLinkCompletion />
+        <Surface as="div" padding="none" className="overflow-clip">
+          {shown ? (
+            <Groups integrations={shown} />
+          ) : error ? (
+            <ErrorState thing="integrations" error={error} onRetry={refetch} />
+          ) : (
+            <Placeholder />
+          )}
+        </Surface>
+      </div>
+    </div>
+  );
+}
+
+function Groups({ integrations }: { integrations: Integration[] }) {
+  const isAdmin = useIsWorkspaceAdmin();
+  const [openKey, setOpenKey] = useOpenRow();
+  if (integrations.length === 0)
+    return (
+      <EmptyState title="No integrations to show">
+        Nothing to connect right now. Try again in a moment.
+      </EmptyState>
+    );
+
+  return integrationGroups(integrations).map(({ id, headingId, title, rows }) => (
+    <section key={id} id={id} aria-labelledby={headingId} className="border-rule not-first:border-t">
+      <h2 id={headingId} className={`${LABEL_STYLE} px-panel pt-4 pb-1`}>
+        {title}
+      </h2>
+      <ul>
+        {rows.map((row) => (
+          <IntegrationRow
+            key={row.key}
+            integration={row}
+            open={row.key === openKey}
+            onOpenChange={(open) => setOpenKey(open ? row.key : undefined)}
+          >
+            {row.key === "amazon_spapi" && (
+              <>
+                {isConnected(row) && isAdmin && <AmazonConnectionCheck />}
+                <AmazonDataSection />
+              </>
+            )}
+          </IntegrationRow>
+        ))}
+      </ul>
+    </section>
+  ));
+}
+
+const Placeholder = () => (
+  <div role="status" aria-busy="true">
+    <span className="sr-only">Loading integrations…</span>
+    <div className="divide-y divide-rule">
+      {[1, 2, 3, 4, 5].map((row) => (
+        <div key={row} className="flex items-center gap-4 px-panel py-5">
+          <div className="grid flex-1 gap-2">
+            <Skeleton className="h-4 w-40" />
+            <Skeleton className="h-3 w-3/5" />
+          </div>
+          <Skeleton className="h-5 w-20" />
+        </div>
+      ))}
+    </div>
+  </div>
+);

@@ -1,0 +1,96 @@
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { toast } from "sonner";
+import { ApiError, isApiError } from "#core/api/api-error.ts";
+import { endpoints } from "#core/api/endpoints.ts";
+import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
+import { Callout } from "#ui/callout.tsx";
+import { Spinner } from "#ui/spinner.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { CONNECTION_KEYS } from "./connect-buttons.tsx";
+
+const LINK_PROVIDER_NAMES = new Map([
+  ["amazon_spapi", "Amazon Selling Partner API"],
+  ["google_sheets", "Google Sheets"],
+]);
+
+const WHAT_FOLLOWS = new Map([
+  [
+    "dispatch_failed",
+    ". The connection check couldn't start: run Check connection below. You don't need to reconnect.",
+  ],
+  ["started", ". Checking the connection now…"],
+  ["manual", ". Run Check connection below to finish."],
+]);
+
+/** The words for a link that is of no more use; nothing for a failure that may pass. */
+function linkErrorText(error: unknown): string | undefined {
+  if (!isApiError(error)) return undefined;
+  if (error.status === 403)
+    return "Another person or another workspace started this authorization link, so Zanquill cancelled it and told them. Start the connection again from your own workspace.";
+  if (error.status === 400)
+    return "This authorization link expired or someone already used it. Start the connection again.";
+}
+
+interface Link {
+  provider: string;
+  code: string;
+}
+
+async function complete({ provider, code }: Link) {
+  if (!LINK_PROVIDER_NAMES.has(provider))
+    throw new ApiError("validation", 400, "Unknown provider in authorization link");
+  return endpoints.completeIntegration(provider, code);
+}
+
+/** Finishes an authorization that has come back from the browser. */
+export function IntegrationLinkCompletion() {
+  const router = useAppRouter();
+  const query = useSearchParams();
+  const [failure, setFailure] = useState<unknown>();
+  const completion = useWrite({
+    send: complete,
+    refreshes: CONNECTION_KEYS,
+    fails: false,
+    onSuccess({ activation }, { provider }) {
+      const tell = activation === "dispatch_failed" ? toast.warning : toast.success;
+      tell(`${LINK_PROVIDER_NAMES.get(provider)} connected${WHAT_FOLLOWS.get(activation) ?? ""}`);
+    },
+  });
+
+  const started = useRef<string>(undefined);
+  const start = useEffectEvent((link: Link) => {
+    if (started.current === link.code) return;
+    started.current = link.code;
+    setFailure(undefined);
+    const settle = () => started.current === link.code && router.replace("/integrations");
+    completion.run(link, {
+      onSuccess: settle,
+      onError(error) {
+        setFailure(error);
+        if (linkErrorText(error)) settle();
+      },
+    });
+  });
+  const code = query.get("link");
+  const provider = query.get("provider");
+  useEffect(() => {
+    if (code && provider) start({ provider, code });
+  }, [code, provider]);
+
+  if (completion.pending)
+    return (
+      <p role="status" className="flex items-center gap-2 text-copy text-ink-2">
+        <Spinner />
+        Finishing connection…
+      </p>
+    );
+  if (!failure) return null;
+  const isUnknown = isApiError(failure) && failure.kind === "not_found";
+  const text = isUnknown ? "Couldn't finish connecting. Try again in a few minutes." : linkErrorText(failure);
+  return text ? (
+    <Callout variant="down">{text}</Callout>
+  ) : (
+    <ErrorState thing="the connection" error={failure} />
+  );
+}

@@ -1,0 +1,12 @@
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { isOwnerOrAdmin } from "#ui/roles.ts";
+
+/** Also true while the role isn't known: the service checks for itself. */
+export function useIsWorkspaceAdmin(): boolean {
+  const role = useAuth().me?.role;
+  return !role || isOwnerOrAdmin(role);
+}
+
+export const OwnerOrAdminNote = ({ what }: { what: string }) => (
+  <p className="text-ink-3 text-label">Only an owner or admin of this workspace can {what}.</p>
+);

@@ -1,0 +1,35 @@
+import { useQuery } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { Badge } from "#ui/badge.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { ErrorState } from "#ui/states.tsx";
+
+export function SellerMarketplacesList() {
+  const { data, error, refetch } = useQuery({
+    queryKey: qk.marketplaces,
+    queryFn: endpoints.sellerMarketplaces,
+  });
+  if (!data)
+    return error ? (
+      <ErrorState thing="your marketplaces" error={error} onRetry={refetch} />
+    ) : (
+      <TableSkeleton rows={2} />
+    );
+  if (data.length === 0) return <p>Amazon reported no marketplace participations.</p>;
+  return (
+    <div className="grid gap-2">
+      <h4 className="font-medium text-ink">Marketplaces on this seller account</h4>
+      <ul aria-label="Marketplaces" className="flex flex-wrap gap-1.5">
+        {data.map(({ marketplace_id, name, country, currency, participating, has_suspended_listings }) => (
+          <Badge key={marketplace_id} variant="outline" asChild>
+            <li>
+              {[name || marketplace_id || "Unknown", country, currency].filter(Boolean).join(" · ")}
+              {participating === false && <span className="text-warning"> · not participating</span>}
+              {has_suspended_listings && <span className="text-negative"> · suspended listings</span>}
+            </li>
+          </Badge>
+        ))}
+      </ul>
+    </div>
+  );
+}

@@ -1,0 +1,182 @@
+import { Check, RefreshCw, TriangleAlert } from "lucide-react";
+import type { ReactNode } from "react";
+import type { UpdateState } from "#shared/ipc.ts";
+import { Button } from "#ui/button.tsx";
+import { Callout, CalloutAction } from "#ui/callout.tsx";
+import { capitalize } from "#ui/format.ts";
+import { ProgressBar } from "#ui/progress-bar.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { Skeleton } from "#ui/skeleton.tsx";
+import { Switch } from "#ui/switch.tsx";
+import { FIGURE_STYLE } from "#ui/text-styles.ts";
+import { SettingsFrame } from "../settings-frame.tsx";
+import { SettingsSection } from "../settings-section.tsx";
+import { UpdateButtons, type UpdateProps } from "./update-buttons.tsx";
+import { autoDownloadText, parseReleaseNotes, progressText, updateStatusText } from "./update-texts.ts";
+import { useUpdaterState } from "./use-updater-state.ts";
+
+const ROWS = "divide-y divide-rule text-copy *:py-3.5 *:first:pt-0 *:last:pb-0";
+
+export function AboutPage() {
+  const updater = useUpdaterState();
+  const { state } = updater;
+  return (
+    <SettingsFrame>
+      {state ? (
+        <>
+          <ThisComputer state={state} />
+          <Updates state={state} updater={updater} />
+        </>
+      ) : updater.hasFailed ? (
+        <Callout variant="down">
+          Zanquill couldn't read its update status.
+          <CalloutAction>
+            <Button size="sm" variant="quiet" onClick={updater.reload}>
+              <RefreshCw aria-hidden="true" />
+              Try again
+            </Button>
+          </CalloutAction>
+        </Callout>
+      ) : (
+        <Placeholder />
+      )}
+    </SettingsFrame>
+  );
+}
+
+interface AboutRowProps {
+  label: string;
+  help?: ReactNode;
+  htmlFor?: string;
+  children: ReactNode;
+}
+
+function AboutRow({ label, help, htmlFor, children }: AboutRowProps) {
+  const Name = htmlFor ? "label" : "p";
+  return (
+    <div className="flex flex-wrap items-center gap-x-6 gap-y-2">
+      <div className="grid min-w-0 flex-1 basis-56 gap-0.5">
+        <Name htmlFor={htmlFor} className="font-medium text-ink">
+          {label}
+        </Name>
+        {help && <div className="grid gap-1 text-ink-3 text-label">{help}</div>}
+      </div>
+      <div className="text-ink-2">{children}</div>
+    </div>
+  );
+}
+
+function ThisComputer({
+  state: { currentVersion, latestVersion, channel, lastCheckedAt },
+}: {
+  state: UpdateState;
+}) {
+  const checked = lastCheckedAt === null ? null : new Date(lastCheckedAt).toISOString();
+  return (
+    <SettingsSection id="about-version" title="This computer" bodyClassName={ROWS}>
+      <AboutRow label="Installed version" help="The Zanquill desktop app on this computer.">
+        <span className={`${FIGURE_STYLE} text-stat`}>{currentVersion}</span>
+      </AboutRow>
+      <AboutRow label="Latest version">
+        {latestVersion ?? (checked ? "Not reported" : "Not checked yet")}
+      </AboutRow>
+      <AboutRow label="Release channel">{capitalize(channel)}</AboutRow>
+      <AboutRow label="Last checked">
+        <RelativeTime at={checked} fallback="Not checked yet" />
+      </AboutRow>
+    </SettingsSection>
+  );
+}
+
+function Updates({ state, updater }: UpdateProps) {
+  const { status, progress, lastFailedVersion, installDisabledReason } = state;
+  return (
+    <SettingsSection id="about-updates-h" title="Updates" bodyClassName={ROWS}>
+      <AboutRow
+        label="Status"
+        help={
+          <>
+            <p
+              role="status"
+              className={`flex items-center gap-1.5 ${status === "error" ? "text-negative" : ""}`}
+            >
+              {status === "up-to-date" && <Check aria-hidden="true" className="size-3.5 text-positive" />}
+              {updateStatusText(state)}
+            </p>
+            {lastFailedVersion && (
+              <p className="text-negative">
+                Version {lastFailedVersion} didn't finish installing. You still have your current version,
+                settings and sign-in.
+              </p>
+            )}
+          </>
+        }
+      >
+        <UpdateButtons state={state} updater={updater} />
+      </AboutRow>
+      {status === "downloading" && progress && (
+        <div className="grid gap-2">
+          <ProgressBar aria-label="Download progress" value={progress.percent} />
+          <p className="text-ink-3 text-label">{progressText(progress)}</p>
+        </div>
+      )}
+      <ReleaseNotes state={state} />
+      <AboutRow
+        label="Download updates automatically"
+        htmlFor="auto-download"
+        help={
+          <>
+            <p>{autoDownloadText(state)}</p>
+            {installDisabledReason && status !== "disabled" && (
+              <p className="flex gap-1.5">
+                <TriangleAlert aria-hidden="true" className="mt-0.5 size-3.5 shrink-0 text-warning" />
+                {installDisabledReason}
+              </p>
+            )}
+          </>
+        }
+      >
+        <Switch
+          id="auto-download"
+          checked={state.autoDownload}
+          disabled={!state.canDownload || updater.isBusy}
+          onCheckedChange={updater.setAutoDownload}
+        />
+      </AboutRow>
+    </SettingsSection>
+  );
+}
+
+function ReleaseNotes({ state: { releaseNotes, latestVersion } }: { state: UpdateState }) {
+  const blocks = parseReleaseNotes(releaseNotes ?? "");
+  if (blocks.length === 0) return null;
+  return (
+    <div className="grid gap-2 text-ink-2">
+      <h3 className="font-medium text-ink">What's new in {latestVersion}</h3>
+      {[...blocks.entries()].map(([place, block]) =>
+        "text" in block ? (
+          <p key={place}>{block.text}</p>
+        ) : (
+          <ul key={place} className="list-disc pl-5">
+            {[...block.items.entries()].map(([place, item]) => (
+              <li key={place}>{item}</li>
+            ))}
+          </ul>
+        ),
+      )}
+    </div>
+  );
+}
+
+const Placeholder = () => (
+  <div role="status" aria-busy="true" className="grid gap-6">
+    <span className="sr-only">Loading version information…</span>
+    <Skeleton className="h-4 w-28" />
+    {[1, 2, 3, 4].map((row) => (
+      <div key={row} className="flex justify-between">
+        <Skeleton className="h-4 w-44" />
+        <Skeleton className="h-4 w-20" />
+      </div>
+    ))}
+  </div>
+);

@@ -1,0 +1,33 @@
+import type { MeRecord } from "#core/api/records/account.ts";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { useDisplayName } from "#core/session/use-display-name.ts";
+import { capitalize } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+
+const dataText = ({ data_mode, data_mode_detail }: MeRecord) =>
+  ({
+    demo: "Demo Workspace: sample data only",
+    live: "Live Amazon data",
+    connecting: `Connecting to Amazon: ${data_mode_detail ?? ""}`,
+    setup: "Amazon not connected",
+  })[data_mode] ?? data_mode;
+
+export function SignInDetails() {
+  const { me } = useAuth();
+  const { name } = useDisplayName();
+  if (!me) return <TableSkeleton rows={3} />;
+  return (
+    <KeyValueList className="wrap-anywhere">
+      <KeyValueRow label="Name">{name ?? "Not set"}</KeyValueRow>
+      <KeyValueRow label="Email">{me.email}</KeyValueRow>
+      <KeyValueRow label="Organization">{me.organization_name}</KeyValueRow>
+      <KeyValueRow label="Role">{capitalize(me.role)}</KeyValueRow>
+      <KeyValueRow label="Sign-in method">
+        {me.auth_mode === "dev" ? "Demo sign-in (development)" : me.auth_mode.toUpperCase()}
+      </KeyValueRow>
+      <KeyValueRow label="Environment">{me.app_env}</KeyValueRow>
+      <KeyValueRow label="Data">{dataText(me)}</KeyValueRow>
+    </KeyValueList>
+  );
+}

@@ -1,0 +1,52 @@
+import type { DataSourceRow } from "#core/api/records/settings.ts";
+import { PlaneMark } from "#ui/data-plane.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { DataKindBadge } from "#ui/money/data-kind-badge.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { DATA_KIND_TEXTS, dataSourcePlane, freshnessText } from "./data-sources.ts";
+
+interface OfRow {
+  row: DataSourceRow;
+}
+
+export function DataSourceClass({ row: { klass } }: OfRow) {
+  const known = DATA_KIND_TEXTS.find(({ kind }) => kind === klass);
+  if (known) return <DataKindBadge kind={known.kind}>{known.label}</DataKindBadge>;
+  return (
+    <StatusText tone="neutral" className="text-label">
+      {klass}
+    </StatusText>
+  );
+}
+
+export function DataSourcePlaneMark({ row }: OfRow) {
+  const plane = dataSourcePlane(row);
+  return plane ? (
+    <PlaneMark plane={plane} label essential />
+  ) : (
+    <span className="text-ink-3 text-label">No recorded source</span>
+  );
+}
+
+export const DataSourceDetails = ({ row }: OfRow) => (
+  <>
+    <h2 className="font-semibold text-ink text-subhead">{row.metric}</h2>
+    <KeyValueList className="wrap-anywhere">
+      <KeyValueRow label="Feature">{row.feature}</KeyValueRow>
+      <KeyValueRow label="Class">
+        <DataSourceClass row={row} />
+      </KeyValueRow>
+      <KeyValueRow label="Data from">
+        <DataSourcePlaneMark row={row} />
+      </KeyValueRow>
+      <KeyValueRow label="Source">{row.source}</KeyValueRow>
+      <KeyValueRow label="Operation">{row.operation ?? "None named"}</KeyValueRow>
+      <KeyValueRow label="Authorization">{row.authorization ?? "None needed"}</KeyValueRow>
+      <KeyValueRow label="Freshness">{freshnessText(row.freshness)}</KeyValueRow>
+      <KeyValueRow label="Coverage">{row.coverage}</KeyValueRow>
+      <KeyValueRow label="Retention">{row.retention}</KeyValueRow>
+      <KeyValueRow label="Redistribution">{row.redistribution}</KeyValueRow>
+      <KeyValueRow label="Cost">{row.cost}</KeyValueRow>
+    </KeyValueList>
+  </>
+);

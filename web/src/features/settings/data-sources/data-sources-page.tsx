@@ -1,0 +1,131 @@
+import { Button } from "#ui/button.tsx";
+import { PlaneMark } from "#ui/data-plane.tsx";
+import { Disclosure } from "#ui/disclosure.tsx";
+import { FilterSearch } from "#ui/filter/filter-search.tsx";
+import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { DataKindBadge } from "#ui/money/data-kind-badge.tsx";
+import { SplitView } from "#ui/split-view.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { SettingsFrame } from "../settings-frame.tsx";
+import { DataSourceDetails } from "./data-source-details.tsx";
+import { DATA_KIND_TEXTS } from "./data-sources.ts";
+import { FeatureGroup } from "./feature-group.tsx";
+import { type DataSources, useDataSources } from "./use-data-sources.ts";
+
+export function DataSourcesPage() {
+  const sources = useDataSources();
+  const { groups, selected } = sources;
+  return (
+    <SettingsFrame>
+      <Filters sources={sources} />
+      <Disclosure summary="What the classes mean">
+        <dl className="grid grid-cols-[repeat(auto-fill,minmax(15rem,1fr))] gap-x-6 gap-y-3 pl-5">
+          {DATA_KIND_TEXTS.map(({ kind, label, explanation }) => (
+            <div key={kind}>
+              <dt>
+                <DataKindBadge kind={kind}>{label}</DataKindBadge>
+              </dt>
+              <dd className="text-ink-3 text-label">{explanation}</dd>
+            </div>
+          ))}
+        </dl>
+      </Disclosure>
+      {groups?.size ? (
+        <SplitView
+          storageKey="data-sources"
+          defaultWidth={360}
+          inspectorLabel="Source details"
+          onClose={() => sources.select(null)}
+          inspector={selected && <DataSourceDetails row={selected} />}
+          list={
+            <Surface as="div" padding="none" className="overflow-clip">
+              {[...groups].map(([feature, rows]) => (
+                <FeatureGroup key={feature} feature={feature} rows={rows} sources={sources} />
+              ))}
+            </Surface>
+          }
+        />
+      ) : (
+        <Surface as="div">
+          <NoSources sources={sources} />
+        </Surface>
+      )}
+    </SettingsFrame>
+  );
+}
+
+function Filters({ sources: { counts, search, setSearch, kind, setKind } }: { sources: DataSources }) {
+  const ofPlane = (plane: "amazon" | "keepa" | null) => counts?.byPlane.get(plane)?.length ?? 0;
+  return (
+    <div className="grid gap-3">
+      <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2">
+        <FilterSearch
+          label="Search data sources"
+          placeholder="Search features, metrics, APIs"
+          value={search}
+          onChange={setSearch}
+        />
+        <p
+          aria-live="polite"
+          className="flex flex-wrap gap-x-4 text-ink-2 text-label *:flex *:items-center *:gap-1.5"
+        >
+          {counts && (
+            <>
+              <span>
+                <PlaneMark plane="amazon" decorative essential />
+                {ofPlane("amazon")} Amazon
+              </span>
+              <span>
+                <PlaneMark plane="keepa" decorative essential />
+                {ofPlane("keepa")} Keepa
+              </span>
+              <span>{ofPlane(null)} neither Amazon nor Keepa</span>
+            </>
+          )}
+        </p>
+      </div>
+      <SegmentedFilter
+        label="Filter by class"
+        className="flex-wrap"
+        hidesCounts
+        value={kind}
+        onChange={setKind}
+        items={[
+          { value: null, label: "All", count: counts?.all },
+          ...DATA_KIND_TEXTS.map(({ kind, label }) => ({
+            value: kind,
+            label,
+            count: counts && (counts.byKind.get(kind)?.length ?? 0),
+          })),
+        ]}
+      />
+    </div>
+  );
+}
+
+function NoSources({ sources: { groups, error, refetch, setSearch, setKind } }: { sources: DataSources }) {
+  if (!groups)
+    return error ? (
+      <ErrorState thing="the data sources" error={error} onRetry={refetch} />
+    ) : (
+      <TableSkeleton rows={8} />
+    );
+  const showAll = () => {
+    setSearch("");
+    setKind(null);
+  };
+  return (
+    <EmptyState
+      title="No matching data sources"
+      actions={
+        <Button size="sm" variant="secondary" onClick={showAll}>
+          Show every source
+        </Button>
+      }
+    >
+      Clear the search or the class filter.
+    </EmptyState>
+  );
+}

@@ -1,0 +1,80 @@
+import { useQuery } from "@tanstack/react-query";
+import { useState } from "react";
+import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
+import { Disclosure } from "#ui/disclosure.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import {
+  Table,
+  TableBody,
+  TableCaption,
+  TableCell,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from "#ui/table/table.tsx";
+import { SettingsFrame } from "../settings-frame.tsx";
+import { SettingsSection } from "../settings-section.tsx";
+import { Budgets } from "./budgets.tsx";
+import { spacedKey } from "./keepa-tokens.ts";
+import { UsageSection } from "./usage-section.tsx";
+
+export function KeepaTokensPage() {
+  const [live, setLive] = useState(false);
+  const {
+    data: status,
+    error,
+    refetch,
+  } = useQuery({
+    queryKey: [...keepaKeys.status, live],
+    queryFn: () => keepaApi.status(live),
+  });
+  return (
+    <SettingsFrame sheet>
+      <SettingsSection
+        id="kt-budgets"
+        title="Today's Keepa token budgets"
+        description="What each kind of Keepa work may spend today, and how much of it is used."
+        actions={<span className="text-ink-3 text-label">Reset at 00:00 UTC</span>}
+      >
+        {status ? (
+          <Budgets status={status} onCheckBucket={() => (live ? refetch() : setLive(true))} />
+        ) : error ? (
+          <ErrorState thing="the token budgets" error={error} onRetry={refetch} />
+        ) : (
+          <TableSkeleton rows={2} />
+        )}
+      </SettingsSection>
+      <UsageSection />
+      {status && <CostEstimates costs={status.token_costs} />}
+    </SettingsFrame>
+  );
+}
+
+const CostEstimates = ({ costs }: { costs: Record<string, number> }) => (
+  <Disclosure summary="Keepa token cost estimates" className="border-rule border-t pt-5">
+    <p className="max-w-[72ch] text-copy text-ink-2">
+      From Keepa's published costs. The actual charge is what Keepa reports for each call and is what your
+      usage shows.
+    </p>
+    <div className="max-w-md">
+      <Table density="compact" resizableColumns={false}>
+        <TableCaption className="sr-only">Keepa token cost estimates</TableCaption>
+        <TableHeader>
+          <TableRow>
+            <TableHead>Request</TableHead>
+            <TableHead numeric>Tokens</TableHead>
+          </TableRow>
+        </TableHeader>
+        <TableBody>
+          {Object.entries(costs).map(([request, tokens]) => (
+            <TableRow key={request}>
+              <TableCell className="capitalize">{spacedKey(request)}</TableCell>
+              <TableCell numeric>{tokens}</TableCell>
+            </TableRow>
+          ))}
+        </TableBody>
+      </Table>
+    </div>
+  </Disclosure>
+);

@@ -1,0 +1,43 @@
+import type { KeepaTokenStatus, KeepaUsage } from "#core/api/records/keepa.ts";
+
+const KEEPA_BUDGET_SCOPES = [
+  ["user", "You"],
+  ["organization", "This workspace"],
+  ["global", "All of Zanquill"],
+  ["scheduled", "Scheduled jobs (alerts)"],
+] as const;
+
+export const KEEPA_USAGE_GROUPS = [
+  { value: "by_endpoint", label: "Feature" },
+  { value: "by_user", label: "Person" },
+  { value: "by_purpose", label: "Purpose" },
+  { value: "by_outcome", label: "Outcome" },
+] as const;
+export type KeepaUsageGroup = (typeof KEEPA_USAGE_GROUPS)[number]["value"];
+
+export const KEEPA_USAGE_PERIODS = [1, 7, 30, 90];
+
+export const keepaBudgetLines = ({ usage_today, limits }: Pick<KeepaTokenStatus, "usage_today" | "limits">) =>
+  KEEPA_BUDGET_SCOPES.filter(([scope]) => scope in usage_today && scope in limits).map(([scope, label]) => ({
+    label,
+    used: usage_today[scope] ?? 0,
+    limit: limits[scope] ?? 0,
+  }));
+
+export const spacedKey = (key: string) => key.replaceAll("_", " ");
+
+/** The most tokens first. `share` is a percentage of the period's total. */
+export function keepaUsageRows(
+  usage: KeepaUsage,
+  group: KeepaUsageGroup,
+  names?: Record<string, string> | null,
+) {
+  const personOf = (key: string) => names?.[key] || (key === "None" ? "Scheduled" : "Member");
+  return usage[group]
+    .map((entry) => ({
+      ...entry,
+      label: group === "by_user" ? personOf(entry.key) : spacedKey(entry.key),
+      share: usage.total_tokens > 0 ? (entry.tokens / usage.total_tokens) * 100 : null,
+    }))
+    .sort((a, b) => b.tokens - a.tokens);
+}

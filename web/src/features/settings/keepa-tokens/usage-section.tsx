@@ -1,0 +1,131 @@
+import { useQuery } from "@tanstack/react-query";
+import { RefreshCw } from "lucide-react";
+import { useState } from "react";
+import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
+import { Button } from "#ui/button.tsx";
+import { Callout, CalloutAction } from "#ui/callout.tsx";
+import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { countOf, formatInteger } from "#ui/format.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { EmptyState } from "#ui/states.tsx";
+import {
+  Table,
+  TableBody,
+  TableCaption,
+  TableCell,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from "#ui/table/table.tsx";
+import { SettingsSection } from "../settings-section.tsx";
+import {
+  KEEPA_USAGE_GROUPS,
+  KEEPA_USAGE_PERIODS,
+  type KeepaUsageGroup,
+  keepaUsageRows,
+} from "./keepa-tokens.ts";
+
+const PERIODS = KEEPA_USAGE_PERIODS.map((days) => ({
+  value: String(days),
+  label: days === 1 ? "Today" : `${days} days`,
+  title: `Last ${countOf(days, "day")}`,
+}));
+
+export function UsageSection() {
+  const [days, setDays] = useState(7);
+  const [group, setGroup] = useState<KeepaUsageGroup>("by_endpoint");
+  const usage = useQuery({ queryKey: keepaKeys.usage(days), queryFn: () => keepaApi.usage(days) });
+  const names = useQuery({ queryKey: ["keepa", "usage-users"], queryFn: keepaApi.usageUsers, retry: false });
+  const period = `last ${countOf(days, "day")}`;
+  const total = usage.data
+    ? `${formatInteger(usage.data.total_tokens)} tokens`
+    : usage.isError
+      ? "Unavailable"
+      : "…";
+
+  return (
+    <SettingsSection
+      id="kt-usage"
+      title={
+        <>
+          Usage <span className="ml-1 font-normal text-ink-3">{total}</span>
+        </>
+      }
+      description="Tokens Keepa charged this workspace, by what spent them."
+      actions={
+        <SegmentedFilter
+          label="Period"
+          items={PERIODS}
+          value={String(days)}
+          onChange={(value) => setDays(Number(value))}
+        />
+      }
+      bodyClassName="grid gap-3"
+    >
+      <SegmentedFilter label="Group by" items={KEEPA_USAGE_GROUPS} value={group} onChange={setGroup} />
+      {usage.data ? (
+        <UsageTable rows={keepaUsageRows(usage.data, group, names.data)} group={group} period={period} />
+      ) : usage.isError ? (
+        <Callout variant="down">
+          Usage for the {period} couldn't be loaded.
+          <CalloutAction>
+            <Button size="sm" variant="secondary" disabled={usage.isFetching} onClick={() => usage.refetch()}>
+              <RefreshCw aria-hidden="true" />
+              Retry
+            </Button>
+          </CalloutAction>
+        </Callout>
+      ) : (
+        <TableSkeleton rows={4} />
+      )}
+    </SettingsSection>
+  );
+}
+
+interface UsageTableProps {
+  rows: ReturnType<typeof keepaUsageRows>;
+  group: KeepaUsageGroup;
+  period: string;
+}
+
+function UsageTable({ rows, group, period }: UsageTableProps) {
+  const heading = KEEPA_USAGE_GROUPS.find(({ value }) => value === group)!.label;
+  if (rows.length === 0)
+    return (
+      <EmptyState title="No Keepa calls in this period">
+        Product Finder, Keepa product analysis, seller and brand research and Seller Tracking spend tokens;
+        their calls show here.
+      </EmptyState>
+    );
+  return (
+    <Table density="compact" resizableColumns={false}>
+      <TableCaption className="sr-only">
+        Keepa tokens by {heading.toLowerCase()}, {period}
+      </TableCaption>
+      <TableHeader>
+        <TableRow>
+          <TableHead>{heading}</TableHead>
+          <TableHead className="w-2/5">
+            <span className="sr-only">Share of tokens</span>
+          </TableHead>
+          <TableHead numeric>Tokens</TableHead>
+          <TableHead numeric>Calls</TableHead>
+        </TableRow>
+      </TableHeader>
+      <TableBody>
+        {rows.map(({ key, label, share, tokens, calls }) => (
+          <TableRow key={key}>
+            <TableCell className="capitalize">{label}</TableCell>
+            <TableCell>
+              {share !== null && (
+                <div className="h-1.5 rounded-pill bg-accent" style={{ width: `${Math.max(1, share)}%` }} />
+              )}
+            </TableCell>
+            <TableCell numeric>{formatInteger(tokens)}</TableCell>
+            <TableCell numeric>{formatInteger(calls)}</TableCell>
+          </TableRow>
+        ))}
+      </TableBody>
+    </Table>
+  );
+}

@@ -1,0 +1,137 @@
+import { useQuery } from "@tanstack/react-query";
+import type { ReactNode } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { useAppRouter } from "#core/session/router-hooks.ts";
+import { Button } from "#ui/button.tsx";
+import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { SettingsSection } from "../settings-section.tsx";
+import { accountDeletionSummary, workspaceDeletionIncompleteText } from "./deletion.ts";
+
+/** A deletion that failed may have come partway, which the record of the signed-in person tells. */
+const DELETION = { refreshes: [qk.me], fails: "Something went wrong. Try again." };
+
+interface DangerSectionProps {
+  title: string;
+  problem?: string;
+  heading: string;
+  control: ReactNode;
+  children: ReactNode;
+}
+
+const DangerSection = ({ title, problem, heading, control, children }: DangerSectionProps) => (
+  <SettingsSection
+    id="danger"
+    tone="danger"
+    title={title}
+    description="This can't be undone. You'll be asked to type a confirmation."
+    bodyClassName="grid gap-4 text-copy"
+  >
+    {problem && (
+      <p role="alert" className="border-rule border-b pb-4 text-negative">
+        {problem}
+      </p>
+    )}
+    <div className="flex flex-wrap items-start gap-x-6 gap-y-3">
+      <div className="grid min-w-0 flex-1 basis-80 gap-1 text-ink-2">
+        <h3 className="font-medium text-ink">{heading}</h3>
+        {children}
+      </div>
+      {control}
+    </div>
+  </SettingsSection>
+);
+
+export function DeleteWorkspaceSection() {
+  const { me, setOrganization } = useAuth();
+  const router = useAppRouter();
+  const name = me?.organization_name ?? "";
+  const isOwner = me?.role === "owner";
+  const deletion = useWrite({
+    ...DELETION,
+    send: () => endpoints.deleteOrganization(name),
+    says: ({ provisioned, next_organization_name }) =>
+      `Deleted ${name}. ${provisioned ? "A new private workspace is ready for you." : `You're now in ${next_organization_name}.`}`,
+    onSuccess({ next_organization_id }) {
+      setOrganization(next_organization_id);
+      router.replace("/");
+    },
+  });
+
+  return (
+    <DangerSection
+      title="Delete workspace"
+      problem={me?.workspace_deletion && workspaceDeletionIncompleteText(me.workspace_deletion)}
+      heading="Delete organization"
+      control={
+        <ConfirmDialog
+          trigger={
+            <Button variant="danger" disabled={!isOwner || !name}>
+              Delete organization
+            </Button>
+          }
+          title="Delete this organization?"
+          description="Everything in this workspace will be permanently deleted for all members."
+          confirmText={name}
+          confirmLabel="Delete organization"
+          onConfirm={() => deletion.runAsync().catch(() => {})}
+        />
+      }
+    >
+      <p>
+        Permanently deletes <strong className="font-semibold text-ink">{name || "this organization"}</strong>{" "}
+        and all its leads, suppliers, documents, settlements and settings for every member. This can't be
+        undone. The other members are told by email; you stay signed in and continue in another workspace.
+        {!isOwner && " Only an owner can do this."}
+      </p>
+    </DangerSection>
+  );
+}
+
+export function DeleteAccountSection() {
+  const { me, signOut } = useAuth();
+  const preview = useQuery({
+    queryKey: [...qk.me, "deletion-preview"],
+    queryFn: endpoints.deletionPreview,
+    enabled: me !== null,
+  });
+  const summary = accountDeletionSummary(preview.data);
+  const deletion = useWrite({
+    ...DELETION,
+    send: () => endpoints.deleteMe(),
+    says: "Your account was deleted",
+    onSuccess: () => signOut(),
+  });
+
+  return (
+    <DangerSection
+      title="Delete account"
+      heading="Delete my account"
+      control={
+        <ConfirmDialog
+          trigger={<Button variant="danger">Delete my account</Button>}
+          title="Delete your account?"
+          description={`You'll be signed out. ${summary.join(" ") || "Your account, and every organization you're the only owner of, will be permanently deleted."}`}
+          confirmText="DELETE"
+          confirmLabel="Delete my account"
+          onConfirm={() => deletion.runAsync().catch(() => {})}
+        />
+      }
+    >
+      <p>
+        Deletes your profile, memberships and sign-in, and permanently deletes any organization where you're
+        the only owner, including its data and connected integrations. To keep an organization, make someone
+        else an owner first.
+      </p>
+      {summary.length > 0 && (
+        <ul aria-label="What happens to your workspaces" className="mt-1 grid list-disc gap-1 pl-5">
+          {summary.map((line, i) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two workspaces may have one name
+            <li key={i}>{line}</li>
+          ))}
+        </ul>
+      )}
+    </DangerSection>
+  );
+}

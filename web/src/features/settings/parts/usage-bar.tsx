@@ -1,0 +1,31 @@
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { ProgressBar } from "#ui/progress-bar.tsx";
+
+export function usagePercent(used: number, limit: number): number {
+  if (!Number.isFinite(used) || !Number.isFinite(limit) || limit <= 0) return 0;
+  return Math.min(100, Math.max(0, (used * 100) / limit));
+}
+
+interface UsageBarProps {
+  label: string;
+  used: number;
+  limit: number;
+  /** A meter tells the figures themselves, a progress bar their percentage. */
+  isMeter?: boolean;
+}
+
+/** How much of an allowance is used. It warns as the end comes near. */
+export function UsageBar({ label, used, limit, isMeter }: UsageBarProps) {
+  const percent = usagePercent(used, limit);
+  return (
+    <ProgressBar
+      aria-label={label}
+      value={percent}
+      className={mergeClasses(
+        "aura:h-1.5",
+        percent >= 90 ? "*:bg-negative" : percent >= 70 && "*:bg-warning",
+      )}
+      {...(isMeter && { role: "meter", "aria-valuemax": limit, "aria-valuenow": used })}
+    />
+  );
+}

@@ -1,0 +1,88 @@
+import { useQuery } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { AiUsageStatus } from "#core/api/records/assistant.ts";
+import { AssistantReadOnlyNote } from "#frame/assistant/composer.tsx";
+import { shortModelId } from "#frame/assistant/engine-badge.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { FIGURE_STYLE } from "#ui/text-styles.ts";
+import { StatusText } from "#ui/tone.tsx";
+import { UsageBar } from "../parts/usage-bar.tsx";
+import { formatUsageDollars } from "./usage-dollars.ts";
+
+function modelText({ enabled, model_id, fast_model_id }: AiUsageStatus): string {
+  if (!enabled) return "AI features use Zanquill's built-in rules instead.";
+  const quick = fast_model_id ? ` · quick tasks ${shortModelId(fast_model_id)}` : "";
+  return `Model ${model_id ? shortModelId(model_id) : "not set"}${quick}`;
+}
+
+const policyText = (source: string, isAllowed: boolean) =>
+  `${source} data ${isAllowed ? "may be included in AI requests" : "is not sent to the AI model"}.`;
+
+export function AiUsagePanel() {
+  const { data: usage, error, refetch } = useQuery({ queryKey: qk.aiStatus, queryFn: endpoints.aiStatus });
+  if (!usage)
+    return error ? (
+      <ErrorState thing="the AI usage" error={error} onRetry={refetch} />
+    ) : (
+      <TableSkeleton rows={3} />
+    );
+
+  const { user_requests_today: asked, user_daily_limit: limit } = usage;
+  const { org_spend_month_usd: spent, org_monthly_budget_usd: budget } = usage;
+  return (
+    <div className="grid gap-4 text-copy text-ink-2">
+      <p className="flex flex-wrap items-center gap-x-3">
+        <StatusText tone={usage.enabled ? "pass" : "neutral"}>
+          Amazon Bedrock {usage.enabled ? "on" : "off"}
+        </StatusText>
+        <span className="text-ink-3">{modelText(usage)}</span>
+      </p>
+      <div className="grid gap-x-8 gap-y-4 sm:grid-cols-2">
+        <AiUsageMeter
+          label="Your requests today"
+          value={`${asked} of ${limit}`}
+          used={asked}
+          limit={limit}
+          detail={`${Math.max(0, limit - asked)} left today`}
+        />
+        <AiUsageMeter
+          label="Organization spend this month"
+          value={`${formatUsageDollars(spent)} of ${formatUsageDollars(budget)}`}
+          used={Number(spent)}
+          limit={Number(budget)}
+          detail={`${formatUsageDollars(usage.budget_remaining_usd)} remaining`}
+        />
+      </div>
+      <div>
+        <p>{policyText("Amazon SP-API", usage.allow_spapi_data)}</p>
+        <p>{policyText("Keepa", usage.allow_keepa_data)}</p>
+      </div>
+      {usage.notes.length > 0 && (
+        <ul aria-label="AI usage notes" className="list-disc pl-5">
+          {usage.notes.map((note) => (
+            <li key={note}>{note}</li>
+          ))}
+        </ul>
+      )}
+      <AssistantReadOnlyNote />
+    </div>
+  );
+}
+
+interface AiUsageMeterProps {
+  label: string;
+  value: string;
+  detail: string;
+  used: number;
+  limit: number;
+}
+
+const AiUsageMeter = ({ label, value, detail, ...figures }: AiUsageMeterProps) => (
+  <div className="grid content-start gap-1.5">
+    <p className="text-label">{label}</p>
+    <p className={`${FIGURE_STYLE} text-stat`}>{value}</p>
+    <UsageBar label={`${label}: ${value}`} {...figures} />
+    <p className="text-ink-3 text-label">{detail}</p>
+  </div>
+);

@@ -1,0 +1,117 @@
+import { UserPlus } from "lucide-react";
+import { type FormEvent, useState } from "react";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { WorkspaceRole } from "#core/api/records/account.ts";
+import type { WorkspaceInvitation } from "#core/api/records/settings.ts";
+import { Badge } from "#ui/badge.tsx";
+import { Button } from "#ui/button.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { formatRelativeTime } from "#ui/format.ts";
+import { Input } from "#ui/input.tsx";
+import { Table, TableBody, TableCell, TableRow } from "#ui/table/table.tsx";
+import { ROLE_LABELS } from "../roles.ts";
+import { INVITATION_STATE_LABELS, invitationState } from "./members.ts";
+import { RoleSelect } from "./role-select.tsx";
+import { useTeamWrite } from "./use-team-write.ts";
+
+/** The address is checked by the field itself, with the system's own messages. */
+export function InviteForm({ roles }: { roles: WorkspaceRole[] }) {
+  const [email, setEmail] = useState("");
+  const [role, setRole] = useState<WorkspaceRole>("analyst");
+  const invite = useTeamWrite({
+    send: endpoints.invite,
+    says: (invitation) => `Invitation sent to ${invitation.email}`,
+    // The next address may have been begun already.
+    onSuccess: (_, sent) => setEmail((typed) => (typed.trim() === sent.email ? "" : typed)),
+  });
+  const isReady = email.trim() !== "" && !invite.pending;
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    if (isReady) invite.run({ email: email.trim(), role });
+  }
+
+  return (
+    <form onSubmit={submit} className="grid gap-2">
+      <div className="flex flex-wrap items-end gap-2">
+        <FormField label="Invite by email" htmlFor="invite-email" className="flex-1 basis-48">
+          <Input
+            id="invite-email"
+            type="email"
+            required
+            autoComplete="off"
+            placeholder="colleague@example.com"
+            value={email}
+            onChange={({ target }) => setEmail(target.value)}
+          />
+        </FormField>
+        <RoleSelect aria-label="Role for the invitation" value={role} roles={roles} onChange={setRole} />
+        <Button
+          type="submit"
+          variant="primary"
+          className="h-field"
+          loading={invite.pending}
+          disabled={!isReady}
+        >
+          <UserPlus aria-hidden="true" />
+          Invite
+        </Button>
+      </div>
+      <p className="text-ink-3 text-label">
+        The invitee joins the next time they use Zanquill with this email address (verified), even if they
+        already have an account. Invitations expire after 14 days; up to 20 a day. Admins invite analysts and
+        viewers; only an owner invites admins and owners.
+      </p>
+    </form>
+  );
+}
+
+const RoleLead = byLayout(
+  ({ children }: { children: string }) => <span>{children} · </span>,
+  ({ children }: { children: string }) => (
+    <Badge variant="outline" className="mr-2">
+      {children}
+    </Badge>
+  ),
+);
+
+/** Those who haven't joined yet. */
+export function InvitationList({ invitations }: { invitations: WorkspaceInvitation[] }) {
+  const revoke = useTeamWrite({ send: endpoints.revokeInvitation, says: "Invitation revoked" });
+  const open = invitations.filter((invitation) => invitationState(invitation) !== "accepted");
+  if (open.length === 0) return null;
+  return (
+    <div className="grid gap-1">
+      <h3 className="font-medium text-ink">Invitations</h3>
+      <Table aria-label="Invitations">
+        <TableBody>
+          {open.map((invitation) => {
+            const { id, email, role, expires_at } = invitation;
+            const state = invitationState(invitation);
+            const expiry = state === "pending" && formatRelativeTime(expires_at);
+            return (
+              <TableRow key={id}>
+                <TableCell className="w-full max-w-0">
+                  <div title={email} className="truncate pt-1.5 text-ink">
+                    {email}
+                  </div>
+                  <div className="whitespace-normal pt-0.5 pb-1.5 text-ink-3 text-label">
+                    <RoleLead>{ROLE_LABELS[role]}</RoleLead>
+                    {INVITATION_STATE_LABELS[state]}
+                    {expiry && ` · expires ${expiry}`}
+                  </div>
+                </TableCell>
+                <TableCell>
+                  <Button size="sm" variant="ghost" disabled={revoke.pending} onClick={() => revoke.run(id)}>
+                    {state === "expired" ? "Remove" : "Revoke"}
+                  </Button>
+                </TableCell>
+              </TableRow>
+            );
+          })}
+        </TableBody>
+      </Table>
+    </div>
+  );
+}

@@ -1,0 +1,9 @@
+import { toNumberOrNull } from "#ui/format.ts";
+
+/** Below one dollar, a fraction of a cent still shows. */
+export function formatUsageDollars(amount: unknown): string {
+  const dollars = toNumberOrNull(amount);
+  if (dollars === null) return "Unknown";
+  const maximumFractionDigits = dollars > 0 && dollars < 1 ? 4 : 2;
+  return dollars.toLocaleString("en-US", { style: "currency", currency: "USD", maximumFractionDigits });
+}
