@@ -100,7 +100,8 @@ export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsU
             rows={rows}
             rowKey={({ key }) => key}
             most={MOST_FIELDS_DRAWN / (items.length + 4)}
-            keep={activeRow}
+            // Keys can be quicker than the scrolling, so their next stop is always there.
+            keep={activeRow < 0 ? undefined : [activeRow - 1, activeRow, activeRow + 1]}
           >
             {({ key: _, ...row }, { "data-row-index": index }) => {
               const own = countSelected(boxes.slice(row.start, row.start + row.count));
