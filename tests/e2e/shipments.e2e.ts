@@ -105,8 +105,12 @@ test("keys go on through a long grid, also after labels have printed by themselv
   await expect.poll(focused).toBe("Length of box 201");
 
   for (const _ of Array(4)) await page.keyboard.press("Tab");
-  for (const _ of Array(60)) await page.keyboard.press("ArrowUp");
+  await page.keyboard.press("ArrowUp");
+  // The window takes no keys while it prints.
   await page.locator('iframe[title="Print labels"]').waitFor({ state: "attached" });
+  // Runs after the page's own timer that prints, however busy the machine is.
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 200)));
+  for (const _ of Array(59)) await page.keyboard.press("ArrowUp");
   await page.keyboard.type("7");
   await page.getByText("Saved", { exact: true }).waitFor();
   expect(await focused()).toMatch(/ in box 141$/);
