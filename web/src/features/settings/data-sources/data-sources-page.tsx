@@ -88,7 +88,7 @@ function Filters({ sources: { counts, search, setSearch, kind, setKind } }: { so
       </div>
       <SegmentedFilter
         label="Filter by class"
-        className="flex-wrap"
+        className="flex-wrap *:px-2! *:text-label!"
         hidesCounts
         value={kind}
         onChange={setKind}

@@ -43,7 +43,7 @@ export function FeatureGroup({ feature, rows, sources }: FeatureGroupProps) {
           <Table
             aria-label={feature}
             density={ROWS.density}
-            className="[&_td]:whitespace-normal! [&_td]:py-1.5!"
+            className="**:data-kind:whitespace-normal [&_td]:whitespace-normal! [&_td]:px-2! [&_td]:py-1.5! [&_th]:px-2!"
           >
             <TableHeader>
               <TableRow>

@@ -1,0 +1,95 @@
+import { expect, test } from "vitest";
+import type { MeRecord } from "#core/api/records/account.ts";
+import type { AuthorizeLink, SpapiCheck } from "#core/api/records/integrations.ts";
+import { accountOf } from "#service/account/account.ts";
+import { parseDay } from "#service/account/days.ts";
+import { MINUTE, SECOND } from "#service/kernel/clock.ts";
+import { testService } from "#service/testing.ts";
+
+const { ask, call, control, workspace } = testService();
+
+const AMAZON = "/integrations/amazon_spapi";
+const SETUP = { in: "setup" } as const;
+
+async function authorize() {
+  const { authorize_url } = await ask<AuthorizeLink>(`GET ${AMAZON}/authorize`, undefined, SETUP);
+  return { link_code: new URL(authorize_url).searchParams.get("link")! };
+}
+const connect = async () => ask(`POST ${AMAZON}/complete`, await authorize(), SETUP);
+
+async function standingAfter(ms: number) {
+  control.advance(ms);
+  const { report } = await ask<SpapiCheck>(`GET ${AMAZON}/check`, undefined, SETUP);
+  const me = await ask<MeRecord>("GET /me", undefined, SETUP);
+  return [me.data_mode, report?.checks.length, ...me.missing_amazon_roles];
+}
+
+test("consent leads over connecting, while the checks fill, to a live workspace with a business", async () => {
+  await connect();
+  expect(await standingAfter(7 * SECOND)).toEqual(["connecting", 2]);
+  expect(await standingAfter(15 * SECOND)).toEqual(["live", 7]);
+  expect(accountOf(workspace("setup")).skus.length).toBeGreaterThan(0);
+});
+
+test("a missing role holds it at connecting until a check passes", async () => {
+  control.flip({ "integrations.roles": "required_missing" });
+  await connect();
+  expect(await standingAfter(MINUTE)).toEqual(["connecting", 7, "Pricing"]);
+  control.flip({ "integrations.roles": "granted" });
+  await ask(`POST ${AMAZON}/check`, undefined, SETUP);
+  expect(await standingAfter(0)).toEqual(["live", 7]);
+});
+
+test("disconnecting ends the checks under way", async () => {
+  await connect();
+  await ask(`POST ${AMAZON}/revoke`, undefined, SETUP);
+  expect(await standingAfter(MINUTE)).toEqual(["setup", undefined]);
+});
+
+test.each([
+  ["by whom it began", SETUP, 0, 200],
+  ["too late", SETUP, 11 * MINUTE, 400],
+  ["by another person", { ...SETUP, as: "admin" }, 0, 403],
+  ["in another workspace", { in: "bare" }, 0, 403],
+] as const)("a link completed %s is used up, and in no log", async (_, how, wait, status) => {
+  const link = await authorize();
+  control.advance(wait);
+  expect((await call(`POST ${AMAZON}/complete`, link, how)).status).toBe(status);
+  expect((await call(`POST ${AMAZON}/complete`, link, SETUP)).status).toBe(400);
+  expect(JSON.stringify(await ask("GET /audit-logs", undefined, SETUP))).not.toContain(link.link_code);
+});
+
+const report = (...rows: string[]) => new File([rows.join("\n").replaceAll("|", "\t")], "report.txt");
+
+test("a settlement report joins the ledger once, without Amazon too", async () => {
+  const file = report(
+    "settlement-id|transaction-type|order-id|amount-type|amount-description|amount|posted-date|sku|quantity-purchased",
+    "771||||||||",
+    "771|Order|111-1|ItemPrice|Principal|40.00|2026-02-10|MUG|2",
+    "771|Order|111-1|ItemPrice|Tax|3.20|2026-02-10|MUG|2",
+    "771|Order|111-1|ItemFees|Commission|-6,00|10.02.2026|MUG|2",
+    "771|other-transaction||other-transaction|Storage Fee|-1.50|2026-02-10||",
+    "771|other-transaction||other-transaction|Storage Fee|-1.50|2026-02-10||",
+    "771|Order|111-2|ItemPrice|Principal|many|2026-02-10|MUG|1",
+    "771|Order|111-3|ItemPrice|Principal|5.00|2026-02-30|MUG|1",
+    "771|Order|111-4|ItemPrice|Principal|5.00|2026-04-01|MUG|1",
+  );
+  const upload = () => ask("POST /finance/settlements/import", file, SETUP);
+  expect(await upload()).toEqual({
+    lines_read: 7,
+    inserted: 4,
+    duplicates_skipped: 0,
+    settlement_ids: ["771"],
+    errors: [8, 9, 10].map((line) => expect.stringContaining(`Line ${line}:`)),
+  });
+  expect(await upload()).toMatchObject({ inserted: 0, duplicates_skipped: 4 });
+  const day = parseDay("2026-02-10");
+  expect(accountOf(workspace("setup")).total(day, day)).toMatchObject({
+    units: 2,
+    orders: 1,
+    revenue: 4000,
+    referral: -600,
+    storage: -300,
+  });
+  expect((await call("POST /finance/settlements/import", report("asin|cost"), SETUP)).status).toBe(422);
+});

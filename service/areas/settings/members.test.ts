@@ -1,0 +1,78 @@
+import { expect, test } from "vitest";
+import type { MeRecord } from "#core/api/records/account.ts";
+import type { ListPage } from "#core/api/records/common.ts";
+import type { AuditLogEntry, WorkspaceInvitation } from "#core/api/records/settings.ts";
+import { devToken } from "#service/identity/identity.ts";
+import { DAY } from "#service/kernel/clock.ts";
+import { PEOPLE, type Person, WORKSPACES } from "#service/kernel/samples.ts";
+import { userByEmail } from "#service/kernel/service.ts";
+import { testService } from "#service/testing.ts";
+
+const { ask, call, control } = testService();
+
+const NEW = "Kim@example.com";
+const invite = (role: string, email = NEW) =>
+  call<WorkspaceInvitation>("POST /organization/invitations", { email, role });
+const signIn = () => ({ authorization: `Bearer ${devToken(control.service, { email: NEW }).access_token}` });
+const idOf = (email: string) => userByEmail(control.service, email)!.id;
+
+test("a colleague joins with the invited role, is held to it, loses access at once, and all is in the log", async () => {
+  await invite("viewer");
+  const how = { headers: signIn() };
+  expect(await ask<MeRecord>("GET /me", undefined, how)).toMatchObject({
+    role: "viewer",
+    organizations: [{ id: WORKSPACES.live.id }],
+  });
+  const addTag = async () => (await call("POST /lead-tags", { name: "Kim's", color: null }, how)).status;
+  expect(await addTag()).toBe(403);
+  await ask(`PATCH /organization/members/${idOf(NEW)}`, { role: "analyst" });
+  expect(await addTag()).toBe(201);
+  await ask(`DELETE /organization/members/${idOf(NEW)}`);
+  expect((await call("GET /me", undefined, how)).status).toBe(403);
+
+  const { items } = await ask<ListPage<AuditLogEntry>>("GET /audit-logs?limit=6");
+  expect(items.map(({ action }) => action).reverse()).toEqual([
+    "invitation.create",
+    "invitation.accept",
+    "auth.sign_in",
+    "member.update",
+    "lead_tag.create",
+    "member.remove",
+  ]);
+});
+
+test.each<[string, () => unknown]>([
+  ["never invited", () => {}],
+  ["invited too long ago", () => invite("viewer").then(() => control.advance(14 * DAY + 1))],
+  [
+    "whose invitation was revoked",
+    () => invite("viewer").then(({ body }) => ask(`DELETE /organization/invitations/${body.id}`)),
+  ],
+])("somebody %s gets only a workspace of their own", async (_, before) => {
+  await before();
+  const me = await ask<MeRecord>("GET /me", undefined, { headers: { ...signIn(), "x-organization-id": "" } });
+  expect(me.organizations.map(({ name }) => name)).toEqual(["My workspace"]);
+});
+
+test.each<[Person, Person, string, number]>([
+  ["owner", "owner", "viewer", 403],
+  ["owner", "admin", "owner", 200],
+  ["admin", "owner", "viewer", 403],
+  ["admin", "analyst", "admin", 403],
+  ["admin", "analyst", "viewer", 200],
+  ["analyst", "viewer", "analyst", 403],
+])("%s makes %s a %s: %i", async (as, who, role, status) => {
+  const path = `/organization/members/${idOf(PEOPLE[who].email)}`;
+  expect((await call(`PATCH ${path}`, { role }, { as })).status).toBe(status);
+});
+
+test("invitations are refused for a member, above an admin's rights, and beyond 20 a day even if revoked", async () => {
+  expect((await invite("viewer", PEOPLE.admin.email)).status).toBe(409);
+  expect(
+    (await call("POST /organization/invitations", { email: NEW, role: "admin" }, { as: "admin" })).status,
+  ).toBe(403);
+  for (let sent = 0; sent < 20; sent++) expect((await invite("viewer")).status).toBe(201);
+  expect((await invite("viewer")).body).toEqual({ detail: expect.stringContaining("20 invitations a day") });
+  control.advance(DAY);
+  expect((await invite("viewer")).status).toBe(201);
+});

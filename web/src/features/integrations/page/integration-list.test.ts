@@ -1,0 +1,57 @@
+import { expect, test } from "vitest";
+import type { Integration } from "#core/api/records/integrations.ts";
+import { discordWebhookSchema, maskDiscordWebhook } from "../discord-webhook.ts";
+import { connectionSummary, integrationGroups } from "./integration-list.ts";
+
+const entry = (key: string, status: string, category = ""): Integration => ({
+  key,
+  name: key,
+  status,
+  category,
+  reason: null,
+  reason_kind: null,
+  connect_url: null,
+  capabilities: [],
+});
+
+test.each([
+  [[entry("discord", "connected")], "Nothing connected yet."],
+  [
+    [
+      entry("google_sheets", "awaiting_credentials"),
+      entry("keepa", "demo"),
+      entry("amazon_spapi", "connected"),
+    ],
+    "1 connected · 1 on sample data · 1 needs attention.",
+  ],
+  [[entry("keepa", "paused"), entry("google_sheets", "paused")], "2 need attention."],
+])("summary %#", (list, summary) => expect(connectionSummary(list)).toBe(summary));
+
+test("groups stand in their order, and rows by status", () => {
+  const groups = integrationGroups([
+    entry("sample", "demo", "Development"),
+    entry("a", "paused", "AI"),
+    entry("b", "disabled", "AI"),
+    entry("c", "connected"),
+    entry("keepa", "connected"),
+    entry("discord", "available", "Notifications"),
+    entry("amazon_spapi", "available"),
+  ]);
+  expect(groups.map(({ id, rows }) => [id, ...rows.map(({ key }) => key)].join(" "))).toEqual([
+    "data-planes amazon_spapi keepa",
+    "cat-notifications discord",
+    "cat-ai b a",
+    "cat-other c",
+    "cat-development sample",
+  ]);
+});
+
+test.each([
+  [" https://discordapp.com/api/webhooks/123456/secret ", "discord.com/api/webhooks/…3456/••••••"],
+  ["https://discord.com/api/webhooks/x9", "discord.com/api/webhooks/…/••••••"],
+  ["https://discord.com/api/webhooks/", "Paste a Discord webhook URL: https://discord.com/api/webhooks/…"],
+  ["https://discord.com/api/webhooks/".padEnd(301, "1"), "300 characters max"],
+])("webhook %#", (webhook_url, shown) => {
+  const { data, error } = discordWebhookSchema.safeParse({ webhook_url });
+  expect(data ? maskDiscordWebhook(data.webhook_url) : error?.issues[0]?.message).toBe(shown);
+});

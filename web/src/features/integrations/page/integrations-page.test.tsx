@@ -1,0 +1,106 @@
+import { screen, within } from "@testing-library/react";
+import { expect, test, vi } from "vitest";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
+
+const COMPLETE = "POST /integrations/*/complete";
+
+async function press(page: OpenPage, name: string | RegExp, place = page.main) {
+  await page.user.click(place.getByRole("button", { name }));
+  await page.settled();
+}
+
+/** Gives the address at which the browser brings the person back. */
+async function consent(page: OpenPage): Promise<string> {
+  const opened = vi.spyOn(page.bridge.shell, "openExternal");
+  await press(page, "Sign in with Amazon");
+  return `/integrations${new URL(opened.mock.lastCall![0]).search}`;
+}
+
+test("Amazon is connected with one click here and one there, and can be disconnected", async () => {
+  const page = await openPage("/integrations", { workspace: "setup" });
+  await page.go(await consent(page));
+  await page.pass(100);
+  expect(page.toasts()).toEqual(["Amazon Selling Partner API connected. Checking the connection now…"]);
+  expect([page.address(), page.sent(COMPLETE).length]).toEqual(["/integrations", 1]);
+  page.main.getByText("2 connected · 1 ready to connect.");
+
+  await press(page, "Manage Amazon Seller Account");
+  await press(page, "Disconnect");
+  await press(page, "Disconnect", within(screen.getByRole("dialog")));
+  page.main.getByText("Connect your Amazon account above first.");
+});
+
+test("after a lost answer the address stays, and the same link still finishes", async () => {
+  const page = await openPage("/integrations", { workspace: "setup" });
+  const back = await consent(page);
+  const held = page.hold(COMPLETE);
+  await page.go(back);
+  page.main.getByText("Finishing connection…");
+  await held.lose();
+  await page.settled();
+  expect(page.address()).toBe(back);
+
+  await page.go("/settings/account");
+  await page.user.type(page.main.getByRole("textbox", { name: "Your name" }), "x{Enter}");
+  await page.settled();
+  await page.go(back);
+  await screen.findByText(/Checking the connection now/);
+});
+
+test.each([
+  ["amazon_spapi", 1],
+  ["unheard_of", 0],
+])("a dead link for %s is told and leaves the address", async (provider, requests) => {
+  const address = `/integrations?link=${"a".repeat(20)}&provider=${provider}`;
+  const page = await openPage(address);
+  await page.main.findByText(/^This authorization link expired/);
+  await vi.waitFor(() => expect(page.address()).toBe("/integrations"));
+  await page.go(address);
+  expect([page.sent(COMPLETE).length, page.toasts()]).toEqual([requests, []]);
+});
+
+test("an address that the host won't open is told", async () => {
+  const page = await openPage("/integrations", { workspace: "setup" });
+  page.control.fault({
+    path: "/integrations/google_sheets/authorize",
+    status: 200,
+    body: { authorize_url: "http://a.example" },
+  });
+  await press(page, "Connect Google account");
+  await screen.findByText("The authorization link from the server was not a valid URL.");
+});
+
+test("the hash opens the webhook form, which shows a saved address masked until it is removed", async () => {
+  const page = await openPage("/integrations#discord");
+  await press(page, "Remove saved webhook");
+  await screen.findByText("No Discord webhook is saved.");
+  const field = page.main.getByLabelText<HTMLInputElement>("Webhook URL");
+  await page.user.type(field, "https://discord.com/api/webhooks/98765/hush{Enter}");
+  await page.main.findByText("Saved: discord.com/api/webhooks/…8765/••••••");
+  expect(field.value).toBe("");
+  await press(page, "Remove saved webhook");
+  expect(page.main.queryByText(/^Saved:/)).toBeNull();
+});
+
+test.each([
+  ["viewer", "live", "Viewers can't sync. Ask an owner or admin.", true],
+  ["viewer", "setup", "Connect your Amazon account above first.", true],
+  ["owner", "demo", "The Demo Workspace uses sample data, so there is nothing to sync.", false],
+] as const)("a %s of %s can't sync", async (role, workspace, reason, hasUpload) => {
+  const { main } = await openPage("/integrations#amazon-data", { role, workspace });
+  main.getByRole("button", { name: "Sync everything", description: reason });
+  expect(main.queryByText("Upload a settlement report") !== null).toBe(hasUpload);
+  expect(main.queryByRole("button", { name: /Disconnect|Sign in with|Check connection/ })).toBeNull();
+});
+
+test("a settlement report is sent as it is chosen", async () => {
+  const page = await openPage("/integrations#amazon-data", { workspace: "setup" });
+  const text =
+    "settlement-id\ttransaction-type\tamount-type\tamount-description\tamount\tposted-date\n7\tother\tother\tStorage Fee\t-2.00\t2026-03-01";
+  await page.user.upload(
+    page.main.getByLabelText(/^Drop a settlement report/),
+    new File([text], "report.txt"),
+  );
+  await screen.findByText("Imported 1 settlement line");
+  await page.main.findByText("Settlement ID: 7");
+});

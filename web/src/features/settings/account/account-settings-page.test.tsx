@@ -1,0 +1,49 @@
+import { screen, within } from "@testing-library/react";
+import { expect, test, vi } from "vitest";
+import { openPage } from "#testing/open-page.tsx";
+
+const ADDRESS = "/settings/account";
+
+test("a name is saved only when it differs, and a refusal stands at its field", async () => {
+  const page = await openPage(ADDRESS);
+  const field = page.main.getByRole<HTMLInputElement>("textbox", { name: "Your name" });
+  await page.user.type(field, "  {Enter}");
+  await page.settled();
+  expect(page.sent("PATCH /me/profile")).toEqual([]);
+
+  page.control.fault({ path: "/me/profile", status: 409, body: { detail: "Not now" }, times: 1 });
+  await page.user.type(field, "Berg{Enter}");
+  await page.main.findByText("Not now");
+  expect(page.toasts()).toEqual([]);
+  await page.user.type(field, "er{Enter}");
+  await screen.findByText("Name saved");
+  expect(field.value).toBe("Nora Lindqvist Berger");
+});
+
+test("the looks are kept on the device, and the defaults aren't", async () => {
+  const page = await openPage(ADDRESS);
+  const choose = async (...names: string[]) => {
+    for (const name of names) await page.user.click(page.main.getByRole("radio", { name }));
+    return ["zq-color-scheme", "zq-density"].map((key) => localStorage.getItem(key));
+  };
+  expect(await choose("Classic", "Compact")).toEqual(["classic", "compact"]);
+  expect(await choose("Mono (default)", "Layout default")).toEqual([null, null]);
+  await choose("Aura");
+  expect(document.documentElement.dataset.ui).toBe("aura");
+});
+
+test("deleting the account tells what goes with it, then signs out", async () => {
+  const page = await openPage(ADDRESS);
+  const signOut = vi.spyOn(page.bridge.auth, "signOut");
+  page.main.getByText(
+    /^Demo Workspace \(sample data\) is deleted with your account, and 4 other members lose access/,
+  );
+  page.main.getByText("Lindqvist Handel is deleted with your account.");
+  await page.user.click(page.main.getByRole("button", { name: "Delete my account" }));
+  const dialog = within(screen.getByRole("dialog"));
+  await page.user.type(dialog.getByRole("textbox"), "DELETE");
+  await page.user.click(dialog.getByRole("button", { name: "Delete my account" }));
+  await vi.waitFor(() => expect(page.address()).toMatch(/^\/login/));
+  expect([page.sent("DELETE /me").length, signOut.mock.calls.length]).toEqual([1, 1]);
+  await screen.findByText("Your account was deleted");
+});

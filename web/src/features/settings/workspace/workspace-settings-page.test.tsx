@@ -1,0 +1,106 @@
+import { screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { PEOPLE, WORKSPACES } from "#service/kernel/samples.ts";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
+import { invitationState } from "./members.ts";
+import { formatUsageDollars } from "./usage-dollars.ts";
+
+const ADDRESS = "/settings/workspace";
+
+const roleOf = (email: string) =>
+  screen.getByRole<HTMLSelectElement>("combobox", { name: `Role for ${email}` });
+const removeOf = (email: string) =>
+  within(roleOf(email).closest("tr")!).getByRole("button", { name: "Remove" });
+
+async function confirm(page: OpenPage, name: string, typed?: string) {
+  const dialog = within(screen.getByRole("dialog"));
+  if (typed) await page.user.type(dialog.getByRole("textbox"), typed);
+  await page.user.click(dialog.getByRole("button", { name }));
+  await page.settled();
+}
+
+test("an analyst asks for no members and can't delete", async () => {
+  const page = await openPage(ADDRESS, { role: "analyst" });
+  page.main.getByText("Only owners and admins can manage members.");
+  page.main.getByText(/Only an owner can do this\.$/);
+  expect([...page.sent("/organization/*"), ...page.sent("/me/deletion-preview")]).toEqual([]);
+});
+
+test("an admin changes analysts and viewers only, and a refusal changes nothing", async () => {
+  const page = await openPage(ADDRESS, { role: "admin" });
+  expect([PEOPLE.admin, PEOPLE.owner].map(({ email }) => removeOf(email).title)).toEqual([
+    "You can't change your own role or remove yourself.",
+    "Only an owner can change admins and owners.",
+  ]);
+  const { email } = PEOPLE.analyst;
+  expect([...roleOf(email).options].map(({ text }) => text)).toEqual(["Analyst", "Viewer"]);
+  await page.user.selectOptions(roleOf(email), "Viewer");
+  await page.settled();
+  expect(roleOf(email).value).toBe("viewer");
+
+  page.control.fault({ path: "/organization/members/*", status: 409, body: { detail: "Not now" }, times: 1 });
+  await page.user.click(removeOf(email));
+  await confirm(page, "Remove member");
+  expect(screen.queryByRole("dialog")).toBeNull();
+  await page.user.click(removeOf(email));
+  await confirm(page, "Remove member");
+  await screen.findByText(`${email} was removed from the workspace`);
+  expect(page.main.queryByText(email)).toBeNull();
+});
+
+test("an invitation is sent, listed and revoked", async () => {
+  const page = await openPage(ADDRESS, { workspace: "quiet" });
+  const field = page.main.getByLabelText<HTMLInputElement>("Invite by email");
+  await page.user.selectOptions(page.main.getByLabelText("Role for the invitation"), "Admin");
+  await page.user.type(field, " kim@example.com {Enter}");
+  const list = await page.main.findByRole("table", { name: "Invitations" });
+  expect([list.textContent, field.value]).toEqual([
+    expect.stringContaining("Admin · Waiting to join · expires in"),
+    "",
+  ]);
+  await page.user.click(page.main.getByRole("button", { name: "Revoke" }));
+  await page.settled();
+  expect(page.main.queryByText("Invitations")).toBeNull();
+});
+
+test("retention takes whole days from 1 to 3650", async () => {
+  const page = await openPage(ADDRESS);
+  const field = page.main.getByLabelText("Keep history for");
+  for (const text of ["0", "3651", "12.5", " 030 "]) {
+    await page.user.clear(field);
+    await page.user.type(field, `${text}{Enter}`);
+    await page.main.findByText(text === " 030 " ? /^Set to 30 days/ : "Between 1 and 3650 days");
+  }
+  expect(page.sent("PUT /settings/retention")).toHaveLength(1);
+});
+
+test("a deletion that stops partway says so, and the next one moves on", async () => {
+  const page = await openPage(ADDRESS);
+  page.control.flip({ "settings.deletion": ["stops", "finishes"] });
+  async function remove() {
+    await page.user.click(page.main.getByRole("button", { name: "Delete organization" }));
+    await confirm(page, "Delete organization", WORKSPACES.live.name);
+  }
+  await remove();
+  await page.main.findByText(
+    /Already done, and not undone: connected Google access was revoked\. Delete it again/,
+  );
+  await remove();
+  await screen.findByText(`Deleted ${WORKSPACES.live.name}. You're now in ${WORKSPACES.quiet.name}.`);
+  expect([page.address(), page.toasts().length]).toEqual(["/", 2]);
+});
+
+test.each([
+  [{ accepted_at: "2026-01-01T00:00:00Z", expires_at: "2026-01-02T00:00:00Z" }, "accepted"],
+  [{ accepted_at: null, expires_at: "2026-01-02T00:00:00Z" }, "expired"],
+  [{ accepted_at: null, expires_at: "soon" }, "pending"],
+])("an invitation without a status: %j is %s", (invitation, state) => {
+  expect(invitationState(invitation, Date.parse("2026-02-01"))).toBe(state);
+});
+
+test.each([
+  [0.0042, "$0.0042"],
+  ["25", "$25.00"],
+  [12.499, "$12.50"],
+  ["much", "Unknown"],
+])("%s is %s", (amount, text) => expect(formatUsageDollars(amount)).toBe(text));
