@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { z } from "zod";
 import type { AuthorizeLink, IntegrationCompletion } from "#core/api/records/integrations.ts";
+import { notify } from "#service/areas/notifications/notify.ts";
 import { need } from "#service/kernel/access.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { refuse } from "#service/kernel/refusal.ts";
@@ -29,6 +30,19 @@ function checkProvider(workspace: Workspace, provider: string): void {
   if (provider === "amazon_spapi") need(workspace, "real");
 }
 
+function tellOfCancelled({ workspaces }: Service, { workspaceId }: Link): void {
+  const workspace = workspaces.get(workspaceId);
+  if (!workspace) return;
+  notify(workspace, {
+    plane: "amazon",
+    category: "security",
+    severity: "warning",
+    title: "An authorization link was cancelled",
+    body: "It was opened by another person or in another workspace. Start the connection again.",
+    link: "/integrations",
+  });
+}
+
 export const linkRoutes = [
   get(
     "/integrations/:provider/authorize",
@@ -53,8 +67,10 @@ export const linkRoutes = [
       const link = links(service).get(code);
       links(service).delete(code);
       if (link?.provider !== provider || link.until < now) refuse(400, "This link has expired or was used.");
-      if (link.userId !== user.id || link.workspaceId !== workspace.id)
+      if (link.userId !== user.id || link.workspaceId !== workspace.id) {
+        tellOfCancelled(service, link);
         refuse(403, "Another person or workspace started this link.");
+      }
 
       note({ target: integration(workspace, provider).name });
       if (provider === "amazon_spapi") return { activation: connectAmazon(workspace, now) };

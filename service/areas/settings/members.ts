@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { WorkspaceInvitation, WorkspaceMember } from "#core/api/records/settings.ts";
+import { notify } from "#service/areas/notifications/notify.ts";
 import { INVITATION_MS, type Invitation, invitations, statusOf } from "#service/identity/invitations.ts";
 import { demand } from "#service/kernel/access.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
@@ -96,6 +97,13 @@ export const memberRoutes = [
   del("/organization/members/:user", { right: "team.members", audit: "member.remove" }, (member) => {
     const { user_id, email, role } = colleagueAt(member);
     member.workspace.members.delete(user_id);
+    notify(member.workspace, {
+      plane: "amazon",
+      category: "security",
+      title: "A member was removed from this workspace",
+      body: "The audit log tells owners and admins who it was.",
+      link: "/settings/workspace",
+    });
     member.note({ target: email, details: { role } });
   }),
   get("/organization/invitations", "team.members", (member) =>

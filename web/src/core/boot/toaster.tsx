@@ -2,8 +2,13 @@ import { DismissableLayer } from "radix-ui/internal";
 import { useEffect } from "react";
 import { Toaster as Sonner, toast } from "sonner";
 import { sessionStore } from "#core/session/session-store.ts";
+import { FAREWELL } from "#core/session/toasts.ts";
 import { buttonClasses } from "#ui/button.tsx";
 import { useThemeSetting } from "#ui/layout/store.ts";
+
+function dismissToasts(): void {
+  for (const { id } of toast.getToasts()) if (id !== FAREWELL.id) toast.dismiss(id);
+}
 
 /** Where short messages show up. Each can be closed, also over an open dialog, which stays. */
 export function Toaster() {
@@ -11,7 +16,7 @@ export function Toaster() {
   const { generation } = sessionStore.use();
   // What a message says and leads to belongs to the person and the workspace it came up in.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end of a generation is what counts
-  useEffect(() => () => void toast.dismiss(), [generation]);
+  useEffect(() => dismissToasts, [generation]);
   return (
     <DismissableLayer.Branch className="pointer-events-auto">
       <Sonner

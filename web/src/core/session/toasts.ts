@@ -9,3 +9,6 @@ export function persistErrorToasts(): void {
   const show = toast.error;
   toast.error = (message, options) => show(message, { duration: Number.POSITIVE_INFINITY, ...options });
 }
+
+/** For the one message that outlives its workspace or session, because it tells how that ended. */
+export const FAREWELL = { id: "farewell" };

@@ -45,5 +45,6 @@ test("deleting the account tells what goes with it, then signs out", async () =>
   await page.user.click(dialog.getByRole("button", { name: "Delete my account" }));
   await vi.waitFor(() => expect(page.address()).toMatch(/^\/login/));
   expect([page.sent("DELETE /me").length, signOut.mock.calls.length]).toEqual([1, 1]);
-  await screen.findByText("Your account was deleted");
+  await page.pass(1000);
+  expect(page.toasts()).toEqual(["Your account was deleted"]);
 });

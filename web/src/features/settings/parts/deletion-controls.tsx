@@ -1,8 +1,10 @@
 import { useQuery } from "@tanstack/react-query";
 import type { ReactNode } from "react";
+import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useAppRouter } from "#core/session/router-hooks.ts";
+import { FAREWELL } from "#core/session/toasts.ts";
 import { Button } from "#ui/button.tsx";
 import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
 import { useWrite } from "#ui/use-write.ts";
@@ -51,9 +53,11 @@ export function DeleteWorkspaceSection() {
   const deletion = useWrite({
     ...DELETION,
     send: () => endpoints.deleteOrganization(name),
-    says: ({ provisioned, next_organization_name }) =>
-      `Deleted ${name}. ${provisioned ? "A new private workspace is ready for you." : `You're now in ${next_organization_name}.`}`,
-    onSuccess({ next_organization_id }) {
+    onSuccess({ provisioned, next_organization_id, next_organization_name }) {
+      const next = provisioned
+        ? "A new private workspace is ready for you."
+        : `You're now in ${next_organization_name}.`;
+      toast.success(`Deleted ${name}. ${next}`, FAREWELL);
       setOrganization(next_organization_id);
       router.replace("/");
     },
@@ -100,8 +104,10 @@ export function DeleteAccountSection() {
   const deletion = useWrite({
     ...DELETION,
     send: () => endpoints.deleteMe(),
-    says: "Your account was deleted",
-    onSuccess: () => signOut(),
+    onSuccess() {
+      toast.success("Your account was deleted", FAREWELL);
+      return signOut();
+    },
   });
 
   return (

@@ -86,8 +86,9 @@ test("a deletion that stops partway says so, and the next one moves on", async (
     /Already done, and not undone: connected Google access was revoked\. Delete it again/,
   );
   await remove();
-  await screen.findByText(`Deleted ${WORKSPACES.live.name}. You're now in ${WORKSPACES.quiet.name}.`);
-  expect([page.address(), page.toasts().length]).toEqual(["/", 2]);
+  await page.pass(1000);
+  expect(page.address()).toBe("/");
+  expect(page.toasts()).toEqual([`Deleted ${WORKSPACES.live.name}. You're now in ${WORKSPACES.quiet.name}.`]);
 });
 
 test.each([
