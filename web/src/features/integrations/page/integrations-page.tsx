@@ -73,7 +73,11 @@ function Groups({ integrations }: { integrations: Integration[] }) {
           >
             {row.key === "amazon_spapi" && (
               <>
-                {isConnected(row) && isAdmin && <AmazonConnectionCheck />}
+                {isConnected(row) && isAdmin && (
+                  <div className="rounded-card border border-line">
+                    <AmazonConnectionCheck />
+                  </div>
+                )}
                 <AmazonDataSection />
               </>
             )}

@@ -51,7 +51,7 @@ export function FeatureGroup({ feature, rows, sources }: FeatureGroupProps) {
                 <TableHead className="w-[19%]">Class</TableHead>
                 <TableHead className="w-[15%]">Data from</TableHead>
                 <TableHead className="w-[24%]">Source and operation</TableHead>
-                <TableHead>Freshness</TableHead>
+                <TableHead priority="medium">Freshness</TableHead>
                 <TableHead resizable={false} className="w-px">
                   <span className="sr-only">Details</span>
                 </TableHead>
@@ -100,7 +100,9 @@ const SourceRow = ({ row, isSelected, onSelect }: SourceRowProps) => (
         <div className="wrap-anywhere line-clamp-2 text-ink-3 text-label">{row.operation}</div>
       )}
     </TableCell>
-    <TableCell className="text-ink-2">{freshnessText(row.freshness)}</TableCell>
+    <TableCell priority="medium" className="text-ink-2">
+      {freshnessText(row.freshness)}
+    </TableCell>
     <TableCell>
       <Button
         variant="ghost"
