@@ -15,6 +15,7 @@ import { profitRoutes } from "./profit/routes.ts";
 import { repricerRoutes } from "./repricer/routes.ts";
 import { researchRoutes } from "./research/routes.ts";
 import { reviewRoutes } from "./reviews/routes.ts";
+import { sellerTrackingRoutes } from "./seller-tracking/routes.ts";
 import { sellerRoutes } from "./sellers/routes.ts";
 import { settingsRoutes } from "./settings/routes.ts";
 import { shipmentRoutes } from "./shipments/routes.ts";
@@ -39,6 +40,7 @@ export const routes: readonly Route[] = [
   ...researchRoutes,
   ...reviewRoutes,
   ...sellerRoutes,
+  ...sellerTrackingRoutes,
   ...settingsRoutes,
   ...shipmentRoutes,
   ...sourcingRoutes,

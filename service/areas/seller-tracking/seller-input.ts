@@ -8,6 +8,7 @@ const SELLER_LINK =
 const LINK_KINDS: Record<string, string> = { seller: "profile_url", me: "storefront_url", smid: "offer_url" };
 
 export const NOT_A_SELLER = "That isn't a seller ID, or an Amazon link with seller=, me= or smid= in it.";
+export const IS_AMAZON = "This is Amazon itself, which has no storefront to track.";
 
 /** The seller that an id or a link names, whether or not there is one. */
 export function readSellerInput({ marketplace }: Workspace, text: string): ParsedSellerInput | null {

@@ -291,7 +291,7 @@ export interface StorefrontCheck {
 
 export interface StorefrontCheckResult {
   ran: boolean;
-  snapshot: StorefrontCheck;
+  snapshot: StorefrontCheck | null;
   seller: TrackedSeller;
 }
 

@@ -1,0 +1,248 @@
+import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
+import { hash } from "#service/kernel/random.ts";
+import { type KeepaRead, TOKEN_COSTS } from "#service/kernel/tokens.ts";
+import { dayOf, isOffering } from "#service/world/market.ts";
+import type { Product, Seller, World } from "#service/world/world.ts";
+import {
+  type Change,
+  type Check,
+  isComplete,
+  observedAsins,
+  prefsOf,
+  type Sighting,
+  type Tracked,
+  type Tracking,
+} from "./record.ts";
+import { type Finding, storefrontFindings } from "./storefront-findings.ts";
+
+const WEEK = 7 * DAY;
+const EVENTS_KEPT = 60 * DAY;
+const CHECKS_KEPT = 120;
+/** From so many new products, if they double the list, it is Keepa that changed and not the seller. */
+const BULK = 25;
+const UNKNOWN_SELLER = "Keepa knows no seller with this ID.";
+
+export const TRACKING_PURPOSE = "seller_tracking";
+
+export const detailsRead = (asins: readonly string[]): KeepaRead => ({
+  kind: "product",
+  keys: asins,
+  purpose: TRACKING_PURPOSE,
+  cacheMs: 6 * HOUR,
+});
+
+export interface CheckOrder {
+  world: World;
+  tracking: Tracking;
+  seller: Tracked;
+  at: number;
+  trigger: Check["trigger"];
+  newId(): string;
+  /** Gives what the reads cost. If it throws, nothing has changed. */
+  pay(...reads: KeepaRead[]): number;
+}
+
+export const listPrice = (...reads: KeepaRead[]) =>
+  reads.reduce((sum, { kind, keys }) => sum + TOKEN_COSTS[kind] * keys.length, 0);
+
+/** Reads a storefront, and keeps the check and what it found. Gives the changes that are news. */
+export function runCheck(order: CheckOrder): Change[] {
+  const { world, tracking, seller, at, trigger } = order;
+  const prefs = prefsOf(seller);
+  const shop = world.seller(seller.sellerId);
+  const listed = shop ? world.storefront(shop, at) : [];
+  const isFirst = seller.baselineAt === null;
+  const isCutShort = !isFirst && trigger === "schedule" && hash(`${seller.id} ${dayOf(at)}`) % 45 === 0;
+
+  const lacking = isCutShort ? [] : listed.map(({ asin }) => asin).filter((it) => !tracking.detailed.has(it));
+  const unseen = new Set(
+    lacking.filter((it) => !isFirst && !seller.products.has(it)).slice(0, prefs.enrich_new_limit),
+  );
+  const lookedUp = [
+    ...unseen,
+    ...lacking.filter((it) => !unseen.has(it)).slice(0, prefs.enrich_backfill_limit),
+  ];
+  const priced = isCutShort || !prefs.alert_price ? [] : listed.slice(0, prefs.price_watch_limit);
+  const tokens = order.pay(
+    { kind: "storefront", keys: [seller.sellerId], purpose: TRACKING_PURPOSE, cacheMs: 0 },
+    detailsRead([...new Set([...lookedUp, ...priced.map(({ asin }) => asin)])]),
+  );
+  for (const asin of lookedUp) tracking.detailed.add(asin);
+
+  const check: Check = {
+    id: order.newId(),
+    at,
+    status: !shop ? "error" : isFirst ? "baseline" : isCutShort ? "inconclusive" : "ok",
+    trigger,
+    count: null,
+    reported: shop ? listed.length : null,
+    added: [],
+    removed: [],
+    tokens,
+    notes: !shop
+      ? [UNKNOWN_SELLER]
+      : isCutShort
+        ? ["Keepa's list was incomplete, so nothing counts as missing."]
+        : [],
+  };
+  const findings = shop && !isCutShort ? readList(order, check, shop, listed, priced) : [];
+  const changes = findings.map((finding) => ({ ...finding, id: order.newId(), at }));
+
+  seller.problem = shop ? null : UNKNOWN_SELLER;
+  seller.nextAt = at + prefs.interval_hours * HOUR;
+  seller.checks = [...seller.checks.slice(1 - CHECKS_KEPT), check];
+  seller.events = [...seller.events.filter((it) => it.at > at - EVENTS_KEPT), ...changes];
+  return isFirst ? [] : changes;
+}
+
+function readList(
+  order: CheckOrder,
+  check: Check,
+  shop: Seller,
+  listed: Product[],
+  priced: Product[],
+): Finding[] {
+  const { world, seller, at } = order;
+  const before = seller.checks.findLast(isComplete);
+  const findings = before
+    ? [
+        ...storefrontFindings({
+          world,
+          seller,
+          at,
+          since: before.at,
+          listed,
+          priced,
+          before: observedAsins(seller),
+        }),
+        ...arrivals(order, check, shop, listed),
+        ...departures(order, check, listed),
+      ]
+    : baseline(order, check, shop, listed);
+
+  const kept = [...seller.products.values()].filter(({ removedAt }) => removedAt === null).length;
+  if (kept > listed.length)
+    check.notes.push(`${kept - listed.length} not in Keepa's list, kept until confirmed.`);
+  check.count = kept;
+  if (listed.length > 0) seller.activeAt = at;
+  return findings;
+}
+
+/** One product in six is listed anew by whoever takes it up; Keepa then dates the listing from that day. */
+function listingDate(product: Product, shop: Seller, at: number): number {
+  const listing = product.chance % 6 === 0 && product.sellers.find(({ seller }) => seller === shop);
+  for (let day = dayOf(at); listing && day > dayOf(at) - 45; day--) {
+    if (!isOffering(product, listing, day - 1)) return day * DAY;
+  }
+  return product.listedAt;
+}
+
+const sight = (product: Product, shop: Seller, at: number, inBaseline: boolean): Sighting => ({
+  firstAt: at,
+  lastAt: at,
+  inBaseline,
+  listedAt: listingDate(product, shop, at),
+  missed: 0,
+  removedAt: null,
+});
+
+const newListing = (asin: string, { listedAt }: Sighting, more?: Finding["details"]): Finding => ({
+  kind: "sf_new_listing",
+  asin,
+  line: "A new listing in the storefront.",
+  details: { listed_since: iso(listedAt), ...more },
+});
+
+const removal = (asin: string, { lastAt }: Sighting, more: Finding["details"]): Finding => ({
+  kind: "sf_removed",
+  asin,
+  line: "No longer in the storefront.",
+  details: { last_seen: iso(lastAt), ...more },
+});
+
+/** The first list, and what Keepa can still tell of the week before. */
+function baseline(
+  { world, seller, at }: CheckOrder,
+  check: Check,
+  shop: Seller,
+  listed: Product[],
+): Finding[] {
+  const catchUp = { catch_up: true, tracking_started: iso(seller.addedAt) };
+  const findings: Finding[] = [];
+  seller.baselineAt = at;
+  for (const product of listed) {
+    const sighting = sight(product, shop, at, true);
+    seller.products.set(product.asin, sighting);
+    if (sighting.listedAt <= at - WEEK) continue;
+    check.added.push(product.asin);
+    findings.push(newListing(product.asin, sighting, catchUp));
+  }
+  for (let then = at - DAY; then > at - WEEK; then -= DAY) {
+    for (const product of world.storefront(shop, then)) {
+      if (seller.products.has(product.asin)) continue;
+      const sighting = { ...sight(product, shop, then, true), missed: 1 };
+      seller.products.set(product.asin, sighting);
+      findings.push(removal(product.asin, sighting, { ...catchUp, likely: true, confirmed_at: null }));
+    }
+  }
+  return findings;
+}
+
+/** A removal that the first check could only suspect. */
+const suspicionOf = ({ events }: Tracked, asin: string) =>
+  events.find((it) => it.asin === asin && it.details?.likely && !it.details.confirmed_at);
+
+function arrivals(
+  { tracking, seller, at }: CheckOrder,
+  check: Check,
+  shop: Seller,
+  listed: Product[],
+): Finding[] {
+  const recent = at - prefsOf(seller).new_listing_days * DAY;
+  const findings: Finding[] = [];
+  for (const product of listed) {
+    const { asin } = product;
+    const known = seller.products.get(asin);
+    if (!known) {
+      const sighting = sight(product, shop, at, false);
+      const isDated = tracking.detailed.has(asin);
+      const details = isDated ? { listing_age: "older", listed_since: iso(sighting.listedAt) } : null;
+      seller.products.set(asin, sighting);
+      findings.push(
+        isDated && sighting.listedAt > recent
+          ? newListing(asin, sighting)
+          : { kind: "sf_new", asin, line: "New in the storefront.", details },
+      );
+      continue;
+    }
+    if (known.removedAt !== null) {
+      const line = `Back in the storefront, last seen ${iso(known.lastAt).slice(0, 10)}.`;
+      findings.push({ kind: "sf_returned", asin, line, details: null });
+    } else if (known.missed > 0) {
+      const mistaken = suspicionOf(seller, asin);
+      seller.events = seller.events.filter((it) => it !== mistaken);
+    }
+    Object.assign(known, { lastAt: at, missed: 0, removedAt: null });
+  }
+  check.added = findings.flatMap(({ asin }) => asin ?? []);
+  const count = findings.length;
+  return count >= BULK && 2 * count > listed.length
+    ? [{ kind: "sf_bulk_new", asin: null, line: `${count} products appeared at once.`, details: { count } }]
+    : findings;
+}
+
+function departures({ seller, at }: CheckOrder, check: Check, listed: Product[]): Finding[] {
+  const offered = new Set(listed.map(({ asin }) => asin));
+  const { removal_confirmations } = prefsOf(seller);
+  const findings: Finding[] = [];
+  for (const [asin, sighting] of seller.products) {
+    if (offered.has(asin) || sighting.removedAt !== null || ++sighting.missed < removal_confirmations)
+      continue;
+    sighting.removedAt = at;
+    check.removed.push(asin);
+    const suspected = suspicionOf(seller, asin)?.details;
+    if (suspected) suspected.confirmed_at = iso(at);
+    else findings.push(removal(asin, sighting, { checks_missing: sighting.missed }));
+  }
+  return findings;
+}

@@ -1,0 +1,58 @@
+import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
+import { trackedSellerLink } from "#features/seller-tracking/links.ts";
+import { notify } from "#service/areas/notifications/notify.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { dayOf } from "#service/world/market.ts";
+import { countOf } from "#ui/format.ts";
+import { type Change, nameOf, prefsOf, type Tracked } from "./record.ts";
+
+/** For each kind of change: the preference that asks for it, and what a notification counts it as. */
+const KINDS: Record<string, [keyof StorefrontPrefs, string]> = {
+  sf_new_listing: ["alert_new_listing", "new listing"],
+  sf_new: ["alert_new", "newly observed product"],
+  sf_returned: ["alert_new", "returned product"],
+  sf_bulk_new: ["alert_new", "coverage change"],
+  sf_removed: ["alert_removed", "removed product"],
+  sf_price: ["alert_price", "price change"],
+  sf_count: ["alert_count", "product count change"],
+  sf_mix: ["alert_mix", "catalogue mix change"],
+  sf_resumed: ["alert_resumed", "resumed storefront"],
+};
+
+/** A seller's changes make one notification. Beyond its limit for the day they wait for the next. */
+export function tellChanges(
+  workspace: Workspace,
+  seller: Tracked,
+  changes: readonly Change[],
+  at: number,
+): void {
+  const prefs = prefsOf(seller);
+  if (!prefs.in_app || prefs.max_notifications_per_day === 0) {
+    seller.untold = [];
+    return;
+  }
+  seller.untold.push(...changes.map(({ kind }) => kind).filter((kind) => prefs[KINDS[kind]![0]]));
+  seller.toldAt = seller.toldAt.filter((then) => dayOf(then) === dayOf(at));
+  if (seller.untold.length === 0 || seller.toldAt.length >= prefs.max_notifications_per_day) return;
+
+  const name = nameOf(workspace, seller);
+  const counts = Object.entries(KINDS).flatMap(([kind, [, noun]]) => {
+    const { length } = seller.untold.filter((it) => it === kind);
+    return length > 0 ? countOf(length, noun) : [];
+  });
+  notify(
+    workspace,
+    {
+      plane: "keepa",
+      category: "competitors",
+      title: `${name}: ${countOf(seller.untold.length, "storefront change")}`,
+      body: `${counts.join(", ")}.`,
+      link: trackedSellerLink(seller.id, "alerts"),
+      payload: { competitor_id: seller.id, seller_id: seller.sellerId, seller_name: name },
+      desktop: prefs.desktop,
+    },
+    at,
+  );
+  seller.untold = [];
+  seller.toldAt.push(at);
+}

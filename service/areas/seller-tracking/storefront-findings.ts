@@ -1,0 +1,81 @@
+import { DAY } from "#service/kernel/clock.ts";
+import type { Product, World } from "#service/world/world.ts";
+import { formatCurrency } from "#ui/format.ts";
+import { type Change, prefsOf, type Tracked } from "./record.ts";
+
+export type Finding = Omit<Change, "id" | "at">;
+
+interface Comparison {
+  world: World;
+  seller: Tracked;
+  at: number;
+  /** The complete check before, and the ASINs of its list. */
+  since: number;
+  before: readonly string[];
+  listed: readonly Product[];
+  /** Those whose price was looked up. */
+  priced: readonly Product[];
+}
+
+/** What changed beside single products coming and going, as far as the seller's preferences ask for it. */
+export function storefrontFindings(comparison: Comparison): Finding[] {
+  const prefs = prefsOf(comparison.seller);
+  const whole = (kind: string, line: string | false) =>
+    line ? { kind, asin: null, line, details: null } : [];
+  return [
+    comparison.priced.flatMap((product) => priceChange(comparison, product)),
+    whole("sf_count", prefs.alert_count && countChange(comparison)),
+    whole("sf_mix", prefs.alert_mix && mixShift(comparison)),
+    whole("sf_resumed", prefs.alert_resumed && resumption(comparison)),
+  ].flat();
+}
+
+function priceChange({ world, seller, at, since }: Comparison, product: Product): Finding | [] {
+  const { price_change_pct, price_change_min_usd } = prefsOf(seller);
+  const [old, price] = [world.market(product, since).price, world.market(product, at).price];
+  if (!old || !price || old === price) return [];
+  const step = Math.abs(price - old);
+  const percent = (100 * step) / old;
+  if (percent < Number(price_change_pct) || step < Number(price_change_min_usd)) return [];
+  const line = `The Buy Box ${price < old ? "fell" : "rose"} ${Math.round(percent)}%, from ${formatCurrency(old)} to ${formatCurrency(price)}.`;
+  return { kind: "sf_price", asin: product.asin, line, details: null };
+}
+
+function countChange({ seller, before, listed }: Comparison): string | false {
+  const { count_change_min, count_change_pct } = prefsOf(seller);
+  const step = Math.abs(listed.length - before.length);
+  return (
+    step >= count_change_min &&
+    100 * step >= count_change_pct * before.length &&
+    `The storefront ${listed.length > before.length ? "grew" : "shrank"} from ${before.length} to ${listed.length} products.`
+  );
+}
+
+function sharesOf(products: readonly Product[]): Map<string, number> {
+  const shares = new Map<string, number>();
+  for (const { category } of products)
+    shares.set(category.name, (shares.get(category.name) ?? 0) + 100 / products.length);
+  return shares;
+}
+
+function mixShift({ world, seller, before, listed }: Comparison): string | false {
+  if (before.length === 0 || listed.length === 0) return false;
+  const [old, now] = [sharesOf(before.flatMap((asin) => world.product(asin) ?? [])), sharesOf(listed)];
+  const { mix_shift_points } = prefsOf(seller);
+  for (const name of new Set([...now.keys(), ...old.keys()])) {
+    const [from, to] = [Math.round(old.get(name) ?? 0), Math.round(now.get(name) ?? 0)];
+    if (Math.abs(to - from) >= mix_shift_points)
+      return `${name} went from ${from}% to ${to}% of the storefront.`;
+  }
+  return false;
+}
+
+function resumption({ seller, at, before, listed }: Comparison): string | false {
+  const days = Math.floor((at - (seller.activeAt ?? seller.addedAt)) / DAY);
+  return (
+    before.length === 0 &&
+    listed.length > 0 &&
+    days >= prefsOf(seller).inactive_days &&
+    `Offering again after ${days} days without a product.`
+  );
+}

@@ -1,0 +1,95 @@
+import { randomUUID } from "node:crypto";
+import { MINUTE, SECOND } from "#service/kernel/clock.ts";
+import { task } from "#service/kernel/due.ts";
+import { Refusal } from "#service/kernel/refusal.ts";
+import { stateOf } from "#service/kernel/state.ts";
+import { spendTokens, tokensLeft, tokenUses } from "#service/kernel/tokens.ts";
+import type { User, Workspace } from "#service/kernel/workspace.ts";
+import { dayOf } from "#service/world/market.ts";
+import { formatInteger } from "#ui/format.ts";
+import { runCheck, TRACKING_PURPOSE } from "./check.ts";
+import { tellChanges } from "./news.ts";
+import { isScheduled, newTracked, type Tracked, type Tracking } from "./record.ts";
+import { seedTracking, TURN } from "./seed.ts";
+
+/** Scheduled checks leave so many of Keepa's tokens to the people. */
+const TOKEN_RESERVE = 600;
+
+export const trackingOf = stateOf("seller-tracking.sellers", (workspace: Workspace): Tracking => {
+  takeTurn(workspace, (Math.floor(workspace.clock.now() / TURN) + 1) * TURN);
+  return seedTracking(workspace);
+});
+
+/** The followed sellers, in the order in which they were added. */
+export const trackedOf = (workspace: Workspace): Tracked[] => [...trackingOf(workspace).sellers.values()];
+
+export const trackedSellerOf = (workspace: Workspace, sellerId: string): Tracked | undefined =>
+  trackedOf(workspace).find((seller) => seller.sellerId === sellerId.toUpperCase());
+
+export const trackingLimit = ({ mode }: Workspace) => (mode === "live" ? 1000 : 25);
+
+export const noRoomText = (workspace: Workspace) =>
+  `This workspace has reached its limit of ${formatInteger(trackingLimit(workspace))} tracked sellers.`;
+
+export const roomOf = (workspace: Workspace) =>
+  Math.max(0, trackingLimit(workspace) - trackingOf(workspace).sellers.size);
+
+/** The caller has seen to it that there is room, and that the seller isn't followed yet. First checks queue up. */
+export function startTracking(
+  workspace: Workspace,
+  given: Pick<Tracked, "sellerId"> & Partial<Tracked>,
+): Tracked {
+  const now = workspace.clock.now();
+  const waiting = trackedOf(workspace).filter(({ checks }) => checks.length === 0).length;
+  const seller = newTracked({
+    id: randomUUID(),
+    addedAt: now,
+    nextAt: now + MINUTE + waiting * 20 * SECOND,
+    ...given,
+  });
+  trackingOf(workspace).sellers.set(seller.id, seller);
+  return seller;
+}
+
+/** By scheduled checks, since 00:00 UTC. */
+export const spentToday = (workspace: Workspace, now: number) =>
+  tokenUses(workspace)
+    .filter(({ day, user, purpose }) => day === dayOf(now) && user === null && purpose === TRACKING_PURPOSE)
+    .reduce((sum, { tokens }) => sum + tokens, 0);
+
+/** By a person, or with `user` null by the schedule. Says whether a list was read; if not, `problem` says why. */
+export function checkStorefront(
+  by: { workspace: Workspace; user: User | null; now: number },
+  seller: Tracked,
+): boolean {
+  const { workspace, user, now } = by;
+  try {
+    const changes = runCheck({
+      world: workspace.world,
+      tracking: trackingOf(workspace),
+      seller,
+      at: now,
+      trigger: user ? "manual" : seller.isImported && seller.checks.length === 0 ? "import" : "schedule",
+      newId: randomUUID,
+      pay: (...reads) => spendTokens(by, true, ...reads).tokens_consumed,
+    });
+    tellChanges(workspace, seller, changes, now);
+  } catch (error) {
+    if (!(error instanceof Refusal && error.status === 429)) throw error;
+    seller.problem = "There weren't enough Keepa tokens for this check.";
+  }
+  return seller.problem === null;
+}
+
+/** Checks the sellers that are due, the longest waiting first, for as long as the day's budget lasts. */
+const takeTurn = task<void>("seller-tracking.turn", (workspace, _, now): void => {
+  takeTurn(workspace, now + TURN);
+  if (!workspace.hasKeepa) return;
+  const { budget } = trackingOf(workspace);
+  const scheduled = trackedOf(workspace).filter(isScheduled);
+  for (const seller of scheduled) if (seller.untold.length > 0) tellChanges(workspace, seller, [], now);
+  for (const seller of scheduled.filter(({ nextAt }) => nextAt <= now).sort((a, b) => a.nextAt - b.nextAt)) {
+    if (spentToday(workspace, now) >= budget || tokensLeft({ workspace, now }) < TOKEN_RESERVE) return;
+    checkStorefront({ workspace, user: null, now }, seller);
+  }
+});

@@ -1,0 +1,192 @@
+import { expect, it } from "vitest";
+import type { NotificationPage } from "#core/api/records/notifications.ts";
+import type {
+  SellerImportPreview,
+  SellerImportResult,
+  StorefrontAsinPage,
+  StorefrontCheck,
+  StorefrontCheckResult,
+  StorefrontCompare,
+  StorefrontEvent,
+  StorefrontFeedIds,
+  StorefrontFeedPage,
+  TrackedSeller,
+  TrackedSellerDetail,
+  TrackingOverview,
+} from "#core/api/records/seller-tracking.ts";
+import { DAY, HOUR } from "#service/kernel/clock.ts";
+import { testService } from "#service/testing.ts";
+import { AMAZON } from "#service/world/sellers.ts";
+
+const { ask, call, control } = testService();
+
+const ROOT = "/keepa/competitors";
+const sellers = (query = "") => ask<TrackedSeller[]>(`GET ${ROOT}?${query}`);
+const overview = () => ask<TrackingOverview>(`GET ${ROOT}/overview`);
+const events = (query = "") => ask<StorefrontEvent[]>(`GET ${ROOT}/storefront/events?${query}`);
+const checks = (id: string) => ask<StorefrontCheck[]>(`GET ${ROOT}/${id}/storefront/snapshots`);
+const feed = (query: string) => ask<StorefrontFeedPage>(`GET ${ROOT}/storefront/feed?${query}`);
+const preview = (text: string) => ask<SellerImportPreview>(`POST ${ROOT}/import/preview`, { text });
+const largest = () => control.service.world.sellers[1]!;
+const trackLargest = () => ask<TrackedSeller>(`POST ${ROOT}`, { input: largest().id });
+const sum = (figures: (number | null)[]) => figures.reduce<number>((total, it) => total + (it ?? 0), 0);
+
+it("tells one story in the overview, the list, the events, the checks and the feed", async () => {
+  await overview();
+  control.advance(9 * DAY);
+  const [all, whole] = [await sellers(), await overview()];
+  const added = await events("days=7&kind=sf_new&kind=sf_new_listing&kind=sf_returned");
+
+  expect(whole.new_products_7d).toBeGreaterThan(0);
+  expect([sum(all.map((it) => it.sf_new_7d)), added.length]).toEqual([
+    whole.new_products_7d,
+    whole.new_products_7d,
+  ]);
+  expect(await events("days=7&kind=sf_removed")).toHaveLength(whole.removed_7d);
+  expect((await feed("")).total).toBe(sum((await sellers("mode=storefront")).map((it) => it.sf_asin_count)));
+  for (const { id } of all) {
+    const [baseline, ...later] = (await checks(id)).filter((it) => it.asin_count !== null).reverse();
+    const since = await ask<StorefrontCompare>(`GET ${ROOT}/${id}/storefront/compare?since=${baseline!.id}`);
+    expect(baseline!.asin_count! + since.new_asins.length - since.removed_asins.length).toBe(
+      later.at(-1)!.asin_count,
+    );
+  }
+});
+
+it("stores a baseline without a word, and then tells of changes, a removal only when it is confirmed", async () => {
+  const { id, sf_baseline_at } = await trackLargest();
+  await ask(`PATCH ${ROOT}/${id}`, { prefs: { removal_confirmations: 3 } });
+  const told = async () =>
+    (await ask<NotificationPage>("GET /keepa/notifications?limit=200")).items.filter(
+      (it) => it.payload?.competitor_id === id,
+    );
+  control.advance(HOUR);
+  expect([sf_baseline_at, (await checks(id)).map((it) => it.status), await told()]).toEqual([
+    null,
+    ["baseline"],
+    [],
+  ]);
+
+  control.advance(6 * DAY);
+  const removals = (await events(`competitor_id=${id}&kind=sf_removed`)).filter(
+    (it) => !it.details?.catch_up,
+  );
+  expect(new Set(removals.map((it) => it.details?.checks_missing))).toEqual(new Set([3]));
+  expect((await told())[0]).toMatchObject({ category: "competitors", link: `/competitors/${id}?tab=alerts` });
+});
+
+it("leaves sellers overdue when the day's budget is used, and catches up when it is raised", async () => {
+  await ask(`PUT ${ROOT}/settings`, { storefront_daily_tokens: 20 });
+  control.advance(2 * DAY);
+  const short = await overview();
+  expect([short.budget_short, short.storefront_on_schedule < short.storefront]).toEqual([true, true]);
+
+  expect(await ask(`PUT ${ROOT}/settings`, { storefront_daily_tokens: 1e6 })).toMatchObject({
+    clamped: true,
+    storefront_daily_tokens: short.monitor_budget_cap,
+  });
+  control.advance(HOUR);
+  expect(await overview()).toMatchObject({ budget_short: false, storefront_on_schedule: short.storefront });
+});
+
+it.each(["usual", "always"])("checks on demand, but not twice in minutes (jobs: %s)", async (jobs) => {
+  control.flip({ jobs });
+  const check = (id: string) => call<StorefrontCheckResult>(`POST ${ROOT}/${id}/storefront/check`);
+  const { id } = await trackLargest();
+  expect((await check(id)).body).toMatchObject({
+    ran: true,
+    snapshot: { status: "baseline", trigger: "manual" },
+  });
+  expect((await check(id)).status).toBe(409);
+
+  const nobody = await ask<TrackedSeller>(`POST ${ROOT}`, { input: "A0000000000000" });
+  expect((await check(nobody.id)).body).toMatchObject({
+    ran: false,
+    seller: { sf_status: "error", sf_last_error: "Keepa knows no seller with this ID." },
+  });
+});
+
+it("keeps a version's pages together while checks run", async () => {
+  const { id } = await trackLargest();
+  control.advance(HOUR);
+  const read = (query = "") =>
+    ask<StorefrontAsinPage>(`GET ${ROOT}/${id}/storefront/asins?page_size=500${query}`);
+  const first = await read();
+  control.advance(10 * DAY);
+  const asinsOf = ({ items }: StorefrontAsinPage) => items.map(({ asin }) => asin);
+  expect(asinsOf(await read(`&as_of=${first.as_of}`))).toEqual(asinsOf(first));
+  expect((await read()).total).toBeGreaterThan(first.total);
+});
+
+it("fills in details for nothing only where they are free", async () => {
+  const { id } = await trackLargest();
+  control.advance(HOUR);
+  const { items } = await feed(`competitor_id=${id}&page_size=100`);
+  const asins = items.filter((it) => it.details_stale).map((it) => it.asin);
+  const fill = (confirm: boolean) => ask(`POST ${ROOT}/storefront/details`, { asins, confirm });
+  expect(asins.length).toBeGreaterThan(0);
+  expect([await fill(false), await fill(true)]).toEqual([{ updated: 0 }, { updated: asins.length }]);
+  const ids = await ask<StorefrontFeedIds>(`GET ${ROOT}/storefront/feed/ids?competitor_id=${id}`);
+  expect(ids.asins.slice(0, 100)).toEqual(items.map((it) => it.asin));
+});
+
+it("reads a pasted list, and imports what is ready", async () => {
+  const [known] = await sellers();
+  const { rows } = await preview(
+    `a1b2c3d4e5f6g7 A2B2C3D4E5F6G7\nhttps://www.amazon.com/s?me=A3B2C3D4E5F6G7, Appliances Inc\n\nA1B2C3D4E5F6G7,${AMAZON.id}\nnobody\n${known!.seller_id}\tOurs\tx;y\tA note`,
+  );
+  expect(rows.map(({ status, name }) => [status, name])).toEqual([
+    ["ready", null],
+    ["ready", null],
+    ["ready", "Appliances Inc"],
+    ["duplicate", null],
+    ["amazon", null],
+    ["invalid", null],
+    ["already_tracked", "Ours"],
+  ]);
+  const result = await ask<SellerImportResult>(`POST ${ROOT}/import`, {
+    rows,
+    tags: ["z"],
+    prefs: { email: true },
+    update_existing: true,
+  });
+  expect([result.created, result.updated, result.skipped.length]).toEqual([3, 1, 3]);
+  expect((await ask<TrackedSellerDetail>(`GET ${ROOT}/${known!.id}/detail`)).seller).toMatchObject({
+    tags: [...known!.tags!, "x", "y", "z"],
+    prefs: { ...known!.prefs, email: true },
+  });
+});
+
+it("reads a file by its header, up to 500 entries, and stops importing at the limit", async () => {
+  const lines = Array.from({ length: 501 }, (_, n) => `Shop ${n},A${String(n).padStart(13, "0")}`);
+  const file = new File([["Name,Seller", ...lines].join("\n")], "sellers.csv");
+  const how = { in: "setup" } as const;
+  const { rows, room, truncated } = await ask<SellerImportPreview>(
+    `POST ${ROOT}/import/preview-file`,
+    file,
+    how,
+  );
+  expect([rows.length, truncated, rows[0]]).toMatchObject([
+    500,
+    true,
+    { line: 2, name: "Shop 0", status: "ready" },
+  ]);
+  expect(await ask(`POST ${ROOT}/import`, { rows }, how)).toMatchObject({
+    created: room,
+    skipped: { length: 500 - room },
+  });
+  expect((await call(`POST ${ROOT}`, { input: largest().id }, how)).status).toBe(409);
+});
+
+it("counts only the sellers that a bulk action changed, and refuses preferences out of bounds", async () => {
+  const all = await sellers();
+  const ids = all.map(({ id }) => id);
+  const bulk = (action: string, more = {}) => call(`POST ${ROOT}/bulk`, { ids, action, ...more });
+  expect((await bulk("pause")).body).toEqual({
+    updated: all.filter((it) => it.status === "active").length,
+    removed: 0,
+  });
+  expect((await bulk("set_prefs", { prefs: { removal_confirmations: 500 } })).status).toBe(422);
+  expect((await bulk("remove")).body).toEqual({ updated: 0, removed: all.length });
+  expect([await events(), (await feed("")).total]).toEqual([[], 0]);
+});

@@ -1,0 +1,15 @@
+/** The service reads no more of one list. */
+export const MOST_IMPORT_ENTRIES = 500;
+
+const piecesOf = (text: string, separator: string | RegExp) =>
+  text
+    .split(separator)
+    .map((piece) => piece.trim())
+    .filter(Boolean);
+
+export const splitTags = (text: string) => piecesOf(text, ",");
+
+/** In a file's cell a comma is a nuisance, so more signs part tags there. */
+export const splitImportTags = (text: string) => piecesOf(text, /[;,|]/);
+
+export const joinTags = (tags?: readonly string[] | null) => tags?.join(", ") ?? "";
