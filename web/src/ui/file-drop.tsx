@@ -9,6 +9,8 @@ interface FileDropProps {
   /** The types that the file picker offers, as in a file input. A dropped file is checked by size alone. */
   accept?: string;
   onFile: (file: File) => void;
+  /** A file that was chosen before this was drawn. */
+  chosen?: File;
   disabled?: boolean;
   label?: string;
   hint?: string;
@@ -20,6 +22,7 @@ interface FileDropProps {
 export function FileDrop({
   accept,
   onFile,
+  chosen,
   disabled = false,
   label = "Drop a file here or browse",
   hint,
@@ -27,7 +30,7 @@ export function FileDrop({
   className,
 }: FileDropProps) {
   const [over, setOver] = useState(false);
-  const [selected, setSelected] = useState<File>();
+  const [selected, setSelected] = useState(chosen);
   const [error, setError] = useState<string>();
 
   const take = (file: File | undefined) => {

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { formatInteger } from "./format.ts";
+import { mergeClasses } from "./merge-classes.ts";
 import { StickyColumn } from "./sticky-column.tsx";
 import { LABEL_STYLE } from "./text-styles.ts";
 
@@ -20,8 +21,22 @@ export const ListRail = ({ heading, rail, children }: ListRailProps) => (
   </div>
 );
 
-export const ListRailNav = ({ label, children }: { label: string; children: ReactNode }) => (
-  <nav aria-label={label} className="flex flex-wrap items-center gap-px @5xl/main:*:w-full">
+interface ListRailNavProps {
+  label: string;
+  /** For hundreds of entries: they scroll by themselves, on a narrow page in one line. */
+  long?: boolean;
+  children: ReactNode;
+}
+
+export const ListRailNav = ({ label, long, children }: ListRailNavProps) => (
+  <nav
+    aria-label={label}
+    className={mergeClasses(
+      "flex flex-wrap items-center gap-px @5xl/main:*:w-full",
+      long &&
+        "-m-1 max-h-[calc(100dvh-var(--app-header-h)-5rem)] overflow-auto p-1 [scrollbar-width:thin] *:shrink-0 @max-5xl/main:flex-nowrap",
+    )}
+  >
     {children}
   </nav>
 );
@@ -29,21 +44,29 @@ export const ListRailNav = ({ label, children }: { label: string; children: Reac
 interface ListRailEntryProps {
   name: string;
   mark?: ReactNode;
-  count?: number | null;
+  /** A second line. */
+  detail?: ReactNode;
+  /** A text stands as it is. */
+  count?: number | string | null;
   current: boolean;
   onChoose: () => void;
 }
 
-export const ListRailEntry = ({ name, mark, count, current, onChoose }: ListRailEntryProps) => (
+export const ListRailEntry = ({ name, mark, detail, count, current, onChoose }: ListRailEntryProps) => (
   <button
     type="button"
     aria-current={current || undefined}
     title={name}
     onClick={onChoose}
-    className="flex h-8 max-w-full items-center gap-2 rounded-ctl px-2.5 text-left text-control text-ink-2 transition-colors hover:bg-hover hover:text-ink aria-[current]:bg-tab-on aria-[current]:font-medium aria-[current]:text-ink aria-[current]:shadow-control [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-ink-3"
+    className="flex min-h-8 max-w-full py-1 items-center gap-2 rounded-ctl px-2.5 text-left text-control text-ink-2 transition-colors hover:bg-hover hover:text-ink aria-[current]:bg-tab-on aria-[current]:font-medium aria-[current]:text-ink aria-[current]:shadow-control [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-ink-3"
   >
     {mark}
-    <span className="min-w-0 flex-1 truncate">{name}</span>{" "}
-    <span className="font-normal text-ink-3 text-label tabular-nums">{formatInteger(count)}</span>
+    <span className="min-w-0 flex-1 truncate">
+      {name}
+      {detail && <span className="block truncate font-normal text-ink-2 text-meta"> {detail}</span>}
+    </span>{" "}
+    <span className="font-normal text-ink-3 text-label tabular-nums">
+      {typeof count === "string" ? count : formatInteger(count)}
+    </span>
   </button>
 );

@@ -120,6 +120,13 @@ export const qk = keyTable({
   storefrontFeed: (query: object = {}) => ["competitors", "storefront-feed", query],
   storefrontFeedIds: (query: object = {}) => ["competitors", "storefront-feed-ids", query],
   storefrontSnapshots: (id: string) => ["competitors", "storefront-snapshots", id],
+  storefrontLeadSaved: (sellerId: string, asin: string) => [
+    "competitors",
+    "storefront-lead-saved",
+    sellerId,
+    asin,
+  ],
+  storefrontCompareAll: ["competitors", "storefront-compare"],
   storefrontCompare: (id: string, since?: string | null) => ["competitors", "storefront-compare", id, since],
 
   keepaGraph: (asin: string, options: object = {}) => ["keepa", "graph", asin, options],

@@ -136,6 +136,7 @@ interface EntityBarChartProps extends EntityChartProps {
   /** The categories run down the side. */
   horizontal?: boolean;
   labelWidth?: number;
+  barSize?: number;
 }
 
 export const EntityBarChart = ({
@@ -148,6 +149,7 @@ export const EntityBarChart = ({
   height,
   ariaLabel,
   labelWidth = 180,
+  barSize = horizontal ? 18 : 40,
 }: EntityBarChartProps) => (
   <Plot label={ariaLabel} height={height}>
     <BarChart
@@ -179,7 +181,7 @@ export const EntityBarChart = ({
         name={name}
         fill={BAR_TONES[tone]}
         radius={horizontal ? BAR_RADIUS_END : BAR_RADIUS_TOP}
-        maxBarSize={horizontal ? 18 : 40}
+        maxBarSize={barSize}
         isAnimationActive={false}
       />
     </BarChart>

@@ -24,7 +24,8 @@ interface BulkActionBarProps {
   total?: number;
   onSelectAll?: () => void;
   onClear: () => void;
-  noun?: string;
+  /** Null for the number alone. */
+  noun?: string | null;
   label?: string;
   /** The actions. */
   children?: ReactNode;
@@ -61,7 +62,9 @@ export const BulkActionBar = ({
     )}
   >
     <Toolbar variant="inline" label={label}>
-      <span className="pr-1 pl-3 font-medium text-control text-ink">{countOf(count, noun)} selected</span>
+      <span className="pr-1 pl-3 font-medium text-control text-ink">
+        {noun ? countOf(count, noun) : formatInteger(count)} selected
+      </span>
       {onSelectAll && total !== undefined && count < total && (
         <Button type="button" variant="link" size="sm" className="px-2" onClick={() => onSelectAll()}>
           Select all {formatInteger(total)}

@@ -5,6 +5,8 @@ import { type RowHandlers, rowMarks, useRowFocus } from "./use-row-focus.ts";
 import { type SelectionInputs, useRowState } from "./use-row-state.ts";
 
 interface TableRowsProps<Row> extends SelectionInputs<Row>, Omit<RowHandlers<Row>, "expandable"> {
+  /** Up to this many rows are all drawn: fewer where a row is costly. */
+  most?: number;
   /** Draws a `TableRow` with `marks` spread onto it. `toggle` answers a click on the row's check box. */
   children: (row: Row, marks: RowMarks, toggle: (click: { shiftKey: boolean }) => void) => ReactNode;
 }
@@ -16,7 +18,7 @@ export function TableRows<Row>(props: TableRowsProps<Row>) {
   const { bodyProps } = useRowFocus(table, props);
   return (
     <TableBody {...bodyProps}>
-      <RowsInView as="tr" rows={rows} rowKey={rowKey} keep={table.focusedIndex}>
+      <RowsInView as="tr" rows={rows} rowKey={rowKey} keep={table.focusedIndex} most={props.most}>
         {(row, { "data-row-index": index }) =>
           children(
             row,

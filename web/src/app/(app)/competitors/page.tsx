@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Seller tracking" />;
+export { SellerTrackingRoute as default } from "#features/seller-tracking/overview/seller-tracking-page.tsx";

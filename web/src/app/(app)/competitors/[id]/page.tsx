@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Tracked seller" />;
+export { TrackedSellerRoute as default } from "#features/seller-tracking/seller/tracked-seller-page.tsx";

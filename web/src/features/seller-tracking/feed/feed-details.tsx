@@ -1,0 +1,56 @@
+import { useQueryClient } from "@tanstack/react-query";
+import { useEffect, useRef } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { StorefrontFeedItem } from "#core/api/records/seller-tracking.ts";
+import { Button } from "#ui/button.tsx";
+import { Callout } from "#ui/callout.tsx";
+import { countOf } from "#ui/format.ts";
+import { refresh, useWrite } from "#ui/use-write.ts";
+import { useCanEditTracking } from "../parts/use-tracking.ts";
+
+/** Asks once for each product, for what costs nothing. */
+function useAutoFeedDetails(stale: readonly string[]) {
+  const cache = useQueryClient();
+  const sent = useRef(new Set<string>());
+  const { run } = useWrite({
+    send: (asins: string[]) => endpoints.storefrontDetails(asins, false),
+    onSuccess: ({ updated }) => updated !== 0 && refresh(cache, [qk.competitorsAll]),
+    fails: false,
+  });
+  useEffect(() => {
+    const unsent = [...new Set(stale)].filter((asin) => !sent.current.has(asin));
+    for (const asin of unsent) sent.current.add(asin);
+    if (unsent.length > 0) run(unsent);
+  }, [stale, run]);
+}
+
+/** Sees to the rows that wait for their details, and says so while there are any. */
+export function FeedDetails({ items = [] }: { items: readonly StorefrontFeedItem[] | undefined }) {
+  const stale = items.filter(({ details_stale }) => details_stale).map(({ asin }) => asin);
+  const canEdit = useCanEditTracking();
+  useAutoFeedDetails(stale);
+  const fetching = useWrite({
+    send: (asins: string[]) => endpoints.storefrontDetails(asins, true),
+    refreshes: [qk.competitorsAll],
+    says: ({ updated }) => `Details updated for ${countOf(updated, "product")}`,
+    fails: "Couldn't fetch details",
+  });
+
+  if (stale.length === 0) return null;
+  return (
+    <Callout role="status" className="flex items-center justify-between gap-4 py-2 text-ink-2">
+      <p>
+        {countOf(stale.length, "product")} on this page {stale.length === 1 ? "is" : "are"} waiting for
+        details. Each check fills in more on its own, or fetch them now (about 1 Keepa token each).
+      </p>
+      <Button
+        size="sm"
+        loading={fetching.pending}
+        disabled={!canEdit || fetching.pending}
+        onClick={() => fetching.run(stale)}
+      >
+        Fetch details
+      </Button>
+    </Callout>
+  );
+}

@@ -1,0 +1,138 @@
+import { Star } from "lucide-react";
+import type { ReactNode } from "react";
+import type { StorefrontFeedItem } from "#core/api/records/seller-tracking.ts";
+import { EligibilityCell } from "#features/eligibility/eligibility-cell.tsx";
+import type { EligibilityCellsHandle } from "#features/eligibility/use-eligibility-cells.ts";
+import { researchLink } from "#features/research/product-links.ts";
+import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
+import { Badge } from "#ui/badge.tsx";
+import { Button } from "#ui/button.tsx";
+import { PlainUnknownValue } from "#ui/explain.tsx";
+import { formatCurrency, formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { useLayout } from "#ui/layout/store.ts";
+import { Link } from "#ui/link.tsx";
+import { OpenOnAmazonButton } from "#ui/product-links.tsx";
+import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { TRACKING_SOURCE } from "../parts/seller-facts.ts";
+import { formatCompactCount, formatTopPercent, offersText } from "./feed-words.ts";
+import { KeepaHistoryChart } from "./keepa-history-chart.tsx";
+import { SaveFeedLeadButton } from "./save-feed-lead-button.tsx";
+
+interface FeedProductRowProps {
+  item: StorefrontFeedItem;
+  elig: EligibilityCellsHandle;
+  namesSeller: boolean;
+  showsChart: boolean;
+  onOpen: (asin: string) => void;
+}
+
+export function FeedProductRow({ item, elig, namesSeller, showsChart, onOpen }: FeedProductRowProps) {
+  const { asin, title } = item;
+  const isAura = useLayout().layout === "aura";
+  return (
+    <li
+      ref={elig.observe(asin)}
+      className="grid grid-cols-[auto_minmax(0,1fr)] gap-x-3.5 gap-y-2 border-rule border-t px-panel py-3"
+    >
+      <span className="self-start rounded-tag bg-well">
+        <ProductThumbnail src={item.image} alt={title ?? ""} size="lg" />
+      </span>
+      <div className="@container grid min-w-0 content-start gap-2">
+        <div className="grid justify-items-start gap-0.5">
+          <button
+            type="button"
+            className="line-clamp-2 rounded-tag text-left font-medium text-copy text-ink hover:underline"
+            onClick={() => onOpen(asin)}
+          >
+            {title || `Details not fetched yet · ${asin}`}
+          </button>
+          <Facts item={item} namesSeller={namesSeller} />
+        </div>
+        <Figures item={item}>
+          <EligibilityCell cell={elig.cell(asin)} />
+        </Figures>
+        <div className="flex flex-wrap gap-x-1 sleek:-ml-2">
+          <Button variant={isAura ? "quiet" : "plain"} size="xs" onClick={() => onOpen(asin)}>
+            Details
+          </Button>
+          <Button asChild variant="ghost" size="xs">
+            <Link href={researchLink(asin, TRACKING_SOURCE)} aria-label={`Research ${asin} with Keepa`}>
+              Research
+            </Link>
+          </Button>
+          <OpenOnAmazonButton asin={asin} variant="ghost" size="xs" />
+          <SaveFeedLeadButton item={item} />
+          <AddToWatchlistPopover asin={asin} source={TRACKING_SOURCE} compact />
+        </div>
+      </div>
+      {showsChart && <KeepaHistoryChart asin={asin} title={title || asin} />}
+    </li>
+  );
+}
+
+/** A badge in one layout, a coloured word in the other. */
+const MARK = "sleek:bg-transparent! sleek:px-0 sleek:text-label";
+
+function Facts({ item, namesSeller }: Pick<FeedProductRowProps, "item" | "namesSeller">) {
+  const isRemoved = item.state === "removed";
+  return (
+    <p className="flex flex-wrap items-center gap-x-3 text-ink-3 text-label">
+      {item.category && <span>{item.category}</span>}
+      {typeof item.rating === "number" && (
+        <span className="inline-flex items-center gap-1">
+          <Star role="img" aria-label="Rating" className="size-3 fill-current" />
+          {item.rating.toFixed(1)}
+          {typeof item.review_count === "number" && ` (${formatCompactCount(item.review_count)})`}
+        </span>
+      )}
+      <span className="font-mono">{item.asin}</span>
+      {item.brand && <span>{item.brand}</span>}
+      {namesSeller && item.seller_name && <span className="font-medium text-ink-2">{item.seller_name}</span>}
+      {!item.in_baseline && !isRemoved && (
+        <Badge variant="up" className={MARK}>
+          New
+        </Badge>
+      )}
+      {isRemoved && (
+        <Badge variant="down" className={MARK}>
+          No longer listed
+        </Badge>
+      )}
+      {item.in_leads && <Badge className={MARK}>In leads</Badge>}
+      {item.in_watchlist && <Badge className={MARK}>On a watchlist</Badge>}
+    </p>
+  );
+}
+
+function Figures({ item, children }: { item: StorefrontFeedItem; children: ReactNode }) {
+  const why = item.details_stale ? "The details haven't been fetched yet" : "Keepa has no value for this";
+  const figure = (caption: string, value: ReactNode) => (
+    <div className="min-w-0">
+      <dt className="truncate text-ink-3 text-meta">{caption}</dt>
+      <dd className="text-ink text-label tabular-nums">{value || <PlainUnknownValue why={why} />}</dd>
+    </div>
+  );
+  const amazon = item.amazon_on_listing ? (
+    <span className="text-warning">Selling {formatCurrency(item.amazon_price)}</span>
+  ) : (
+    item.amazon_on_listing === false && "Not selling"
+  );
+  const rank = item.sales_rank && (
+    <>
+      #{formatInteger(item.sales_rank)}{" "}
+      <span className="whitespace-nowrap text-positive">{formatTopPercent(item.rank_pct)}</span>
+    </>
+  );
+  return (
+    <dl className="grid grid-cols-[3fr_3fr_4.2fr_4.2fr] gap-x-3 gap-y-1.5 @3xl:grid-cols-[5fr_6fr_10fr_8fr_10fr_6.5fr_7fr_10fr]">
+      {figure("Buy Box", formatCurrency(item.price))}
+      {figure("Avg 30 days", formatCurrency(item.avg_price_30d))}
+      {figure("Offers", offersText(item))}
+      {figure("Amazon", amazon)}
+      {figure("Sales rank", rank)}
+      {figure("Monthly sold", item.monthly_sold && `${formatCompactCount(item.monthly_sold)}+`)}
+      {figure("Seen", formatRelativeTime(item.keepa_last_seen_at ?? item.last_observed_at))}
+      {figure("Eligible to sell", children)}
+    </dl>
+  );
+}

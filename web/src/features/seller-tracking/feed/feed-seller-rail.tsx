@@ -1,0 +1,43 @@
+import { memo } from "react";
+import { ListRailEntry, ListRailNav } from "#ui/list-rail.tsx";
+import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { Paused } from "../parts/seller-parts.tsx";
+import { sellerDisplayName } from "../tracked-sellers.ts";
+import { useTrackedSellers } from "../use-tracked-sellers.ts";
+import { formatCompactCount } from "./feed-words.ts";
+
+interface FeedSellerRailProps {
+  picked: string | null;
+  onPick: (choice: { seller: string | null }) => void;
+}
+
+export const FeedSellerRail = memo(function FeedSellerRail({ picked, onPick }: FeedSellerRailProps) {
+  const { data: sellers, isPending } = useTrackedSellers({ mode: "storefront" });
+  return (
+    <ListRailNav label="Tracked sellers" long>
+      <ListRailEntry
+        name="All sellers"
+        count={formatCompactCount(sellers?.reduce((sum, { sf_asin_count }) => sum + (sf_asin_count ?? 0), 0))}
+        current={picked === null}
+        onChoose={() => onPick({ seller: null })}
+      />
+      {isPending && <RowsSkeleton rows={4} />}
+      {sellers?.map((seller) => (
+        <ListRailEntry
+          key={seller.id}
+          name={sellerDisplayName(seller)}
+          detail={
+            <>
+              {seller.status === "paused" ? <Paused /> : <StatusText tone="pass">Active</StatusText>} ·{" "}
+              {seller.seller_id}
+            </>
+          }
+          count={formatCompactCount(seller.sf_asin_count)}
+          current={picked === seller.id}
+          onChoose={() => onPick({ seller: seller.id })}
+        />
+      ))}
+    </ListRailNav>
+  );
+});

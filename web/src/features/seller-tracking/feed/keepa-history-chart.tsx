@@ -1,0 +1,45 @@
+import { useCallback, useState } from "react";
+import { Spinner } from "#ui/spinner.tsx";
+import { CHART_SIZE, useKeepaGraphImage } from "./use-keepa-charts.ts";
+
+/** Turns true for good when the element first comes near the window. */
+function useLazyVisible() {
+  const [isVisible, setVisible] = useState(typeof IntersectionObserver === "undefined");
+  const watch = useCallback((element: Element | null) => {
+    if (!element) return;
+    const observer = new IntersectionObserver(
+      (entries) => entries.some(({ isIntersecting }) => isIntersecting) && setVisible(true),
+      { rootMargin: "200px" },
+    );
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, []);
+  return { isVisible, ref: isVisible ? undefined : watch };
+}
+
+export function KeepaHistoryChart({ asin, title }: { asin: string; title: string }) {
+  const { isVisible, ref } = useLazyVisible();
+  const { data: address, isError } = useKeepaGraphImage(asin, isVisible);
+  return (
+    <figure
+      ref={ref}
+      aria-label={title}
+      className="col-start-2 grid aspect-[480/220] w-full max-w-120 place-items-center self-start overflow-hidden rounded-card bg-well text-ink-3 text-label @4xl:col-start-3 @4xl:w-90"
+    >
+      {address ? (
+        <img
+          src={address}
+          alt={`Keepa price and sales rank history for ${title}`}
+          {...CHART_SIZE}
+          className="size-full"
+        />
+      ) : isError ? (
+        "Chart unavailable"
+      ) : (
+        <span role="img" aria-label="Loading chart">
+          <Spinner />
+        </span>
+      )}
+    </figure>
+  );
+}

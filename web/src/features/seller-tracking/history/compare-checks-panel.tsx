@@ -1,0 +1,166 @@
+import { useQuery } from "@tanstack/react-query";
+import { useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { StorefrontCheck, StorefrontCompare } from "#core/api/records/seller-tracking.ts";
+import { EntityBarChart } from "#features/sellers/entity-charts.tsx";
+import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
+import { formatDate, formatInteger } from "#ui/format.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { NativeSelect } from "#ui/native-select.tsx";
+import { Panel, PanelSubhead } from "#ui/panel.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { StorefrontAsinSection } from "./storefront-asin-section.tsx";
+import { topCategories } from "./top-categories.ts";
+
+const CHECK_TRIGGER_LABELS = new Map([
+  ["import", "Imported"],
+  ["manual", "Manual"],
+  ["schedule", "Scheduled"],
+]);
+
+export function CompareChecksPanel({
+  competitorId,
+  checks,
+}: {
+  competitorId: string;
+  checks: readonly StorefrontCheck[];
+}) {
+  const older = checks.filter(({ status }) => status === "ok" || status === "baseline").slice(2);
+  const [chosen, choose] = useState("");
+  const since = older.find(({ id }) => id === chosen)?.id ?? null;
+  const {
+    data: comparison,
+    error,
+    refetch,
+  } = useQuery({
+    queryKey: qk.storefrontCompare(competitorId, since),
+    queryFn: () => endpoints.storefrontCompare(competitorId, since),
+  });
+
+  return (
+    <Panel
+      title="Compare checks"
+      description="What this seller added or removed since an earlier check, and where it overlaps with your leads and watchlists."
+      actions={
+        older.length > 0 && (
+          <NativeSelect
+            aria-label="Compare the latest check with"
+            className="w-auto"
+            value={since ?? ""}
+            onChange={(event) => choose(event.target.value)}
+          >
+            <option value="">With the check before</option>
+            {older.map(({ id, observed_at, trigger }) => (
+              <option key={id} value={id}>
+                With {formatDate(observed_at)} ({CHECK_TRIGGER_LABELS.get(trigger) ?? trigger})
+              </option>
+            ))}
+          </NativeSelect>
+        )
+      }
+    >
+      {comparison ? (
+        <StorefrontCompareView key={since} comparison={comparison} />
+      ) : error ? (
+        <ErrorState error={error} onRetry={refetch} thing="the comparison" />
+      ) : (
+        <TableSkeleton rows={4} />
+      )}
+    </Panel>
+  );
+}
+
+function StorefrontCompareView({ comparison }: { comparison: StorefrontCompare }) {
+  if (!comparison.observed_at) {
+    return (
+      <EmptyState title="Not checked yet">
+        Use <strong className="font-semibold">Check storefront now</strong>, or wait for the next scheduled
+        check. The first check is the baseline; new and removed products appear from the next one.
+      </EmptyState>
+    );
+  }
+  const { previous_observed_at: previous, new_asins, removed_asins, notes } = comparison;
+  return (
+    <div className="@container grid gap-4">
+      <p className="text-copy text-ink-2">
+        Latest check <RelativeTime at={comparison.observed_at} />{" "}
+        {previous ? (
+          <>
+            · compared with the check <RelativeTime at={previous} />
+          </>
+        ) : (
+          "· the first check, nothing to compare yet"
+        )}
+      </p>
+      <SummaryBand label="The comparison in figures" className="grid grid-cols-2 gap-x-4 @xl:grid-cols-5">
+        <HeroMetric label="Products" value={formatInteger(comparison.total_asins)} />
+        <Metric label="New" value={formatInteger(new_asins.length)} detail="since that check" />
+        <Metric label="Removed" value={formatInteger(removed_asins.length)} detail="since that check" />
+        <Metric label="In your leads" value={formatInteger(comparison.overlap_leads.length)} />
+        <Metric label="On your watchlists" value={formatInteger(comparison.overlap_watchlists.length)} />
+      </SummaryBand>
+      <div className="grid gap-x-6 gap-y-3 @2xl:grid-cols-3">
+        <StorefrontAsinSection
+          title="Opportunities"
+          asins={comparison.opportunities}
+          comparison={comparison}
+          empty="Nothing flagged. Opportunities are products this seller carries that you don't track yet."
+        />
+        <StorefrontAsinSection
+          title="New products"
+          asins={new_asins}
+          comparison={comparison}
+          empty="No new products since that check."
+        />
+        <StorefrontAsinSection
+          title="Removed products"
+          asins={removed_asins}
+          comparison={comparison}
+          empty="Nothing removed since that check."
+          allowSave={false}
+        />
+      </div>
+      <section>
+        <PanelSubhead>Category mix</PanelSubhead>
+        <CategoryMixChart {...comparison} />
+      </section>
+      {notes.length > 0 && (
+        <ul aria-label="Notes about this comparison" className="grid gap-0.5 text-ink-3 text-label">
+          {notes.map((note) => (
+            <li key={note}>{note}</li>
+          ))}
+        </ul>
+      )}
+    </div>
+  );
+}
+
+function CategoryMixChart({ categories, categories_enriched, total_asins }: StorefrontCompare) {
+  const rows = topCategories(categories);
+  if (rows.length === 0)
+    return (
+      <p className="text-ink-3 text-label">
+        No category information for these products yet. Categories appear once the provider reports them.
+      </p>
+    );
+  return (
+    <figure className="grid gap-2">
+      <figcaption className="text-ink-3 text-label">
+        Categories known for {formatInteger(categories_enriched)} of {formatInteger(total_asins)} products.
+      </figcaption>
+      <EntityBarChart
+        horizontal
+        data={rows}
+        xKey="name"
+        yKey="count"
+        name="Products"
+        tone="azure"
+        barSize={12}
+        labelWidth={130}
+        height={Math.max(120, 28 * rows.length + 16)}
+        ariaLabel={`Category mix: ${rows.map(({ name, count }) => `${name} ${count}`).join(", ")}`}
+      />
+    </figure>
+  );
+}

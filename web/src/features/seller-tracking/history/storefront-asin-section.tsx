@@ -1,0 +1,103 @@
+import { Check, Plus } from "lucide-react";
+import { useState } from "react";
+import type { StorefrontCompare } from "#core/api/records/seller-tracking.ts";
+import { researchLink } from "#features/research/product-links.ts";
+import { Badge } from "#ui/badge.tsx";
+import { Button } from "#ui/button.tsx";
+import { Link } from "#ui/link.tsx";
+import { PanelSubhead } from "#ui/panel.tsx";
+import { RowsInView } from "#ui/table/rows-in-view.tsx";
+import { TRACKING_SOURCE } from "../parts/seller-facts.ts";
+import { useCanEditTracking } from "../parts/use-tracking.ts";
+import { useSaveStorefrontLead } from "./use-save-storefront-lead.ts";
+
+const FIRST_SHOWN = 25;
+
+interface StorefrontAsinSectionProps {
+  title: string;
+  asins: readonly string[];
+  comparison: StorefrontCompare;
+  empty: string;
+  allowSave?: boolean;
+}
+
+export function StorefrontAsinSection({
+  title,
+  asins,
+  comparison,
+  empty,
+  allowSave = true,
+}: StorefrontAsinSectionProps) {
+  const [showsAll, setShowsAll] = useState(false);
+  const shown = showsAll ? asins : asins.slice(0, FIRST_SHOWN);
+  const origin = comparison.source === "sample" ? "manual" : TRACKING_SOURCE;
+  return (
+    <section aria-label={title}>
+      <PanelSubhead>
+        {title} <span className="ml-1 text-ink-2">{asins.length}</span>
+      </PanelSubhead>
+      {asins.length === 0 ? (
+        <p className="border-rule border-t pt-2 text-ink-3 text-label">{empty}</p>
+      ) : (
+        <ul>
+          <RowsInView as="li" rows={shown} rowKey={(asin) => asin} most={100}>
+            {(asin, marks) => {
+              const isLead = comparison.overlap_leads.includes(asin);
+              return (
+                <li
+                  {...marks}
+                  className="flex min-h-8 flex-wrap items-center gap-x-1.5 border-rule border-t py-0.5"
+                >
+                  <Link
+                    href={researchLink(asin, origin)}
+                    className="font-mono text-ink text-label hover:underline"
+                  >
+                    {asin}
+                  </Link>
+                  {isLead && <Badge>In your leads</Badge>}
+                  {comparison.overlap_watchlists.includes(asin) && <Badge>Watched</Badge>}
+                  {allowSave && !isLead && (
+                    <SaveStorefrontLeadButton asin={asin} sellerId={comparison.seller_id} origin={origin} />
+                  )}
+                </li>
+              );
+            }}
+          </RowsInView>
+        </ul>
+      )}
+      {shown.length < asins.length && (
+        <Button size="xs" className="mt-1.5" onClick={() => setShowsAll(true)}>
+          Show all {asins.length}
+        </Button>
+      )}
+    </section>
+  );
+}
+
+function SaveStorefrontLeadButton({
+  asin,
+  sellerId,
+  origin,
+}: {
+  asin: string;
+  sellerId: string;
+  origin: string;
+}) {
+  const { saved, pending, save } = useSaveStorefrontLead(asin, sellerId, origin);
+  const canEdit = useCanEditTracking();
+  const Icon = saved ? Check : Plus;
+  return (
+    <Button
+      variant="plain"
+      size="xs"
+      className="ml-auto"
+      aria-label={saved ? `${asin} saved as lead` : `Save ${asin} as lead`}
+      loading={pending}
+      disabled={!canEdit || pending || saved}
+      onClick={save}
+    >
+      <Icon aria-hidden="true" />
+      {saved ? "Saved" : "Save as lead"}
+    </Button>
+  );
+}

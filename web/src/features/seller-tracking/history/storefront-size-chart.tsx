@@ -1,0 +1,72 @@
+import { CartesianGrid, Line, ResponsiveContainer, Tooltip, XAxis, YAxis } from "recharts";
+import type { StorefrontCheck } from "#core/api/records/seller-tracking.ts";
+import { ChartLegend } from "#ui/chart/chart-legend.tsx";
+import {
+  CHART_AXIS_PROPS,
+  CHART_COLORS,
+  CHART_CURSOR_PROPS,
+  CHART_GRID_PROPS,
+  chartLineProps,
+} from "#ui/chart/chart-style.tsx";
+import { ChartTip } from "#ui/chart/chart-tip.tsx";
+import { LineChart } from "#ui/chart/line-chart.ts";
+import { formatDate, formatInteger } from "#ui/format.ts";
+import { Panel } from "#ui/panel.tsx";
+
+const TITLE = "Storefront size over time";
+
+const LINES = [
+  {
+    key: "asin_count",
+    label: "Products in list",
+    color: CHART_COLORS.ink,
+    shape: "line",
+    look: { strokeWidth: 2 },
+  },
+  {
+    key: "reported_total",
+    label: "Keepa total",
+    color: CHART_COLORS.ink2,
+    shape: "dashed",
+    look: { strokeDasharray: "5 3" },
+  },
+] as const;
+
+export function StorefrontSizeChart({ checks }: { checks: readonly StorefrontCheck[] }) {
+  const points = checks.toReversed().map((check) => ({ ...check, day: formatDate(check.observed_at) }));
+  return (
+    <Panel title={TITLE} actions={<ChartLegend items={LINES} />}>
+      <figure aria-label={TITLE}>
+        <ResponsiveContainer width="100%" height={224}>
+          <LineChart
+            data={points}
+            accessibilityLayer={false}
+            margin={{ top: 8, right: 8, bottom: 0, left: 0 }}
+          >
+            <CartesianGrid {...CHART_GRID_PROPS} />
+            <XAxis {...CHART_AXIS_PROPS} dataKey="day" tickMargin={8} minTickGap={32} />
+            <YAxis {...CHART_AXIS_PROPS} width="auto" allowDecimals={false} domain={["auto", "auto"]} />
+            <Tooltip
+              cursor={CHART_CURSOR_PROPS}
+              filterNull={false}
+              isAnimationActive={false}
+              content={<ChartTip format={formatInteger} />}
+            />
+            {LINES.map(({ key, label, color, look }) => (
+              <Line
+                key={key}
+                {...chartLineProps(color)}
+                {...look}
+                type="monotone"
+                dataKey={key}
+                name={label}
+                connectNulls
+                dot={points.length === 1}
+              />
+            ))}
+          </LineChart>
+        </ResponsiveContainer>
+      </figure>
+    </Panel>
+  );
+}

@@ -1,0 +1,117 @@
+import { ListChecks, ListPlus } from "lucide-react";
+import { useState } from "react";
+import { Button } from "#ui/button.tsx";
+import { FileDrop } from "#ui/file-drop.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { countOf } from "#ui/format.ts";
+import {
+  Sheet,
+  SheetContent,
+  SheetDescription,
+  SheetFooter,
+  SheetHeader,
+  SheetTitle,
+  SheetTrigger,
+} from "#ui/sheet.tsx";
+import { Textarea } from "#ui/textarea.tsx";
+import { ResultStep } from "./result-step.tsx";
+import { ReviewStep } from "./review-step.tsx";
+import { type SellerImport, useSellerImport } from "./use-seller-import.ts";
+
+export function BulkImportSheet({ disabled }: { disabled?: boolean }) {
+  const [isOpen, setOpen] = useState(false);
+  const work = useSellerImport(isOpen);
+  const { review, outcome, inputs } = work;
+  const close = () => setOpen(false);
+
+  function changeOpen(open: boolean) {
+    setOpen(open);
+    if (!open) work.reset();
+  }
+
+  return (
+    <Sheet open={isOpen} onOpenChange={changeOpen}>
+      <SheetTrigger asChild>
+        <Button variant="ghost" disabled={disabled}>
+          <ListPlus aria-hidden="true" />
+          Add sellers in bulk
+        </Button>
+      </SheetTrigger>
+      <SheetContent size="lg">
+        <SheetHeader>
+          <SheetTitle>Add sellers in bulk</SheetTitle>
+          <SheetDescription className="[&_code]:text-ink [&_code]:text-label">
+            Paste seller IDs or Amazon storefront/seller profile links, or upload a CSV or XLSX file with the
+            columns <code>seller</code>, <code>name</code>, <code>tags</code>, <code>notes</code> (header
+            optional). Zanquill saves nothing until you import and doesn't look up the list on Amazon.
+          </SheetDescription>
+        </SheetHeader>
+        <div className="isolate grid gap-4 p-5 aura:p-6">
+          {outcome ? (
+            <ResultStep outcome={outcome} onLeave={close} />
+          ) : review ? (
+            <ReviewStep work={work} review={review} />
+          ) : (
+            <InputStep {...work} />
+          )}
+        </div>
+        {/* Each step's button stands where the one before stood: the second click of a double one isn't meant for it. */}
+        <SheetFooter onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}>
+          {outcome && <Button onClick={work.reset}>Add more</Button>}
+          {outcome ? (
+            <Button variant="primary" onClick={close}>
+              Done
+            </Button>
+          ) : review ? (
+            <Button
+              variant="primary"
+              loading={work.isImporting}
+              disabled={work.toImport === 0 || work.isImporting}
+              onClick={work.importRows}
+            >
+              Import {countOf(work.toImport, "seller")}
+            </Button>
+          ) : (
+            <Button
+              variant="primary"
+              loading={work.isReading}
+              disabled={work.isReading || !(inputs.text.trim() || inputs.file)}
+              onClick={work.readList}
+            >
+              <ListChecks aria-hidden="true" />
+              Review list
+            </Button>
+          )}
+        </SheetFooter>
+      </SheetContent>
+    </Sheet>
+  );
+}
+
+const InputStep = ({ inputs, change }: SellerImport) => (
+  <>
+    <FormField
+      label="Paste sellers"
+      htmlFor="bulk-text"
+      hint="One per line, or separated by spaces or commas. Add a name after a comma or tab."
+    >
+      <Textarea
+        id="bulk-text"
+        spellCheck={false}
+        className="h-52 font-mono"
+        placeholder={"A1B2C3D4E5F6G7\nhttps://www.amazon.com/sp?seller=A2EXAMPLE12345, Their name"}
+        value={inputs.text}
+        onChange={(event) => change({ text: event.target.value })}
+      />
+    </FormField>
+    <FormField label="Or upload a file">
+      <FileDrop
+        accept=".csv,.tsv,.txt,.xlsx"
+        label="Drop a CSV or XLSX here, or browse"
+        hint="Columns: seller, name, tags, notes"
+        chosen={inputs.file}
+        onFile={(file) => change({ file })}
+      />
+    </FormField>
+  </>
+);

@@ -1,0 +1,45 @@
+import type {
+  SellerImportResult,
+  SellerImportRow,
+  TrackedSeller,
+} from "#core/api/records/seller-tracking.ts";
+import { countOf } from "#ui/format.ts";
+import { findTrackedSeller, sellerDisplayName } from "../tracked-sellers.ts";
+
+export interface AlreadyTrackedRow {
+  key: string;
+  sellerId: string;
+  name: string;
+  competitorId: string | null;
+}
+
+/** Each seller once, as the preview has it where both do. */
+export function alreadyTrackedRows(
+  preview: readonly SellerImportRow[],
+  { skipped }: Pick<SellerImportResult, "skipped">,
+  tracked: readonly TrackedSeller[] = [],
+): AlreadyTrackedRow[] {
+  const byId = new Map<unknown, TrackedSeller>(tracked.map((seller) => [seller.id, seller]));
+  const rows = new Map<string, AlreadyTrackedRow>();
+  for (const { status, input, name, seller_id, marketplace_id, competitor_id } of [...preview, ...skipped]) {
+    const sellerId = seller_id || input;
+    const key = sellerId.toUpperCase();
+    if (status !== "already_tracked" || rows.has(key)) continue;
+    const match =
+      byId.get(competitor_id) ?? findTrackedSeller(tracked, seller_id ? { seller_id, marketplace_id } : null);
+    rows.set(key, {
+      key,
+      sellerId,
+      name: match ? sellerDisplayName(match) : name || sellerId,
+      competitorId: match?.id ?? competitor_id ?? null,
+    });
+  }
+  return [...rows.values()];
+}
+
+export function trackingResultText(created: number, already: number, updated: boolean): string {
+  const base = `Tracking ${countOf(created, "new seller")}`;
+  const were = already === 1 ? "was" : "were";
+  if (already === 0) return base;
+  return `${base} · ${already} ${updated ? `already tracked ${were} updated` : `${were} already tracked`}`;
+}

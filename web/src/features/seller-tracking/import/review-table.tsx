@@ -1,0 +1,91 @@
+import { X } from "lucide-react";
+import { memo, useState } from "react";
+import { Button } from "#ui/button.tsx";
+import { Input } from "#ui/input.tsx";
+import { type RowMarks, RowsInView } from "#ui/table/rows-in-view.tsx";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { joinTags, splitImportTags } from "../seller-lists.ts";
+import { importStatusOf, type ReviewRow } from "./review-rows.ts";
+import type { SellerImport } from "./use-seller-import.ts";
+
+type RowHandlers = Pick<SellerImport, "editRow" | "dropRow">;
+
+export const ReviewTable = ({ rows, ...handlers }: RowHandlers & { rows: readonly ReviewRow[] }) => (
+  <div className="max-h-[40vh] overflow-y-auto rounded-card border border-rule">
+    <Table aria-label="Sellers to import" resizableColumns={false} className="table-fixed">
+      <TableHeader>
+        <TableRow>
+          <TableHead className="w-[23%]">Seller ID or link</TableHead>
+          <TableHead className="w-[25%]">Status</TableHead>
+          <TableHead>Name</TableHead>
+          <TableHead>Tags</TableHead>
+          <TableHead>Notes</TableHead>
+          <TableHead className="w-12">
+            <span className="sr-only">Remove</span>
+          </TableHead>
+        </TableRow>
+      </TableHeader>
+      <TableBody>
+        <RowsInView as="tr" rows={rows} rowKey={({ key }) => String(key)} most={50}>
+          {(row, marks) => <Row row={row} {...marks} {...handlers} />}
+        </RowsInView>
+      </TableBody>
+    </Table>
+  </div>
+);
+
+const SMALL = "block whitespace-normal text-ink-3 text-meta";
+
+const Row = memo(function Row({
+  row,
+  editRow,
+  dropRow,
+  ...marks
+}: RowHandlers & RowMarks & { row: ReviewRow }) {
+  const { key, line, status } = row;
+  const { label, tone } = importStatusOf(status);
+  const [typedTags, setTypedTags] = useState<string>();
+  const field = (name: string, value: string | null, onText: (text: string) => void, onBlur?: () => void) => (
+    <Input
+      aria-label={`${name} for line ${line}`}
+      autoComplete="off"
+      className="h-7 px-2 aura:text-control"
+      value={value ?? ""}
+      onChange={(event) => onText(event.target.value)}
+      onBlur={onBlur}
+    />
+  );
+  function typeTags(text: string) {
+    setTypedTags(text);
+    editRow(key, { tags: splitImportTags(text) });
+  }
+
+  return (
+    <TableRow
+      {...marks}
+      className={status === "invalid" || status === "amazon" ? "aura:*:bg-negative-soft/40" : undefined}
+    >
+      <TableCell>
+        {field("Seller", row.input, (input) => editRow(key, { input }))}
+        {row.seller_id && row.seller_id !== row.input && (
+          <span className={`font-mono ${SMALL}`}>{row.seller_id}</span>
+        )}
+      </TableCell>
+      <TableCell>
+        <StatusText tone={tone}>{label}</StatusText>
+        {row.reason && <span className={SMALL}>{row.reason}</span>}
+      </TableCell>
+      <TableCell>{field("Name", row.name, (name) => editRow(key, { name: name || null }))}</TableCell>
+      <TableCell>
+        {field("Tags", typedTags ?? joinTags(row.tags), typeTags, () => setTypedTags(undefined))}
+      </TableCell>
+      <TableCell>{field("Notes", row.notes, (notes) => editRow(key, { notes: notes || null }))}</TableCell>
+      <TableCell>
+        <Button variant="ghost" size="icon-xs" aria-label={`Drop line ${line}`} onClick={() => dropRow(key)}>
+          <X aria-hidden="true" />
+        </Button>
+      </TableCell>
+    </TableRow>
+  );
+});

@@ -1,0 +1,136 @@
+import { useRef, useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { SellerImportPreview, SellerImportResult } from "#core/api/records/seller-tracking.ts";
+import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useWrite } from "#ui/use-write.ts";
+import { useChangedPrefs } from "../prefs/use-changed-prefs.ts";
+import { splitImportTags } from "../seller-lists.ts";
+import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
+import { type AlreadyTrackedRow, alreadyTrackedRows, trackingResultText } from "./import-outcome.ts";
+import {
+  applyCheck,
+  checkRows,
+  joinPreviews,
+  needsAttention,
+  type Review,
+  type ReviewRow,
+} from "./review-rows.ts";
+
+export interface ImportOutcome {
+  result: SellerImportResult;
+  already: AlreadyTrackedRow[];
+  updated: boolean;
+}
+
+interface ImportInputs {
+  text: string;
+  file?: File;
+  tags: string;
+  updatesExisting: boolean;
+}
+
+const NO_INPUTS: ImportInputs = { text: "", tags: "", updatesExisting: false };
+
+/** The three steps of an import: the list, its review, the outcome. */
+export function useSellerImport(isOpen: boolean) {
+  const [inputs, setInputs] = useState(NO_INPUTS);
+  const prefs = useChangedPrefs();
+  const [review, setReview] = useState<Review>();
+  const [outcome, setOutcome] = useState<ImportOutcome>();
+  const tracked = useTrackedSellersByName(isOpen && review !== undefined).data;
+  const trackedNow = useStableCallback(() => tracked);
+
+  const rows = review?.rows ?? [];
+  const { updatesExisting } = inputs;
+  const toImport = rows.filter(
+    ({ status }) => status === "ready" || (updatesExisting && status === "already_tracked"),
+  );
+
+  // An answer belongs to the list that it was asked for, and "Back" or a reset ends that.
+  const round = useRef(0);
+  function inThisRound<Answer>(take: (answer: Answer) => void) {
+    const asked = round.current;
+    return { onSuccess: (answer: Answer) => asked === round.current && take(answer) };
+  }
+  function back() {
+    round.current++;
+    setReview(undefined);
+  }
+
+  const preview = useWrite({
+    async send({ text, file }: ImportInputs) {
+      const answers: SellerImportPreview[] = [];
+      if (text.trim()) answers.push(await endpoints.importPreviewText(text));
+      if (file) answers.push(await endpoints.importPreviewFile(file));
+      return joinPreviews(answers);
+    },
+    fails: "Couldn't read the list",
+  });
+
+  const check = useWrite({
+    send: (sent: ReviewRow[]) => checkRows(sent, endpoints.importPreviewText),
+    fails: "Couldn't check the rows",
+  });
+
+  const importing = useWrite({
+    async send(): Promise<ImportOutcome> {
+      const result = await endpoints.importSellers({
+        rows: toImport.map(({ input, name, tags, notes }) => ({
+          input,
+          name: name ?? null,
+          tags: tags ?? [],
+          notes: notes ?? null,
+        })),
+        known_asin: false,
+        storefront: true,
+        tags: splitImportTags(inputs.tags),
+        prefs: prefs.changed.size > 0 ? prefs.touched : null,
+        update_existing: updatesExisting,
+      });
+      return { result, already: alreadyTrackedRows(rows, result, trackedNow()), updated: updatesExisting };
+    },
+    refreshes: [qk.competitorsAll],
+    says: ({ result, already, updated }) => trackingResultText(result.created, already.length, updated),
+    fails: "Import failed",
+  });
+
+  const changeRows = (change: (rows: ReviewRow[]) => ReviewRow[]) =>
+    setReview((now) => now && { ...now, rows: change(now.rows) });
+
+  return {
+    inputs,
+    change: (changes: Partial<ImportInputs>) => setInputs((now) => ({ ...now, ...changes })),
+    prefs,
+    review,
+    outcome,
+    toImport: toImport.length,
+
+    isReading: preview.pending,
+    readList: () => preview.run(inputs, inThisRound(setReview)),
+    isChecking: check.pending,
+    checkCorrections: () =>
+      check.run(
+        rows,
+        inThisRound((checked) =>
+          setReview((now) => now && { ...checked, rows: applyCheck(rows, checked.rows, now.rows) }),
+        ),
+      ),
+    isImporting: importing.pending,
+    importRows: () => importing.run(undefined, inThisRound(setOutcome)),
+
+    editRow: useStableCallback((key: number, changes: Partial<ReviewRow>) =>
+      changeRows((all) => all.map((row) => (row.key === key ? { ...row, ...changes } : row))),
+    ),
+    dropRow: useStableCallback((key: number) => changeRows((all) => all.filter((row) => row.key !== key))),
+    dropUnfit: () => changeRows((all) => all.filter((row) => !needsAttention(row))),
+    back,
+    reset() {
+      back();
+      setInputs(NO_INPUTS);
+      setOutcome(undefined);
+      prefs.reset();
+    },
+  };
+}
+
+export type SellerImport = ReturnType<typeof useSellerImport>;

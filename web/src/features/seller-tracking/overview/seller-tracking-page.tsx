@@ -1,0 +1,122 @@
+import { ScanSearch } from "lucide-react";
+import { useState } from "react";
+import { Navigate } from "react-router";
+import { useSearchParams } from "#core/session/router-hooks.ts";
+import { openKeepaSheet } from "#features/keepa/keepa-sheet-store.ts";
+import { KeepaStorefrontAnalysis } from "#features/keepa/storefront-analysis.tsx";
+import { Button } from "#ui/button.tsx";
+import { LoadingBlock } from "#ui/loading.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
+import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { StorefrontProductsFeed } from "../feed/storefront-products-feed.tsx";
+import { BulkImportSheet } from "../import/bulk-import-sheet.tsx";
+import { legacyTrackingRedirect, readTrackingTab, type TrackingView } from "../links.ts";
+import { useCanEditTracking, useTrackingOverview } from "../parts/use-tracking.ts";
+import { CheckStatusView } from "../status/check-status-view.tsx";
+import { TrackingAlertsView } from "../status/tracking-alerts-view.tsx";
+import { TrackedSellerTable } from "../table/tracked-seller-table.tsx";
+import { TrackSellerDialog } from "../track-seller-dialog.tsx";
+import { TrackingSummary } from "./tracking-summary.tsx";
+import { WhatChanged } from "./what-changed.tsx";
+
+const OVERVIEW_POLL_MS = 60_000;
+
+export function SellerTrackingRoute() {
+  const query = useSearchParams();
+  const redirect = legacyTrackingRedirect(query);
+  return redirect ? (
+    <>
+      <Navigate to={redirect} replace />
+      <RowsSkeleton rows={4} />
+    </>
+  ) : (
+    <SellerTrackingPage initial={readTrackingTab(query)} initialSeller={query.get("seller") ?? undefined} />
+  );
+}
+
+function SellerTrackingPage({ initial, initialSeller }: { initial: TrackingView; initialSeller?: string }) {
+  const [tab, setTab] = useState<string>(initial.tab === "analyze" ? "sellers" : initial.tab);
+  const [isAnalyzing, setAnalyzing] = useState(initial.tab === "analyze");
+  const [change, setChange] = useState(initial.change);
+  const canEdit = useCanEditTracking();
+  const { data: overview, error, refetch } = useTrackingOverview(OVERVIEW_POLL_MS);
+  const keepaAvailable = overview?.keepa_available;
+
+  return (
+    <Tabs mode="tabs" value={tab} onValueChange={setTab} className="gap-0">
+      <PageHeader
+        title="Seller Tracking"
+        plane={null}
+        description="Storefront changes from the sellers you follow. No Amazon seller account needed."
+        about="Follow other sellers and get told when they start or stop selling a product. No Amazon seller account needed. Storefront changes come from Keepa. To be alerted when a seller starts, stops or reprices an offer on products you choose, create a seller activity alert on the Alerts page."
+        summary={
+          overview ? <TrackingSummary overview={overview} /> : !error && <LoadingBlock className="h-33" />
+        }
+        secondaryActions={
+          <>
+            {(keepaAvailable !== false || isAnalyzing) && (
+              <Button variant="ghost" aria-haspopup="dialog" onClick={() => setAnalyzing(true)}>
+                <ScanSearch aria-hidden="true" />
+                Analyze a storefront…
+              </Button>
+            )}
+            <BulkImportSheet disabled={!canEdit} />
+          </>
+        }
+        primaryAction={<TrackSellerDialog disabled={!canEdit} />}
+        tabs={
+          <TabsList aria-label="Seller Tracking views">
+            <TabsTrigger value="feed">Products</TabsTrigger>
+            <TabsTrigger value="sellers">Sellers</TabsTrigger>
+            <TabsTrigger value="changes">What changed</TabsTrigger>
+            <TabsTrigger value="status">Check status</TabsTrigger>
+            <TabsTrigger value="alerts">Alerts</TabsTrigger>
+          </TabsList>
+        }
+      />
+      {!overview && error && (
+        <ErrorState error={error} onRetry={refetch} thing="Seller Tracking" className="mb-4" />
+      )}
+      <TabsContent value="feed">
+        <StorefrontProductsFeed keepaAvailable={keepaAvailable} />
+      </TabsContent>
+      <TabsContent value="sellers">
+        <TrackedSellerTable
+          keepaAvailable={keepaAvailable}
+          amazonConnected={overview?.amazon_connected === true}
+        />
+      </TabsContent>
+      <TabsContent value="changes">
+        <WhatChanged change={change} onChange={setChange} keepaAvailable={keepaAvailable} />
+      </TabsContent>
+      <TabsContent value="status">
+        <CheckStatusView blockedReason={overview?.storefront_blocked_reason} />
+      </TabsContent>
+      <TabsContent value="alerts">
+        <TrackingAlertsView />
+      </TabsContent>
+
+      <Sheet open={isAnalyzing} onOpenChange={setAnalyzing}>
+        <SheetContent size="lg">
+          <SheetHeader>
+            <SheetTitle>Analyze a storefront</SheetTitle>
+            <SheetDescription>
+              A one-off look at any seller's storefront, without tracking the seller. To follow a seller over
+              time, add them to Seller Tracking.
+            </SheetDescription>
+          </SheetHeader>
+          <div className="isolate p-5 aura:p-6">
+            <KeepaStorefrontAnalysis
+              key={initialSeller}
+              initialSeller={initialSeller}
+              onOpen={openKeepaSheet}
+            />
+          </div>
+        </SheetContent>
+      </Sheet>
+    </Tabs>
+  );
+}

@@ -1,0 +1,115 @@
+import type { ReactNode } from "react";
+import type { TrackingOverview } from "#core/api/records/seller-tracking.ts";
+import { UnknownValue } from "#ui/explain.tsx";
+import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { StatusText } from "#ui/tone.tsx";
+import { sellerActivityLink } from "../links.ts";
+import { StorefrontUnavailableNotice } from "../parts/seller-parts.tsx";
+import { TextLink } from "../parts/text-link.tsx";
+import { dailyChecksSummary } from "./daily-checks.ts";
+
+interface OfOverview {
+  overview: TrackingOverview;
+}
+
+const IS_OFF = "Storefront changes are off for this workspace";
+
+export const TrackingSummary = ({ overview }: OfOverview) => (
+  <div className="grid gap-3">
+    <TrackingOverviewBand overview={overview} />
+    {!overview.keepa_available && (
+      <StorefrontUnavailableNotice reason={overview.storefront_blocked_reason || overview.keepa_reason}>
+        Track the sellers you want to follow; their first check runs once storefront changes are available.
+        {overview.amazon_connected && " Seller activity alerts on the Alerts page keep working."}
+      </StorefrontUnavailableNotice>
+    )}
+    <TrackingWatchesHere overview={overview} />
+  </div>
+);
+
+function TrackingOverviewBand({ overview }: OfOverview) {
+  const { keepa_available: isOn, tracked, active, paused, limit } = overview;
+  if (tracked === 0)
+    return (
+      <p className="text-copy text-ink-2">
+        No sellers tracked yet. You can track up to {formatInteger(limit)}.
+      </p>
+    );
+
+  const checks = dailyChecksSummary(overview);
+  const ofWeek = (count: number, detail: string) =>
+    isOn ? { value: formatInteger(count), detail } : { value: <UnknownValue why={IS_OFF} /> };
+  return (
+    <SummaryBand label="Seller Tracking at a glance">
+      <HeroMetric
+        label="Tracked sellers"
+        value={formatInteger(tracked)}
+        detail={`${active} active · ${paused} paused · up to ${limit}`}
+      />
+      <Metric
+        label="New products, 7 days"
+        {...ofWeek(overview.new_products_7d, `${formatInteger(overview.new_listings_7d)} new listings`)}
+      />
+      <Metric label="Removed, 7 days" {...ofWeek(overview.removed_7d, "Confirmed after repeated checks")} />
+      <Metric
+        label="Daily checks"
+        value={
+          checks ? (
+            <span className="text-section">{checks.text}</span>
+          ) : (
+            <UnknownValue why={isOn ? "No sellers to check yet" : IS_OFF} />
+          )
+        }
+        tone={checks?.short ? "negative" : "neutral"}
+        detail={
+          isOn &&
+          `Budget ${formatInteger(overview.monitor_budget)} tokens a day · ${formatInteger(overview.monitor_spent_today)} used today`
+        }
+      />
+    </SummaryBand>
+  );
+}
+
+const TrackingWatchesHere = ({ overview }: OfOverview) => (
+  <>
+    {dailyChecksSummary(overview)?.short && (
+      <p role="status" className="text-copy text-negative">
+        Your daily budget doesn't cover every seller (about{" "}
+        {formatInteger(Math.ceil(overview.tokens_per_day_estimate))} tokens a day needed). Raise it under
+        Alerts, up to {formatInteger(overview.monitor_budget_cap)}, or check sellers less often.
+      </p>
+    )}
+    <ul
+      aria-label="What Seller Tracking watches here"
+      className="grid grid-cols-[auto_auto_minmax(0,1fr)] gap-x-3 gap-y-1 text-label"
+    >
+      <Capability label="Storefront changes" isOn={overview.keepa_available}>
+        {overview.keepa_available
+          ? "New and removed products, from Keepa"
+          : "Not available for this workspace yet"}
+      </Capability>
+      <Capability label="Seller activity alerts" isOn={overview.amazon_connected}>
+        {overview.amazon_connected ? (
+          <>
+            Sellers' offers and prices on products you choose, through your Amazon account. Set up on the
+            Alerts page. <TextLink href={sellerActivityLink("edit")}>Create a seller alert</TextLink>
+          </>
+        ) : (
+          <>
+            Connect your Amazon account to be alerted when sellers start, stop or reprice offers on products
+            you choose. <TextLink href="/integrations">Connect Amazon</TextLink>
+          </>
+        )}
+      </Capability>
+    </ul>
+  </>
+);
+
+const Capability = ({ label, isOn, children }: { label: string; isOn: boolean; children: ReactNode }) => (
+  <li className="col-span-full grid grid-cols-subgrid">
+    <span className="font-medium text-ink-2">{label}</span>
+    <StatusText tone={isOn ? "pass" : "unknown"}>{isOn ? "On" : "Off"}</StatusText>
+    <span className="text-ink-3">{children}</span>
+  </li>
+);

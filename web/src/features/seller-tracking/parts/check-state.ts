@@ -1,0 +1,40 @@
+import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
+import { formatRelativeTime, parseServerTime } from "#ui/format.ts";
+import { ensureFullStop } from "../links.ts";
+
+export type StorefrontCheckState =
+  | { kind: "paused" | "off" | "baseline" }
+  | { kind: "blocked"; reason: string }
+  | { kind: "overdue"; since: string }
+  | { kind: "scheduled"; at: string | null };
+
+type Checked = Pick<
+  TrackedSeller,
+  "status" | "storefront_enabled" | "sf_status" | "sf_last_error" | "sf_next_check_at" | "sf_baseline_at"
+>;
+
+const OVERDUE_MS = 600_000;
+
+export function storefrontCheckStatus(
+  seller: Checked,
+  now = Date.now(),
+  workspaceReason?: string | null,
+): StorefrontCheckState {
+  const next = seller.sf_next_check_at;
+  if (seller.status !== "active") return { kind: "paused" };
+  if (!seller.storefront_enabled) return { kind: "off" };
+  if (seller.sf_status === "blocked")
+    return {
+      kind: "blocked",
+      reason: ensureFullStop(seller.sf_last_error || workspaceReason || "Checks can't run yet."),
+    };
+  if (next && now - parseServerTime(next) > OVERDUE_MS) return { kind: "overdue", since: next };
+  return seller.sf_baseline_at ? { kind: "scheduled", at: next ?? null } : { kind: "baseline" };
+}
+
+export function nextCheckText(seller: Checked, now = Date.now()): string {
+  const { kind } = storefrontCheckStatus(seller, now);
+  if (kind === "overdue") return "Overdue";
+  if (kind !== "scheduled" && kind !== "baseline") return "Not scheduled";
+  return formatRelativeTime(seller.sf_next_check_at, now) ?? "Next run";
+}

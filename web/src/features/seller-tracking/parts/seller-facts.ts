@@ -1,0 +1,25 @@
+import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
+import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+import { formatInteger } from "#ui/format.ts";
+import { sellerDisplayName } from "../tracked-sellers.ts";
+
+/** Where leads, saved items and watched products from here say they were found. */
+export const TRACKING_SOURCE = "keepa_seller_tracking";
+
+export const storefrontSize = (seller: TrackedSeller) =>
+  seller.storefront_enabled ? formatInteger(seller.sf_reported_total ?? seller.sf_asin_count) : null;
+
+export const tokensPerDayText = ({ tokens_per_day }: TrackedSeller) =>
+  tokens_per_day ? tokens_per_day.toFixed(1) : null;
+
+/** Keepa's name, where the workspace's own stands in its place. */
+export const marketplaceNameOf = ({ display_name, keepa_name }: TrackedSeller) =>
+  (display_name && keepa_name) || null;
+
+export const savedSeller = (seller: TrackedSeller): SavedItemInput => ({
+  entity_type: "seller",
+  entity_key: seller.seller_id,
+  label: sellerDisplayName(seller),
+  data: { source: TRACKING_SOURCE },
+  shared: false,
+});

@@ -1,0 +1,46 @@
+import { useQuery } from "@tanstack/react-query";
+import { toast } from "sonner";
+import { isApiError } from "#core/api/api-error.ts";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { OfferWatchSeller } from "#core/api/records/alerts.ts";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { trackingErrorText } from "../tracked-sellers.ts";
+
+export const useCanEditTracking = () => useAuth().me?.role !== "viewer";
+
+export const useTrackingOverview = (refetchInterval?: number) =>
+  useQuery({ queryKey: qk.trackingOverview, queryFn: endpoints.trackingOverview, refetchInterval });
+
+const alertedIds = (sellers: OfferWatchSeller[]) =>
+  new Set(sellers.flatMap(({ known_asin_enabled, seller_id }) => (known_asin_enabled ? seller_id : [])));
+
+/** Tells whether a seller is in the seller activity alert; none is while that is unknown. */
+export function useIsInSellerAlert(amazonConnected: boolean) {
+  const { data } = useQuery({
+    queryKey: qk.competitorList({}),
+    queryFn: () => endpoints.competitorList({}),
+    enabled: amazonConnected,
+    select: alertedIds,
+  });
+  return ({ seller_id }: { seller_id: string }) => data?.has(seller_id) ?? false;
+}
+
+export const useCheckStorefront = (id: string) =>
+  useWrite({
+    key: ["check-storefront", id],
+    send: () => endpoints.checkStorefront(id),
+    refreshes: [qk.competitorsAll],
+    onSuccess({ ran, snapshot, seller }) {
+      if (ran) toast.success(snapshot?.status === "baseline" ? "Baseline stored" : "Storefront checked");
+      else toast.warning("Storefront not checked", { description: seller?.sf_last_error });
+    },
+    fails(error) {
+      const words = trackingErrorText(error, "Check failed");
+      const status = isApiError(error) && error.status;
+      if (status === 424) toast.warning("Awaiting authorization", { description: words });
+      else if (status === 409) toast.info(words);
+      else return words;
+      return false;
+    },
+  });

@@ -1,0 +1,70 @@
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { Button } from "#ui/button.tsx";
+import { countOf } from "#ui/format.ts";
+import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { StorefrontPrefsForm } from "./storefront-prefs-form.tsx";
+import { useChangedPrefs } from "./use-changed-prefs.ts";
+
+interface BulkAlertPreferencesSheetProps {
+  ids: string[];
+  open: boolean;
+  onClose: () => void;
+  onDone?: () => void;
+}
+
+/** Changes the touched preferences of many sellers. "Cancel" keeps them for the next time; any other way out doesn't. */
+export function BulkAlertPreferencesSheet({ ids, open, onClose, onDone }: BulkAlertPreferencesSheetProps) {
+  const { touched, reset, ...form } = useChangedPrefs();
+  const save = useWrite({
+    send: endpoints.bulkSellers,
+    refreshes: [qk.competitorsAll],
+    says: ({ updated }) => `Updated alert preferences for ${countOf(updated, "seller")}`,
+    fails: "Couldn't save preferences",
+  });
+
+  function resetAndClose() {
+    reset();
+    onClose();
+  }
+
+  const apply = () =>
+    save.run(
+      { ids, action: "set_prefs", tags: [], prefs: touched },
+      {
+        onSuccess() {
+          resetAndClose();
+          onDone?.();
+        },
+      },
+    );
+
+  return (
+    <Sheet open={open} onOpenChange={resetAndClose}>
+      <SheetContent size="sm">
+        <SheetHeader>
+          <SheetTitle>Alert preferences for {countOf(ids.length, "seller")}</SheetTitle>
+          <SheetDescription>
+            Change only what you want to change. Fields you don't touch keep each seller's current setting.
+          </SheetDescription>
+        </SheetHeader>
+        <div className="isolate p-5 aura:p-6">
+          <StorefrontPrefsForm idPrefix="bulk-prefs" {...form} />
+        </div>
+        <SheetFooter>
+          <Button variant="ghost" onClick={onClose}>
+            Cancel
+          </Button>
+          <Button
+            variant="primary"
+            loading={save.pending}
+            disabled={form.changed.size === 0 || ids.length === 0 || save.pending}
+            onClick={apply}
+          >
+            Apply {countOf(form.changed.size, "change")}
+          </Button>
+        </SheetFooter>
+      </SheetContent>
+    </Sheet>
+  );
+}

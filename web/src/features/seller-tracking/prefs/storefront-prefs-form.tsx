@@ -1,0 +1,172 @@
+import { type ComponentProps, type ReactNode, useId, useState } from "react";
+import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
+import { Badge } from "#ui/badge.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { Input } from "#ui/input.tsx";
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "#ui/select-menu.tsx";
+import { Switch } from "#ui/switch.tsx";
+import { LABEL_STYLE } from "#ui/text-styles.ts";
+import {
+  CHECK_INTERVALS,
+  type NumberPref,
+  PREF_BOUNDS,
+  storefrontTokensPerCheck,
+} from "../storefront-prefs.ts";
+import { PREF_ALERT_ROWS, PREF_CHANNEL_ROWS, PREF_THRESHOLD_ROWS, PREF_TOKEN_ROWS } from "./pref-rows.ts";
+import type { ChangePref } from "./use-changed-prefs.ts";
+
+interface StorefrontPrefsFormProps {
+  value: StorefrontPrefs;
+  onChange: ChangePref;
+  /** The keys that are marked "Changed". */
+  changed?: ReadonlySet<string>;
+  disabled?: boolean;
+  idPrefix?: string;
+}
+
+type SwitchRow = readonly [(typeof PREF_ALERT_ROWS | typeof PREF_CHANNEL_ROWS)[number][0], string, string?];
+
+const NOTE = "border-rule border-t pt-2.5 text-ink-3 text-label";
+
+export function StorefrontPrefsForm({
+  value,
+  onChange,
+  changed,
+  disabled,
+  idPrefix = "prefs",
+}: StorefrontPrefsFormProps) {
+  const marked = (key: keyof StorefrontPrefs, label: string) => (
+    <span>
+      {label}{" "}
+      {changed?.has(key) && (
+        <Badge variant="mark" className="-my-1">
+          Changed
+        </Badge>
+      )}
+    </span>
+  );
+  const numberOf = (name: NumberPref) => ({ name, value: value[name], onChange, disabled });
+
+  const switches = (rows: readonly SwitchRow[]) =>
+    rows.map(([key, label, hint]) => (
+      <PrefRow key={key} label={marked(key, label)} hint={hint}>
+        <Switch
+          aria-label={label}
+          checked={value[key]}
+          disabled={disabled}
+          onCheckedChange={(on) => onChange(key, on)}
+        />
+      </PrefRow>
+    ));
+
+  const numbers = (rows: readonly (readonly [NumberPref, string])[]) => (
+    <div className="grid items-end gap-x-4 gap-y-3 border-rule border-t py-3 @md:grid-cols-2">
+      {rows.map(([key, label]) => (
+        <FormField key={key} label={marked(key, label)} htmlFor={`${idPrefix}-${key}`}>
+          <NumberInput id={`${idPrefix}-${key}`} {...numberOf(key)} />
+        </FormField>
+      ))}
+    </div>
+  );
+
+  return (
+    <div className="@container grid gap-5">
+      <PrefSection title="Checking">
+        <PrefRow
+          label={marked("interval_hours", "Check the storefront every")}
+          hint="Keepa rebuilds storefront lists once a day."
+        >
+          <Select
+            value={String(value.interval_hours)}
+            disabled={disabled}
+            onValueChange={(hours) => onChange("interval_hours", Number(hours))}
+          >
+            <SelectTrigger aria-label="Check interval" className="w-28">
+              <SelectValue />
+            </SelectTrigger>
+            <SelectContent>
+              {Array.from(CHECK_INTERVALS, ([hours, label]) => (
+                <SelectItem key={hours} value={String(hours)}>
+                  {label}
+                </SelectItem>
+              ))}
+            </SelectContent>
+          </Select>
+        </PrefRow>
+      </PrefSection>
+      <PrefSection title="Alerts">{switches(PREF_ALERT_ROWS)}</PrefSection>
+      <PrefSection title="Thresholds">{numbers(PREF_THRESHOLD_ROWS)}</PrefSection>
+      <PrefSection title="Keepa token controls">
+        {numbers(PREF_TOKEN_ROWS)}
+        <p className={NOTE}>
+          Up to <strong className="font-semibold text-ink">{storefrontTokensPerCheck(value)}</strong> Keepa
+          tokens per check (10 for the storefront list, plus the lookups above). Data Keepa returned in the
+          last 6 hours is reused at no cost.
+        </p>
+      </PrefSection>
+      <PrefSection title="Notifications">
+        {switches(PREF_CHANNEL_ROWS)}
+        <PrefRow label={marked("max_notifications_per_day", "Notifications per day (this seller)")}>
+          <NumberInput
+            aria-label="Notifications per day"
+            className="w-20"
+            {...numberOf("max_notifications_per_day")}
+          />
+        </PrefRow>
+        <p className={NOTE}>
+          Your own notification settings apply too: a channel you switched off for Seller Tracking changes
+          stays off.
+        </p>
+      </PrefSection>
+    </div>
+  );
+}
+
+function PrefSection({ title, children }: { title: string; children: ReactNode }) {
+  const id = useId();
+  return (
+    <div role="group" aria-labelledby={id}>
+      <h3 id={id} className={`pb-2 ${LABEL_STYLE}`}>
+        {title}
+      </h3>
+      {children}
+    </div>
+  );
+}
+
+const PrefRow = ({ label, hint, children }: { label: ReactNode; hint?: string; children: ReactNode }) => (
+  <div className="flex min-h-11 items-center justify-between gap-6 border-rule border-t py-2">
+    <div className="min-w-0 text-copy text-ink">
+      {label}
+      {hint && <p className="text-ink-3 text-label">{hint}</p>}
+    </div>
+    {children}
+  </div>
+);
+
+interface NumberInputProps extends Omit<ComponentProps<"input">, "onChange"> {
+  name: NumberPref;
+  onChange: ChangePref;
+}
+
+/** Shows what is typed until it is left: a cleared field is 0, but showing that would make the next digit 07. */
+function NumberInput({ name, value, onChange, ...attributes }: NumberInputProps) {
+  const [typed, setTyped] = useState<string>();
+  const [min, max] = PREF_BOUNDS[name];
+  const isText = name === "price_change_pct" || name === "price_change_min_usd";
+  return (
+    <Input
+      type="number"
+      min={min}
+      max={max}
+      step={isText ? "any" : undefined}
+      value={typed ?? value ?? ""}
+      onChange={({ target }) => {
+        setTyped(target.value);
+        onChange(name, isText ? target.value : Number(target.value));
+      }}
+      onBlur={() => setTyped(undefined)}
+      {...attributes}
+    />
+  );
+}

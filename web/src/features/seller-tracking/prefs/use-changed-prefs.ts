@@ -1,0 +1,22 @@
+import { useState } from "react";
+import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
+import { STOREFRONT_PREF_DEFAULTS } from "../storefront-prefs.ts";
+
+export type ChangePref = <Key extends keyof StorefrontPrefs>(key: Key, value: StorefrontPrefs[Key]) => void;
+
+/** Preferences as the fields that were touched, over the stored ones and the defaults. */
+export function useChangedPrefs(stored?: Partial<StorefrontPrefs> | null) {
+  const [touched, setTouched] = useState<Partial<StorefrontPrefs>>({});
+  const value: StorefrontPrefs = { ...STOREFRONT_PREF_DEFAULTS, ...stored, ...touched };
+
+  // A field that has been stored as it stands is no longer touched, and follows what is stored next.
+  const [seen, setSeen] = useState(stored);
+  if (seen !== stored) {
+    const now = new Map(Object.entries(stored ?? {}));
+    setSeen(stored);
+    setTouched(Object.fromEntries(Object.entries(touched).filter(([key, own]) => now.get(key) !== own)));
+  }
+
+  const onChange: ChangePref = (key, next) => setTouched((now) => ({ ...now, [key]: next }));
+  return { value, onChange, touched, changed: new Set(Object.keys(touched)), reset: () => setTouched({}) };
+}

@@ -1,0 +1,87 @@
+import type { ReactNode } from "react";
+import type { TrackedSellerDetail } from "#core/api/records/seller-tracking.ts";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { Button } from "#ui/button.tsx";
+import { UnknownValue } from "#ui/explain.tsx";
+import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
+import { formatDate, formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { BackLink, PageHeader } from "#ui/page-header.tsx";
+import { sellerResearchLink } from "../links.ts";
+import { marketplaceNameOf, savedSeller, tokensPerDayText } from "../parts/seller-facts.ts";
+import {
+  CheckStorefrontButton,
+  Paused,
+  TrackingStatusBadge,
+  WatchedByChips,
+} from "../parts/seller-parts.tsx";
+import { sellerDisplayName } from "../tracked-sellers.ts";
+
+export const SellerTrackingBackLink = () => <BackLink href="/competitors">Seller Tracking</BackLink>;
+
+export function SellerHeader({ detail, tabs }: { detail: TrackedSellerDetail; tabs: ReactNode }) {
+  const { seller } = detail;
+  const otherName = marketplaceNameOf(seller);
+  return (
+    <PageHeader
+      variant="entity"
+      plane="keepa"
+      back={<SellerTrackingBackLink />}
+      title={sellerDisplayName(seller)}
+      status={seller.status === "paused" && <Paused />}
+      description={
+        <>
+          <WatchedByChips seller={seller} />
+          <TrackingStatusBadge seller={seller} />
+        </>
+      }
+      facts={
+        <>
+          <span className="font-mono">{seller.seller_id}</span>
+          {seller.marketplace && <span>{seller.marketplace}</span>}
+          {otherName && <span>Marketplace name {otherName}</span>}
+        </>
+      }
+      secondaryActions={
+        <>
+          <Button asChild variant="ghost">
+            <Link href={sellerResearchLink(seller.seller_id)}>Seller research</Link>
+          </Button>
+          <SaveToFolderButton item={savedSeller(seller)} variant="plain" size="md" />
+        </>
+      }
+      primaryAction={<CheckStorefrontButton seller={seller} variant="primary" />}
+      summary={detail.keepa_available && seller.storefront_enabled && <StorefrontSummary {...detail} />}
+      tabs={tabs}
+    />
+  );
+}
+
+function StorefrontSummary({ seller, last_snapshot: last }: TrackedSellerDetail) {
+  const reported = formatInteger(seller.sf_reported_total);
+  return (
+    <div className="grid gap-2.5">
+      <SummaryBand label="Storefront list">
+        <HeroMetric
+          label="Products in the latest list"
+          value={formatInteger(seller.sf_asin_count) ?? <UnknownValue why="No complete list yet" />}
+          detail={reported ? `${reported} reported in all` : "No reported total"}
+        />
+        <Metric label="New (7 days)" value={formatInteger(seller.sf_new_7d)} />
+        <Metric label="Removed (7 days)" value={formatInteger(seller.sf_removed_7d)} />
+        <Metric label="Tokens per day" value={tokensPerDayText(seller) ?? "0"} />
+      </SummaryBand>
+      <p className="flex flex-wrap gap-x-4 text-ink-3 text-label">
+        <span>Baseline {formatDate(seller.sf_baseline_at) ?? "at the first check (no alerts from it)"}</span>
+        {last && (
+          <span>
+            Last check {formatRelativeTime(last.observed_at)}: {last.status}
+          </span>
+        )}
+        {seller.sf_next_check_at && seller.status === "active" && (
+          <span>Next check {formatRelativeTime(seller.sf_next_check_at)}</span>
+        )}
+      </p>
+    </div>
+  );
+}

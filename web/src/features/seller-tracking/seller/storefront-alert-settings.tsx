@@ -1,0 +1,41 @@
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
+import { Button } from "#ui/button.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import type { OfSeller } from "../parts/seller-parts.tsx";
+import { useCanEditTracking } from "../parts/use-tracking.ts";
+import { StorefrontPrefsForm } from "../prefs/storefront-prefs-form.tsx";
+import { useChangedPrefs } from "../prefs/use-changed-prefs.ts";
+import { trackingErrorText } from "../tracked-sellers.ts";
+
+export function StorefrontAlertSettings({ seller }: OfSeller) {
+  const canEdit = useCanEditTracking();
+  const { value, onChange } = useChangedPrefs(seller.prefs);
+  const save = useWrite({
+    send: (prefs: StorefrontPrefs) => endpoints.updateTrackedSeller(seller.id, { prefs }),
+    refreshes: [qk.competitorsAll],
+    says: "Alert settings saved",
+    fails: (error) => trackingErrorText(error, "Couldn't save"),
+  });
+  return (
+    <Panel
+      title="Storefront alert settings"
+      description="These settings apply to this seller's storefront monitoring. Alerts on their offers on products you choose are a seller activity alert on the Alerts page."
+      bodyClassName="grid gap-4"
+    >
+      <StorefrontPrefsForm idPrefix="seller-prefs" value={value} onChange={onChange} disabled={!canEdit} />
+      {canEdit && (
+        <Button
+          variant="primary"
+          className="justify-self-end"
+          loading={save.pending}
+          disabled={save.pending}
+          onClick={() => save.run(value)}
+        >
+          Save alert settings
+        </Button>
+      )}
+    </Panel>
+  );
+}

@@ -1,0 +1,78 @@
+import type {
+  StorefrontAsin,
+  StorefrontAsinPage,
+  StorefrontAsinQuery,
+} from "#core/api/records/seller-tracking.ts";
+import { formatInteger } from "#ui/format.ts";
+
+const STOREFRONT_EXPORT_PAGE_SIZE = 200;
+const STOREFRONT_EXPORT_MAX_PAGES = 500;
+
+export class StorefrontExportIncomplete extends Error {
+  override readonly name = "StorefrontExportIncomplete";
+  readonly received: number;
+  readonly expected: number;
+
+  constructor(received: number, expected: number, message?: string) {
+    super(message ?? `Only ${formatInteger(received)} of ${formatInteger(expected)} products could be read.`);
+    this.received = received;
+    this.expected = expected;
+  }
+}
+
+/** One version of a seller's list, whole, or a failure. */
+export async function readAllStorefrontAsins(
+  readPage: (query: StorefrontAsinQuery) => Promise<StorefrontAsinPage>,
+): Promise<StorefrontAsin[]> {
+  const taken = new Map<string, StorefrontAsin>();
+  const page_size = STOREFRONT_EXPORT_PAGE_SIZE;
+  let version: string | undefined;
+  let expected = 0;
+  for (let page = 1; page <= STOREFRONT_EXPORT_MAX_PAGES; page++) {
+    const { items, total, as_of } = await readPage({
+      page,
+      page_size,
+      sort: "first_observed",
+      as_of: version,
+    });
+    if (page === 1) expected = total;
+    if (total !== expected)
+      throw new StorefrontExportIncomplete(
+        taken.size,
+        expected,
+        "The seller's product list changed while exporting.",
+      );
+    version ||= as_of;
+    for (const item of items) if (!taken.has(item.asin)) taken.set(item.asin, item);
+    if (items.length < page_size || page * page_size >= total) break;
+  }
+  if (taken.size < expected) throw new StorefrontExportIncomplete(taken.size, expected);
+  return [...taken.values()];
+}
+
+const STOREFRONT_ASIN_STATE_LABELS = new Map([
+  ["observed", "Observed"],
+  ["missing", "Not in the latest list"],
+  ["removed", "Removed"],
+]);
+
+const STOREFRONT_EXPORT_COLUMNS: Record<string, (product: StorefrontAsin) => string | null> = {
+  ASIN: (it) => it.asin,
+  State: (it) => STOREFRONT_ASIN_STATE_LABELS.get(it.state) ?? it.state,
+  Title: (it) => it.title,
+  Brand: (it) => it.brand,
+  Category: (it) => it.category,
+  "First observed": (it) => it.first_observed_at,
+  "Last observed": (it) => it.last_observed_at,
+  "No longer observed since": (it) => it.removed_at,
+  "Listed since": (it) => it.listed_since,
+  "In your leads": (it) => (it.in_leads ? "yes" : "no"),
+  "On your watchlists": (it) => (it.in_watchlist ? "yes" : "no"),
+};
+
+export const storefrontAsinRows = (products: readonly StorefrontAsin[]) => [
+  Object.keys(STOREFRONT_EXPORT_COLUMNS),
+  ...products.map((product) =>
+    Object.values(STOREFRONT_EXPORT_COLUMNS).map((cellOf) => cellOf(product) ?? ""),
+  ),
+];

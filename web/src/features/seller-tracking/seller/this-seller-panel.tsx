@@ -1,0 +1,75 @@
+import { z } from "zod";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+import { Label } from "#ui/label.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { Switch } from "#ui/switch.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import type { OfSeller } from "../parts/seller-parts.tsx";
+import { useCanEditTracking } from "../parts/use-tracking.ts";
+import { isWatching, sellerEditPatch, sellerEditValues, watchPatch } from "./seller-edit.ts";
+
+const schema = z.object({ name: z.string(), tags: z.string(), notes: z.string() });
+
+export const ThisSellerPanel = ({ seller }: OfSeller) => (
+  <Panel as="aside" title="This seller" bodyClassName="grid gap-4">
+    <WatchSwitch seller={seller} />
+    <SellerNotesForm seller={seller} />
+  </Panel>
+);
+
+function WatchSwitch({ seller }: OfSeller) {
+  const canEdit = useCanEditTracking();
+  const change = useWrite({
+    send: (isOn: boolean) => endpoints.updateTrackedSeller(seller.id, watchPatch(isOn)),
+    refreshes: [qk.competitorsAll],
+    says: (_, isOn) => (isOn ? "Tracking resumed" : "Tracking paused"),
+    fails: "Couldn't change tracking",
+  });
+  const isOn = isWatching(seller);
+  return (
+    <div className="flex items-center justify-between gap-4 border-rule border-b pb-4">
+      <div className="grid gap-1">
+        <Label htmlFor="watch-seller">Watch this seller's storefront</Label>
+        <p className="text-ink-3 text-label">
+          {isOn ? "Checked on schedule; changes go to your alerts." : "Paused: no checks, no alerts."}
+        </p>
+      </div>
+      <Switch
+        id="watch-seller"
+        checked={isOn}
+        disabled={!canEdit || change.pending}
+        onCheckedChange={(on) => change.run(on)}
+      />
+    </div>
+  );
+}
+
+function SellerNotesForm({ seller }: OfSeller) {
+  const canEdit = useCanEditTracking();
+  const form = useForm({
+    schema,
+    defaults: sellerEditValues(seller),
+    send: (typed) => endpoints.updateTrackedSeller(seller.id, sellerEditPatch(seller, typed)),
+    refreshes: [qk.competitorsAll],
+    says: "Saved",
+    fails: "Couldn't save",
+    fieldOf: (loc) => (loc.includes("display_name") ? "name" : undefined),
+  });
+  const isDirty = Object.keys(sellerEditPatch(seller, form.watch())).length > 0;
+  const field = { form, disabled: !canEdit };
+  return (
+    <Form form={form} aria-label="Your notes on this seller" className="grid gap-3.5">
+      <TextField {...field} name="name" label="Your name for this seller" />
+      <TextField {...field} name="tags" label="Tags" placeholder="comma separated" />
+      <TextareaField {...field} name="notes" label="Research notes" rows={4} />
+      {canEdit && (
+        <SubmitButton form={form} variant="quiet" className="justify-self-end" disabled={!isDirty}>
+          Save
+        </SubmitButton>
+      )}
+    </Form>
+  );
+}

@@ -1,0 +1,101 @@
+import { Button } from "#ui/button.tsx";
+import { formatRelativeTime } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { RowsInView } from "#ui/table/rows-in-view.tsx";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { trackedSellerLink } from "../links.ts";
+import { nextCheckText, storefrontCheckStatus } from "../parts/check-state.ts";
+import { tokensPerDayText } from "../parts/seller-facts.ts";
+import { Muted, type OfSeller, SellerNameCell, StorefrontSize } from "../parts/seller-parts.tsx";
+import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
+
+interface Blocked {
+  /** Why no check of the workspace can run. */
+  blockedReason?: string | null;
+}
+
+export function CheckStatusView({ blockedReason }: Blocked) {
+  const { data: sellers, error, refetch } = useTrackedSellersByName();
+  if (!sellers && error) return <ErrorState error={error} onRetry={refetch} thing="your tracked sellers" />;
+  if (!sellers) return <TableSkeleton rows={5} />;
+  if (sellers.length === 0)
+    return (
+      <EmptyState title="No tracked sellers yet">
+        Track a seller to see its last check and when the next one is due.
+      </EmptyState>
+    );
+
+  return (
+    <Panel flush title="Check status per seller">
+      <Table aria-label="Check status per seller" stickyHeader className="whitespace-nowrap">
+        <TableHeader>
+          <TableRow>
+            <TableHead>Seller</TableHead>
+            <TableHead>Status</TableHead>
+            <TableHead>Last checked</TableHead>
+            <TableHead>Next check</TableHead>
+            <TableHead numeric>Products</TableHead>
+            <TableHead numeric>Tokens/day</TableHead>
+            <TableHead resizable={false}>
+              <span className="sr-only">History</span>
+            </TableHead>
+          </TableRow>
+        </TableHeader>
+        <TableBody>
+          <RowsInView as="tr" rows={sellers} rowKey={({ id }) => id}>
+            {(seller, marks) => (
+              <TableRow {...marks}>
+                <TableCell>
+                  <SellerNameCell seller={seller} />
+                </TableCell>
+                <TableCell>
+                  <CheckStatusCell seller={seller} blockedReason={blockedReason} />
+                </TableCell>
+                <TableCell className="text-ink-2">
+                  <RelativeTime at={seller.sf_last_success_at ?? seller.sf_last_check_at} fallback="Never" />
+                </TableCell>
+                <TableCell className="text-ink-2">{nextCheckText(seller)}</TableCell>
+                <TableCell numeric>
+                  <StorefrontSize seller={seller} />
+                </TableCell>
+                <TableCell numeric>{tokensPerDayText(seller) ?? <Muted>None</Muted>}</TableCell>
+                <TableCell className="text-right">
+                  <Button asChild variant="plain" size="sm">
+                    <Link href={trackedSellerLink(seller.id, "history")}>Full history</Link>
+                  </Button>
+                </TableCell>
+              </TableRow>
+            )}
+          </RowsInView>
+        </TableBody>
+      </Table>
+    </Panel>
+  );
+}
+
+const CHECK_STATUS_WORDS = {
+  paused: { tone: "unknown", children: "Paused" },
+  blocked: { tone: "warn", children: "Not checked" },
+  overdue: { tone: "warn", children: "Overdue" },
+  baseline: { tone: "neutral", children: "Waiting for a baseline" },
+  scheduled: { tone: "pass", children: "Checked on schedule" },
+} as const;
+
+function CheckStatusCell({ seller, blockedReason }: OfSeller & Blocked) {
+  const state = storefrontCheckStatus(seller, Date.now(), blockedReason);
+  if (state.kind === "off") return <span className="text-ink-3 text-label">Storefront changes off</span>;
+  return (
+    <>
+      <StatusText {...CHECK_STATUS_WORDS[state.kind]} />
+      <span className="block max-w-64 whitespace-normal text-ink-3 text-meta">
+        {state.kind === "blocked" && state.reason}
+        {state.kind === "overdue" && `Due ${formatRelativeTime(state.since)}: waiting for the next run`}
+      </span>
+    </>
+  );
+}

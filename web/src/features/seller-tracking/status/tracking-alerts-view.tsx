@@ -1,0 +1,80 @@
+import { useQuery } from "@tanstack/react-query";
+import { Bell } from "lucide-react";
+import { useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { Button } from "#ui/button.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { Panel, PanelGrid } from "#ui/panel.tsx";
+import { isOwnerOrAdmin } from "#ui/roles.ts";
+import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { useCanEditTracking } from "../parts/use-tracking.ts";
+import { BulkAlertPreferencesSheet } from "../prefs/bulk-alert-preferences-sheet.tsx";
+import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
+import { MonitoringBudgetForm } from "./monitoring-budget-form.tsx";
+
+const BODY = "grid content-start gap-4 text-copy text-ink-2";
+
+export const TrackingAlertsView = () => (
+  <PanelGrid cols={2}>
+    <BudgetPanel />
+    <SellerAlertsPanel />
+  </PanelGrid>
+);
+
+function BudgetPanel() {
+  const canAdmin = isOwnerOrAdmin(useAuth().me?.role);
+  const {
+    data: settings,
+    error,
+    refetch,
+  } = useQuery({ queryKey: qk.storefrontSettings, queryFn: endpoints.storefrontSettings });
+  return (
+    <Panel title="Monitoring budget" bodyClassName={BODY}>
+      <p>
+        Scheduled storefront checks stop for the day once this workspace has used this many Keepa tokens; they
+        continue after midnight UTC. A check costs about 10 tokens, plus any listing-age lookups and price
+        checks you allow per seller. Your personal daily Keepa allowance also applies.
+      </p>
+      {settings ? (
+        <MonitoringBudgetForm settings={settings} canEdit={canAdmin} />
+      ) : error ? (
+        <ErrorState error={error} onRetry={refetch} thing="the monitoring budget" />
+      ) : (
+        <RowsSkeleton rows={1} />
+      )}
+      {!canAdmin && <p className="text-ink-3 text-label">Only owners and admins can change the budget.</p>}
+    </Panel>
+  );
+}
+
+function SellerAlertsPanel() {
+  const canEdit = useCanEditTracking();
+  const ids = useTrackedSellersByName().data?.map(({ id }) => id) ?? [];
+  const [isEditing, setEditing] = useState(false);
+  return (
+    <Panel
+      title="Alerts per seller"
+      bodyClassName={BODY}
+      footer="To edit a few sellers, select them under Sellers and choose Alert preferences, or open a seller's page."
+    >
+      <p>
+        Each tracked seller has its own alert types, thresholds, channels (in-app, desktop pop-up, email) and
+        a daily notification limit. Changes for one seller are grouped into a single notification; anything
+        over the daily limit waits for the next day. Your personal notification settings apply too.
+      </p>
+      <div className="flex flex-wrap gap-2">
+        <Button disabled={!canEdit || ids.length === 0} onClick={() => setEditing(true)}>
+          <Bell aria-hidden="true" />
+          Edit preferences for all {formatInteger(ids.length)} sellers
+        </Button>
+        <Button asChild variant="plain">
+          <Link href="/settings/notifications">Your notification settings</Link>
+        </Button>
+      </div>
+      <BulkAlertPreferencesSheet ids={ids} open={isEditing} onClose={() => setEditing(false)} />
+    </Panel>
+  );
+}

@@ -1,0 +1,86 @@
+import { useQuery } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { FilterSearch } from "#ui/filter/filter-search.tsx";
+import { countOf } from "#ui/format.ts";
+import { Toolbar, ToolbarGroup, ToolbarSeparator, ToolbarSpacer } from "#ui/toolbar.tsx";
+import { ToolbarSelect } from "../parts/toolbar-select.tsx";
+
+const TRACKED_SELLER_SORTS = [
+  ["added", "Recently added last"],
+  ["name", "Name"],
+  ["new_7d", "Most new products"],
+  ["removed_7d", "Most removed products"],
+  ["last_check", "Last checked"],
+  ["storefront_size", "Storefront size"],
+  ["rating_pct", "Highest rating"],
+  ["rating_count", "Most reviews"],
+] as const;
+
+export type SellerSort = (typeof TRACKED_SELLER_SORTS)[number][0];
+
+/** Tags are stored trimmed, so none is called this. */
+const ALL = " all ";
+
+const STATUSES = [
+  [ALL, "Any status"],
+  ["active", "Active"],
+  ["paused", "Paused"],
+] as const;
+
+export interface SellerFilter {
+  q: string;
+  tag: string;
+  status: string;
+  sort: SellerSort;
+}
+
+interface SellerFiltersProps {
+  filter: SellerFilter;
+  onChange: (changes: Partial<SellerFilter>) => void;
+  count: number;
+}
+
+export function SellerFilters({ filter: { q, tag, status, sort }, onChange, count }: SellerFiltersProps) {
+  const { data: counts = [] } = useQuery({ queryKey: qk.trackingTags, queryFn: endpoints.trackingTags });
+  // The chosen tag stays a choice when its last seller has lost it.
+  const tags = !tag || counts.some((it) => it.tag === tag) ? counts : [...counts, { tag, sellers: 0 }];
+  const chosen = (value: string) => (value === ALL ? "" : value);
+  return (
+    <Toolbar label="Seller filters">
+      <ToolbarGroup label="Search" grow>
+        <FilterSearch
+          label="Search tracked sellers"
+          placeholder="Name, seller ID, tag or note"
+          value={q}
+          onChange={(q) => onChange({ q })}
+        />
+      </ToolbarGroup>
+      <ToolbarSeparator />
+      <ToolbarGroup label="Filters and sort">
+        <ToolbarSelect
+          label="Tag"
+          options={[[ALL, "All tags"], ...tags.map((it) => [it.tag, `${it.tag} (${it.sellers})`] as const)]}
+          value={tag || ALL}
+          onChange={(value) => onChange({ tag: chosen(value) })}
+        />
+        <ToolbarSelect
+          label="Status"
+          options={STATUSES}
+          value={status || ALL}
+          onChange={(value) => onChange({ status: chosen(value) })}
+        />
+        <ToolbarSelect
+          label="Sort"
+          options={TRACKED_SELLER_SORTS}
+          value={sort}
+          onChange={(sort) => onChange({ sort })}
+        />
+      </ToolbarGroup>
+      <ToolbarSpacer />
+      {/* Its room is kept while a list loads, or the controls would move at every key. */}
+      <span className="min-w-22 pr-3 text-right text-ink-3 text-label">
+        {count > 0 && countOf(count, "seller")}
+      </span>
+    </Toolbar>
+  );
+}

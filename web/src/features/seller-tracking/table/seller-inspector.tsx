@@ -1,0 +1,112 @@
+import type { ReactNode } from "react";
+import { Button } from "#ui/button.tsx";
+import { UnknownValue } from "#ui/explain.tsx";
+import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
+import { formatDate, formatInteger } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { Link } from "#ui/link.tsx";
+import { PanelSubhead } from "#ui/panel.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { sellerResearchLink, trackedSellerLink } from "../links.ts";
+import { nextCheckText } from "../parts/check-state.ts";
+import { marketplaceNameOf, storefrontSize, tokensPerDayText } from "../parts/seller-facts.ts";
+import {
+  CheckStorefrontButton,
+  type OfSeller,
+  SellerAlertOffer,
+  SellerTags,
+  TrackingStatusBadge,
+  WatchedByChips,
+} from "../parts/seller-parts.tsx";
+import { NO_CHANGES_YET, StorefrontChangesFeed } from "../storefront-changes-feed.tsx";
+
+interface SellerInspectorProps extends OfSeller {
+  keepaAvailable: boolean | undefined;
+  amazonConnected: boolean;
+  inAlert: boolean;
+}
+
+export function SellerInspector({ seller, keepaAvailable, amazonConnected, inAlert }: SellerInspectorProps) {
+  const otherName = marketplaceNameOf(seller);
+  const meta = [seller.marketplace, otherName && `marketplace name ${otherName}`].filter(Boolean).join(" · ");
+  const isOn = seller.storefront_enabled;
+  return (
+    <>
+      <div className="grid gap-3">
+        {meta && <p className="text-ink-3 text-label">{meta}</p>}
+        <SummaryBand label="Storefront figures" className="justify-between gap-x-3">
+          <HeroMetric
+            label="Storefront products"
+            className="sm:pr-0"
+            value={
+              storefrontSize(seller) ?? (
+                <UnknownValue why={isOn ? "No complete list yet" : "Storefront monitoring is off"} />
+              )
+            }
+          />
+          <Metric label="New, 7 days" value={formatInteger(seller.sf_new_7d)} />
+          <Metric label="Removed, 7 days" value={formatInteger(seller.sf_removed_7d)} />
+        </SummaryBand>
+        <div className="flex flex-wrap items-center gap-x-2 gap-y-1 text-label">
+          <WatchedByChips seller={seller} />
+          <TrackingStatusBadge seller={seller} />
+          <SellerTags seller={seller} />
+        </div>
+        <div className="flex flex-wrap gap-1">
+          <CheckStorefrontButton seller={seller} variant="secondary" size="sm" />
+          <Button asChild variant="ghost" size="sm">
+            <Link href={trackedSellerLink(seller.id)}>Open seller page</Link>
+          </Button>
+          <Button asChild variant="ghost" size="sm">
+            <Link href={sellerResearchLink(seller.seller_id)}>Seller research</Link>
+          </Button>
+        </div>
+      </div>
+      <Block label="Storefront" heading="Checks">
+        <KeyValueList>
+          <KeyValueRow label="Tokens per day">{tokensPerDayText(seller) ?? "0"}</KeyValueRow>
+          <KeyValueRow label="Baseline">
+            {isOn ? (formatDate(seller.sf_baseline_at) ?? "At the first check") : "Off"}
+          </KeyValueRow>
+          <KeyValueRow label="Last check">
+            <RelativeTime at={seller.sf_last_check_at} fallback="Never" />
+          </KeyValueRow>
+          <KeyValueRow label="Next check">{nextCheckText(seller)}</KeyValueRow>
+          {seller.sf_last_error && (
+            <KeyValueRow label="Last problem" valueClassName="text-negative">
+              {seller.sf_last_error}
+            </KeyValueRow>
+          )}
+        </KeyValueList>
+      </Block>
+      {(inAlert || amazonConnected) && (
+        <Block label="Seller activity alert" heading="Alerts on this seller's offers">
+          <SellerAlertOffer seller={seller} inAlert={inAlert} />
+        </Block>
+      )}
+      <Block label="Latest storefront changes">
+        <StorefrontChangesFeed
+          compact
+          competitorId={seller.id}
+          keepaAvailable={keepaAvailable}
+          empty={NO_CHANGES_YET}
+        />
+      </Block>
+    </>
+  );
+}
+
+const Block = ({
+  label,
+  heading = label,
+  children,
+}: {
+  label: string;
+  heading?: string;
+  children: ReactNode;
+}) => (
+  <section aria-label={label}>
+    <PanelSubhead>{heading}</PanelSubhead>
+    {children}
+  </section>
+);

@@ -1,0 +1,195 @@
+import { PanelRight } from "lucide-react";
+import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
+import { Button } from "#ui/button.tsx";
+import { Checkbox } from "#ui/checkbox.tsx";
+import { PlainUnknownValue } from "#ui/explain.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { Panel } from "#ui/panel.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { RowActions } from "#ui/table/row-actions.tsx";
+import { SortButton, Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { TableRows } from "#ui/table/table-rows.tsx";
+import { nextCheckText } from "../parts/check-state.ts";
+import {
+  Paused,
+  SellerNameCell,
+  SellerTags,
+  StorefrontSize,
+  TrackingStatusBadge,
+  WatchedByChips,
+} from "../parts/seller-parts.tsx";
+import { sellerDisplayName } from "../tracked-sellers.ts";
+import type { SellerSort } from "./seller-filters.tsx";
+import { type SellerActions, SellerMenuEntries, SellerRowMenu } from "./seller-menus.tsx";
+
+interface Sorting {
+  sort: SellerSort;
+  onSort: (sort: SellerSort) => void;
+}
+
+interface SellerRowsProps extends Sorting {
+  sellers: readonly TrackedSeller[];
+  selection: ReadonlySet<string>;
+  onSelect: (ids: ReadonlySet<string>) => void;
+  inspected: TrackedSeller | undefined;
+  onInspect: (id: string | null) => void;
+  isInAlert: (seller: TrackedSeller) => boolean;
+  actions: SellerActions;
+}
+
+const NO_RATING = <PlainUnknownValue why="Keepa hasn't given this seller's ratings yet" />;
+
+export function SellerRows({
+  sellers,
+  selection,
+  onSelect,
+  inspected,
+  onInspect,
+  isInAlert,
+  actions,
+  ...sorting
+}: SellerRowsProps) {
+  const selected = sellers.filter(({ id }) => selection.has(id)).length;
+  const isAll = selected === sellers.length;
+  const isWide = !inspected;
+  const showsTags = isWide && sellers.some(({ tags }) => tags?.length);
+  return (
+    <Panel as="div" className="overflow-clip">
+      <Table aria-label="Tracked sellers" stickyHeader className="whitespace-nowrap">
+        <TableHeader>
+          <TableRow>
+            <TableHead resizable={false} className="w-9">
+              <Checkbox
+                aria-label="Select all sellers"
+                checked={isAll || (selected > 0 && "indeterminate")}
+                onCheckedChange={() => onSelect(new Set(isAll ? [] : sellers.map(({ id }) => id)))}
+              />
+            </TableHead>
+            <TableHead>Seller</TableHead>
+            {showsTags && <TableHead>Tags</TableHead>}
+            {isWide && <TableHead>Watching</TableHead>}
+            <TrackedSellerSortHeader label="Rating" by="rating_pct" {...sorting} />
+            <TrackedSellerSortHeader
+              label="Reviews"
+              by="rating_count"
+              title="Lifetime seller ratings"
+              {...sorting}
+            />
+            <TableHead>Storefront</TableHead>
+            <TableHead numeric>Products</TableHead>
+            <TableHead numeric>New 7d</TableHead>
+            <TableHead numeric>Removed 7d</TableHead>
+            <TableHead>Last check</TableHead>
+            {isWide && <TableHead>Next check</TableHead>}
+            <TableHead resizable={false} sticky="end">
+              <span className="sr-only">Details</span>
+            </TableHead>
+          </TableRow>
+        </TableHeader>
+        <TableRows
+          rows={sellers}
+          rowKey={({ id }) => id}
+          most={50}
+          selection="multi"
+          selected={selection}
+          onSelectionChange={onSelect}
+          onRowOpen={({ id }) => onInspect(id)}
+        >
+          {(seller, marks, toggle) => {
+            const name = sellerDisplayName(seller);
+            const isInspected = seller === inspected;
+            const menu = [
+              { label: "Show details", icon: PanelRight, onSelect: () => onInspect(seller.id) },
+              <SellerMenuEntries key="shared" seller={seller} actions={actions} />,
+            ];
+            return (
+              <RowActions actions={{ heading: name, menu }}>
+                <TableRow {...marks} aria-current={isInspected || undefined} className="cursor-pointer">
+                  <TableCell>
+                    <Checkbox
+                      data-by-key=""
+                      aria-label={`Select ${name}`}
+                      checked={selection.has(seller.id)}
+                      onClick={toggle}
+                    />
+                  </TableCell>
+                  <TableCell>
+                    <SellerNameCell seller={seller}>
+                      {seller.status === "paused" && <Paused />}
+                    </SellerNameCell>
+                  </TableCell>
+                  {showsTags && (
+                    <TableCell>
+                      <span className="flex flex-wrap gap-1">
+                        <SellerTags seller={seller} />
+                      </span>
+                    </TableCell>
+                  )}
+                  {isWide && (
+                    <TableCell>
+                      <WatchedByChips seller={seller} offerWatch={isInAlert(seller)} />
+                    </TableCell>
+                  )}
+                  <TableCell numeric>
+                    {typeof seller.rating_pct === "number" ? `${seller.rating_pct}%` : NO_RATING}
+                  </TableCell>
+                  <TableCell numeric>{formatInteger(seller.rating_count) ?? NO_RATING}</TableCell>
+                  <TableCell>
+                    <TrackingStatusBadge seller={seller} />
+                  </TableCell>
+                  <TableCell numeric>
+                    <StorefrontSize seller={seller} />
+                  </TableCell>
+                  <TableCell numeric>{formatInteger(seller.sf_new_7d)}</TableCell>
+                  <TableCell numeric>{formatInteger(seller.sf_removed_7d)}</TableCell>
+                  <TableCell className="text-ink-2">
+                    <RelativeTime at={seller.sf_last_check_at} fallback="Never" />
+                  </TableCell>
+                  {isWide && <TableCell className="text-ink-2">{nextCheckText(seller)}</TableCell>}
+                  <TableCell sticky="end">
+                    <span data-by-key="" className="flex justify-end">
+                      <Button
+                        variant="ghost"
+                        size="icon-sm"
+                        aria-label={`Show details for ${name}`}
+                        aria-expanded={isInspected}
+                        onClick={() => onInspect(isInspected ? null : seller.id)}
+                      >
+                        <PanelRight aria-hidden="true" />
+                      </Button>
+                      <SellerRowMenu seller={seller} actions={actions} />
+                    </span>
+                  </TableCell>
+                </TableRow>
+              </RowActions>
+            );
+          }}
+        </TableRows>
+      </Table>
+    </Panel>
+  );
+}
+
+function TrackedSellerSortHeader({
+  label,
+  by,
+  title,
+  sort,
+  onSort,
+}: Sorting & { label: string; by: SellerSort; title?: string }) {
+  const isActive = sort === by;
+  return (
+    <TableHead numeric>
+      <SortButton
+        title={title}
+        aria-label={
+          isActive ? `${label}, sorted highest first` : `Sort by ${label.toLowerCase()}, highest first`
+        }
+        sort={isActive ? "desc" : null}
+        onSort={() => onSort(isActive ? "added" : by)}
+      >
+        {label}
+      </SortButton>
+    </TableHead>
+  );
+}

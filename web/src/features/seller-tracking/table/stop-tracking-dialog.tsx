@@ -1,0 +1,18 @@
+import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
+
+interface StopTrackingDialogProps {
+  /** A name, or how many. */
+  whom: string;
+  pending: boolean;
+  onConfirm: () => Promise<unknown>;
+  onClose: () => void;
+}
+
+export const StopTrackingDialog = ({ whom, ...dialog }: StopTrackingDialogProps) => (
+  <ConfirmDialog
+    title={`Stop tracking ${whom}?`}
+    description="Their tracking history, observed products and alerts are deleted. This can't be undone."
+    confirmLabel="Stop tracking"
+    {...dialog}
+  />
+);

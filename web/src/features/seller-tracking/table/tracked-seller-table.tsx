@@ -1,0 +1,132 @@
+import { useState } from "react";
+import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { rowSteps, SplitView } from "#ui/split-view.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { trackedSellerLink } from "../links.ts";
+import { useCanEditTracking, useIsInSellerAlert } from "../parts/use-tracking.ts";
+import { BulkAlertPreferencesSheet } from "../prefs/bulk-alert-preferences-sheet.tsx";
+import { sellerDisplayName } from "../tracked-sellers.ts";
+import { useTrackedSellers } from "../use-tracked-sellers.ts";
+import { type SellerFilter, SellerFilters } from "./seller-filters.tsx";
+import { SellerInspector } from "./seller-inspector.tsx";
+import { InspectorActions, type SellerActions } from "./seller-menus.tsx";
+import { SellerRows } from "./seller-rows.tsx";
+import { StopTrackingDialog } from "./stop-tracking-dialog.tsx";
+import { TrackedSellerBulkBar } from "./tracked-seller-bulk-bar.tsx";
+import { useBulkSellerAction } from "./use-bulk-seller-action.ts";
+
+interface TrackedSellerTableProps {
+  keepaAvailable: boolean | undefined;
+  amazonConnected: boolean;
+}
+
+export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedSellerTableProps) {
+  const [filter, setFilter] = useState<SellerFilter>({ q: "", tag: "", status: "", sort: "added" });
+  const change = (changes: Partial<SellerFilter>) => setFilter({ ...filter, ...changes });
+  const asked = { ...filter, q: filter.q.trim() };
+  const list = useTrackedSellers(asked);
+  const sellers = list.data ?? [];
+  const isListedInAlert = useIsInSellerAlert(amazonConnected);
+  const isInAlert = (seller: TrackedSeller) => amazonConnected && isListedInAlert(seller);
+
+  // Both outlast the list: a seller that it holds again is selected and inspected again.
+  const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());
+  const [inspectedId, inspect] = useState<string | null>(null);
+  const selected = sellers.filter(({ id }) => selection.has(id));
+  const inspected = sellers.find(({ id }) => id === inspectedId);
+
+  const [prefsIds, setPrefsIds] = useState<string[]>([]);
+  const [stopping, setStopping] = useState<TrackedSeller>();
+  const action = useBulkSellerAction();
+  const actions: SellerActions = {
+    canEdit: useCanEditTracking(),
+    pending: action.pending,
+    pauseOrResume: ({ id, status }) =>
+      action.run({ ids: [id], action: status === "paused" ? "resume" : "pause" }),
+    editPrefs: ({ id }) => setPrefsIds([id]),
+    askToStop: setStopping,
+  };
+
+  function body() {
+    if (!list.data && list.error)
+      return <ErrorState error={list.error} onRetry={list.refetch} thing="your tracked sellers" />;
+    if (!list.data) return <TableSkeleton rows={5} />;
+    if (sellers.length === 0) return <NoSellers isFiltered={Boolean(asked.q || asked.tag || asked.status)} />;
+    return (
+      <SplitView
+        storageKey="tracked-sellers"
+        list={
+          <SellerRows
+            sellers={sellers}
+            sort={filter.sort}
+            onSort={(sort) => change({ sort })}
+            selection={selection}
+            onSelect={setSelection}
+            inspected={inspected}
+            onInspect={inspect}
+            isInAlert={isInAlert}
+            actions={actions}
+          />
+        }
+        inspector={
+          inspected && (
+            <SellerInspector
+              key={inspected.id}
+              seller={inspected}
+              keepaAvailable={keepaAvailable}
+              amazonConnected={amazonConnected}
+              inAlert={isInAlert(inspected)}
+            />
+          )
+        }
+        inspectorLabel={inspected ? sellerDisplayName(inspected) : "Seller"}
+        caption={inspected?.seller_id}
+        fullPageHref={inspected && trackedSellerLink(inspected.id)}
+        footer={inspected && <InspectorActions seller={inspected} actions={actions} />}
+        onClose={() => inspect(null)}
+        {...rowSteps(
+          sellers.map(({ id }) => id),
+          inspectedId,
+          inspect,
+        )}
+      />
+    );
+  }
+
+  return (
+    <div className="grid gap-3">
+      {selected.length > 0 ? (
+        <TrackedSellerBulkBar
+          sellers={selected}
+          keepaAvailable={keepaAvailable}
+          onDone={() => setSelection(new Set())}
+        />
+      ) : (
+        <SellerFilters filter={filter} onChange={change} count={sellers.length} />
+      )}
+      {body()}
+      <BulkAlertPreferencesSheet ids={prefsIds} open={prefsIds.length > 0} onClose={() => setPrefsIds([])} />
+      {stopping && (
+        <StopTrackingDialog
+          whom={sellerDisplayName(stopping)}
+          pending={action.pending}
+          onConfirm={() => action.remove([stopping.id])}
+          onClose={() => setStopping(undefined)}
+        />
+      )}
+    </div>
+  );
+}
+
+const NoSellers = ({ isFiltered }: { isFiltered: boolean }) =>
+  isFiltered ? (
+    <EmptyState title="No tracked sellers match">
+      Clear the search or filters to see every tracked seller.
+    </EmptyState>
+  ) : (
+    <EmptyState title="No tracked sellers yet">
+      Track a seller, or add several at once with Add sellers in bulk. You can also find sellers under
+      Sellers. The first check of each seller stores a baseline and sends no alerts.
+    </EmptyState>
+  );

@@ -1,0 +1,25 @@
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { SellerBulkRequest } from "#core/api/records/seller-tracking.ts";
+import { countOf } from "#ui/format.ts";
+import { useWrite } from "#ui/use-write.ts";
+
+/** One action at a time, for one seller or for many. */
+export function useBulkSellerAction(onDone?: () => void) {
+  const { run, runAsync, pending } = useWrite({
+    send: (request: SellerBulkRequest) => endpoints.bulkSellers({ tags: [], ...request }),
+    refreshes: [qk.competitorsAll],
+    says: ({ updated, removed }, { action }) =>
+      action === "remove"
+        ? `Stopped tracking ${countOf(removed, "seller")}`
+        : `Updated ${countOf(updated, "seller")}`,
+    fails: "Bulk action failed",
+    onSuccess: onDone,
+  });
+  return {
+    pending,
+    run(request: SellerBulkRequest) {
+      if (!pending) run(request);
+    },
+    remove: (ids: string[]) => runAsync({ ids, action: "remove" }),
+  };
+}
