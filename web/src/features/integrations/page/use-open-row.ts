@@ -1,10 +1,15 @@
+import { useIsFetching } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import { useLocation } from "react-router";
+import { qk } from "#core/api/endpoints.ts";
 import { scrollToAnchor } from "#frame/anchor-links.ts";
 import { anchorIntegration } from "./integration-list.ts";
 
 /** Time for a row's detail to be drawn. */
 const SCROLL_AFTER_MS = 50;
+
+const useIsFirstRead = (queryKey: readonly unknown[]) =>
+  useIsFetching({ queryKey, predicate: ({ state }) => state.dataUpdateCount + state.errorUpdateCount === 0 });
 
 /** The key of the one open row. A hash opens its row first and then scrolls to its place. */
 export function useOpenRow() {
@@ -18,11 +23,13 @@ export function useOpenRow() {
     setOpenKey(wanted);
   }
 
+  const awaited = useIsFirstRead(qk.spapiCheck) + useIsFirstRead(qk.marketplaces);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each awaited answer pushes the place further down
   useEffect(() => {
     if (!anchor || anchorIntegration(anchor) !== openKey) return;
     const timer = setTimeout(() => scrollToAnchor(anchor, 12), SCROLL_AFTER_MS);
     return () => clearTimeout(timer);
-  }, [anchor, openKey]);
+  }, [anchor, openKey, awaited]);
 
   return [openKey, setOpenKey] as const;
 }
