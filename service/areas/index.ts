@@ -4,6 +4,7 @@ import { uploadRoutes } from "../kernel/uploads.ts";
 import { accountRoutes } from "./account/routes.ts";
 import { alertRoutes } from "./alerts/routes.ts";
 import { assistantRoutes } from "./assistant/routes.ts";
+import { businessRoutes } from "./business/routes.ts";
 import { eligibilityRoutes } from "./eligibility/routes.ts";
 import { integrationRoutes } from "./integrations/routes.ts";
 import { inventoryRoutes } from "./inventory/routes.ts";
@@ -28,6 +29,7 @@ export const routes: readonly Route[] = [
   ...accountRoutes,
   ...alertRoutes,
   ...assistantRoutes,
+  ...businessRoutes,
   ...eligibilityRoutes,
   ...integrationRoutes,
   ...inventoryRoutes,

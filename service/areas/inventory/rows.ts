@@ -6,7 +6,7 @@ import { isListed, type Sku } from "#service/account/sku.ts";
 import type { OwnSettings } from "./settings.ts";
 
 /** Older units cost a surcharge. */
-const AGED_AFTER_DAYS = 180;
+export const AGED_AFTER_DAYS = 180;
 
 /** Of a SKU that Amazon doesn't know, all that was bought is taken to be on the shelf. */
 function countedByPurchases(account: Account, sku: Sku): Sku {

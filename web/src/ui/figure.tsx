@@ -21,6 +21,8 @@ const TONES: Record<FigureTone, string> = {
 
 interface FigureProps {
   value: ReactNode;
+  /** Stands before the prefix, as large as the value. */
+  sign?: string;
   prefix?: ReactNode;
   suffix?: ReactNode;
   size?: keyof typeof SIZES;
@@ -31,7 +33,15 @@ interface FigureProps {
 const isWord = (unit: ReactNode) => typeof unit === "string" && /^\p{L}{2}/u.test(unit);
 
 /** The one way a number with its units is set. */
-export function Figure({ value, prefix, suffix, size = "inline", tone = "neutral", className }: FigureProps) {
+export function Figure({
+  value,
+  sign,
+  prefix,
+  suffix,
+  size = "inline",
+  tone = "neutral",
+  className,
+}: FigureProps) {
   const isStanding = size === "hero" || size === "primary";
   const unit = mergeClasses(
     "font-medium",
@@ -49,6 +59,7 @@ export function Figure({ value, prefix, suffix, size = "inline", tone = "neutral
         <UnknownValue />
       ) : (
         <>
+          {sign}
           {prefix != null && (
             <span data-pos="pre" className={`mr-[0.08em] ${unit}`}>
               {prefix}

@@ -49,3 +49,9 @@ export function formatReportCell(
   }
   return formatAs(reportCellType(section, row, column), value, section.currency) ?? String(value);
 }
+
+export function truncationNote({ truncated, total, returned, ordering }: ReportSection): string | null {
+  if (!truncated || total == null || returned == null) return null;
+  const order = ordering ? ` (${ordering})` : "";
+  return `Includes ${formatInteger(returned)} of ${formatInteger(total)} rows${order}. The rest are not in this report.`;
+}

@@ -13,7 +13,7 @@ import {
   reportRequestParams,
   serverReportFieldIssue,
   validateReportForm,
-} from "./report-form-values.ts";
+} from "./reports/report-form-values.ts";
 
 const form = (values: object) => ({ ...reportFormDefaults(), ...values });
 const custom = (start: string, end: string) => form({ period: "custom", start, end });

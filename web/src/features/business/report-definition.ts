@@ -18,7 +18,7 @@ export const REPORT_TYPE_FIELDS = {
 
 export type ReportType = keyof typeof REPORT_TYPE_FIELDS;
 
-const isReportType = (value: string): value is ReportType => Object.hasOwn(REPORT_TYPE_FIELDS, value);
+export const isReportType = (value: string): value is ReportType => Object.hasOwn(REPORT_TYPE_FIELDS, value);
 
 /** A saved report may name a type that is unknown here, which takes nothing. */
 export const reportTakes = (type: string, option: ReportOption): boolean =>

@@ -4,7 +4,7 @@ import { presetDateRange, toCalendarDay } from "../filter/date-range.ts";
 import { Input } from "../input.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import { NativeSelect } from "../native-select.tsx";
-import { Tabs, TabsList, TabsTrigger } from "../tabs.tsx";
+import { SegmentSwitch } from "../segment-switch.tsx";
 import {
   allowedChartSteps,
   CHART_STEPS,
@@ -81,13 +81,13 @@ export function PeriodBar({
       data-slot="period-bar"
       className={mergeClasses("flex min-w-0 flex-wrap items-center gap-x-3 gap-y-2", className)}
     >
-      <Segments
+      <SegmentSwitch
         label="Period"
         value={range.preset}
         onChange={choosePreset}
         options={PROFIT_PERIOD_PRESETS.map(({ value, label, short }) => ({
           value,
-          text: short,
+          label: short,
           title: label,
         }))}
       />
@@ -108,7 +108,7 @@ export function PeriodBar({
           </NativeSelect>
         )}
         {onGranularity && (granularity || showsUnset) && (
-          <Segments
+          <SegmentSwitch
             label={stepLabel}
             value={granularity}
             onChange={onGranularity}
@@ -116,7 +116,7 @@ export function PeriodBar({
               const disabled = !allowed.includes(value);
               return {
                 value,
-                text: label,
+                label,
                 title: disabled ? `${label} isn't available for this range` : label,
                 disabled,
               };
@@ -127,34 +127,6 @@ export function PeriodBar({
     </div>
   );
 }
-
-interface SegmentsProps<Value extends string> {
-  label: string;
-  value: string | undefined;
-  onChange: (value: Value) => void;
-  options: { value: Value; text: string; title: string; disabled?: boolean }[];
-}
-
-const Segments = <Value extends string>({ label, value, onChange, options }: SegmentsProps<Value>) => (
-  <Tabs
-    mode="filter"
-    value={value ?? ""}
-    onValueChange={(next) => onChange(next as Value)}
-    className="max-w-full"
-  >
-    <TabsList
-      variant="segment"
-      aria-label={label}
-      className="max-w-full overflow-x-auto [scrollbar-width:none]"
-    >
-      {options.map(({ text, ...option }) => (
-        <TabsTrigger key={option.value} {...option} className="shrink-0 disabled:pointer-events-auto">
-          {text}
-        </TabsTrigger>
-      ))}
-    </TabsList>
-  </Tabs>
-);
 
 function CustomDates({ range, onRange }: Pick<PeriodBarProps, "range" | "onRange">) {
   const id = useId();

@@ -1,3 +1,3 @@
-import { ComingPage } from "#app/coming-page.tsx";
+import { BusinessRedirectPage } from "#features/business/analytics/business-redirect-page.tsx";
 
-export default () => <ComingPage title="Business" />;
+export default BusinessRedirectPage;

@@ -1,3 +1,3 @@
-import { ComingPage } from "#app/coming-page.tsx";
+import { ProfitAnalyticsPage } from "#features/business/analytics/profit-analytics-page.tsx";
 
-export default () => <ComingPage title="Profit analytics" />;
+export default ProfitAnalyticsPage;

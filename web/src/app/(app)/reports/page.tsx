@@ -1,3 +1,3 @@
-import { ComingPage } from "#app/coming-page.tsx";
+import { ReportsPage } from "#features/business/reports/reports-page.tsx";
 
-export default () => <ComingPage title="Reports" />;
+export default ReportsPage;

@@ -3,6 +3,9 @@ import type { Decimal } from "./common.ts";
 /** Where posted money comes from. */
 export type Ledger = "settlement" | "transactions" | "mixed" | "none";
 
+/** "partial": some of what it counts has no buy cost. */
+export type FigureStatus = "complete" | "partial" | "unknown";
+
 export interface PeriodQuery {
   period?: string;
   start?: string | null;
@@ -23,7 +26,7 @@ export interface BusinessMetric {
   value: Decimal | null;
   previous: Decimal | null;
   change_pct: Decimal | null;
-  status?: "complete" | "partial" | "unknown";
+  status?: FigureStatus;
   note?: string | null;
   available?: boolean;
   currency?: string;
@@ -50,6 +53,7 @@ export interface BusinessOverview {
   top_products: RankedProduct[];
   worst_products: RankedProduct[];
   low_stock: {
+    title?: string | null;
     seller_sku: string;
     asin: string | null;
     available: number;
@@ -67,7 +71,8 @@ export interface BusinessSeriesPoint {
   advertising: Decimal | null;
   cogs: Decimal | null;
   profit: Decimal | null;
-  profit_partial: boolean;
+  /** Less the costs that are known. */
+  profit_partial: Decimal | null;
   units: number;
 }
 

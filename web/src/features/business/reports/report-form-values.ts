@@ -7,7 +7,7 @@ import {
   reportPeriodLabel,
   reportPeriodOr30d,
   reportTakes,
-} from "./report-definition.ts";
+} from "../report-definition.ts";
 
 /** One set serves every type, so choosing another keeps what was typed. */
 export type ReportFormValues = Record<keyof ReportOptions, string>;

@@ -1,0 +1,136 @@
+import type {
+  BreakdownDimension,
+  ProfitBreakdown,
+  ProfitBreakdownRow,
+  ProfitComparison,
+  ProfitProduct,
+} from "#core/api/records/profit-analytics.ts";
+import { dayText } from "#service/account/days.ts";
+import type { Sku } from "#service/account/sku.ts";
+import { type Figures, figuresOf } from "#service/account/sums.ts";
+import { searched, sortedByKey } from "#service/kernel/lists.ts";
+import { refuseField } from "#service/kernel/refusal.ts";
+import { defaultChartStep } from "#ui/money/profit-period.ts";
+import { bucketed, bySku, profitFigures, totalOf } from "../figures.ts";
+import { pointOf } from "./dashboard.ts";
+import { frameOf, type Question } from "./question.ts";
+
+const UNKNOWN = "(unknown)";
+const UNATTRIBUTED = "(unattributed)";
+
+const NAMES: Record<BreakdownDimension, (sku: Sku) => string | null | undefined> = {
+  sku: ({ sku }) => sku,
+  asin: ({ asin }) => asin,
+  category: ({ product }) => product?.category.name,
+  brand: ({ product }) => product?.brand,
+  channel: ({ channel }) => channel,
+  marketplace: ({ marketplace }) => marketplace.name,
+};
+
+const keyIn = (dimension: BreakdownDimension) => (sku: Sku) => NAMES[dimension](sku) ?? UNKNOWN;
+
+export const productOf = (sku?: Sku): ProfitProduct => ({
+  sku: sku?.sku ?? null,
+  asin: sku?.asin ?? null,
+  title: sku?.title ?? null,
+  image_url: sku?.product?.image ?? null,
+});
+
+export function rowOf(
+  dimension: BreakdownDimension,
+  key: string | null,
+  skus: readonly Sku[],
+  figures: Figures,
+): ProfitBreakdownRow {
+  const kind = key === null ? "unattributed" : key === UNKNOWN ? "unknown" : "item";
+  const shown = kind === "item" && (dimension === "sku" || dimension === "asin") ? skus[0] : undefined;
+  return {
+    kind,
+    key: key ?? UNATTRIBUTED,
+    label: key === null ? "Unattributed" : key === UNKNOWN ? "Unknown" : key,
+    ...productOf(shown),
+    ...(skus.length > 1 && { sku: null }),
+    brand: shown?.product?.brand ?? null,
+    category: shown?.product?.category.name ?? null,
+    sku_count: skus.length,
+    ...profitFigures(figures),
+  };
+}
+
+function rowsOf({ account, span, dimension }: Question): ProfitBreakdownRow[] {
+  const keyOf = keyIn(dimension);
+  const members = Map.groupBy(
+    bySku(account, span).map(({ sku }) => sku),
+    keyOf,
+  );
+  return [...account.grouped(span.from, span.to, keyOf)].map(([key, sums]) =>
+    rowOf(dimension, key, (key !== null && members.get(key)) || [], figuresOf(sums)),
+  );
+}
+
+const FIGURES = [
+  "revenue",
+  "units",
+  "orders",
+  "net_profit",
+  "margin_pct",
+  "roi_pct",
+  "profit_per_unit",
+  "refund_rate_pct",
+  "cogs_coverage_pct",
+] as const;
+
+const SORTS: Record<string, (row: ProfitBreakdownRow) => string | number> = {
+  label: ({ label }) => label,
+  fees: ({ fees }) => Number(fees.total),
+  ...Object.fromEntries(
+    FIGURES.map((key) => [key, (row: ProfitBreakdownRow) => Number(row[key] ?? Number.NaN)]),
+  ),
+};
+
+/** The account's own amounts stand last and are never cut off. */
+export function breakdownOf(question: Question, limit = question.limit ?? 500): ProfitBreakdown {
+  const { account, span, q, sort, order } = question;
+  const found = searched(rowsOf(question), q, (row) => [
+    row.label,
+    row.sku,
+    row.asin,
+    row.title,
+    row.brand,
+    row.category,
+  ]);
+  const { own = [], items = [] } = Object.groupBy(found, ({ kind }) =>
+    kind === "unattributed" ? "own" : "items",
+  );
+  const ranked = sortedByKey(items, SORTS, order === "desc" ? `-${sort}` : sort);
+  return {
+    ...frameOf(question),
+    rows: [...ranked.slice(0, limit - own.length), ...own],
+    totals: profitFigures(totalOf(account, span)),
+    total_rows: found.length,
+  };
+}
+
+export function comparisonOf(question: Question): ProfitComparison {
+  const { account, span, dimension, keys } = question;
+  if (keys.length < 2 || keys.length > 4) refuseField("query", "keys", "Compare two to four rows.");
+  const rows = rowsOf(question);
+  const keyOf = keyIn(dimension);
+  const step =
+    question.granularity ??
+    defaultChartStep({ preset: "custom", start: dayText(span.from), end: dayText(span.to) });
+  // Days that aren't posted yet would look like days without a sale.
+  const posted = { ...span, to: Math.min(span.to, account.postedThrough) };
+  return {
+    ...frameOf(question),
+    items: keys.map((key) => {
+      const row = rows.find((it) => it.key === key) ?? null;
+      const points = bucketed(account, posted, step, (sku) => keyOf(sku) === key).map(pointOf);
+      return { key, label: row?.label ?? key, row, points };
+    }),
+    notes: [
+      "Charges of the account itself, such as the subscription, are in none of these figures.",
+      "An order with several products counts for each of them.",
+    ],
+  };
+}

@@ -1,0 +1,107 @@
+import type {
+  ProfitDashboard,
+  ProfitKpi,
+  ProfitTrend,
+  ProfitTrendPoint,
+} from "#core/api/records/profit-analytics.ts";
+import { dayText } from "#service/account/days.ts";
+import { money } from "#service/account/money.ts";
+import type { Figures } from "#service/account/sums.ts";
+import { DAILY_STEP_MAX_DAYS } from "#ui/money/profit-period.ts";
+import {
+  bucketed,
+  changePct,
+  MEASURES,
+  type Measure,
+  measured,
+  missingCostsText,
+  outcomeOf,
+  profitFigures,
+  totalOf,
+  written,
+} from "../figures.ts";
+import { type Bucket, comparedSpan, labelledDays, rangeText } from "../periods.ts";
+import { frameOf, type Question } from "./question.ts";
+
+const comparisonOf = ({ span, compare }: Question) =>
+  compare === "none" ? null : comparedSpan(span, compare);
+
+export function dashboardOf(question: Question): ProfitDashboard {
+  const { account, span, compare, granularity } = question;
+  const frame = frameOf(question);
+  const comparison = comparisonOf(question);
+  const now = totalOf(account, span);
+  const before = comparison && totalOf(account, comparison);
+  const step = granularity ?? (span.to - span.from < DAILY_STEP_MAX_DAYS ? "day" : "month");
+  const buckets = bucketed(account, span, step);
+
+  const kpis = Object.entries<Measure>(MEASURES).map(([key, measure]): ProfitKpi => {
+    const { value, status, note } = measured(measure, now);
+    const earlier = before && measured(measure, before);
+    const previous = earlier?.value ?? null;
+    return {
+      key,
+      label: measure.label,
+      unit: measure.unit,
+      value: written(measure, value),
+      previous: written(measure, previous),
+      previous_status: earlier?.status ?? null,
+      delta_abs: written(measure, value === null || previous === null ? null : value - previous),
+      // A percentage changes in points.
+      delta_pct: measure.unit === "pct" ? null : changePct(value, previous),
+      higher_is_better: !measure.lowerIsBetter,
+      status,
+      note,
+      source: measure.costed ? "ledger+costs" : now.lines ? frame.provenance.ledger : "transactions",
+      spark: buckets.map(({ from, figures }) =>
+        from > account.postedThrough ? null : written(measure, measure.of(figures)),
+      ),
+    };
+  });
+
+  const unposted = { from: Math.max(span.from, account.postedThrough + 1), to: span.to };
+  return {
+    ...frame,
+    comparison: comparison && labelledDays(comparison),
+    compare,
+    has_data: now.lines > 0,
+    kpis,
+    totals: profitFigures(now),
+    previous_totals: before?.lines ? profitFigures(before) : null,
+    notes: [
+      "An amount counts on the day Amazon posted it, so a refund can fall in a later period than its sale.",
+      ...(unposted.from <= unposted.to
+        ? [`Nothing is posted yet for ${rangeText(unposted)}, so totals and their changes will still move.`]
+        : []),
+      ...(now.withoutCost > 0 ? [missingCostsText(now)] : []),
+    ],
+  };
+}
+
+export const pointOf = ({
+  from,
+  to,
+  label,
+  partial,
+  figures,
+}: Bucket & { figures: Figures }): ProfitTrendPoint => ({
+  bucket_start: dayText(from),
+  bucket_end: dayText(to),
+  label,
+  partial,
+  ...outcomeOf(figures),
+  refunds: money(figures.refunds),
+  fees: money(figures.fees),
+  advertising: money(figures.advertising),
+});
+
+export function trendOf(question: Question): ProfitTrend {
+  const { account, span, granularity = "day" } = question;
+  const comparison = comparisonOf(question);
+  return {
+    ...frameOf(question),
+    comparison: comparison && labelledDays(comparison),
+    points: bucketed(account, span, granularity).map(pointOf),
+    ...(comparison && { comparison_points: bucketed(account, comparison, granularity).map(pointOf) }),
+  };
+}

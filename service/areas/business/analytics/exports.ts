@@ -1,0 +1,120 @@
+/** The views as files: the same answers, uncut, with every line that their profit is made of. */
+import type { CsvValue } from "#core/api/csv.ts";
+import type {
+  ProfitBreakdownRow,
+  ProfitFigures,
+  ProfitOutcome,
+  ProfitProduct,
+  ProfitTable,
+} from "#core/api/records/profit-analytics.ts";
+import { dayText } from "#service/account/days.ts";
+import { csv } from "#service/kernel/files.ts";
+import { bucketed, profitFigures } from "../figures.ts";
+import { comparedSpan, type Span } from "../periods.ts";
+import { breakdownOf, comparisonOf } from "./breakdown.ts";
+import { dashboardOf } from "./dashboard.ts";
+import type { Question } from "./question.ts";
+import { salesOf } from "./sales.ts";
+
+type Columns<Row> = Record<string, (row: Row) => CsvValue>;
+
+const tableOf = <Row>(rows: readonly Row[], columns: Columns<Row>) => ({
+  header: Object.keys(columns),
+  rows: rows.map((row) => Object.values(columns).map((cell) => cell(row))),
+});
+
+/** Columns that are named as the fields they hold. */
+const fields = <const Name extends string>(...names: Name[]): Columns<{ [Field in Name]?: CsvValue }> =>
+  Object.fromEntries(names.map((name) => [name, (row) => row[name]]));
+
+const PRODUCT: Columns<Partial<ProfitProduct>> = fields("sku", "asin", "title");
+
+const OUTCOME: Columns<Partial<ProfitOutcome>> = fields(
+  "net_profit",
+  "net_profit_partial",
+  "margin_pct",
+  "units",
+  "orders",
+  "cogs_complete",
+);
+
+const LINES: Columns<Partial<ProfitFigures>> = {
+  ...fields("revenue", "refunds"),
+  fees: ({ fees }) => fees?.total,
+  advertising: ({ fees }) => fees?.advertising,
+  ...fields("promotions", "reimbursements", "other", "profit_before_cogs", "cogs"),
+  ...OUTCOME,
+  ...fields("missing_cost_units", "roi_pct", "profit_per_unit", "refund_rate_pct", "cogs_coverage_pct"),
+};
+
+const ROW: Columns<Partial<ProfitBreakdownRow>> = { ...fields("label", "kind"), ...PRODUCT, ...LINES };
+
+function trend({ account, span, compare, granularity = "day" }: Question) {
+  const pointsOf = (days: Span) => bucketed(account, days, granularity);
+  const before = compare === "none" ? null : pointsOf(comparedSpan(span, compare));
+  const rows = pointsOf(span).map(({ from, to, figures }, i) => ({
+    bucket_start: dayText(from),
+    bucket_end: dayText(to),
+    ...profitFigures(figures),
+    earlier: before?.[i] && { start: dayText(before[i].from), ...profitFigures(before[i].figures) },
+  }));
+  return tableOf(rows, {
+    ...fields("bucket_start", "bucket_end"),
+    ...LINES,
+    ...(before && {
+      comparison_start: ({ earlier }) => earlier?.start,
+      comparison_revenue: ({ earlier }) => earlier?.revenue,
+      comparison_net_profit: ({ earlier }) => earlier?.net_profit,
+    }),
+  });
+}
+
+const ALL = Number.POSITIVE_INFINITY;
+
+const TABLES = {
+  kpis: (question) =>
+    tableOf(
+      dashboardOf(question).kpis,
+      fields("key", "label", "unit", "value", "previous", "delta_abs", "delta_pct", "status", "note"),
+    ),
+  trend,
+  breakdown: (question) => tableOf(breakdownOf(question, ALL).rows, ROW),
+  compare: (question) =>
+    tableOf(
+      comparisonOf(question).items.map(({ label, row }) => row ?? { label }),
+      ROW,
+    ),
+  periods: (question) =>
+    tableOf(salesOf(question).periods, { ...fields("label", "start", "end", "revenue"), ...OUTCOME }),
+  movers(question) {
+    const { gainers, decliners, metric } = salesOf(question, ALL);
+    return tableOf([...gainers, ...decliners], {
+      ...PRODUCT,
+      metric: () => metric,
+      ...fields("previous", "current", "delta_abs", "delta_pct"),
+    });
+  },
+  losing: (question) =>
+    tableOf(
+      salesOf(question, ALL).losing.map(({ row, certain }) => ({ ...row, loss_before_costs: certain })),
+      { ...PRODUCT, ...fields("loss_before_costs"), ...LINES },
+    ),
+  missing_costs: (question) =>
+    tableOf(salesOf(question, ALL).missing_costs, {
+      ...PRODUCT,
+      ...fields("units_missing_cost", "units_sold", "has_any_lot", "revenue"),
+    }),
+} satisfies Record<ProfitTable, (question: Question) => ReturnType<typeof tableOf>>;
+
+export const isProfitTable = (name: string): name is ProfitTable => Object.hasOwn(TABLES, name);
+
+export function exportOf(table: ProfitTable, question: Question): Response {
+  const { span, dimension, currency } = question;
+  const { header, rows } = TABLES[table](question);
+  const subject = table === "breakdown" ? `by-${dimension}` : table.replace("_", "-");
+  return csv(
+    `profit-${subject}-${dayText(span.from)}-to-${dayText(span.to)}.csv`,
+    [...header, "currency"],
+    rows.map((row) => [...row, currency]),
+  );
+}

@@ -1,0 +1,136 @@
+/** The account's sums as they travel. Every answer of this area takes its amounts from here. */
+import type { FigureStatus } from "#core/api/records/business.ts";
+import type { ProfitFigures, ProfitOutcome } from "#core/api/records/profit-analytics.ts";
+import type { Account } from "#service/account/account.ts";
+import { money, percent } from "#service/account/money.ts";
+import type { Sku } from "#service/account/sku.ts";
+import { addUp, type Figures, figuresOf } from "#service/account/sums.ts";
+import { countOf } from "#ui/format.ts";
+import type { ChartStep } from "#ui/money/profit-period.ts";
+import { bucketsOf, type Span } from "./periods.ts";
+
+export const totalOf = (account: Account, { from, to }: Span) => figuresOf(account.total(from, to));
+
+export function bucketed(account: Account, span: Span, step: ChartStep, only?: (sku: Sku) => boolean) {
+  const days = account.daily(span.from, span.to, only);
+  return bucketsOf(span, step).map((bucket) => ({
+    ...bucket,
+    figures: figuresOf(addUp(days.slice(bucket.from - span.from, bucket.to - span.from + 1))),
+  }));
+}
+
+/** The SKUs that anything was posted for. */
+export const bySku = (account: Account, { from, to }: Span) =>
+  [...account.grouped(from, to, (sku) => sku)].flatMap(([sku, sums]) =>
+    sku ? { sku, figures: figuresOf(sums) } : [],
+  );
+
+export const outcomeOf = (figures: Figures): ProfitOutcome => ({
+  revenue: money(figures.revenue),
+  units: figures.units,
+  orders: figures.orders,
+  cogs_complete: figures.withoutCost === 0,
+  net_profit: money(figures.profit),
+  net_profit_partial: money(figures.partialProfit),
+  margin_pct: figures.marginPct,
+});
+
+export const profitFigures = (figures: Figures): ProfitFigures => ({
+  ...outcomeOf(figures),
+  refunds: money(figures.refunds),
+  fees: {
+    total: money(figures.fees),
+    referral: money(figures.referral),
+    fba_fulfillment: money(figures.fulfilment),
+    storage: money(figures.storage),
+    closing: money(0),
+    other: money(figures.otherFees),
+    unclassified: money(0),
+    advertising: money(figures.advertising),
+    subtypes_complete: true,
+  },
+  ad_spend: money(figures.advertising || null),
+  promotions: money(figures.promotions),
+  reimbursements: money(figures.reimbursements),
+  other: money(figures.other),
+  profit_before_cogs: money(figures.posted),
+  cogs: money(figures.cost),
+  missing_cost_units: figures.withoutCost,
+  roi_pct: figures.roiPct,
+  profit_per_unit: money(figures.profitPerUnit),
+  refund_rate_pct: figures.refundRatePct,
+  cogs_coverage_pct: figures.costCoveragePct,
+});
+
+export interface Measure {
+  label: string;
+  unit: "money" | "pct" | "count";
+  /** In cents where it is money. */
+  of: (figures: Figures) => number | null;
+  /** It rests on buy costs, and is partial while one is missing. */
+  costed?: true;
+  lowerIsBetter?: true;
+  /** Why it can be unknown although something is posted. */
+  unknown?: string;
+}
+
+const NO_SALES = "Nothing was sold in this period.";
+const amount = (label: string, of: Measure["of"], more?: Partial<Measure>): Measure => ({
+  label,
+  unit: "money",
+  of,
+  ...more,
+});
+const share = (label: string, of: Measure["of"], more?: Partial<Measure>) =>
+  amount(label, of, { unit: "pct", unknown: NO_SALES, ...more });
+
+/** The key figures. They count the costs that are known, or one missing cost would blank them all. */
+export const MEASURES = {
+  revenue: amount("Revenue", (it) => it.revenue),
+  net_profit: amount("Net profit", (it) => it.partialProfit, { costed: true }),
+  margin_pct: share("Margin", (it) => percent(it.partialProfit, it.revenue), { costed: true }),
+  units: { label: "Units sold", unit: "count", of: (it) => it.units },
+  orders: { label: "Orders", unit: "count", of: (it) => it.orders },
+  aov: amount("Average order", (it) => it.averageOrder, { unknown: NO_SALES }),
+  roi_pct: share("ROI", (it) => percent(it.partialProfit, it.cost), {
+    costed: true,
+    unknown: "No unit with a buy cost was sold in this period.",
+  }),
+  gross_profit: amount("Gross profit", (it) => (it.withoutCost ? null : it.revenue + it.refunds - it.cost), {
+    costed: true,
+    unknown: "Needs a buy cost for every unit sold.",
+  }),
+  refund_rate_pct: share("Refund rate", (it) => it.refundRatePct, { lowerIsBetter: true }),
+  refunds: amount("Refunds", (it) => it.refunds),
+  fees_total: amount("Amazon fees", (it) => it.fees),
+  fees_referral: amount("Referral fees", (it) => it.referral),
+  fees_fba: amount("FBA fulfillment fees", (it) => it.fulfilment),
+  fees_storage: amount("Storage fees", (it) => it.storage),
+  fees_other: amount("Other Amazon fees", (it) => it.otherFees),
+  cogs: amount("Cost of goods", (it) => it.cost, { costed: true, lowerIsBetter: true }),
+  ad_spend: amount("Advertising", (it) => it.advertising || null, {
+    unknown: "No advertising charges were posted in this period.",
+  }),
+} satisfies Record<string, Measure>;
+
+export const missingCostsText = ({ withoutCost }: Figures) =>
+  `${countOf(withoutCost, "sold unit")} ${withoutCost === 1 ? "has" : "have"} no buy cost, so profit is overstated.`;
+
+export function measured(
+  measure: Measure,
+  figures: Figures,
+): { value: number | null; status: FigureStatus; note: string | null } {
+  if (figures.lines === 0)
+    return { value: null, status: "unknown", note: "Nothing is posted in this period." };
+  const value = measure.of(figures);
+  if (value === null) return { value, status: "unknown", note: measure.unknown ?? null };
+  return measure.costed && figures.withoutCost > 0
+    ? { value, status: "partial", note: missingCostsText(figures) }
+    : { value, status: "complete", note: null };
+}
+
+export const written = ({ unit }: Pick<Measure, "unit">, value: number | null) =>
+  unit === "money" ? money(value) : value && Math.round(value * 100) / 100;
+
+export const changePct = (now: number | null, before: number | null) =>
+  now === null || before === null ? null : percent(now - before, Math.abs(before));

@@ -1,0 +1,86 @@
+import type { AmazonOrder, BusinessSeriesPoint, ProfitAndLoss } from "#core/api/records/business.ts";
+import type { Account } from "#service/account/account.ts";
+import { dayText, FIRST_DAY, TIME_ZONE } from "#service/account/days.ts";
+import { money } from "#service/account/money.ts";
+import type { Order } from "#service/account/orders.ts";
+import { iso } from "#service/kernel/clock.ts";
+import type { ChartStep } from "#ui/money/profit-period.ts";
+import { bucketed, MEASURES, totalOf } from "./figures.ts";
+import type { Span } from "./periods.ts";
+
+/** Costs are negative, so that each of the two columns adds up to its last line. */
+export function profitAndLossOf(account: Account, span: Span, currency: string): ProfitAndLoss {
+  const { from, to } = span;
+  const figures = totalOf(account, span);
+  const purchases = account.purchases(from, to);
+  const paidOut = account
+    .settlements()
+    .filter(({ paid }) => paid >= from && paid <= Math.min(to, account.today));
+  return {
+    has_data: figures.lines > 0,
+    period_start: dayText(from),
+    period_end: dayText(to),
+    currency,
+    ledger: account.source(from, to),
+    timezone: TIME_ZONE,
+    units_sold: figures.units,
+    units_refunded: figures.refundedUnits,
+    cogs_missing_units: figures.withoutCost,
+    revenue: money(figures.revenue),
+    refunds: money(figures.refunds),
+    amazon_fees: money(figures.fees),
+    advertising: money(figures.advertising),
+    promotions: money(figures.promotions),
+    reimbursements: money(figures.reimbursements),
+    other: money(figures.other),
+    cogs: money(-figures.cost),
+    accrual_profit: money(figures.partialProfit),
+    margin_pct: MEASURES.margin_pct.of(figures),
+    posted_net_movement: money(figures.posted),
+    net_settlement_cash: money(figures.posted),
+    payouts: paidOut.length > 0 ? money(paidOut.reduce((sum, { payout }) => sum + payout, 0)) : null,
+    inventory_purchases: money(-purchases),
+    cash_flow: money(figures.posted - purchases),
+    // Tax is never among the account's lines.
+    tax_collected_excluded: null,
+    notes: [
+      "Cash flow is the net amount posted minus what was spent on stock. Deposits are shown beside it and aren't added: they pay out settlements, which cover other days.",
+      "A refunded unit gives no cost of goods back.",
+    ],
+  };
+}
+
+export const seriesOf = (account: Account, span: Span, step: ChartStep): BusinessSeriesPoint[] =>
+  bucketed(account, span, step).map(({ from, figures }) => ({
+    bucket: dayText(from),
+    revenue: money(figures.revenue),
+    refunds: money(figures.refunds),
+    fees: money(figures.fees),
+    advertising: money(figures.advertising),
+    cogs: money(figures.cost),
+    profit: money(figures.profit),
+    profit_partial: money(figures.partialProfit),
+    units: figures.units,
+  }));
+
+/** The newest first. */
+export function latestOrders(account: Account, limit: number): AmazonOrder[] {
+  const orders: Order[] = [];
+  for (let to = account.today; to >= FIRST_DAY && orders.length < limit; to -= 7) {
+    orders.push(...account.orders(to - 6, to));
+  }
+  return orders.slice(0, limit).map(({ id, at, channel, items, total, cancelled }) => ({
+    amazon_order_id: id,
+    purchase_date: iso(at),
+    status: cancelled ? "Canceled" : "Shipped",
+    fulfillment_channel: channel === "FBA" ? "AFN" : "MFN",
+    items: items.map(({ sku, units }, i) => ({
+      order_item_id: `${id}-${i + 1}`,
+      quantity: units,
+      asin: sku.asin,
+      seller_sku: sku.sku,
+    })),
+    order_total: cancelled ? null : total / 100,
+    currency: items[0]?.sku.marketplace.currency ?? null,
+  }));
+}

@@ -1,0 +1,133 @@
+import type {
+  BusinessMetric,
+  BusinessOverview,
+  BusinessProduct,
+  RankedProduct,
+} from "#core/api/records/business.ts";
+import type { Account } from "#service/account/account.ts";
+import { dayText } from "#service/account/days.ts";
+import { money } from "#service/account/money.ts";
+import { isListed } from "#service/account/sku.ts";
+import { sorted } from "#service/kernel/lists.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { countOf } from "#ui/format.ts";
+import { bySku, changePct, MEASURES, measured, totalOf, written } from "./figures.ts";
+import { comparedSpan, type Span } from "./periods.ts";
+import { stockOf } from "./stock.ts";
+
+const MONEY_METRICS = {
+  net_profit: MEASURES.net_profit,
+  revenue: MEASURES.revenue,
+  amazon_fees: MEASURES.fees_total,
+  cogs: MEASURES.cogs,
+  refunds: MEASURES.refunds,
+  advertising: MEASURES.ad_spend,
+  margin: MEASURES.margin_pct,
+  units: MEASURES.units,
+  orders: MEASURES.orders,
+  aov: MEASURES.aov,
+};
+
+/** The SKUs that were sold in the period. */
+export const productsOf = (account: Account, span: Span): (BusinessProduct & RankedProduct)[] =>
+  bySku(account, span)
+    .filter(({ figures }) => figures.units > 0)
+    .map(({ sku, figures }) => ({
+      seller_sku: sku.sku,
+      asin: sku.asin,
+      title: sku.title,
+      brand: sku.product?.brand ?? null,
+      image: sku.product?.image ?? null,
+      units: figures.units,
+      revenue: money(figures.revenue),
+      net_profit: money(figures.profit),
+      margin_pct: figures.marginPct,
+      roi_pct: figures.roiPct,
+      return_rate_pct: figures.refundRatePct,
+      price: isListed(sku) ? money(sku.offer.price) : null,
+      available: sku.available,
+      currency: sku.marketplace.currency,
+    }));
+
+function stockMetrics({
+  kpis,
+  active,
+  inStock,
+  short,
+  medianDays,
+}: ReturnType<typeof stockOf>): BusinessMetric[] {
+  const metric = (key: string, value: BusinessMetric["value"]): BusinessMetric => ({
+    key,
+    value,
+    previous: null,
+    change_pct: null,
+    status: value === null ? "unknown" : "complete",
+    available: value !== null,
+  });
+  const { value, unknown_skus: uncosted = 0 } = kpis.value_at_cost;
+  const isValued = uncosted < kpis.skus;
+  return [
+    {
+      ...metric("inventory_value", isValued ? value : null),
+      ...(isValued &&
+        uncosted > 0 && {
+          status: "partial",
+          note: `Leaves out ${countOf(uncosted, "SKU")} without a buy cost.`,
+        }),
+      ...(!isValued && { note: "No buy costs recorded yet." }),
+    },
+    metric("active_listings", active),
+    metric("in_stock", inStock),
+    metric("low_stock", short.length),
+    metric("days_of_supply", medianDays),
+  ];
+}
+
+export function overviewOf(workspace: Workspace, account: Account, span: Span): BusinessOverview {
+  const { currency } = workspace.marketplace;
+  const comparison = comparedSpan(span, "previous");
+  const [now, before] = [totalOf(account, span), totalOf(account, comparison)];
+  const stock = stockOf(workspace);
+  const ranked = sorted(
+    productsOf(account, span).filter(({ net_profit }) => net_profit !== null),
+    ({ net_profit }) => Number(net_profit),
+    "desc",
+  );
+  const moneyMetrics = Object.entries(MONEY_METRICS).map(([key, measure]): BusinessMetric => {
+    const { value, ...state } = measured(measure, now);
+    const previous = measured(measure, before).value;
+    return {
+      key,
+      value: written(measure, value),
+      previous: written(measure, previous),
+      change_pct: changePct(value, previous),
+      available: value !== null,
+      ...state,
+    };
+  });
+  return {
+    has_data: account.hasBusiness || account.postedSince !== null,
+    ledger: account.source(span.from, span.to),
+    start: dayText(span.from),
+    previous_start: dayText(comparison.from),
+    end: dayText(span.to),
+    currency,
+    metrics: [...moneyMetrics, ...stockMetrics(stock)].map((metric) => ({ ...metric, currency })),
+    top_products: ranked.slice(0, 10),
+    worst_products: ranked.slice(-10).reverse(),
+    low_stock: stock.short.slice(0, 20).map((row) => ({
+      seller_sku: row.seller_sku,
+      asin: row.asin,
+      title: row.title,
+      available: row.available ?? 0,
+      inbound: row.inbound,
+      days_of_supply: row.days_left,
+    })),
+    fee_breakdown: {
+      referral: money(now.referral),
+      fba_fulfillment: money(now.fulfilment),
+      storage: money(now.storage),
+      other: money(now.otherFees),
+    },
+  };
+}

@@ -1,0 +1,121 @@
+import { z } from "zod";
+import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
+import { type Day, dayText, parseDay } from "#service/account/days.ts";
+import { DAY } from "#service/kernel/clock.ts";
+import { refuseField } from "#service/kernel/refusal.ts";
+import { shortDayLabel } from "#ui/filter/date-range.ts";
+import { formatDayRange } from "#ui/money/money.ts";
+import { type ChartStep, PROFIT_PERIOD_PRESETS } from "#ui/money/profit-period.ts";
+
+/** Days of the marketplace's calendar, both included. */
+export interface Span {
+  from: Day;
+  to: Day;
+  label: string;
+}
+
+export const preset = z.enum(["yesterday", ...PROFIT_PERIOD_PRESETS.map(({ value }) => value)]);
+export type Preset = z.output<typeof preset>;
+
+const day = z.iso.date("Enter a date as YYYY-MM-DD.").transform(parseDay).nullish();
+export const dayFields = { start: day, end: day };
+
+/** How the overview, the product list and the reports name their period. */
+export const periodFields = z.object({ period: preset.default("30d"), ...dayFields });
+
+/** Longer than any business here; a year that is still being typed would ask for millions of days. */
+const LONGEST = { days: 7305, words: "twenty years" };
+
+const dateOf = (day: Day) => new Date(day * DAY);
+
+/** The first of a month, counted from the month of a day. */
+function monthStart(day: Day, months = 0): Day {
+  const date = dateOf(day);
+  return date.setUTCMonth(date.getUTCMonth() + months, 1) / DAY;
+}
+
+function presetDays(name: Exclude<Preset, "custom">, today: Day): [from: Day, to: Day] {
+  const month = dateOf(today).getUTCMonth();
+  const newYear = monthStart(today, -month);
+  switch (name) {
+    case "today":
+      return [today, today];
+    case "yesterday":
+      return [today - 1, today - 1];
+    case "mtd":
+      return [monthStart(today), today];
+    case "qtd":
+      return [monthStart(today, -(month % 3)), today];
+    case "ytd":
+      return [newYear, today];
+    case "last_year":
+      return [monthStart(newYear, -12), newYear - 1];
+    default:
+      return [today - Number.parseInt(name, 10) + 1, today];
+  }
+}
+
+export const rangeText = ({ from, to }: Omit<Span, "label">) => formatDayRange(dayText(from), dayText(to))!;
+
+export function spanOf(
+  { period, start, end }: z.output<typeof periodFields>,
+  today: Day,
+  place: "query" | "body" = "query",
+  longest = LONGEST,
+): Span {
+  if (period !== "custom") {
+    const [from, to] = presetDays(period, today);
+    const label = PROFIT_PERIOD_PRESETS.find(({ value }) => value === period)?.label ?? "Yesterday";
+    return { from, to, label };
+  }
+  const from = start ?? refuseField(place, "start", "Choose a start date.");
+  const to = end ?? refuseField(place, "end", "Choose an end date.");
+  if (to < from) refuseField(place, "end", "The end date is before the start date.");
+  if (to - from > longest.days) refuseField(place, "end", `A custom period can be at most ${longest.words}.`);
+  return { from, to, label: rangeText({ from, to }) };
+}
+
+/** February 29 becomes the 28th. */
+const yearBefore = (day: Day) =>
+  Math.min(monthStart(day, -12) + day - monthStart(day), monthStart(day, -11) - 1);
+
+export const comparedSpan = ({ from, to }: Span, compare: "previous" | "last_year"): Span =>
+  compare === "previous"
+    ? { from: 2 * from - to - 1, to: from - 1, label: "Previous period" }
+    : { from: yearBefore(from), to: yearBefore(to), label: "Same period last year" };
+
+export const labelledDays = ({ from, to, label }: Span): LabelledDays => ({
+  start: dayText(from),
+  end: dayText(to),
+  label,
+});
+
+export interface Bucket extends Span {
+  /** The period cuts its week or month short. */
+  partial: boolean;
+}
+
+const WHOLE: Record<ChartStep, (day: Day) => [first: Day, last: Day]> = {
+  day: (day) => [day, day],
+  week(day) {
+    const monday = day - ((dateOf(day).getUTCDay() + 6) % 7);
+    return [monday, monday + 6];
+  },
+  month: (day) => [monthStart(day), monthStart(day, 1) - 1],
+};
+
+const months = new Intl.DateTimeFormat("en-US", { month: "short", year: "numeric", timeZone: "UTC" });
+
+/** No two have one label: charts place their marks by it. */
+export function bucketsOf(span: Omit<Span, "label">, step: ChartStep): Bucket[] {
+  const daysRepeat = span.to - span.from >= 365;
+  const buckets: Bucket[] = [];
+  for (let from = span.from; from <= span.to; ) {
+    const [first, last] = WHOLE[step](from);
+    const to = Math.min(last, span.to);
+    const label = step === "month" ? months.format(from * DAY) : shortDayLabel(dayText(from), daysRepeat);
+    buckets.push({ from, to, label, partial: from > first || to < last });
+    from = to + 1;
+  }
+  return buckets;
+}

@@ -1,0 +1,65 @@
+import type { CsvValue } from "#core/api/csv.ts";
+import type { Report, ReportSection } from "#core/api/records/business.ts";
+import {
+  NUMERIC_REPORT_CELL_TYPES,
+  reportCellType,
+  truncationNote,
+} from "#features/business/report-cells.ts";
+import { csv, xlsx } from "#service/kernel/files.ts";
+
+type Lines = CsvValue[][];
+
+const remarksOn = (section: ReportSection): Lines =>
+  [truncationNote(section) ?? [], section.notes ?? []].flat().map((remark) => [remark]);
+
+const aboutOf = ({ subtitle, generated_at, data_sources, is_sample, disclaimer }: Report): Lines =>
+  [
+    subtitle ?? [],
+    `Generated ${generated_at}`,
+    `Data sources: ${data_sources.join("; ")}`,
+    is_sample ? "Sample data from the Demo Workspace, not real Amazon data." : [],
+    disclaimer,
+  ]
+    .flat()
+    .map((remark) => [remark]);
+
+/** One table stands alone, so that it can be read as it is. Several follow one another under their titles. */
+export function reportCsv(name: string, report: Report): Response {
+  const [only, ...others] = report.sections.filter(({ columns }) => columns);
+  if (only && others.length === 0) return csv(name, only.columns!, only.rows!);
+  return csv(
+    name,
+    [report.title],
+    [
+      ...aboutOf(report),
+      ...report.sections.flatMap((section) => [
+        [],
+        [section.title],
+        ...(section.columns ? [section.columns, ...section.rows!] : []),
+        ...remarksOn(section),
+      ]),
+    ],
+  );
+}
+
+const withNumbers = (section: ReportSection): Lines =>
+  section.rows!.map((cells, row) =>
+    cells.map((cell, column) =>
+      cell !== null && NUMERIC_REPORT_CELL_TYPES.includes(reportCellType(section, row, column))
+        ? Number(cell)
+        : cell,
+    ),
+  );
+
+/** A sheet for each table, and one for all that is said about them. */
+export const reportWorkbook = (name: string, report: Report) =>
+  xlsx(name, [
+    ...report.sections.flatMap((section) =>
+      section.columns ? { name: section.title, header: section.columns, rows: withNumbers(section) } : [],
+    ),
+    {
+      name: "About",
+      header: [report.title],
+      rows: [...aboutOf(report), ...report.sections.flatMap(remarksOn)],
+    },
+  ]);

@@ -1,0 +1,45 @@
+import { earningsOf, leadEligibility } from "#service/areas/sourcing/leads/figures.ts";
+import { leadsOf } from "#service/areas/sourcing/leads/leads.ts";
+import { iso } from "#service/kernel/clock.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { capitalize, countOf } from "#ui/format.ts";
+import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/lead-status.ts";
+import { type MetricRow, metricsSection, notesSection, type ReportBody, tableSection } from "./sections.ts";
+
+const source = "Your leads";
+const inHundredths = (value: number | null) => value?.toFixed(2) ?? null;
+
+export function leadsReport(workspace: Workspace): ReportBody {
+  const leads = leadsOf(workspace);
+  const stages = Map.groupBy(leads, ({ status }) => status);
+  return {
+    title: "Leads pipeline",
+    subtitle: countOf(leads.length, "lead"),
+    sections: [
+      metricsSection(
+        "By stage",
+        LEAD_STATUSES.map((it): MetricRow => [LEAD_STATUS_LABELS[it], "count", stages.get(it)?.length ?? 0]),
+        { source, columns: ["Leads"] },
+      ),
+      tableSection(
+        "Leads",
+        leads,
+        [
+          ["ASIN", "text", ({ asin }) => asin],
+          ["Product", "text", ({ title }) => title],
+          ["Stage", "text", ({ status }) => LEAD_STATUS_LABELS[status]],
+          ["Research", "text", ({ plane }) => capitalize(plane)],
+          ["Supplier", "text", (lead) => lead.supplier_name, "None"],
+          ["Buy cost", "usd", (lead) => lead.acquisition_cost],
+          ["Sale price", "usd", (lead) => lead.sale_price],
+          ["Profit / unit", "usd", (lead) => inHundredths(earningsOf(workspace, lead).profit)],
+          ["ROI", "pct", (lead) => inHundredths(earningsOf(workspace, lead).roi)],
+          ["Eligibility", "text", (lead) => capitalize(leadEligibility(workspace, lead))],
+          ["Saved", "date", ({ discoveredAt }) => iso(discoveredAt)],
+        ],
+        { source, most: 1000, ordering: "newest first", empty_message: "No leads yet." },
+      ),
+      notesSection("Profit and ROI are estimates, from each lead's last analysis."),
+    ],
+  };
+}

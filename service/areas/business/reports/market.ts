@@ -1,0 +1,256 @@
+/** Reports on what the workspace has observed. They ask Amazon nothing. */
+import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
+import { observationsOf } from "#service/areas/research/observations.ts";
+import { opportunityOf } from "#service/areas/research/opportunity.ts";
+import { workspaceSettingsOf } from "#service/areas/sourcing/criteria.ts";
+import { DAY, iso } from "#service/kernel/clock.ts";
+import { sorted } from "#service/kernel/lists.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Product } from "#service/world/world.ts";
+import { capitalize, countOf } from "#ui/format.ts";
+import { type Column, metricsSection, notesSection, type ReportBody, tableSection } from "./sections.ts";
+
+const OBSERVED = {
+  source: "Your workspace's observations",
+  empty_message: "Nothing observed yet. Products show here once you have researched them.",
+};
+const COVERAGE = "Only products your workspace has researched are included, each as it was last observed.";
+const SCORE_NOTE =
+  "Opportunity scores run from 0 to 100 and leave profitability out: no buy cost is known here.";
+const HISTORY_DAYS = 180;
+
+/** The products that were observed, each as it was seen last. */
+function lastSeen(workspace: Workspace, asins: readonly string[]) {
+  const observations = observationsOf(workspace);
+  const eligibilities = eligibilityOf(workspace);
+  const criteria = workspaceSettingsOf(workspace);
+  return asins.flatMap((asin) => {
+    const latest = observations.latest(asin);
+    if (!latest) return [];
+    const seen = observations.seen(latest);
+    const eligibility = eligibilities.status(asin);
+    const judged = { ...seen, criteria, eligibility, roi: null };
+    return {
+      ...seen,
+      eligibility,
+      score: opportunityOf(workspace.world, judged, workspace.clock.now()).score,
+    };
+  });
+}
+
+type Seen = ReturnType<typeof lastSeen>[number];
+
+const observedWhere = (workspace: Workspace, matches: (product: Product) => boolean) =>
+  lastSeen(
+    workspace,
+    observationsOf(workspace)
+      .products()
+      .flatMap((product) => (matches(product) ? product.asin : [])),
+  );
+
+const ASIN: Column<Pick<Seen, "product">> = ["ASIN", "text", ({ product }) => product.asin];
+const TITLE: Column<Pick<Seen, "product">> = ["Product", "text", ({ product }) => product.title];
+const MARKET: Column<Pick<Seen, "market">>[] = [
+  ["Featured Offer", "usd", ({ market }) => market.price, "None"],
+  ["Offers", "count", ({ market }) => market.offerCount],
+  ["Sales rank", "count", ({ market }) => market.rank, "No rank"],
+];
+const AMAZON: Column<Seen> = ["Amazon sells it", "bool", ({ market }) => market.amazonPrice !== null];
+const SCORE: Column<Seen> = ["Opportunity", "count", ({ score }) => score];
+const WHEN: Column<Pick<Seen, "at">> = ["Observed", "datetime", ({ at }) => iso(at)];
+
+type Priced = readonly Pick<Seen, "market">[];
+
+const pricesOf = (seen: Priced) => seen.flatMap(({ market }) => market.price ?? []).sort((a, b) => a - b);
+const mean = (values: readonly number[]) =>
+  values.length
+    ? Math.round((100 * values.reduce((sum, value) => sum + value, 0)) / values.length) / 100
+    : null;
+
+const SPREAD: Column<Priced>[] = [
+  ["Lowest price", "usd", (seen) => pricesOf(seen)[0] ?? null],
+  ["Average price", "usd", (seen) => mean(pricesOf(seen))],
+  ["Highest price", "usd", (seen) => pricesOf(seen).at(-1) ?? null],
+];
+
+const summaryOf = (seen: readonly Seen[]) =>
+  metricsSection(
+    "Summary",
+    [
+      ["Products observed", "count", seen.length],
+      ["Average opportunity score", "number", mean(seen.flatMap(({ score }) => score ?? []))],
+      ["Average number of offers", "number", mean(seen.map(({ market }) => market.offerCount))],
+      [
+        "Products Amazon sells itself",
+        "count",
+        seen.filter(({ market }) => market.amazonPrice !== null).length,
+      ],
+      ...SPREAD.map(([label, type, of]): [string, typeof type, ReturnType<typeof of>] => [
+        label,
+        type,
+        of(seen),
+      ]),
+    ],
+    OBSERVED,
+  );
+
+const largestFirst = <Key, Item>(groups: Map<Key, Item[]>) =>
+  sorted([...groups.values()], (group) => group.length, "desc");
+
+export function brandReport(workspace: Workspace, brand: string): ReportBody {
+  const seen = observedWhere(workspace, (product) => product.brand === brand);
+  const offers = seen.flatMap(({ offers }) => offers);
+  return {
+    title: `Brand research: ${brand}`,
+    subtitle: `${countOf(seen.length, "product")} observed`,
+    sections: [
+      summaryOf(seen),
+      tableSection(
+        "Products",
+        sorted(seen, ({ score }) => score, "desc"),
+        [ASIN, TITLE, ...MARKET, AMAZON, SCORE, WHEN],
+        OBSERVED,
+      ),
+      tableSection(
+        "Observed sellers",
+        largestFirst(Map.groupBy(offers, ({ seller }) => seller)),
+        [
+          ["Seller", "text", ([first]) => first!.seller.name],
+          ["Seller ID", "text", ([first]) => first!.seller.id],
+          ["Offers", "count", (own) => own.length],
+          ["Featured Offers", "count", (own) => own.filter(({ buyBox }) => buyBox).length],
+        ],
+        { ...OBSERVED, most: 100, ordering: "most offers first" },
+      ),
+      notesSection(COVERAGE, SCORE_NOTE),
+    ],
+  };
+}
+
+export function categoryReport(workspace: Workspace, category?: string, subcategory?: string): ReportBody {
+  const is = (name: string, wanted?: string) => !wanted || name.toLowerCase() === wanted.toLowerCase();
+  const seen = observedWhere(
+    workspace,
+    (it) => is(it.category.name, category) && is(it.subcategory, subcategory),
+  );
+  const groups = (title: string, heading: string, nameOf: (product: Product) => string) =>
+    tableSection<Seen[]>(
+      title,
+      largestFirst(Map.groupBy(seen, ({ product }) => nameOf(product))),
+      [
+        [heading, "text", ([first]) => nameOf(first!.product)],
+        ["Products", "count", (group) => group.length],
+        ...SPREAD,
+        ["Average offers", "number", (group) => mean(group.map(({ market }) => market.offerCount))],
+      ],
+      { ...OBSERVED, most: 100, ordering: "most products first" },
+    );
+  return {
+    title: `Category analysis: ${[category, subcategory].filter(Boolean).join(" › ") || "All categories"}`,
+    subtitle: `${countOf(seen.length, "product")} observed`,
+    sections: [
+      summaryOf(seen),
+      groups("Subcategories", "Subcategory", (product) => product.subcategory),
+      groups("Brands", "Brand", (product) => product.brand),
+      notesSection(COVERAGE, SCORE_NOTE),
+    ],
+  };
+}
+
+/** A report on chosen ASINs says which of them it has nothing about. */
+const onAsins =
+  (title: string, sectionsOf: (seen: Seen[], workspace: Workspace) => ReportBody["sections"], note: string) =>
+  (workspace: Workspace, asins: readonly string[]): ReportBody => {
+    const seen = lastSeen(workspace, asins);
+    const missing = asins.filter((asin) => !seen.some(({ product }) => product.asin === asin));
+    return {
+      title,
+      subtitle: `${seen.length} of ${countOf(asins.length, "ASIN")} observed`,
+      sections: [
+        ...sectionsOf(seen, workspace),
+        notesSection(
+          missing.length > 0 &&
+            `Not observed yet: ${missing.join(", ")}. Open a product in Product Research to observe it.`,
+          note,
+        ),
+      ],
+    };
+  };
+
+export const competitionReport = onAsins(
+  "Competition",
+  (seen) => [
+    tableSection(
+      "Products",
+      seen,
+      [ASIN, TITLE, ...MARKET, ["FBA offers", "count", ({ market }) => market.fbaCount], AMAZON, SCORE, WHEN],
+      OBSERVED,
+    ),
+    tableSection(
+      "Offers",
+      seen.flatMap(({ product, offers }) => offers.map((offer) => ({ product, ...offer }))),
+      [
+        ASIN,
+        ["Seller", "text", ({ seller }) => seller.name ?? seller.id],
+        ["Fulfillment", "text", ({ fulfillment }) => (fulfillment === "AMZ" ? "Amazon" : fulfillment)],
+        ["Price", "usd", ({ price }) => price],
+        ["Featured Offer", "bool", ({ buyBox }) => buyBox],
+      ],
+      OBSERVED,
+    ),
+  ],
+  SCORE_NOTE,
+);
+
+export const priceHistoryReport = onAsins(
+  "Historical price analysis",
+  (seen, workspace) => {
+    const observations = observationsOf(workspace);
+    const since = workspace.clock.now() - HISTORY_DAYS * DAY;
+    const histories = seen
+      .map(({ product }) =>
+        observations.of(product.asin).flatMap((it) => (it.at >= since ? observations.seen(it) : [])),
+      )
+      .filter((history) => history.length > 0);
+    return [
+      tableSection(
+        "Price range",
+        histories,
+        [
+          ["ASIN", "text", ([first]) => first!.product.asin],
+          ["Product", "text", ([first]) => first!.product.title],
+          ["Observations", "count", (history) => history.length],
+          ["Covering", "days", (history) => Math.round((history.at(-1)!.at - history[0]!.at) / DAY)],
+          ...SPREAD,
+        ],
+        OBSERVED,
+      ),
+      tableSection("Observations", histories.flat(), [ASIN, WHEN, ...MARKET], OBSERVED),
+    ];
+  },
+  `Covers the moments of the last ${HISTORY_DAYS} days at which your workspace looked at a product; prices between them are not known.`,
+);
+
+export const comparisonReport = onAsins(
+  "Product comparison",
+  (seen) => [
+    tableSection(
+      "Side by side",
+      seen,
+      [
+        ASIN,
+        TITLE,
+        ["Brand", "text", ({ product }) => product.brand],
+        ["Category", "text", ({ product }) => product.category.name],
+        ...MARKET,
+        AMAZON,
+        ["Weight (lb)", "number", ({ product }) => product.weight],
+        ["Eligibility", "text", ({ eligibility }) => capitalize(eligibility)],
+        SCORE,
+        WHEN,
+      ],
+      OBSERVED,
+    ),
+  ],
+  SCORE_NOTE,
+);

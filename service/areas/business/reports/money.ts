@@ -1,0 +1,149 @@
+import { accountOf } from "#service/account/account.ts";
+import { dayText } from "#service/account/days.ts";
+import { money } from "#service/account/money.ts";
+import type { Sku } from "#service/account/sku.ts";
+import { type Figures, figuresOf } from "#service/account/sums.ts";
+import { sorted } from "#service/kernel/lists.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { formatCurrency } from "#ui/format.ts";
+import { PROFIT_SOURCES } from "#ui/money/money.ts";
+import { bucketed, bySku, MEASURES, type Measure, missingCostsText, totalOf, written } from "../figures.ts";
+import { comparedSpan, rangeText, type Span } from "../periods.ts";
+import { type Column, metricsSection, notesSection, type ReportBody, tableSection } from "./sections.ts";
+
+const NO_COST = "No buy cost";
+const NOTHING_POSTED = "Amazon posted nothing in this period.";
+
+const line = (label: string, of: Measure["of"]): Measure => ({ label, unit: "money", of });
+
+/** They add up to the net profit under them. */
+const STATEMENT: Measure[] = [
+  MEASURES.revenue,
+  MEASURES.refunds,
+  MEASURES.fees_total,
+  line("Advertising", (it) => it.advertising),
+  line("Promotions", (it) => it.promotions),
+  line("Reimbursements", (it) => it.reimbursements),
+  line("Other posted amounts", (it) => it.other),
+  line("Cost of goods", (it) => -it.cost),
+  MEASURES.net_profit,
+];
+const RATIOS = [MEASURES.margin_pct, MEASURES.orders, MEASURES.units, MEASURES.aov, MEASURES.refund_rate_pct];
+
+type Posted = { figures: Figures };
+
+const SALES: Column<Posted>[] = [
+  ["Units", "count", ({ figures }) => figures.units],
+  ["Revenue", "usd", ({ figures }) => money(figures.revenue)],
+  ["Refunds", "usd", ({ figures }) => money(figures.refunds)],
+  ["Amazon fees", "usd", ({ figures }) => money(figures.fees)],
+  ["Ads and other", "usd", ({ figures: it }) => money(it.posted - it.revenue - it.refunds - it.fees)],
+  ["Cost of goods", "usd", ({ figures }) => money(-figures.cost)],
+  ["Net profit", "usd", ({ figures }) => money(figures.profit), NO_COST],
+];
+
+const PRODUCT: Column<{ sku: Sku | null }>[] = [
+  ["SKU", "text", ({ sku }) => sku?.sku ?? "Account-level amounts"],
+  ["ASIN", "text", ({ sku }) => sku?.asin ?? null, "None"],
+  ["Product", "text", ({ sku }) => sku?.title ?? null, "None"],
+];
+
+function basisOf(workspace: Workspace, span: Span) {
+  const account = accountOf(workspace);
+  const total = totalOf(account, span);
+  const range = rangeText(span);
+  const ledger = account.source(span.from, span.to);
+  const currencies = account.grouped(span.from, span.to, (sku) => sku.marketplace.currency);
+  currencies.delete(null);
+  return {
+    account,
+    total,
+    subtitle: span.label === range ? range : `${span.label}: ${range}`,
+    posted: {
+      source: PROFIT_SOURCES[ledger === "none" ? "transactions" : ledger].label,
+      currency: workspace.marketplace.currency,
+      empty_message: NOTHING_POSTED,
+    },
+    notes: [
+      "Days are the marketplace's. An amount counts on the day Amazon posted it; costs are negative.",
+      span.to > account.postedThrough && "Amazon hasn't posted the last days of this period yet.",
+      total.withoutCost > 0 && missingCostsText(total),
+      currencies.size > 1 && `Amounts in ${[...currencies.keys()].join(" and ")} are not converted.`,
+    ] as const,
+  };
+}
+
+export function sellerPerformance(workspace: Workspace, span: Span): ReportBody {
+  const { account, total, subtitle, posted, notes } = basisOf(workspace, span);
+  const before = totalOf(account, comparedSpan(span, "previous"));
+  const metrics = (title: string, measures: readonly Measure[]) =>
+    metricsSection(
+      title,
+      measures.map((measure) => [
+        measure.label,
+        measure.unit === "money" ? "usd" : measure.unit,
+        ...[total, before].map((figures) => (figures.lines ? written(measure, measure.of(figures)) : null)),
+      ]),
+      { ...posted, columns: ["This period", "Previous period"] },
+    );
+  const days = bucketed(account, { ...span, to: Math.min(span.to, account.postedThrough) }, "day");
+  const sold = bySku(account, span).filter(({ figures }) => figures.units > 0);
+  return {
+    title: "Seller performance",
+    subtitle,
+    sections: [
+      metrics("Profit and loss", STATEMENT),
+      metrics("Orders", RATIOS),
+      tableSection(
+        "Daily trend",
+        total.lines ? days : [],
+        [
+          ["Day", "date", ({ from }) => dayText(from)],
+          ["Orders", "count", ({ figures }) => figures.orders],
+          ...SALES,
+        ],
+        posted,
+      ),
+      tableSection(
+        "Top products",
+        sorted(sold, ({ figures }) => figures.revenue, "desc"),
+        [...PRODUCT, ...SALES],
+        { ...posted, most: 25, ordering: "highest revenue first" },
+      ),
+      notesSection(...notes),
+    ],
+  };
+}
+
+export function productProfitability(workspace: Workspace, span: Span): ReportBody {
+  const { account, total, subtitle, posted, notes } = basisOf(workspace, span);
+  const rows = [...account.grouped(span.from, span.to, (sku) => sku)].map(([sku, sums]) => ({
+    sku,
+    figures: figuresOf(sums),
+  }));
+  const inWords = (cents: number) => formatCurrency(money(cents), posted.currency);
+  return {
+    title: "Product profitability",
+    subtitle,
+    sections: [
+      tableSection(
+        "Profit per SKU",
+        sorted(rows, ({ sku, figures }) => sku && figures.partialProfit, "desc"),
+        [
+          ...PRODUCT,
+          ...SALES,
+          ["Margin", "pct", ({ figures }) => figures.marginPct],
+          ["ROI", "pct", ({ figures }) => figures.roiPct],
+          ["Return rate", "pct", ({ figures }) => figures.refundRatePct],
+          ["Units without a buy cost", "count", ({ figures }) => figures.withoutCost],
+        ],
+        posted,
+      ),
+      notesSection(
+        total.lines > 0 &&
+          `The rows add up to ${inWords(total.revenue)} of revenue and ${inWords(total.partialProfit)} of net profit.`,
+        ...notes,
+      ),
+    ],
+  };
+}

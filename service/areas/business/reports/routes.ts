@@ -1,0 +1,127 @@
+import { z } from "zod";
+import type { Report } from "#core/api/records/business.ts";
+import { isReportType, type ReportType } from "#features/business/report-definition.ts";
+import { dayAt, dayText } from "#service/account/days.ts";
+import { iso, SECOND } from "#service/kernel/clock.ts";
+import { job } from "#service/kernel/jobs.ts";
+import { parse, refuse, refuseField } from "#service/kernel/refusal.ts";
+import { type Context, post } from "#service/kernel/route.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { periodFields, spanOf } from "../periods.ts";
+import { reportCsv, reportWorkbook } from "./files.ts";
+import { leadsReport } from "./leads.ts";
+import {
+  brandReport,
+  categoryReport,
+  comparisonReport,
+  competitionReport,
+  priceHistoryReport,
+} from "./market.ts";
+import { productProfitability, sellerPerformance } from "./money.ts";
+import type { ReportBody } from "./sections.ts";
+import { inventoryReport } from "./stock.ts";
+
+const name = z
+  .string()
+  .nullish()
+  .transform((text) => text?.replace(/\s+/g, " ").trim() || undefined);
+
+const options = periodFields.extend({
+  brand: name,
+  category: name,
+  subcategory: name,
+  asins: z.array(z.string().trim().toUpperCase()).default([]),
+});
+
+/** Checks the options, and gives what builds the report from them. */
+type Plan = (workspace: Workspace, given: z.output<typeof options>) => () => ReportBody;
+
+const overPeriod =
+  (build: typeof sellerPerformance): Plan =>
+  (workspace, given) => {
+    const span = spanOf(given, dayAt(workspace.clock.now()), "body", { days: 730, words: "two years" });
+    return () => build(workspace, span);
+  };
+
+const overAsins =
+  (build: typeof competitionReport): Plan =>
+  (workspace, given) => {
+    const asins = [...new Set(given.asins)];
+    const wrong = asins.find((asin) => !/^[A-Z0-9]{10}$/.test(asin));
+    if (asins.length === 0) refuseField("body", "asins", "Add at least one ASIN.");
+    if (asins.length > 50) refuseField("body", "asins", "A report takes at most 50 ASINs.");
+    if (wrong !== undefined)
+      refuseField("body", "asins", `“${wrong}” isn't an ASIN: one has 10 letters and digits.`);
+    return () => build(workspace, asins);
+  };
+
+const spelling = (names: Iterable<string>, typed: string) =>
+  [...names].find((known) => known.toLowerCase() === typed.toLowerCase());
+
+const PLANS: Record<ReportType, Plan> = {
+  seller_performance: overPeriod(sellerPerformance),
+  product_profitability: overPeriod(productProfitability),
+  inventory: (workspace) => () => inventoryReport(workspace),
+  brand(workspace, { brand = refuseField("body", "brand", "Choose a brand.") }) {
+    const known = spelling(workspace.world.brands.keys(), brand);
+    if (!known) refuseField("body", "brand", `No brand named “${brand}” is known. Check its spelling.`);
+    return () => brandReport(workspace, known);
+  },
+  category(workspace, { category, subcategory }) {
+    const names = workspace.world.categories.map((it) => it.name);
+    const known = category && spelling(names, category);
+    if (category && !known) refuseField("body", "category", `Choose one of: ${names.join("; ")}.`);
+    return () => categoryReport(workspace, known, subcategory);
+  },
+  competition: overAsins(competitionReport),
+  sourcing: (workspace) => () => leadsReport(workspace),
+  price_history: overAsins(priceHistoryReport),
+  comparison: overAsins(comparisonReport),
+};
+
+interface Order {
+  type: ReportType;
+  sent: unknown;
+}
+
+const planOf = (workspace: Workspace, { type, sent }: Order) =>
+  PLANS[type](workspace, parse(options, sent, "body"));
+
+function reportOf(workspace: Workspace, order: Order, now: number): Report {
+  const body = planOf(workspace, order)();
+  return {
+    ...body,
+    generated_at: iso(now),
+    data_sources: [...new Set(body.sections.flatMap(({ source }) => source ?? []))],
+    is_sample: workspace.mode === "demo",
+    disclaimer:
+      "Built from the data this workspace held when the report was generated. It is not tax or accounting advice, and no prediction of sales.",
+  };
+}
+
+function orderOf({ params: { type }, body }: Context & { params: { type: string } }): Order {
+  if (!isReportType(type)) refuse(404, "There is no such report.");
+  return { type, sent: body(z.unknown()) ?? {} };
+}
+
+const build = job("business.report", 2 * SECOND, ({ workspace, now }, order: Order) =>
+  reportOf(workspace, order, now),
+);
+
+export const reportRoutes = [
+  post("/reports/:type", { right: "analytics.see", audit: false }, (context) => {
+    const order = orderOf(context);
+    // Wrong options are refused at once, not by the job.
+    planOf(context.workspace, order);
+    return build(context, order);
+  }),
+  post("/reports/:type/export", { right: "analytics.see", audit: "report.export" }, (context) => {
+    const { format } = context.query(z.object({ format: z.enum(["csv", "xlsx"]).default("csv") }));
+    const order = orderOf(context);
+    const report = reportOf(context.workspace, order, context.now);
+    context.note({ target: report.title, details: { format } });
+    const subject = `${report.is_sample ? "sample-" : ""}${order.type.replaceAll("_", "-")}`;
+    const file = `zanquill-${subject}-${dayText(dayAt(context.now))}.${format}`;
+    return format === "csv" ? reportCsv(file, report) : reportWorkbook(file, report);
+  }),
+];

@@ -1,0 +1,52 @@
+/** The account follows Amazon by itself, so a sync asks whether Amazon still answers and tells what is on file. */
+import { z } from "zod";
+import { accountOf } from "#service/account/account.ts";
+import { syncedOf } from "#service/areas/inventory/sync.ts";
+import { need } from "#service/kernel/access.ts";
+import type { AuditAction } from "#service/kernel/audit.ts";
+import { SECOND } from "#service/kernel/clock.ts";
+import { job } from "#service/kernel/jobs.ts";
+import { post } from "#service/kernel/route.ts";
+import { sendToAmazon } from "#service/kernel/switches.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+
+interface Extent {
+  days: number;
+  withStock?: boolean;
+}
+
+const range = z.object({ days: z.number().int().min(1).max(730) });
+
+const sync = job("business.sync", 3 * SECOND, ({ workspace, now }, { days, withStock }: Extent) => {
+  need(workspace, "amazon");
+  if (withStock) syncedOf(workspace).at = now;
+  return onFile(workspace, days);
+});
+
+function onFile(workspace: Workspace, days: number) {
+  const account = accountOf(workspace);
+  const from = account.today - days + 1;
+  return {
+    orders: account.orders(from, account.today).length,
+    transactions: account.total(from, account.today).lines,
+    settlements: account.settlements().filter(({ to }) => to >= from).length,
+  };
+}
+
+const FINANCE = "Finance and Accounting";
+
+/** Without an extent the body names the days. */
+const syncRoute = (path: string, audit: AuditAction, role: string, extent?: Extent) =>
+  post(path, { right: "analytics.sync", needs: ["amazon"], audit }, (context) => {
+    const asked = extent ?? context.body(range);
+    sendToAmazon(context.workspace, role);
+    context.note({ target: "Amazon Seller Account", details: { days: asked.days } });
+    return sync(context, asked, { key: `${path} ${asked.days}` });
+  });
+
+export const syncRoutes = [
+  syncRoute("/business/sync", "finance.sync", FINANCE, { days: 30, withStock: true }),
+  syncRoute("/orders/sync", "order.sync", "Inventory and Order Tracking"),
+  syncRoute("/finance/transactions/sync", "finance.sync", FINANCE),
+  syncRoute("/finance/settlements/sync-reports", "finance.sync", FINANCE, { days: 90 }),
+];

@@ -1,0 +1,67 @@
+import { apiClient } from "../client.ts";
+import { keyTable } from "../key-table.ts";
+import type {
+  BreakdownDimension,
+  MoverMetric,
+  ProfitBreakdown,
+  ProfitComparison,
+  ProfitDashboard,
+  ProfitSales,
+  ProfitTable,
+  ProfitTrend,
+} from "../records/profit-analytics.ts";
+
+interface Period {
+  preset: string;
+  start?: string;
+  end?: string;
+}
+
+export interface BreakdownOptions {
+  sort?: string;
+  order?: "asc" | "desc";
+  q?: string;
+  limit?: number;
+}
+
+/** Days that are left over from a custom period never go with a preset. */
+const profitPeriodParams = ({ preset, start, end }: Period): Period =>
+  preset === "custom" ? { preset, start, end } : { preset };
+
+const read = <Answer extends object>(view: string, period: Period, more: object) =>
+  apiClient.get<Answer>(`/analytics/profit/${view}`, { query: { ...profitPeriodParams(period), ...more } });
+
+export const profitAnalyticsApi = {
+  dashboard: (period: Period, compare: string, granularity?: string) =>
+    read<ProfitDashboard>("dashboard", period, { compare, granularity }),
+  trend: (period: Period, granularity: string, compare = "none") =>
+    read<ProfitTrend>("trend", period, { granularity, compare }),
+  breakdown: (period: Period, dimension: BreakdownDimension, options: BreakdownOptions = {}) =>
+    read<ProfitBreakdown>("breakdown", period, { dimension, ...options }),
+  compare: (period: Period, dimension: BreakdownDimension, keys: readonly string[], granularity?: string) =>
+    read<ProfitComparison>("compare", period, { dimension, keys, granularity }),
+  sales: (period: Period, compare: string, metric: MoverMetric, limit = 10) =>
+    read<ProfitSales>("sales", period, { compare, metric, limit }),
+  exportCsv: (table: ProfitTable, period: Period, options: object = {}) =>
+    apiClient.blob("/analytics/profit/export.csv", {
+      query: { table, ...profitPeriodParams(period), ...options },
+    }),
+};
+
+const key = (view: string, period: Period, ...more: unknown[]) => [
+  "profit-analytics",
+  view,
+  profitPeriodParams(period),
+  ...more,
+];
+
+export const profitAnalyticsKeys = keyTable({
+  all: ["profit-analytics"],
+  dashboard: (period: Period, compare: string, step = "auto") => key("dashboard", period, compare, step),
+  trend: (period: Period, step: string, compare: string) => key("trend", period, step, compare),
+  breakdown: (period: Period, dimension: BreakdownDimension, options: BreakdownOptions) =>
+    key("breakdown", period, dimension, options),
+  compare: (period: Period, dimension: BreakdownDimension, keys: readonly string[], step = "auto") =>
+    key("compare", period, dimension, keys, step),
+  sales: (period: Period, compare: string, metric: MoverMetric) => key("sales", period, compare, metric),
+});

@@ -1,0 +1,194 @@
+/** Posted amounts keep Amazon's sign; `cogs` is positive. Null is unknown, never nothing. */
+import type { FigureStatus, Ledger } from "./business.ts";
+import type { Decimal } from "./common.ts";
+
+export type BreakdownDimension = "sku" | "asin" | "category" | "brand" | "channel" | "marketplace";
+export type MoverMetric = "revenue" | "net_profit" | "units";
+export type ProfitTable =
+  "kpis" | "trend" | "breakdown" | "compare" | "periods" | "movers" | "losing" | "missing_costs";
+
+export interface LabelledDays {
+  start: string;
+  end: string;
+  label: string;
+}
+
+export interface ResolvedProfitPeriod extends LabelledDays {
+  in_progress: boolean;
+  /** The posted data ends before the period does. */
+  data_incomplete: boolean;
+}
+
+export interface ProfitProvenance {
+  ledger: Ledger;
+  currency?: string;
+  /** More than one: their amounts were added up as they are. */
+  currencies?: Record<string, unknown>;
+  timezone?: string;
+  cached?: boolean;
+  settlement_through?: string | null;
+  transactions_through?: string | null;
+  /** Missing while nothing at all is posted. */
+  data_since?: string | null;
+}
+
+export interface ProfitAnswer {
+  period: ResolvedProfitPeriod;
+  provenance: ProfitProvenance;
+}
+
+export interface ProfitKpi {
+  key: string;
+  label: string;
+  unit: "money" | "pct" | "count";
+  value: Decimal | null;
+  previous: Decimal | null;
+  previous_status: FigureStatus | null;
+  delta_abs: Decimal | null;
+  delta_pct: Decimal | null;
+  higher_is_better?: boolean;
+  status: FigureStatus;
+  note: string | null;
+  source: string;
+  spark?: (Decimal | null)[];
+}
+
+export interface ProfitFees {
+  /** Without advertising. */
+  total: Decimal | null;
+  referral: Decimal | null;
+  fba_fulfillment: Decimal | null;
+  storage: Decimal | null;
+  closing: Decimal | null;
+  other: Decimal | null;
+  unclassified: Decimal | null;
+  advertising: Decimal | null;
+  subtypes_complete: boolean;
+}
+
+/** What every period, bucket and row tells of its sales. */
+export interface ProfitOutcome {
+  revenue: Decimal | null;
+  units: number;
+  orders: number;
+  cogs_complete: boolean;
+  /** Null while a sold unit has no buy cost. */
+  net_profit: Decimal | null;
+  /** Less the costs that are known. */
+  net_profit_partial: Decimal | null;
+  margin_pct: Decimal | null;
+}
+
+export interface ProfitFigures extends ProfitOutcome {
+  refunds: Decimal | null;
+  fees: ProfitFees;
+  ad_spend: Decimal | null;
+  promotions: Decimal | null;
+  reimbursements: Decimal | null;
+  other: Decimal | null;
+  profit_before_cogs: Decimal | null;
+  cogs: Decimal | null;
+  missing_cost_units: number;
+  roi_pct: Decimal | null;
+  profit_per_unit: Decimal | null;
+  refund_rate_pct: Decimal | null;
+  cogs_coverage_pct: Decimal | null;
+}
+
+export interface ProfitDashboard extends ProfitAnswer {
+  comparison: LabelledDays | null;
+  compare: "previous" | "last_year" | "none";
+  has_data: boolean;
+  kpis: ProfitKpi[];
+  totals: ProfitFigures;
+  previous_totals: ProfitFigures | null;
+  notes: string[];
+}
+
+export interface ProfitTrendPoint extends ProfitOutcome {
+  bucket_start: string;
+  bucket_end: string;
+  label: string;
+  /** Covers only part of its week or month. */
+  partial: boolean;
+  refunds: Decimal | null;
+  fees: Decimal | null;
+  advertising: Decimal | null;
+}
+
+export interface ProfitTrend extends ProfitAnswer {
+  comparison: LabelledDays | null;
+  points: ProfitTrendPoint[];
+  /** They belong to the points by position. */
+  comparison_points?: ProfitTrendPoint[];
+}
+
+export interface ProfitProduct {
+  sku: string | null;
+  asin: string | null;
+  title: string | null;
+  image_url: string | null;
+}
+
+export interface ProfitBreakdownRow extends ProfitFigures, ProfitProduct {
+  /** "unknown": no stored data names it. "unattributed": amounts of the account itself. */
+  kind: "item" | "unknown" | "unattributed";
+  key: string;
+  label: string;
+  brand: string | null;
+  category: string | null;
+  sku_count: number;
+}
+
+export interface ProfitBreakdown extends ProfitAnswer {
+  rows: ProfitBreakdownRow[];
+  totals: ProfitFigures;
+  total_rows: number;
+}
+
+export interface ProfitComparisonItem {
+  key: string;
+  label: string;
+  /** Null without posted activity in the period. */
+  row: ProfitBreakdownRow | null;
+  points: ProfitTrendPoint[];
+}
+
+export interface ProfitComparison extends ProfitAnswer {
+  items: ProfitComparisonItem[];
+  notes: string[];
+}
+
+export interface ProfitSalesPeriod extends LabelledDays, ProfitOutcome {
+  preset: string;
+}
+
+export interface ProfitMover extends ProfitProduct {
+  key: string;
+  label: string;
+  previous: Decimal | null;
+  current: Decimal | null;
+  delta_abs: Decimal | null;
+  delta_pct: Decimal | null;
+}
+
+export interface ProfitMissingCost extends ProfitProduct {
+  sku: string;
+  units_missing_cost: number;
+  units_sold: number;
+  /** It had buy costs, which earlier sales used up. */
+  has_any_lot: boolean;
+  revenue: Decimal | null;
+}
+
+export interface ProfitSales extends ProfitAnswer {
+  metric: MoverMetric;
+  comparison: LabelledDays;
+  periods: ProfitSalesPeriod[];
+  gainers: ProfitMover[];
+  decliners: ProfitMover[];
+  movers_excluded: number;
+  /** `certain`: a loss before any cost of goods. */
+  losing: { row: ProfitBreakdownRow; certain: boolean }[];
+  missing_costs: ProfitMissingCost[];
+}

@@ -1,0 +1,63 @@
+import { Clock } from "lucide-react";
+import type { ReactNode } from "react";
+import type { ProfitAnswer } from "#core/api/records/profit-analytics.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import { PlaneMark } from "#ui/data-plane.tsx";
+import { marketplaceDaysLabel } from "#ui/money/money.ts";
+import { StatusText } from "#ui/tone.tsx";
+import { LEDGER_SOURCE_LABELS, provenanceAsOfText } from "./provenance.ts";
+
+const WORDS = byLayout(
+  {
+    testId: "analytics-as-of",
+    cached: "Served from a short-lived cache; it refreshes as soon as new data arrives",
+    namesCurrencies: true,
+    incomplete: (_end: string): string => "Latest data ends before this period does",
+  },
+  {
+    testId: "as-of",
+    cached: "Served from a short cache (≤ 2 minutes)",
+    namesCurrencies: false,
+    incomplete: (end) => `Latest data ends before ${end}: the last days may be missing`,
+  },
+);
+
+/** One of the small facts that follow another. */
+export const NextFact = ({ children }: { children: ReactNode }) =>
+  children && (
+    <span className="inline-flex items-center gap-x-2">
+      <span aria-hidden="true">·</span>
+      {children}
+    </span>
+  );
+
+export const FACTS_LINE = "flex flex-wrap items-center gap-x-2 gap-y-1 text-ink-3 text-label";
+
+/** Where the figures come from, and how far they reach. */
+export function ProfitAsOfLine({ answer: { provenance, period } }: { answer: ProfitAnswer }) {
+  const currencies = Object.keys(provenance.currencies ?? {});
+  return (
+    <p data-testid={WORDS.testId} className={FACTS_LINE}>
+      <PlaneMark plane="amazon" />
+      <span className="inline-flex items-center gap-1.5">
+        <Clock aria-hidden="true" className="size-3.5 shrink-0" />
+        {provenanceAsOfText(provenance)}
+      </span>
+      <NextFact>{LEDGER_SOURCE_LABELS[provenance.ledger]}</NextFact>
+      <NextFact>{marketplaceDaysLabel(provenance.timezone)}</NextFact>
+      <NextFact>{provenance.cached && <span title={WORDS.cached}>Cached</span>}</NextFact>
+      <NextFact>
+        {WORDS.namesCurrencies && currencies.length > 1 && (
+          <StatusText tone="warn">{currencies.join(" + ")}: not converted</StatusText>
+        )}
+      </NextFact>
+      <NextFact>
+        {period.in_progress ? (
+          <StatusText className="sleek:font-normal sleek:text-ink-3">Period still running</StatusText>
+        ) : (
+          period.data_incomplete && <StatusText tone="warn">{WORDS.incomplete(period.end)}</StatusText>
+        )}
+      </NextFact>
+    </p>
+  );
+}

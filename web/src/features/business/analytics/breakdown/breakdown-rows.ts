@@ -1,0 +1,70 @@
+import type {
+  BreakdownDimension,
+  ProfitBreakdownRow,
+  ProfitFigures,
+} from "#core/api/records/profit-analytics.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+import type { FigureKind } from "../profit-format.ts";
+import { type RowSort, ranked } from "../row-order.ts";
+
+export interface Dimension {
+  value: BreakdownDimension;
+  label: string;
+  /** What its rows are called. */
+  noun: string;
+}
+
+export const BREAKDOWN_DIMENSIONS: readonly Dimension[] = [
+  { value: "sku", label: "SKU", noun: "SKUs" },
+  { value: "asin", label: "ASIN", noun: "ASINs" },
+  { value: "category", label: "Category", noun: "categories" },
+  { value: "brand", label: "Brand", noun: "brands" },
+  { value: "channel", label: "Channel", noun: "channels" },
+  { value: "marketplace", label: "Marketplace", noun: "marketplaces" },
+];
+
+export const isOfProducts = ({ value }: Dimension) => value === "sku" || value === "asin";
+
+export const dimensionInSentence = (label: string) =>
+  /^[A-Z]{2,}$/.test(label) ? label : label.toLowerCase();
+
+export const MAX_COMPARE_ROWS = 4;
+
+export interface BreakdownFigure {
+  key: keyof ProfitFigures;
+  label: string;
+  kind: FigureKind;
+  lowerIsBetter?: true;
+}
+
+export const BREAKDOWN_FIGURES: readonly BreakdownFigure[] = [
+  { key: "revenue", label: "Revenue", kind: "money" },
+  { key: "units", label: "Units", kind: "count" },
+  { key: "net_profit", label: "Profit", kind: "money" },
+  { key: "margin_pct", label: "Margin", kind: "pct" },
+  { key: "roi_pct", label: "ROI", kind: "pct" },
+  { key: "profit_per_unit", label: "Profit / unit", kind: "money" },
+  { key: "refund_rate_pct", label: "Refund rate", kind: "pct", lowerIsBetter: true },
+  { key: "cogs_coverage_pct", label: "Cost coverage", kind: "pct" },
+];
+
+export const figureOf = (figures: ProfitFigures | null, key: keyof ProfitFigures) =>
+  toNumberOrNull(key === "fees" ? figures?.fees.total : figures?.[key]);
+
+export type BreakdownSort = RowSort<"label" | keyof ProfitFigures>;
+
+/** The account's own amounts stand last in both orders. */
+export function sortBreakdownRows(rows: readonly ProfitBreakdownRow[], { key, order }: BreakdownSort) {
+  const named = rows.filter(({ kind }) => kind !== "unattributed");
+  return [
+    ...ranked(named, (row) => (key === "label" ? row.label.toLocaleLowerCase() : figureOf(row, key)), order),
+    ...rows.filter(({ kind }) => kind === "unattributed"),
+  ];
+}
+
+const IMAGE_HOSTS = ["m.media-amazon.com", "images-na.ssl-images-amazon.com"];
+
+export function allowedProductImageUrl(address: string | null): string | null {
+  const url = URL.parse(address ?? "");
+  return url?.protocol === "https:" && IMAGE_HOSTS.includes(url.host) ? url.href : null;
+}

@@ -1,0 +1,166 @@
+import type { ReactNode } from "react";
+import type {
+  ProfitBreakdown,
+  ProfitBreakdownRow,
+  ProfitFigures,
+} from "#core/api/records/profit-analytics.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import { Checkbox } from "#ui/checkbox.tsx";
+import { UnknownValue } from "#ui/explain.tsx";
+import {
+  Table,
+  TableBody,
+  TableCell,
+  TableFooter,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from "#ui/table/table.tsx";
+import { TableRows } from "#ui/table/table-rows.tsx";
+import { formatFigure, isBelowZero } from "../profit-format.ts";
+import {
+  BREAKDOWN_FIGURES,
+  type BreakdownFigure,
+  type BreakdownSort,
+  figureOf,
+  MAX_COMPARE_ROWS,
+} from "./breakdown-rows.ts";
+import { BreakdownRowLabel } from "./row-label.tsx";
+import type { Breakdown } from "./use-breakdown.ts";
+
+type RowKind = ProfitBreakdownRow["kind"];
+
+interface TableManner {
+  density?: "compact";
+  /** The other rows are tinted, and can't be picked. */
+  plainKinds: RowKind[];
+  total(noun: string): string;
+  showsLoss(figure: BreakdownFigure): boolean;
+  /** Without a kind, it is of the totals. */
+  unknown(figures: ProfitFigures & { kind?: RowKind }): ReactNode;
+}
+
+const MANNER = byLayout<TableManner>(
+  {
+    density: "compact",
+    plainKinds: ["item", "unknown"],
+    total: (noun) => `All ${noun}`,
+    showsLoss: ({ key }) => ["net_profit", "profit_per_unit", "margin_pct", "roi_pct"].includes(key),
+    unknown: ({ kind, missing_cost_units }) => (
+      <span
+        title={missing_cost_units > 0 ? "Unknown: a sold unit has no cost" : "Unknown"}
+        className="text-ink-3"
+      >
+        {kind === "unattributed" ? "n/a" : "Unknown"}
+      </span>
+    ),
+  },
+  {
+    plainKinds: ["item"],
+    total: () => "Total",
+    showsLoss: ({ key, kind }) => kind === "money" && key !== "revenue",
+    unknown: ({ kind, missing_cost_units }) => (
+      <UnknownValue
+        why={!kind || missing_cost_units > 0 ? "Some sold units have no cost" : "Not enough data"}
+      />
+    ),
+  },
+);
+
+const keyOf = (row: ProfitBreakdownRow) => row.key;
+
+export function BreakdownTable({ breakdown, answer }: { breakdown: Breakdown; answer: ProfitBreakdown }) {
+  const { rows, dimension, sort, picked, typed, settled } = breakdown;
+  const { currency } = answer.provenance;
+  const sortable = (key: BreakdownSort["key"]) => ({
+    sort: key === sort.key ? sort.order : null,
+    onSort: () => breakdown.sortBy(key),
+  });
+  return (
+    <Table
+      stickyHeader
+      resizableColumns={false}
+      density={MANNER.density}
+      aria-label={`Profit by ${dimension.label}`}
+    >
+      <TableHeader>
+        <TableRow>
+          <TableHead>
+            <span className="sr-only">Pick to compare</span>
+          </TableHead>
+          <TableHead className="w-full min-w-56" {...sortable("label")}>
+            {dimension.label}
+          </TableHead>
+          {BREAKDOWN_FIGURES.map(({ key, label }) => (
+            <TableHead key={key} numeric {...sortable(key)}>
+              {label}
+            </TableHead>
+          ))}
+        </TableRow>
+      </TableHeader>
+      {rows.length === 0 ? (
+        <TableBody>
+          <TableRow>
+            <TableCell colSpan={BREAKDOWN_FIGURES.length + 2} className="py-10 text-center text-ink-2">
+              No {dimension.noun} match “{typed}”.
+            </TableCell>
+          </TableRow>
+        </TableBody>
+      ) : (
+        <TableRows rows={rows} rowKey={keyOf}>
+          {(row, marks) => {
+            const isPicked = picked.includes(row.key);
+            const isPlain = MANNER.plainKinds.includes(row.kind);
+            return (
+              <TableRow
+                {...marks}
+                data-testid="breakdown-row"
+                data-kind={row.kind}
+                data-state={isPicked ? "selected" : undefined}
+                className={isPlain ? undefined : "bg-band"}
+              >
+                <TableCell>
+                  {isPlain && (
+                    <Checkbox
+                      aria-label={`Compare ${row.label}`}
+                      checked={isPicked}
+                      disabled={!isPicked && picked.length >= MAX_COMPARE_ROWS}
+                      onCheckedChange={() => breakdown.togglePick(row.key)}
+                    />
+                  )}
+                </TableCell>
+                <TableCell className="max-w-0 py-1.5">
+                  <BreakdownRowLabel row={row} dimension={dimension} />
+                </TableCell>
+                <FigureCells figures={row} currency={currency} />
+              </TableRow>
+            );
+          }}
+        </TableRows>
+      )}
+      {!settled && (
+        <TableFooter>
+          <TableRow>
+            <TableCell />
+            <TableCell>{MANNER.total(dimension.noun)}</TableCell>
+            <FigureCells figures={answer.totals} currency={currency} />
+          </TableRow>
+        </TableFooter>
+      )}
+    </Table>
+  );
+}
+
+const FigureCells = ({ figures, currency }: { figures: ProfitFigures; currency?: string }) =>
+  BREAKDOWN_FIGURES.map((figure) => {
+    const value = figureOf(figures, figure.key);
+    return (
+      <TableCell
+        key={figure.key}
+        numeric
+        className={isBelowZero(value) && MANNER.showsLoss(figure) ? "text-negative" : undefined}
+      >
+        {formatFigure(figure.kind, value, currency) ?? MANNER.unknown(figures)}
+      </TableCell>
+    );
+  });

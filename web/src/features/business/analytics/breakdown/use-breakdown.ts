@@ -1,0 +1,73 @@
+import { useMemo, useState } from "react";
+import type { BreakdownDimension } from "#core/api/records/profit-analytics.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import type { ProfitPeriod } from "#ui/money/profit-period.ts";
+import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { matching, nextSort } from "../row-order.ts";
+import { useProfitBreakdown } from "../use-profit-queries.ts";
+import {
+  BREAKDOWN_DIMENSIONS,
+  type BreakdownSort,
+  MAX_COMPARE_ROWS,
+  sortBreakdownRows,
+} from "./breakdown-rows.ts";
+
+/** Sleek asks once and works in memory; aura lets the service search and sort. */
+const MANNER = byLayout(
+  { asksService: false, risingFirst: ["label"] },
+  { asksService: true, risingFirst: ["label", "refund_rate_pct"] },
+);
+
+export type Breakdown = ReturnType<typeof useBreakdown>;
+
+export function useBreakdown(range: ProfitPeriod) {
+  const { asksService, risingFirst } = MANNER;
+  const [dimensionKey, setDimension] = useState<BreakdownDimension>("sku");
+  const [sort, setSort] = useState<BreakdownSort>({ key: "revenue", order: "desc" });
+  const [typed, setTyped] = useState("");
+  const [picked, setPicked] = useState<readonly string[]>([]);
+  const settled = useDebouncedValue(asksService ? typed.trim() : "", 300);
+
+  const query = useProfitBreakdown(
+    range,
+    dimensionKey,
+    asksService ? { sort: sort.key, order: sort.order, q: settled || undefined, limit: 500 } : {},
+  );
+  const sent = query.data?.rows;
+  const needle = asksService ? "" : typed;
+  const rows = useMemo(() => {
+    const found = matching(sent ?? [], needle, (it) => [
+      it.label,
+      it.sku,
+      it.asin,
+      it.title,
+      it.brand,
+      it.category,
+    ]);
+    return sortBreakdownRows(found, sort);
+  }, [sent, needle, sort]);
+
+  return {
+    query,
+    rows,
+    dimension: BREAKDOWN_DIMENSIONS.find(({ value }) => value === dimensionKey)!,
+    chooseDimension(next: BreakdownDimension) {
+      setDimension(next);
+      setPicked([]);
+    },
+    sort,
+    sortBy: (key: BreakdownSort["key"]) =>
+      setSort(nextSort(sort, key, risingFirst.includes(key) ? "asc" : "desc")),
+    typed,
+    setTyped,
+    /** What the service was asked to search for. */
+    settled,
+    /** In the order of ticking. */
+    picked,
+    togglePick: (key: string) =>
+      setPicked((now) =>
+        now.includes(key) ? now.filter((it) => it !== key) : [...now, key].slice(0, MAX_COMPARE_ROWS),
+      ),
+    clearPicks: () => setPicked([]),
+  };
+}

@@ -1,0 +1,63 @@
+import { ChevronDown, Download, FileText } from "lucide-react";
+import { Button } from "#ui/button.tsx";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from "#ui/dropdown-menu.tsx";
+import { Link } from "#ui/link.tsx";
+import { isValidProfitPeriod } from "#ui/money/profit-period.ts";
+import { Spinner } from "#ui/spinner.tsx";
+import { useExport } from "#ui/use-export.ts";
+import {
+  exportFailureText,
+  PROFIT_EXPORTS,
+  type ProfitExport,
+  performanceReportLink,
+} from "./profit-exports.ts";
+import type { ProfitChoice } from "./profit-tabs.ts";
+import { useOverviewDashboard } from "./use-profit-queries.ts";
+
+export function ProfitExportMenu(choice: ProfitChoice) {
+  const dashboard = useOverviewDashboard(choice);
+  // The answer that stays on screen while another loads is of other days.
+  const answer = dashboard.isPlaceholderData ? undefined : dashboard.data;
+  const isEmpty = answer?.has_data === false;
+  const download = useExport({
+    send: (entry: ProfitExport) => entry.send(choice, answer?.period),
+    name: (entry) => entry.name,
+    fails: (error) => exportFailureText(error),
+  });
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild disabled={download.pending || !isValidProfitPeriod(choice.range)}>
+        <Button variant="secondary" size="sm" aria-busy={download.pending || undefined}>
+          {download.pending ? <Spinner /> : <Download aria-hidden="true" />}
+          Export
+          <ChevronDown aria-hidden="true" className="text-ink-3" />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end" className="w-64">
+        {isEmpty && (
+          <p data-testid="export-nothing" className="px-2 py-1.5 text-ink-3 text-label">
+            Nothing posted in this period, so there is nothing to export yet.
+          </p>
+        )}
+        {PROFIT_EXPORTS.map((entry) => (
+          <DropdownMenuItem key={entry.id} disabled={isEmpty} onSelect={() => download.run(entry)}>
+            {entry.label}
+          </DropdownMenuItem>
+        ))}
+        <DropdownMenuSeparator />
+        <DropdownMenuItem asChild>
+          <Link href={performanceReportLink(choice.range, answer?.period)}>
+            <FileText aria-hidden="true" />
+            Seller performance report…
+          </Link>
+        </DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}

@@ -1,0 +1,59 @@
+import type { ProfitDashboard } from "#core/api/records/profit-analytics.ts";
+import { Skeleton } from "#ui/skeleton.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { ProfitKpiTile } from "./kpi-tile.tsx";
+
+const KEY_FIGURE_KEYS = ["net_profit", "revenue", "margin_pct", "units"];
+
+/** The statement shows these line by line. */
+const STATEMENT_KPI_KEYS = [
+  "refunds",
+  "fees_total",
+  "fees_referral",
+  "fees_fba",
+  "fees_storage",
+  "fees_other",
+  "cogs",
+  "ad_spend",
+];
+
+const MAIN_GRID = "grid grid-cols-2 gap-x-6 gap-y-5 @2xl:grid-cols-[1.55fr_1.3fr_1fr_1fr] @5xl:gap-x-10";
+
+export function ProfitKeyFigures({ answer }: { answer?: ProfitDashboard }) {
+  if (!answer) {
+    return (
+      <Surface as="div" aria-busy="true" className="@container">
+        <span className="sr-only">Loading figures…</span>
+        <div className={MAIN_GRID}>
+          {KEY_FIGURE_KEYS.map((key) => (
+            <Skeleton key={key} className="h-40" />
+          ))}
+        </div>
+        <Skeleton className="mt-6 h-16" />
+      </Surface>
+    );
+  }
+  const { kpis, provenance, totals } = answer;
+  const tile = { currency: provenance.currency, missingCostUnits: totals.missing_cost_units };
+  const main = KEY_FIGURE_KEYS.flatMap((key) => kpis.find((kpi) => kpi.key === key) ?? []);
+  const more = kpis.filter(({ key }) => !KEY_FIGURE_KEYS.includes(key) && !STATEMENT_KPI_KEYS.includes(key));
+  return (
+    <Surface as="div" className="@container">
+      <section aria-label="Key figures" className={MAIN_GRID}>
+        {main.map((kpi) => (
+          <ProfitKpiTile key={kpi.key} kpi={kpi} {...tile} />
+        ))}
+      </section>
+      {more.length > 0 && (
+        <section
+          aria-label="More figures"
+          className="mt-5 grid grid-cols-2 gap-x-6 gap-y-4 border-rule border-t pt-4 @md:grid-cols-3 @2xl:grid-cols-5"
+        >
+          {more.map((kpi) => (
+            <ProfitKpiTile key={kpi.key} kpi={kpi} compact {...tile} />
+          ))}
+        </section>
+      )}
+    </Surface>
+  );
+}

@@ -1,0 +1,84 @@
+import { ArrowDown, ArrowUp } from "lucide-react";
+import type { ComponentProps } from "react";
+import type { ProfitKpi } from "#core/api/records/profit-analytics.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import { toNumberOrNull } from "#ui/format.ts";
+import { CHANGE_TONE_CLASS, formatKpiDelta, formatKpiDeltaPct, kpiChangeTone } from "../profit-format.ts";
+
+interface ChangeProps {
+  kpi: ProfitKpi;
+  currency?: string;
+  compact: boolean;
+}
+
+/** The arrow follows the direction, the colour whether that is good. */
+function Chip({
+  kpi,
+  direction,
+  children,
+  ...marks
+}: ComponentProps<"span"> & { kpi: ProfitKpi; direction: unknown }) {
+  const tone = kpiChangeTone(kpi);
+  const change = toNumberOrNull(direction);
+  const Arrow = change && (change > 0 ? ArrowUp : ArrowDown);
+  return (
+    <span
+      data-tone={tone}
+      title="Change against the comparison period"
+      className={`inline-flex items-center gap-0.5 font-medium text-label ${CHANGE_TONE_CLASS[tone]}`}
+      {...marks}
+    >
+      {Arrow ? <Arrow aria-hidden="true" className="size-3 shrink-0" /> : null}
+      {children}
+    </span>
+  );
+}
+
+function SleekChange({ kpi, currency, compact }: ChangeProps) {
+  const absolute = formatKpiDelta(kpi, currency);
+  const percent = formatKpiDeltaPct(kpi.delta_pct);
+  if (!absolute && !percent) return null;
+  const id = `kpi-${kpi.key}-delta`;
+  if (compact) {
+    return (
+      <Chip kpi={kpi} direction={kpi.delta_abs} data-testid={id}>
+        {[absolute, percent && `(${percent})`].filter(Boolean).join(" ")}
+      </Chip>
+    );
+  }
+  return (
+    <div className="flex flex-wrap gap-x-2.5">
+      {percent && (
+        <Chip kpi={kpi} direction={kpi.delta_abs} data-testid={`${id}-pct`}>
+          {percent}
+        </Chip>
+      )}
+      {absolute && (
+        <Chip kpi={kpi} direction={null} data-testid={id}>
+          {absolute}
+        </Chip>
+      )}
+    </div>
+  );
+}
+
+const VERDICTS = { good: " (better)", bad: " (worse)", neutral: "" };
+
+function AuraChange({ kpi, currency }: ChangeProps) {
+  const absolute = formatKpiDelta(kpi, currency);
+  const text = formatKpiDeltaPct(kpi.delta_pct) ?? absolute;
+  if (!text) return null;
+  return (
+    <Chip
+      kpi={kpi}
+      direction={kpi.delta_pct ?? kpi.delta_abs}
+      data-testid={`delta-${kpi.key}`}
+      title={absolute ? `${absolute} against the comparison period` : undefined}
+    >
+      {text}
+      <span className="sr-only">{VERDICTS[kpiChangeTone(kpi)]} against the comparison period</span>
+    </Chip>
+  );
+}
+
+export const ProfitKpiChange = byLayout(SleekChange, AuraChange);

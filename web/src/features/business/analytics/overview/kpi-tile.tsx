@@ -1,0 +1,148 @@
+import type { ProfitKpi } from "#core/api/records/profit-analytics.ts";
+import { Badge } from "#ui/badge.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { ExplainText } from "#ui/explain.tsx";
+import { formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { UnknownStat } from "#ui/money/metric.tsx";
+import { metricDefinition, moneySourceLabel } from "#ui/money/money.ts";
+import { LABEL_STYLE } from "#ui/text-styles.ts";
+import { StatusText } from "#ui/tone.tsx";
+import { SplitFigure } from "../../parts/split-figure.tsx";
+import { formatFigure, formatKpiValue, isBelowZero } from "../profit-format.ts";
+import { ProfitKpiChange } from "./kpi-change.tsx";
+import { ProfitSparkline } from "./sparkline.tsx";
+
+const SPARK_COLORS: Partial<Record<string, string>> = {
+  net_profit: "text-chart-3",
+  gross_profit: "text-chart-3",
+  margin_pct: "text-chart-3",
+  roi_pct: "text-chart-3",
+  refunds: "text-chart-4",
+  refund_rate_pct: "text-chart-4",
+};
+
+interface TileManner {
+  comparison(kpi: ProfitKpi, previous: string | null): string | null;
+  spark(kpi: ProfitKpi): { label: string; className: string };
+  /** Whether a partial figure has a badge under it, or a mark at its label and the note. */
+  hasBadge: boolean;
+  title(kpi: ProfitKpi): string | undefined;
+}
+
+const MANNER = byLayout<TileManner>(
+  {
+    comparison: ({ previous_status }, previous) =>
+      previous_status === "unknown" ? "Nothing to compare with" : previous && `vs ${previous}`,
+    spark: ({ key, label, value }) => ({
+      label: `${label} by day`,
+      className: key === "net_profit" && isBelowZero(value) ? "text-negative" : "text-chart-1",
+    }),
+    hasBadge: true,
+    title: ({ source, note }) => `Source: ${moneySourceLabel(source)}${note ? `. ${note}` : ""}`,
+  },
+  {
+    comparison: ({ previous_status }, previous) =>
+      previous_status && (previous ? `Comparison ${previous}` : "Comparison: unknown"),
+    spark: ({ key, label }) => ({
+      label: `${label} over the period`,
+      className: SPARK_COLORS[key] ?? "text-chart-1",
+    }),
+    hasBadge: false,
+    title: () => undefined,
+  },
+);
+
+interface KpiTileProps {
+  kpi: ProfitKpi;
+  currency?: string;
+  missingCostUnits: number;
+  compact?: boolean;
+}
+
+export function ProfitKpiTile({ kpi, currency, missingCostUnits, compact = false }: KpiTileProps) {
+  const { key, note, spark = [] } = kpi;
+  const text = formatKpiValue(kpi, currency);
+  const isHero = key === "net_profit";
+  const isPartial = kpi.status === "partial";
+  const isLoss = (isHero || key === "gross_profit") && isBelowZero(kpi.value);
+  const reason = note || "Not reported";
+  return (
+    <div
+      data-testid={`kpi-${key}`}
+      data-status={kpi.status}
+      data-hero={isHero || undefined}
+      title={MANNER.title(kpi)}
+      className="flex min-w-0 flex-col gap-1"
+    >
+      <div className="flex flex-wrap items-baseline gap-x-2">
+        <ProfitKpiLabel kpi={kpi} />
+        {isPartial && !MANNER.hasBadge && (
+          <StatusText tone="warn" title="Partial: some sold units have no buy cost" className="text-meta">
+            Partial
+          </StatusText>
+        )}
+      </div>
+      <div className={compact ? "text-section" : "flex h-9 items-end text-stat aura:h-11"}>
+        {text ? (
+          <SplitFigure
+            text={text}
+            size={compact ? "inline" : isHero ? "hero" : "primary"}
+            tone={isLoss ? "negative" : "neutral"}
+            className={
+              compact ? "font-semibold text-section" : isHero ? "aura:text-grand" : "aura:text-headline"
+            }
+          />
+        ) : (
+          <UnknownStat reason={reason} />
+        )}
+      </div>
+      {text && <ProfitKpiChange kpi={kpi} currency={currency} compact={compact} />}
+      {!compact && (
+        <p title={text ? undefined : reason} className="text-ink-3 text-label">
+          {text ? MANNER.comparison(kpi, formatFigure(kpi.unit, kpi.previous, currency)) : reason}
+        </p>
+      )}
+      {isPartial &&
+        (MANNER.hasBadge ? (
+          <Badge
+            variant="caution"
+            title={note ?? undefined}
+            className="h-auto min-h-5 max-w-full whitespace-normal"
+          >
+            Partial{missingCostUnits > 0 && `: ${formatInteger(missingCostUnits)} units without a buy cost`}
+          </Badge>
+        ) : (
+          text && note && <p className="text-meta text-warning">{note}</p>
+        ))}
+      {!compact && spark.length > 1 && (
+        <div className="mt-auto pt-2">
+          <ProfitSparkline values={spark.map(toNumberOrNull)} {...MANNER.spark(kpi)} />
+        </div>
+      )}
+    </div>
+  );
+}
+
+const SourceLine = byLayout(
+  ({ name }: { name: string }) => <span className="block">Source: {name}</span>,
+  ({ name }) => (
+    <span className="block">
+      <b className="block font-semibold">Source</b> {name}
+    </span>
+  ),
+);
+
+const ProfitKpiLabel = ({ kpi: { key, label, source, note } }: { kpi: ProfitKpi }) => (
+  <ExplainText
+    className={LABEL_STYLE}
+    why={
+      <span className="grid gap-1.5">
+        {metricDefinition(key)?.definition}
+        <SourceLine name={moneySourceLabel(source)} />
+        {note}
+      </span>
+    }
+  >
+    {label}
+  </ExplainText>
+);

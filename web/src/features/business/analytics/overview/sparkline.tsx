@@ -1,0 +1,75 @@
+import { byLayout } from "#ui/by-layout.tsx";
+import { extentOf } from "#ui/chart/chart-series.ts";
+import { AreaGradient, CHART_COLORS, useChartId } from "#ui/chart/chart-style.tsx";
+
+const [WIDTH, HEIGHT] = [120, 32];
+
+/** Aura's scale holds zero, and its line stands on an area. */
+const MANNER = byLayout({ grounded: false }, { grounded: true });
+
+type Run = { x: string; y: string }[];
+
+/** The stretches between gaps, and the height of zero where the scale crosses it. */
+export function placeSpark(values: readonly (number | null)[], fromZero: boolean) {
+  const known = values.filter((value) => value !== null);
+  const [low, high] = extentOf(fromZero ? [0, ...known] : known);
+  const first = values.findIndex((value) => value !== null);
+  const length = Math.max(1, values.findLastIndex((value) => value !== null) - first);
+  const yOf = (value: number) => (30 - ((value - low) / (high - low || 1)) * 28).toFixed(1);
+  const runs: Run[] = [];
+  values.forEach((value, index) => {
+    if (value === null) return;
+    if ((values[index - 1] ?? null) === null) runs.push([]);
+    runs.at(-1)!.push({ x: (((index - first) / length) * WIDTH).toFixed(1), y: yOf(value) });
+  });
+  return { runs, count: known.length, zero: low < 0 && high > 0 ? yOf(0) : null };
+}
+
+const pathOf = (run: Run) => `M${run.map(({ x, y }) => `${x},${y}`).join(" L")}`;
+
+interface ProfitSparklineProps {
+  values: readonly (number | null)[];
+  label: string;
+  /** Gives the colour. */
+  className: string;
+}
+
+/** Unlike the kit's, it breaks at a gap and shows where zero is. */
+export function ProfitSparkline({ values, label, className }: ProfitSparklineProps) {
+  const gradient = useChartId("spark");
+  const { grounded } = MANNER;
+  const { runs, count, zero } = placeSpark(values, grounded);
+  if (count < (grounded ? 1 : 2)) return <div className="h-8" />;
+  return (
+    <svg
+      role="img"
+      aria-label={label}
+      viewBox={`0 0 ${WIDTH} ${HEIGHT}`}
+      preserveAspectRatio="none"
+      fill="none"
+      strokeLinecap="round"
+      strokeLinejoin="round"
+      className={`block h-8 w-full overflow-visible **:[vector-effect:non-scaling-stroke] ${className}`}
+    >
+      {grounded && <AreaGradient id={gradient} color="currentColor" />}
+      {zero && (
+        <path
+          d={`M0,${zero} H${WIDTH}`}
+          stroke={grounded ? CHART_COLORS.grid : CHART_COLORS.ink4}
+          strokeDasharray={grounded ? undefined : "2 3"}
+        />
+      )}
+      {runs.map((run) => (
+        <g key={run[0]!.x}>
+          {grounded && <path d={`${pathOf(run)} V${HEIGHT} H${run[0]!.x} Z`} fill={`url(#${gradient})`} />}
+          {/* A line without length is a dot that doesn't stretch. */}
+          <path
+            d={`${pathOf(run)}${count === 1 ? "h0" : ""}`}
+            stroke="currentColor"
+            strokeWidth={count === 1 ? 5 : 1.5}
+          />
+        </g>
+      ))}
+    </svg>
+  );
+}

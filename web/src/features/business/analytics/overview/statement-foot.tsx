@@ -1,0 +1,56 @@
+import { useQuery } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
+import { Disclosure } from "#ui/disclosure.tsx";
+import { UnknownValue } from "#ui/explain.tsx";
+import { formatCurrency, formatInteger } from "#ui/format.ts";
+import { METRIC_DEFINITIONS, moneySourceLabel } from "#ui/money/money.ts";
+import { ArrowLink } from "../../parts/arrow-link.tsx";
+
+export function StockStrip({ days: { start, end } }: { days: LabelledDays }) {
+  const period = { period: "custom", start, end };
+  const { data } = useQuery({
+    queryKey: qk.businessOverview(period),
+    queryFn: () => endpoints.businessOverview(period),
+  });
+  const [stock, inStock, low] = ["inventory_value", "in_stock", "low_stock"].map((key) =>
+    data?.metrics.find((metric) => metric.key === key),
+  );
+  if (!stock) return null;
+  const { label, definition } = METRIC_DEFINITIONS.stock_at_cost;
+  const amount = stock.available === false ? null : formatCurrency(stock.value, stock.currency);
+  return (
+    <section
+      aria-label="Stock"
+      data-testid="pa-stock-strip"
+      className="flex items-start justify-between gap-2"
+    >
+      <div className="text-ink-3 text-label">
+        <p title={definition}>{label}</p>
+        <p className="flex flex-wrap items-baseline gap-x-1">
+          <span title={stock.note ?? undefined} className="font-semibold text-copy text-ink">
+            {amount ?? <UnknownValue why={stock.note} />}
+          </span>
+          {inStock && <span> · {formatInteger(inStock.value) ?? "Unknown"} SKUs in stock</span>}
+          {low && <span> · {formatInteger(low.value) ?? "Unknown"} low</span>}
+        </p>
+      </div>
+      <ArrowLink href="/inventory">Open Inventory</ArrowLink>
+    </section>
+  );
+}
+
+export const NumbersNotes = ({ notes }: { notes: readonly string[] }) => (
+  <Disclosure summary="How these numbers are built">
+    <ul className="grid gap-2 text-ink-2 text-label">
+      {Object.values(METRIC_DEFINITIONS).map(({ label, definition }) => (
+        <li key={label}>
+          <b className="font-medium text-ink">{label}:</b> {definition}
+        </li>
+      ))}
+      {notes.map((note) => (
+        <li key={note}>{moneySourceLabel(note)}</li>
+      ))}
+    </ul>
+  </Disclosure>
+);

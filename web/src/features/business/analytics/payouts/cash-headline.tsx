@@ -1,0 +1,79 @@
+import { useId } from "react";
+import type { ProfitAndLoss } from "#core/api/records/business.ts";
+import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
+import { Figure } from "#ui/figure.tsx";
+import { formatCurrency, formatInteger } from "#ui/format.ts";
+import { signTone } from "#ui/money/metric.tsx";
+import { MetricLine } from "#ui/money/metric-line.tsx";
+import { formatDayRange, METRIC_DEFINITIONS } from "#ui/money/money.ts";
+import { Eyebrow, Surface } from "#ui/surface.tsx";
+import { pctChange } from "../../parts/change.ts";
+import { SplitFigure } from "../../parts/split-figure.tsx";
+import { isBelowZero } from "../profit-format.ts";
+import { LedgerBadge } from "./ledger-badge.tsx";
+
+interface CashHeadlineProps {
+  pnl: ProfitAndLoss;
+  comparison: LabelledDays | null;
+  /** The comparison's statement, and whether it is on its way. */
+  earlier?: ProfitAndLoss;
+  isComparing: boolean;
+}
+
+export function CashHeadline({ pnl, comparison, earlier, isComparing }: CashHeadlineProps) {
+  const id = useId();
+  const { cash_flow, revenue, net_profit, units } = METRIC_DEFINITIONS;
+  const cash = formatCurrency(pnl.cash_flow, pnl.currency);
+  const profit = pnl.ledger && pnl.ledger !== "none" ? pnl.accrual_profit : null;
+
+  function compared(field: "revenue" | "accrual_profit" | "units_sold") {
+    if (!comparison) return { caption: "No comparison selected" };
+    if (isComparing) return { caption: "Comparing…" };
+    const days = formatDayRange(comparison.start, comparison.end);
+    if (!earlier?.has_data) return { caption: `Nothing posted in ${days}` };
+    const delta = pctChange(pnl[field], earlier[field]);
+    return { delta, caption: delta === null ? `No change to compare vs ${days}` : `vs ${days}` };
+  }
+
+  return (
+    <Surface aria-labelledby={id} className="grid gap-3">
+      <div className="flex items-center justify-between gap-4">
+        <Eyebrow as="h2" id={id}>
+          {cash_flow.label}, {formatDayRange(pnl.period_start, pnl.period_end)}
+        </Eyebrow>
+        <LedgerBadge ledger={pnl.ledger} className="sleek:hidden" />
+      </div>
+      <div className="grid items-start gap-x-12 gap-y-5 @5xl:grid-cols-[minmax(0,2fr)_minmax(0,3.4fr)]">
+        <div>
+          {cash ? (
+            <SplitFigure text={cash} size="hero" tone={isBelowZero(pnl.cash_flow) ? "negative" : "neutral"} />
+          ) : (
+            <Figure value={null} size="hero" />
+          )}
+          <p className="mt-2 max-w-[70ch] text-ink-3 text-label">{cash_flow.definition}</p>
+        </div>
+        <MetricLine
+          label="Sales, profit and units"
+          items={[
+            {
+              label: revenue.label,
+              value: formatCurrency(pnl.revenue, pnl.currency),
+              ...compared("revenue"),
+            },
+            {
+              label: net_profit.label,
+              value: formatCurrency(profit, pnl.currency),
+              unknownReason: "Not reported",
+              tone: signTone(profit),
+              ...compared("accrual_profit"),
+              ...(pnl.cogs_missing_units > 0 && {
+                caption: `${formatInteger(pnl.cogs_missing_units)} sold units without a buy cost`,
+              }),
+            },
+            { label: units.label, value: formatInteger(pnl.units_sold), ...compared("units_sold") },
+          ]}
+        />
+      </div>
+    </Surface>
+  );
+}

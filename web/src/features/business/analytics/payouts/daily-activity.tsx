@@ -1,0 +1,166 @@
+import type { UseQueryResult } from "@tanstack/react-query";
+import type { ReactNode } from "react";
+import { Bar, Line, Tooltip, YAxis } from "recharts";
+import type { LabelledDays, ProfitTrend } from "#core/api/records/profit-analytics.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import { ChartLegend } from "#ui/chart/chart-legend.tsx";
+import {
+  BAR_RADIUS_TOP,
+  CHART_AXIS_PROPS,
+  CHART_BAR_CURSOR_PROPS,
+  CHART_COLORS,
+  CHART_CURSOR_PROPS,
+  chartLineProps,
+} from "#ui/chart/chart-style.tsx";
+import { ChartTip } from "#ui/chart/chart-tip.tsx";
+import { formatCurrency, formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { LoadingBlock } from "#ui/loading.tsx";
+import { formatDayRange } from "#ui/money/money.ts";
+import { formatCompactMoney } from "#ui/money/money-currency.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { NotEnoughData } from "#ui/states.tsx";
+import { Answered } from "../../parts/answered.tsx";
+import { isAfterLatestPostedDay, latestPostedDay } from "../provenance.ts";
+import { BucketChart } from "../trend/trend-parts.tsx";
+
+export const DailyActivity = ({
+  query,
+  days,
+}: {
+  query: UseQueryResult<ProfitTrend>;
+  days: LabelledDays;
+}) => (
+  <Panel
+    title="Daily activity"
+    description={`Sales, Amazon fees and units per day, ${formatDayRange(days.start, days.end)}.`}
+  >
+    <Answered query={query} thing="daily activity" loading={<LoadingBlock className="h-64" />}>
+      {(trend) => {
+        const posted = trend.points.filter(({ revenue, fees, units }) =>
+          [revenue, fees, units].some(Number),
+        ).length;
+        return posted >= 2 ? (
+          <DailyActivityCharts trend={trend} />
+        ) : (
+          <NotEnoughData title="Not enough days to chart">
+            {posted === 0
+              ? "No day in this period has posted activity yet."
+              : "Only one day has posted activity."}
+          </NotEnoughData>
+        );
+      }}
+    </Answered>
+  </Panel>
+);
+
+/** Fees are drawn by their size. A day that isn't posted yet is a gap, not a day without sales. */
+function dailyActivityRows({ points, provenance }: ProfitTrend) {
+  const latest = latestPostedDay(provenance);
+  return points.map(({ bucket_start: day, label, revenue, fees, units }) => ({
+    day,
+    label,
+    ...(!isAfterLatestPostedDay(day, latest) && {
+      revenue: toNumberOrNull(revenue),
+      fees: fees === null ? null : Math.abs(Number(fees)),
+      units,
+    }),
+  }));
+}
+
+const headingOf = byLayout<(label: string, row: { day: string }) => string>(
+  (label) => label,
+  (_, { day }) =>
+    new Date(`${day}T00:00`).toLocaleDateString(undefined, {
+      weekday: "short",
+      month: "short",
+      day: "numeric",
+    }),
+);
+
+function DailyActivityCharts({ trend }: { trend: ProfitTrend }) {
+  const { currency } = trend.provenance;
+  const rows = dailyActivityRows(trend);
+  const money = (amount: number) => formatCurrency(amount, currency);
+  const total = (field: "revenue" | "fees" | "units") =>
+    trend.points.reduce((sum, point) => sum + Number(point[field] ?? 0), 0);
+  const [sales, fees, units] = [money(total("revenue")), money(total("fees")), total("units")];
+  const summary = `${rows.length} days. Sales ${sales}, Amazon fees ${fees}, ${units} units.`;
+  const tip = { filterNull: false, isAnimationActive: false };
+  return (
+    <div className="grid gap-x-10 gap-y-6 @4xl:grid-cols-[3fr_2fr]">
+      <p className="sr-only">{summary}</p>
+      <DailyFigure
+        caption="Sales and Amazon fees per day"
+        label={`Daily sales and Amazon fees chart. ${summary}`}
+        totals={
+          <ChartLegend
+            items={[
+              { label: "Sales", color: CHART_COLORS.ink, value: sales },
+              { label: "Amazon fees", color: CHART_COLORS.ink2, value: fees },
+            ]}
+          />
+        }
+      >
+        <BucketChart points={rows} height={220}>
+          <YAxis
+            {...CHART_AXIS_PROPS}
+            width={48}
+            tickFormatter={(value) => formatCompactMoney(value, currency)}
+          />
+          <Tooltip
+            {...tip}
+            cursor={CHART_CURSOR_PROPS}
+            content={<ChartTip format={money} chip={headingOf} />}
+          />
+          <Line name="Sales" dataKey="revenue" type="monotone" {...chartLineProps()} strokeWidth={2} />
+          <Line name="Amazon fees" dataKey="fees" type="monotone" {...chartLineProps(CHART_COLORS.ink2)} />
+        </BucketChart>
+      </DailyFigure>
+      <DailyFigure
+        caption="Units sold per day"
+        label={`Units sold per day. ${formatInteger(units)} units over ${rows.length} days.`}
+        totals={
+          <span className="text-ink-2">
+            Total <b className="font-medium text-ink">{formatInteger(units)}</b>
+          </span>
+        }
+      >
+        <BucketChart points={rows} height={220}>
+          <YAxis {...CHART_AXIS_PROPS} width={40} allowDecimals={false} />
+          <Tooltip
+            {...tip}
+            cursor={CHART_BAR_CURSOR_PROPS}
+            content={<ChartTip format={formatInteger} chip={headingOf} />}
+          />
+          <Bar
+            name="Units"
+            dataKey="units"
+            fill={CHART_COLORS.bar}
+            radius={BAR_RADIUS_TOP}
+            maxBarSize={18}
+            isAnimationActive={false}
+          />
+        </BucketChart>
+      </DailyFigure>
+    </div>
+  );
+}
+
+interface DailyFigureProps {
+  caption: string;
+  label: string;
+  totals: ReactNode;
+  children: ReactNode;
+}
+
+const DailyFigure = ({ caption, label, totals, children }: DailyFigureProps) => (
+  <figure>
+    <figcaption className="mb-2 flex flex-wrap items-center justify-between gap-x-4 gap-y-1 text-label">
+      <span className="font-medium">{caption}</span>
+      {totals}
+    </figcaption>
+    <div role="img" aria-label={label}>
+      {children}
+    </div>
+  </figure>
+);

@@ -1,0 +1,85 @@
+import { useQuery } from "@tanstack/react-query";
+import { Coins, RefreshCw } from "lucide-react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
+import { buttonClasses } from "#ui/button.tsx";
+import { Link } from "#ui/link.tsx";
+import { LoadingBlock } from "#ui/loading.tsx";
+import { MoneyNoData } from "#ui/money/money-no-data.tsx";
+import { AMAZON_DATA_HREF, COSTS_HREF, useMoneyContext } from "#ui/money/use-money-context.ts";
+import { Panel, PanelGrid } from "#ui/panel.tsx";
+import { Answered } from "../../parts/answered.tsx";
+import type { ProfitChoice } from "../profit-tabs.ts";
+import { useProfitDashboard, useProfitTrend } from "../use-profit-queries.ts";
+import { CashHeadline } from "./cash-headline.tsx";
+import { DailyActivity } from "./daily-activity.tsx";
+import { ProfitAndCashView } from "./profit-and-cash.tsx";
+
+/** Asks once there are days to ask for. */
+function useStatement(days?: LabelledDays | null) {
+  const dates = { start: days?.start, end: days?.end };
+  return useQuery({ queryKey: qk.pnl(dates), queryFn: () => endpoints.pnl(dates), enabled: Boolean(days) });
+}
+
+const LOADING = (
+  <PanelGrid cols={2}>
+    <LoadingBlock className="h-96" />
+    <LoadingBlock className="h-96" />
+  </PanelGrid>
+);
+
+export function PayoutsTab({ range, compare }: ProfitChoice) {
+  const dashboard = useProfitDashboard(range, compare);
+  const statement = useStatement(dashboard.data?.period);
+  const earlier = useStatement(statement.data?.has_data ? dashboard.data?.comparison : null);
+  const trend = useProfitTrend(range, "day", "none");
+  return (
+    <Answered query={dashboard} thing="profit figures" loading={LOADING}>
+      {({ period, comparison }) => (
+        <Answered query={statement} thing="profit and cash" loading={LOADING}>
+          {(pnl) =>
+            pnl.has_data ? (
+              <>
+                <CashHeadline
+                  pnl={pnl}
+                  comparison={comparison}
+                  earlier={earlier.data}
+                  isComparing={earlier.isLoading}
+                />
+                <Panel
+                  title="Profit and cash"
+                  description="Profit and cash are kept apart on purpose: a month can be profitable and still use cash when you restock."
+                  actions={<SetupLinks />}
+                  bodyClassName="grid gap-4"
+                >
+                  <ProfitAndCashView pnl={pnl} />
+                </Panel>
+                <DailyActivity query={trend} days={period} />
+              </>
+            ) : (
+              <>
+                <MoneyNoData />
+                <SetupLinks />
+              </>
+            )
+          }
+        </Answered>
+      )}
+    </Answered>
+  );
+}
+
+const SetupLinks = () => (
+  <div data-testid="payouts-setup-links" className="flex flex-wrap justify-center gap-2">
+    {useMoneyContext().canSync && (
+      <Link href={AMAZON_DATA_HREF} className={buttonClasses({ size: "sm" })}>
+        <RefreshCw aria-hidden="true" />
+        Sync or upload Amazon data
+      </Link>
+    )}
+    <Link href={COSTS_HREF} className={buttonClasses({ size: "sm" })}>
+      <Coins aria-hidden="true" />
+      Buy costs in Inventory
+    </Link>
+  </div>
+);

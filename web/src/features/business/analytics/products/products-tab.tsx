@@ -1,0 +1,32 @@
+import { keepPreviousData, useQuery } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { MoneyNoData } from "#ui/money/money-no-data.tsx";
+import { Answered } from "../../parts/answered.tsx";
+import type { ProfitChoice } from "../profit-tabs.ts";
+import { useProfitDashboard } from "../use-profit-queries.ts";
+import { ProductProfitTable } from "./products-table.tsx";
+
+const LOADING = <TableSkeleton rows={8} />;
+
+export const ProductProfitTab = ({ range, compare }: ProfitChoice) => (
+  <Answered query={useProfitDashboard(range, compare)} thing="profit figures" loading={LOADING}>
+    {({ has_data, period }) => (has_data ? <ProductsOf days={period} /> : <MoneyNoData />)}
+  </Answered>
+);
+
+function ProductsOf({ days: { start, end } }: { days: LabelledDays }) {
+  const period = { period: "custom", start, end };
+  const query = useQuery({
+    queryKey: qk.businessProducts(period),
+    queryFn: () => endpoints.businessProducts(period),
+    // Search and sort outlast a change of period.
+    placeholderData: keepPreviousData,
+  });
+  return (
+    <Answered query={query} thing="your products" loading={LOADING}>
+      {(rows) => <ProductProfitTable rows={rows} isOutdated={query.isPlaceholderData} />}
+    </Answered>
+  );
+}

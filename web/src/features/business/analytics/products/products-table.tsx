@@ -1,0 +1,165 @@
+import { Copy, Search } from "lucide-react";
+import { useDeferredValue, useMemo, useState } from "react";
+import type { BusinessProduct } from "#core/api/records/business.ts";
+import { copyToClipboard } from "#ui/clipboard.ts";
+import { FilterSearch } from "#ui/filter/filter-search.tsx";
+import { countOf, formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { Panel } from "#ui/panel.tsx";
+import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
+import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions.tsx";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { TableRows } from "#ui/table/table-rows.tsx";
+import { ArrowLink } from "../../parts/arrow-link.tsx";
+import { dotted, ProductLine } from "../../parts/product-line.tsx";
+import { formatFigure, isBelowZero } from "../profit-format.ts";
+import { matching, nextSort, type RowSort, ranked } from "../row-order.ts";
+import { PRODUCT_PROFIT_COLUMNS, type ProductColumn } from "./product-columns.ts";
+
+const skuOf = (row: BusinessProduct) => row.seller_sku;
+
+export function ProductProfitTable({
+  rows,
+  isOutdated,
+}: {
+  rows: readonly BusinessProduct[];
+  isOutdated: boolean;
+}) {
+  const [typed, setTyped] = useState("");
+  const [sort, setSort] = useState<RowSort<ProductColumn["key"]>>({ key: "net_profit", order: "desc" });
+  const search = useDeferredValue(typed);
+  const shown = useMemo(() => {
+    const found = matching(rows, search, (row) => [row.seller_sku, row.asin, row.title]);
+    return ranked(found, (row) => toNumberOrNull(row[sort.key]), sort.order);
+  }, [rows, search, sort]);
+  const body = useMemo(() => <ProductRows rows={shown} />, [shown]);
+
+  return (
+    <Panel
+      flush
+      title="Profit per product"
+      description="Each SKU in the period: units, revenue, net profit, margin, ROI and returns."
+      aria-busy={isOutdated || undefined}
+      className="transition-opacity aria-busy:opacity-60"
+      actions={
+        <>
+          <span className="text-ink-3 text-label sleek:hidden">
+            {formatInteger(shown.length)} of {countOf(rows.length, "SKU")}
+          </span>
+          <div className="w-72">
+            <FilterSearch
+              label="Search products"
+              placeholder="Search SKU, ASIN or title"
+              value={typed}
+              onChange={setTyped}
+            />
+          </div>
+        </>
+      }
+    >
+      <Table stickyHeader aria-label="Profit per product">
+        <TableHeader>
+          <TableRow>
+            <TableHead className="w-full min-w-60">Product</TableHead>
+            {PRODUCT_PROFIT_COLUMNS.map(({ key, label }) => (
+              <TableHead
+                key={key}
+                numeric
+                sort={key === sort.key ? sort.order : null}
+                onSort={() => setSort(nextSort(sort, key))}
+              >
+                {label}
+              </TableHead>
+            ))}
+            <TableHead resizable={false}>
+              <span className="sr-only">Open</span>
+            </TableHead>
+          </TableRow>
+        </TableHeader>
+        {shown.length > 0 ? (
+          body
+        ) : (
+          <TableBody>
+            <TableRow>
+              <TableCell
+                colSpan={PRODUCT_PROFIT_COLUMNS.length + 2}
+                className="whitespace-normal py-10 text-center text-ink-2"
+              >
+                {rows.length === 0
+                  ? "No products with posted sales in this period. Sync your Amazon account or pick a longer period."
+                  : `No products match “${search}”. Search by seller SKU, ASIN or a word from the title.`}
+              </TableCell>
+            </TableRow>
+          </TableBody>
+        )}
+      </Table>
+    </Panel>
+  );
+}
+
+function actionsOf({ seller_sku: sku, asin }: BusinessProduct): RowActionSet {
+  const href = `/research/${encodeURIComponent(asin ?? "")}`;
+  return {
+    heading: sku,
+    menuLabel: `Actions for ${sku}`,
+    buttons: [
+      asin && (
+        <ArrowLink key="open" href={href} aria-label={`Open ${asin} in Product Research`} className="">
+          Open
+        </ArrowLink>
+      ),
+    ],
+    menu: [
+      asin && { label: "Open in Product Research", icon: Search, href },
+      { label: "Copy SKU", icon: Copy, onSelect: () => copyToClipboard(sku, "SKU") },
+      asin && { label: "Copy ASIN", icon: Copy, onSelect: () => copyToClipboard(asin, "ASIN") },
+      <OpenOnAmazonMenuItem key="amazon" asin={asin} />,
+    ],
+  };
+}
+
+const ProductRows = ({ rows }: { rows: readonly BusinessProduct[] }) => (
+  <TableRows rows={rows} rowKey={skuOf}>
+    {(row, marks) => (
+      <RowActions actions={actionsOf(row)}>
+        <TableRow {...marks}>
+          <TableCell className="max-w-0 py-1.5">
+            <ProductLine
+              image={row.image ?? null}
+              name={row.title ?? row.seller_sku}
+              detail={dotted(row.asin, row.seller_sku, row.brand)}
+              className="aura:**:data-[slot=product-thumbnail]:size-10"
+            />
+          </TableCell>
+          {PRODUCT_PROFIT_COLUMNS.map((column) => (
+            <FigureCell key={column.key} row={row} column={column} />
+          ))}
+          <TableCell>
+            <RowButtons />
+          </TableCell>
+        </TableRow>
+      </RowActions>
+    )}
+  </TableRows>
+);
+
+function FigureCell({ row, column: { key, kind } }: { row: BusinessProduct; column: ProductColumn }) {
+  const text = formatFigure(kind, row[key], row.currency);
+  const isProfit = key === "net_profit";
+  if (text === null) {
+    return (
+      <TableCell
+        numeric
+        title={isProfit ? "Needs a buy cost for this SKU" : "Amazon didn't report this value"}
+        className="text-ink-3"
+      >
+        Unknown
+      </TableCell>
+    );
+  }
+  const tone = isBelowZero(row[key]) ? "text-negative" : "text-positive";
+  return (
+    <TableCell numeric className={isProfit ? `font-medium ${tone}` : undefined}>
+      {text}
+    </TableCell>
+  );
+}

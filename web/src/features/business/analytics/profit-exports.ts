@@ -1,0 +1,79 @@
+import { endpoints } from "#core/api/endpoints.ts";
+import { profitAnalyticsApi } from "#core/api/operations/profit-analytics.ts";
+import type { PeriodQuery } from "#core/api/records/business.ts";
+import type { ProfitTable } from "#core/api/records/profit-analytics.ts";
+import { isValidProfitPeriod, type ProfitPeriod } from "#ui/money/profit-period.ts";
+import { REPORT_PERIODS, reportUrl } from "../report-definition.ts";
+import { BREAKDOWN_DIMENSIONS, dimensionInSentence } from "./breakdown/breakdown-rows.ts";
+import type { ProfitChoice } from "./profit-tabs.ts";
+
+/** The days that the service made of the period. */
+type Resolved = { start: string; end: string } | undefined;
+
+/** The period as reports name it. Only the service knows the days of the presets that they lack. */
+export function reportPeriodOf(range: ProfitPeriod, resolved?: Resolved): PeriodQuery | null {
+  if (resolved) return { period: "custom", start: resolved.start, end: resolved.end };
+  const { preset: period, start, end } = range;
+  if (period === "custom") return isValidProfitPeriod(range) ? { period, start, end } : null;
+  return REPORT_PERIODS.some(({ value }) => value === period) ? { period, start: null, end: null } : null;
+}
+
+export function performanceReportLink(range: ProfitPeriod, resolved: Resolved): string {
+  const period = reportPeriodOf(range, resolved);
+  return period ? reportUrl("seller_performance", period) : "/reports?type=seller_performance";
+}
+
+export interface ProfitExport {
+  id: string;
+  label: string;
+  /** For an answer that names no file. */
+  name: string;
+  send(choice: ProfitChoice, resolved: Resolved): ReturnType<typeof profitAnalyticsApi.exportCsv>;
+}
+
+const table = (
+  name: ProfitTable,
+  label: string,
+  options: (choice: ProfitChoice) => object,
+): ProfitExport => ({
+  id: name,
+  label: `${label} (CSV)`,
+  name: `profit-${name}.csv`,
+  send: (choice) => profitAnalyticsApi.exportCsv(name, choice.range, options(choice)),
+});
+
+const charted = ({ compare, step }: ProfitChoice) => ({ compare, granularity: step });
+const ofSales = ({ compare }: ProfitChoice) => ({
+  compare: compare === "none" ? "previous" : compare,
+  metric: "revenue",
+});
+
+export const PROFIT_EXPORTS: ProfitExport[] = [
+  table("kpis", "Key figures", charted),
+  table("trend", "Trend", charted),
+  {
+    id: "products",
+    label: "Products: profit per SKU (CSV)",
+    name: "zanquill-product-profitability.csv",
+    async send({ range }, resolved) {
+      const period = reportPeriodOf(range, resolved);
+      if (!period) throw new Error("Choose a valid period first.");
+      return endpoints.exportReport("product_profitability", period, "csv");
+    },
+  },
+  ...BREAKDOWN_DIMENSIONS.filter(({ value }) => value !== "sku").map(({ value, label }) => ({
+    ...table("breakdown", `Profit by ${dimensionInSentence(label)}`, () => ({
+      dimension: value,
+      sort: "revenue",
+      order: "desc",
+    })),
+    id: `breakdown-${value}`,
+  })),
+  table("periods", "Sales by period", ofSales),
+  table("movers", "Top movers", ofSales),
+  table("losing", "Products losing money", ofSales),
+  table("missing_costs", "Products missing a buy cost", ofSales),
+];
+
+export const exportFailureText = (error: unknown, otherwise = "The export failed. Try again.") =>
+  (error instanceof Error && error.message) || otherwise;

@@ -1,0 +1,46 @@
+import type { ProfitKpi } from "#core/api/records/profit-analytics.ts";
+import { formatCurrency, formatInteger, formatPercent, toNumberOrNull } from "#ui/format.ts";
+
+export type FigureKind = ProfitKpi["unit"];
+export type ChangeTone = "good" | "bad" | "neutral";
+
+export const CHANGE_TONE_CLASS: Record<ChangeTone, string> = {
+  good: "text-positive",
+  bad: "text-negative",
+  neutral: "text-ink-3",
+};
+
+export function formatFigure(kind: FigureKind, value: unknown, currency?: string): string | null {
+  if (kind === "money") return formatCurrency(value, currency);
+  return kind === "pct" ? formatPercent(value) : formatInteger(value);
+}
+
+export const formatKpiValue = ({ unit, value }: Pick<ProfitKpi, "unit" | "value">, currency?: string) =>
+  formatFigure(unit, value, currency);
+
+function signed(value: unknown, sizeText: (size: number) => string | null): string | null {
+  const change = toNumberOrNull(value);
+  if (change === null) return null;
+  return `${change > 0 ? "+" : change < 0 ? "−" : "±"}${sizeText(Math.abs(change))}`;
+}
+
+/** A percentage changes in points. */
+export const formatKpiDelta = (
+  { unit, delta_abs }: Pick<ProfitKpi, "unit" | "delta_abs">,
+  currency?: string,
+) =>
+  signed(delta_abs, (size) =>
+    unit === "pct" ? `${size.toFixed(1)} pts` : formatFigure(unit, size, currency),
+  );
+
+export const formatKpiDeltaPct = (percent: unknown) => signed(percent, formatPercent);
+
+export function changeTone(value: unknown, higherIsBetter = true): ChangeTone {
+  const change = toNumberOrNull(value);
+  if (!change) return "neutral";
+  return change > 0 === higherIsBetter ? "good" : "bad";
+}
+
+export const kpiChangeTone = (kpi: ProfitKpi) => changeTone(kpi.delta_abs, kpi.higher_is_better ?? true);
+
+export const isBelowZero = (value: unknown) => Number(value) < 0;

@@ -1,0 +1,32 @@
+import type { ChartStep, Comparison, ProfitPeriod } from "#ui/money/profit-period.ts";
+
+export const PROFIT_TABS = ["overview", "products", "breakdown", "sales", "payouts"] as const;
+export type ProfitTab = (typeof PROFIT_TABS)[number];
+
+export const PROFIT_TAB_LABELS: Record<ProfitTab, string> = {
+  overview: "Overview",
+  products: "Products",
+  breakdown: "Breakdown",
+  sales: "Sales",
+  payouts: "Payouts & cash",
+};
+
+/** What the period bar holds. */
+export interface ProfitChoice {
+  range: ProfitPeriod;
+  compare: Comparison;
+  step: ChartStep;
+}
+
+/** Older links name the payouts in three ways. */
+export const resolveProfitTab = (value: string | null): ProfitTab =>
+  PROFIT_TABS.find((tab) => tab === value) ??
+  (["ledger", "pnl", "cash"].includes(value ?? "") ? "payouts" : "overview");
+
+/** Where an old link to /business leads. */
+export function businessTabRoute(tab: string | null): string {
+  if (tab === "inventory") return "/inventory";
+  return tab === "products" ? "/profit-analytics?tab=products" : "/profit-analytics";
+}
+
+export const inventoryCostsHref = (sku: string) => `/inventory?sku=${encodeURIComponent(sku)}&tab=costs`;

@@ -1,0 +1,107 @@
+import type { ReactNode } from "react";
+import type { ProfitSales, ProfitSalesPeriod } from "#core/api/records/profit-analytics.ts";
+import { Badge } from "#ui/badge.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { UnknownValue } from "#ui/explain.tsx";
+import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
+import { formatDayRange, NOTHING_POSTED } from "#ui/money/money.ts";
+import { Panel } from "#ui/panel.tsx";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { isBelowZero } from "../profit-format.ts";
+
+const TITLE = "Sales and profit by period";
+const FIGURES = ["Revenue", "Units", "Orders", "Net profit", "Margin"];
+const OVERSTATED = "Some units sold in this period have no cost: counting costed units only (overstated)";
+
+interface PeriodsManner {
+  description: string;
+  noRevenue: string;
+  partialMark(period: ProfitSalesPeriod): ReactNode;
+  whyNoMargin(period: ProfitSalesPeriod): string | undefined;
+}
+
+const MANNER = byLayout<PeriodsManner>(
+  {
+    description: "The standard windows side by side, in the marketplace's calendar.",
+    noRevenue: "Unknown",
+    partialMark: ({ net_profit }) =>
+      net_profit == null && (
+        <Badge variant="caution" title={OVERSTATED} className="ml-2">
+          partial
+        </Badge>
+      ),
+    whyNoMargin: () => undefined,
+  },
+  {
+    description: "Standard periods in the marketplace's calendar, whatever range is selected above.",
+    noRevenue: "",
+    partialMark: ({ cogs_complete }) =>
+      !cogs_complete && (
+        <StatusText tone="warn" title={OVERSTATED} className="ml-2 text-meta">
+          Partial
+        </StatusText>
+      ),
+    whyNoMargin({ cogs_complete, revenue }) {
+      if (!cogs_complete) return "Needs a buy cost for every unit sold";
+      return Number(revenue) ? "Not enough data for a margin" : "No sales in this period, so no margin";
+    },
+  },
+);
+
+const hasNoPostedActivity = ({ revenue, units, orders, net_profit_partial }: ProfitSalesPeriod) =>
+  ![revenue, units, orders, net_profit_partial].some(Number);
+
+export const PeriodsPanel = ({ answer: { periods, provenance } }: { answer: ProfitSales }) => (
+  <Panel flush title={TITLE} titleId="pa-sales-periods" description={MANNER.description}>
+    <Table resizableColumns={false} aria-label={TITLE}>
+      <TableHeader>
+        <TableRow>
+          <TableHead>Period</TableHead>
+          {FIGURES.map((label) => (
+            <TableHead key={label} numeric>
+              {label}
+            </TableHead>
+          ))}
+        </TableRow>
+      </TableHeader>
+      <TableBody>
+        {periods.map((period) => (
+          <TableRow key={period.preset} data-testid="sales-period">
+            <TableCell className="py-1">
+              <div className="font-medium">{period.label}</div>
+              <div className="text-ink-3 text-meta">{formatDayRange(period.start, period.end)}</div>
+            </TableCell>
+            {hasNoPostedActivity(period) ? (
+              <TableCell numeric colSpan={FIGURES.length} className="text-ink-3">
+                {NOTHING_POSTED}
+              </TableCell>
+            ) : (
+              <FigureCells period={period} currency={provenance.currency} />
+            )}
+          </TableRow>
+        ))}
+      </TableBody>
+    </Table>
+  </Panel>
+);
+
+function FigureCells({ period, currency }: { period: ProfitSalesPeriod; currency?: string }) {
+  const profit = period.net_profit ?? period.net_profit_partial;
+  return (
+    <>
+      <TableCell numeric>{formatCurrency(period.revenue, currency) ?? MANNER.noRevenue}</TableCell>
+      <TableCell numeric>{formatInteger(period.units)}</TableCell>
+      <TableCell numeric>{formatInteger(period.orders)}</TableCell>
+      <TableCell numeric className={isBelowZero(profit) ? "text-negative" : undefined}>
+        {formatCurrency(profit, currency) ?? "Unknown"}
+        {MANNER.partialMark(period)}
+      </TableCell>
+      <TableCell numeric>
+        {formatPercent(period.margin_pct) ?? (
+          <UnknownValue why={MANNER.whyNoMargin(period)} className="font-normal" />
+        )}
+      </TableCell>
+    </>
+  );
+}

@@ -1,0 +1,25 @@
+import type { ReactNode } from "react";
+import { byLayout } from "#ui/by-layout.tsx";
+import { ProductLine } from "../../parts/product-line.tsx";
+
+export const SALES_LIST = "divide-y divide-rule text-copy";
+
+const ROWS = byLayout({ haveImages: true }, { haveImages: false });
+
+interface SalesRowProps {
+  testId: string;
+  image: string | null;
+  name: string;
+  detail: ReactNode;
+  /** What stands at the end. */
+  children: ReactNode;
+}
+
+export const SalesRow = ({ testId, image, name, detail, children }: SalesRowProps) => (
+  <li data-testid={testId} className="flex items-center gap-4 py-2">
+    <ProductLine image={ROWS.haveImages ? (image ?? null) : undefined} name={name}>
+      <div className="text-ink-3 text-meta">{detail}</div>
+    </ProductLine>
+    <div className="grid shrink-0 justify-items-end">{children}</div>
+  </li>
+);

@@ -1,0 +1,47 @@
+import { useState } from "react";
+import type { MoverMetric } from "#core/api/records/profit-analytics.ts";
+import { LoadingBlock } from "#ui/loading.tsx";
+import { MoneyNoData } from "#ui/money/money-no-data.tsx";
+import { PanelGrid } from "#ui/panel.tsx";
+import { Answered } from "../../parts/answered.tsx";
+import { ProfitAsOfLine } from "../as-of-line.tsx";
+import type { ProfitChoice } from "../profit-tabs.ts";
+import { useProfitSales } from "../use-profit-queries.ts";
+import { MoversPanel } from "./movers-panel.tsx";
+import { PeriodsPanel } from "./periods-panel.tsx";
+import { LosingPanel, MissingCostsPanel } from "./trouble-panels.tsx";
+
+const LOADING = (
+  <>
+    <LoadingBlock className="h-96" />
+    <PanelGrid cols={2}>
+      <LoadingBlock className="h-64" />
+      <LoadingBlock className="h-64" />
+    </PanelGrid>
+  </>
+);
+
+export function SalesTab({ range, compare }: ProfitChoice) {
+  const [metric, setMetric] = useState<MoverMetric>("revenue");
+  // Nothing moves but against something.
+  const query = useProfitSales(range, compare === "none" ? "previous" : compare, metric);
+  return (
+    <Answered query={query} thing="your sales" loading={LOADING}>
+      {(answer) =>
+        answer.provenance.data_since ? (
+          <>
+            <PeriodsPanel answer={answer} />
+            <MoversPanel answer={answer} metric={metric} onMetric={setMetric} />
+            <PanelGrid cols={2} align="start">
+              <LosingPanel answer={answer} />
+              <MissingCostsPanel answer={answer} />
+            </PanelGrid>
+            <ProfitAsOfLine answer={answer} />
+          </>
+        ) : (
+          <MoneyNoData />
+        )
+      }
+    </Answered>
+  );
+}

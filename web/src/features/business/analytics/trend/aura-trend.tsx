@@ -1,0 +1,183 @@
+import { type ComponentProps, useState } from "react";
+import { Bar, Line, Tooltip, YAxis } from "recharts";
+import { ChartLegend } from "#ui/chart/chart-legend.tsx";
+import {
+  BAR_RADIUS_TOP,
+  CHART_AXIS_PROPS,
+  CHART_BAR_CURSOR_PROPS,
+  CHART_COLORS,
+  CHART_CURSOR_PROPS,
+  chartLineProps,
+} from "#ui/chart/chart-style.tsx";
+import { ChartTip } from "#ui/chart/chart-tip.tsx";
+import { formatCompactMoney } from "#ui/money/money-currency.tsx";
+import { SegmentSwitch } from "#ui/segment-switch.tsx";
+import { formatFigure } from "../profit-format.ts";
+import type { ProfitChoice } from "../profit-tabs.ts";
+import { useProfitTrend } from "../use-profit-queries.ts";
+import { TrendPanel, TrendPlot } from "./trend-parts.tsx";
+import { percentTick, readoutOf, type TrendChartPoint } from "./trend-points.ts";
+
+const { ink, ink3, positive, caution, axis, ring } = CHART_COLORS;
+const MARGIN_COLOR = "var(--ink-2)";
+
+const MEASURES = [
+  { value: "money", label: "Revenue & profit" },
+  { value: "units", label: "Units" },
+] as const;
+
+const lacksCosts = ({ costedOnly, units, revenue }: TrendChartPoint) =>
+  costedOnly !== null && Boolean(units || revenue);
+
+function headingOf(_: string, point: TrendChartPoint): string {
+  const notes = [point.partial && "partial", lacksCosts(point) && "costs missing"].filter(Boolean);
+  return notes.length > 0 ? `${point.range} (${notes.join(", ")})` : point.range;
+}
+
+const kindOf = (series: string) =>
+  series.includes("Margin") ? "pct" : /^Units$|n units$/.test(series) ? "count" : "money";
+
+interface Shown {
+  isComparing: boolean;
+  isCostMissing: boolean;
+}
+
+function legendOf(isMoney: boolean, { isComparing, isCostMissing }: Shown) {
+  const items: (ComponentProps<typeof ChartLegend>["items"][number] | false)[] = isMoney
+    ? [
+        { label: "Revenue", color: ink },
+        { label: "Net profit", color: positive },
+        isCostMissing && { label: "Profit, costed units only", color: caution },
+        { label: "Margin % (right axis)", color: MARGIN_COLOR, shape: "dashed" },
+        isComparing && { label: "Comparison revenue", color: axis, shape: "dashed" },
+      ]
+    : [
+        { label: "Units", color: ink, shape: "bar" },
+        isComparing && { label: "Comparison units", color: ink3, shape: "bar" },
+      ];
+  return items.filter((item) => item !== false);
+}
+
+export function AuraTrend({ range, step, compare }: ProfitChoice) {
+  const query = useProfitTrend(range, step, compare);
+  const [measure, setMeasure] = useState<"money" | "units">("money");
+  const { period, comparison, comparison_points, provenance } = query.data ?? {};
+  const currency = provenance?.currency;
+  const isMoney = measure === "money";
+  const periodText = period?.label ?? "Revenue, profit, margin and units over the period";
+  return (
+    <TrendPanel
+      query={query}
+      partialMark=" *"
+      description={comparison ? `${periodText} · ${comparison.label}` : periodText}
+      actions={<SegmentSwitch label="Measure" options={MEASURES} value={measure} onChange={setMeasure} />}
+    >
+      {(points) => {
+        const shown = {
+          isComparing: Boolean(comparison_points?.length),
+          isCostMissing: points.some(lacksCosts),
+        };
+        return (
+          <>
+            <ChartLegend items={legendOf(isMoney, shown)} />
+            <TrendPlot
+              key={measure}
+              points={points}
+              height={380}
+              tickGap={24}
+              label={`${isMoney ? "Revenue and profit" : "Units"} by ${step}, ${points.length} points.`}
+              readout={(point) => readoutOf(point.range, point, currency)}
+              marker={{ stroke: axis, strokeDasharray: "3 4" }}
+            >
+              <Tooltip
+                cursor={isMoney ? CHART_CURSOR_PROPS : CHART_BAR_CURSOR_PROPS}
+                filterNull={false}
+                isAnimationActive={false}
+                content={
+                  <ChartTip
+                    chip={headingOf}
+                    format={(value, name) => formatFigure(kindOf(name), value, currency)}
+                  />
+                }
+              />
+              {isMoney ? <MoneySeries currency={currency} {...shown} /> : <UnitSeries {...shown} />}
+            </TrendPlot>
+            <ul className="grid gap-1 text-ink-3 text-label empty:hidden">
+              {shown.isCostMissing && (
+                <li>
+                  <b className="font-medium text-warning">Honey dots</b>: some units sold in that {step} have
+                  no cost, so net profit is unknown; the dot counts costed units only (overstated).
+                </li>
+              )}
+              {points.some(({ partial }) => partial) && (
+                <li>* The first or last {step} covers only part of it.</li>
+              )}
+              {shown.isComparing && <li>Comparison points are aligned by position (first against first).</li>}
+            </ul>
+          </>
+        );
+      }}
+    </TrendPanel>
+  );
+}
+
+const line = (color: string, strokeDasharray?: string) => ({
+  ...chartLineProps(color),
+  type: "monotone" as const,
+  strokeDasharray,
+  ...(strokeDasharray && { activeDot: false }),
+});
+
+const MoneySeries = ({ currency, isComparing, isCostMissing }: Shown & { currency?: string }) => (
+  <>
+    <YAxis {...CHART_AXIS_PROPS} width={56} tickFormatter={(value) => formatCompactMoney(value, currency)} />
+    <YAxis
+      {...CHART_AXIS_PROPS}
+      yAxisId="percent"
+      orientation="right"
+      width={44}
+      tickFormatter={percentTick}
+    />
+    {isComparing && (
+      <Line
+        name="Comparison revenue"
+        dataKey="prevRevenue"
+        {...line(axis, "5 4")}
+        strokeWidth={1.25}
+        connectNulls
+      />
+    )}
+    <Line name="Revenue" dataKey="revenue" {...line(ink)} strokeWidth={2} />
+    {isCostMissing && (
+      <>
+        <Line name="Profit, costed units only" dataKey="profitAll" {...line(caution, "2 4")} />
+        <Line
+          name="Profit (costs missing)"
+          dataKey="costedOnly"
+          {...line(caution)}
+          strokeWidth={0}
+          dot={{ r: 3.5, fill: caution, stroke: ring, strokeWidth: 1.5 }}
+          activeDot={false}
+        />
+      </>
+    )}
+    <Line name="Net profit" dataKey="profit" {...line(positive)} />
+    <Line
+      name="Margin %"
+      dataKey="margin"
+      yAxisId="percent"
+      {...line(MARGIN_COLOR, "1.5 2.5")}
+      strokeWidth={1.25}
+    />
+  </>
+);
+
+const BARS = { radius: BAR_RADIUS_TOP, maxBarSize: 28, isAnimationActive: false };
+
+const UnitSeries = ({ isComparing }: Shown) => (
+  <>
+    <YAxis {...CHART_AXIS_PROPS} width={44} allowDecimals={false} />
+    <Bar name="Units" dataKey="units" fill={ink} {...BARS} />
+    {isComparing && <Bar name="Comparison units" dataKey="prevUnits" fill={ink3} {...BARS} />}
+  </>
+);

@@ -1,0 +1,103 @@
+/** What the trend has in common in both layouts. */
+import type { UseQueryResult } from "@tanstack/react-query";
+import { type ComponentProps, type ReactNode, useMemo } from "react";
+import { CartesianGrid, ComposedChart, ReferenceLine, XAxis } from "recharts";
+import type { ProfitTrend } from "#core/api/records/profit-analytics.ts";
+import { CHART_AXIS_PROPS, CHART_GRID_PROPS } from "#ui/chart/chart-style.tsx";
+import { LoadingBlock } from "#ui/loading.tsx";
+import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
+import { Panel } from "#ui/panel.tsx";
+import { EmptyState } from "#ui/states.tsx";
+import { Answered } from "../../parts/answered.tsx";
+import { NotPostedBand } from "../../parts/not-posted-band.tsx";
+import { hasSomethingToDraw, type TrendChartPoint, trendChartPoints } from "./trend-points.ts";
+import { CHART_KEYS_HINT, useChartKeyboardReading } from "./use-chart-keyboard-reading.ts";
+
+interface TrendPanelProps {
+  query: UseQueryResult<ProfitTrend>;
+  description: string;
+  actions?: ReactNode;
+  partialMark?: string;
+  children: (points: TrendChartPoint[]) => ReactNode;
+}
+
+export function TrendPanel({ query, partialMark, children, ...head }: TrendPanelProps) {
+  const { data } = query;
+  const points = useMemo(() => (data ? trendChartPoints(data, partialMark) : []), [data, partialMark]);
+  return (
+    <Panel title="Revenue and profit" titleId="pa-trend-title" bodyClassName="grid gap-2" {...head}>
+      <Answered query={query} thing="the trend" loading={<LoadingBlock className="h-100" />}>
+        {() =>
+          hasSomethingToDraw(points) ? (
+            children(points)
+          ) : (
+            <EmptyState title={NOTHING_POSTED_IN_PERIOD}>
+              The chart appears once Amazon has posted a sale in these days.
+            </EmptyState>
+          )
+        }
+      </Answered>
+    </Panel>
+  );
+}
+
+interface BucketChartProps {
+  points: readonly { label: string }[];
+  height: number;
+  tickGap?: number;
+  children: ReactNode;
+}
+
+/** A chart over buckets, without keys of its own. */
+export const BucketChart = ({ points, height, tickGap = 28, children }: BucketChartProps) => (
+  <ComposedChart
+    responsive
+    width="100%"
+    height={height}
+    data={points}
+    accessibilityLayer={false}
+    margin={{ top: 8, right: 12, bottom: 0, left: 0 }}
+  >
+    <CartesianGrid {...CHART_GRID_PROPS} />
+    <XAxis dataKey="label" {...CHART_AXIS_PROPS} minTickGap={tickGap} tickMargin={8} />
+    {children}
+  </ComposedChart>
+);
+
+interface TrendPlotProps extends BucketChartProps {
+  points: readonly TrendChartPoint[];
+  label: string;
+  readout: (point: TrendChartPoint) => string;
+  /** The look of the line at the selected point. */
+  marker: Pick<ComponentProps<"line">, "stroke" | "strokeDasharray">;
+}
+
+/** The main chart, which the keyboard reads point by point. */
+export function TrendPlot({ label, readout, marker, children, ...chart }: TrendPlotProps) {
+  const { points } = chart;
+  const { index, onKeyDown, clear } = useChartKeyboardReading(points.length);
+  const selected = index === null ? undefined : points[index];
+  return (
+    <div>
+      <p aria-live="polite" data-testid="trend-readout" className="min-h-[1lh] text-ink-2 text-label">
+        {selected && readout(selected)}
+      </p>
+      <div
+        role="group"
+        aria-roledescription="chart"
+        aria-label={`${label} ${CHART_KEYS_HINT}`}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys read it
+        tabIndex={0}
+        onKeyDown={onKeyDown}
+        onBlur={clear}
+        className="rounded-tag"
+      >
+        <BucketChart {...chart}>
+          <NotPostedBand places={points.flatMap((it) => (it.notPosted ? it.label : []))} of={points.length} />
+          {selected && <ReferenceLine x={selected.label} {...marker} />}
+          {children}
+        </BucketChart>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,26 @@
+import { type KeyboardEvent, useState } from "react";
+
+export const CHART_KEYS_HINT = "Use the left and right arrow keys to read each point.";
+
+/** Which of a chart's points the keyboard has selected. */
+export function useChartKeyboardReading(count: number) {
+  const [chosen, choose] = useState<number | null>(null);
+  const last = count - 1;
+  const index = chosen === null || count === 0 ? null : Math.min(chosen, last);
+
+  function onKeyDown(event: KeyboardEvent) {
+    const targets: Partial<Record<string, number | null>> = {
+      ArrowRight: index === null ? 0 : Math.min(index + 1, last),
+      ArrowLeft: index === null ? last : Math.max(index - 1, 0),
+      Home: 0,
+      End: last,
+      ...(index !== null && { Escape: null }),
+    };
+    const target = targets[event.key];
+    if (count === 0 || target === undefined) return;
+    event.preventDefault();
+    choose(target);
+  }
+
+  return { index, onKeyDown, clear: () => choose(null) };
+}

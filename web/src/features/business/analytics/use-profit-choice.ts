@@ -1,0 +1,30 @@
+import { useState } from "react";
+import { byLayout } from "#ui/by-layout.tsx";
+import {
+  allowedChartSteps,
+  type ChartStep,
+  type Comparison,
+  defaultChartStep,
+  type ProfitPeriod,
+} from "#ui/money/profit-period.ts";
+import type { ProfitChoice } from "./profit-tabs.ts";
+
+/** Sleek keeps a chosen step for the periods that allow it; aura keeps whichever step was in effect. */
+const STEP = byLayout({ sticks: false }, { sticks: true });
+
+const stepFor = (range: ProfitPeriod, wanted?: ChartStep) =>
+  wanted && allowedChartSteps(range).includes(wanted) ? wanted : defaultChartStep(range);
+
+export function useProfitChoice() {
+  const [range, keepRange] = useState<ProfitPeriod>({ preset: "30d" });
+  const [compare, setCompare] = useState<Comparison>("previous");
+  const [wanted, setStep] = useState<ChartStep>();
+  const choice: ProfitChoice = { range, compare, step: stepFor(range, wanted) };
+
+  function setRange(next: ProfitPeriod) {
+    keepRange(next);
+    if (STEP.sticks) setStep(stepFor(next, choice.step));
+  }
+
+  return { choice, setRange, setCompare, setStep };
+}

@@ -1,0 +1,67 @@
+import { keepPreviousData, type QueryKey, useQuery } from "@tanstack/react-query";
+import {
+  profitAnalyticsApi as api,
+  type BreakdownOptions,
+  profitAnalyticsKeys as keys,
+} from "#core/api/operations/profit-analytics.ts";
+import type { BreakdownDimension, MoverMetric } from "#core/api/records/profit-analytics.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import {
+  type ChartStep,
+  type Comparison,
+  isValidProfitPeriod,
+  type ProfitPeriod,
+} from "#ui/money/profit-period.ts";
+import type { ProfitChoice } from "./profit-tabs.ts";
+
+const PROFIT_QUERY_STALE_MS = 60_000;
+
+const useProfitQuery = <Answer>(
+  range: ProfitPeriod,
+  queryKey: QueryKey,
+  queryFn: () => Promise<Answer>,
+  on = true,
+) =>
+  useQuery({
+    queryKey,
+    queryFn,
+    enabled: on && isValidProfitPeriod(range),
+    placeholderData: keepPreviousData,
+    staleTime: PROFIT_QUERY_STALE_MS,
+  });
+
+export const useProfitDashboard = (range: ProfitPeriod, compare: Comparison, step?: ChartStep) =>
+  useProfitQuery(range, keys.dashboard(range, compare, step), () => api.dashboard(range, compare, step));
+
+const DASHBOARD = byLayout({ followsStep: false }, { followsStep: true });
+
+/** The one that the overview and the export menu share. */
+export const useOverviewDashboard = ({ range, compare, step }: ProfitChoice) =>
+  useProfitDashboard(range, compare, DASHBOARD.followsStep ? step : undefined);
+
+export const useProfitTrend = (range: ProfitPeriod, step: ChartStep, compare: Comparison) =>
+  useProfitQuery(range, keys.trend(range, step, compare), () => api.trend(range, step, compare));
+
+export const useProfitBreakdown = (
+  range: ProfitPeriod,
+  dimension: BreakdownDimension,
+  options: BreakdownOptions,
+) =>
+  useProfitQuery(range, keys.breakdown(range, dimension, options), () =>
+    api.breakdown(range, dimension, options),
+  );
+
+export const useProfitCompare = (
+  range: ProfitPeriod,
+  dimension: BreakdownDimension,
+  picked: readonly string[],
+) =>
+  useProfitQuery(
+    range,
+    keys.compare(range, dimension, picked),
+    () => api.compare(range, dimension, picked),
+    picked.length >= 2 && picked.length <= 4,
+  );
+
+export const useProfitSales = (range: ProfitPeriod, compare: Comparison, metric: MoverMetric) =>
+  useProfitQuery(range, keys.sales(range, compare, metric), () => api.sales(range, compare, metric));

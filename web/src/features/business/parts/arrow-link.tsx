@@ -1,0 +1,22 @@
+import { ArrowRight } from "lucide-react";
+import type { ComponentProps } from "react";
+import { buttonClasses } from "#ui/button.tsx";
+import { Link } from "#ui/link.tsx";
+
+/** A small link that leads on to another page. */
+export const ArrowLink = ({ className = "-mr-2", children, ...attributes }: ComponentProps<typeof Link>) => (
+  <Link
+    className={buttonClasses({
+      variant: "ghost",
+      size: "xs",
+      className: `group/arrow rounded-pill ${className}`,
+    })}
+    {...attributes}
+  >
+    {children}
+    <ArrowRight
+      aria-hidden="true"
+      className="transition-transform motion-safe:group-hover/arrow:translate-x-0.5"
+    />
+  </Link>
+);

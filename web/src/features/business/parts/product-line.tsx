@@ -1,0 +1,42 @@
+import type { ReactNode } from "react";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+
+/** What there is of these, between middle dots. */
+export const dotted = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(" · ");
+
+interface ProductLineProps {
+  /** Null keeps an empty frame; without it there is no picture. */
+  image?: string | null;
+  name: string;
+  /** In place of the plain name. */
+  heading?: ReactNode;
+  detail?: ReactNode;
+  children?: ReactNode;
+  className?: string;
+}
+
+/** A product in a list or a table: picture, name, and a line about it. */
+export const ProductLine = ({ image, name, heading, detail, children, className }: ProductLineProps) => (
+  <div className={mergeClasses("flex min-w-0 flex-1 items-center gap-3", className)}>
+    {image !== undefined && (
+      <span className="rounded-tag bg-well">
+        <ProductThumbnail src={image} />
+      </span>
+    )}
+    <div className="min-w-0 flex-1">
+      <div title={name} className="truncate font-medium text-ink">
+        {heading ?? name}
+      </div>
+      {detail && (
+        <div
+          title={typeof detail === "string" ? detail : undefined}
+          className="truncate text-ink-3 text-meta"
+        >
+          {detail}
+        </div>
+      )}
+      {children}
+    </div>
+  </div>
+);

@@ -1,0 +1,62 @@
+import { Download, Printer } from "lucide-react";
+import { endpoints } from "#core/api/endpoints.ts";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { Button } from "#ui/button.tsx";
+import { Toolbar } from "#ui/toolbar.tsx";
+import { useExport } from "#ui/use-export.ts";
+import { legacyReportSavedKey, reportSavedKey } from "../report-definition.ts";
+import type { ReportSnapshot } from "./use-report.ts";
+
+const FORMATS = [
+  { format: "csv", label: "Export CSV" },
+  { format: "xlsx", label: "Export Excel" },
+] as const;
+
+export function ExportBar({
+  snapshot: { type, params, report },
+  isOff,
+}: {
+  snapshot: ReportSnapshot;
+  isOff?: boolean;
+}) {
+  const download = useExport({
+    send: (format: "csv" | "xlsx") => endpoints.exportReport(type, params, format),
+    name: (format) => `zanquill-${type}.${format}`,
+    fails: "Export failed",
+  });
+  const key = reportSavedKey(type, params);
+  const legacyKey = legacyReportSavedKey(type, params);
+  return (
+    <Toolbar label="Export this report" sticky className="gap-1.5 sleek:rounded-panel">
+      <span className="mr-auto px-2.5 font-medium text-copy">Export this report</span>
+      {FORMATS.map(({ format, label }) => (
+        <Button
+          key={format}
+          size="sm"
+          loading={download.running.includes(format)}
+          disabled={isOff || download.pending}
+          onClick={() => download.run(format)}
+        >
+          <Download aria-hidden="true" />
+          {label}
+        </Button>
+      ))}
+      <Button size="sm" disabled={isOff} onClick={() => window.print()}>
+        <Printer aria-hidden="true" />
+        Save as PDF
+      </Button>
+      <SaveToFolderButton
+        key={key}
+        disabled={isOff}
+        item={{
+          entity_type: "report",
+          entity_key: key,
+          label: report.title,
+          data: { type, params, version: 2 },
+          shared: false,
+        }}
+        existingKeys={legacyKey ? [legacyKey] : []}
+      />
+    </Toolbar>
+  );
+}

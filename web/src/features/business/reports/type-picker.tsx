@@ -1,0 +1,52 @@
+import { RadioGroup } from "radix-ui";
+import { useId } from "react";
+import { StickyColumn } from "#ui/sticky-column.tsx";
+import { Eyebrow } from "#ui/surface.tsx";
+import { isReportType, type ReportType } from "../report-definition.ts";
+import { REPORT_CATALOGUE, REPORT_GROUPS } from "./report-catalogue.ts";
+
+export function ReportTypePicker({
+  value,
+  onChange,
+}: {
+  value: ReportType;
+  onChange: (type: ReportType) => void;
+}) {
+  const id = useId();
+  return (
+    <StickyColumn>
+      <nav aria-labelledby={id}>
+        <h2 id={id} className="sr-only">
+          Report type
+        </h2>
+        <RadioGroup.Root
+          aria-labelledby={id}
+          value={value}
+          onValueChange={(type) => isReportType(type) && onChange(type)}
+          className="grid gap-5"
+        >
+          {REPORT_GROUPS.map(({ title, note, types }) => (
+            <div key={title} className="grid gap-0.5">
+              <div className="mb-1 px-2.5">
+                <Eyebrow>{title}</Eyebrow>
+                <p className="text-ink-3 text-meta">{note}</p>
+              </div>
+              {types.map((type) => (
+                <RadioGroup.Item
+                  key={type}
+                  value={type}
+                  className="group/type rounded-ctl px-2.5 py-1.5 text-left transition-colors hover:bg-hover aria-checked:bg-row-on"
+                >
+                  <span className="block font-medium text-copy group-aria-checked/type:text-accent-text">
+                    {REPORT_CATALOGUE[type].label}
+                  </span>{" "}
+                  <span className="block text-ink-2 text-meta">{REPORT_CATALOGUE[type].description}</span>
+                </RadioGroup.Item>
+              ))}
+            </div>
+          ))}
+        </RadioGroup.Root>
+      </nav>
+    </StickyColumn>
+  );
+}

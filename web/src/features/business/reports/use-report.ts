@@ -1,0 +1,87 @@
+import { useRef, useState } from "react";
+import { z } from "zod";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { Report } from "#core/api/records/business.ts";
+import { fieldErrorsOf } from "#ui/form/messages.ts";
+import { useForm } from "#ui/form/use-form.ts";
+import { failureText, useWrite } from "#ui/use-write.ts";
+import { type ReportOptions, type ReportPrefill, type ReportType, sameReport } from "../report-definition.ts";
+import {
+  type ReportFieldIssue,
+  type ReportFormValues,
+  reportFormDefaults,
+  reportRequestParams,
+  serverReportFieldIssue,
+  validateReportForm,
+} from "./report-form-values.ts";
+
+interface Build {
+  type: ReportType;
+  params: ReportOptions;
+  /** Only the outcome of the latest counts. */
+  number: number;
+}
+
+export interface ReportSnapshot extends Omit<Build, "number"> {
+  report: Report;
+}
+
+/** The rules depend on the type and give one message at a time, so they are applied at the submit. */
+const anyValues = z.custom<ReportFormValues>();
+
+export type ReportState = ReturnType<typeof useReport>;
+
+export function useReport(prefill: ReportPrefill) {
+  const [type, setType] = useState(prefill.type ?? "seller_performance");
+  const [snapshot, setSnapshot] = useState<ReportSnapshot>();
+  const [{ isBuilding, failure }, setProgress] = useState<{ isBuilding?: true; failure?: unknown }>({});
+  const latest = useRef(0);
+  const isLatest = ({ number }: Build) => number === latest.current;
+
+  const build = useWrite({
+    send: ({ type, params }: Build) => endpoints.buildReport(type, params),
+    fails: (error, input) => isLatest(input) && failureText(error),
+    onSuccess(report, input) {
+      if (!isLatest(input)) return;
+      setSnapshot({ ...input, report });
+      setProgress({});
+    },
+    onError(error, input) {
+      if (!isLatest(input)) return;
+      const issue = serverReportFieldIssue(fieldErrorsOf(error));
+      if (issue) show(issue);
+      setProgress(issue ? {} : { failure: error });
+    },
+  });
+
+  const form = useForm({
+    schema: anyValues,
+    defaults: reportFormDefaults(prefill),
+    onSubmit(values) {
+      if (isBuilding) return;
+      const issue = validateReportForm(type, values);
+      // The form clears its messages once this handler has returned.
+      if (issue) return void setTimeout(() => show(issue));
+      setProgress({ isBuilding: true });
+      build.run({ type, params: reportRequestParams(type, values), number: ++latest.current });
+    },
+  });
+
+  function show({ field, message }: ReportFieldIssue): void {
+    form.setError(field, { type: "service", message });
+    form.places.focusFirst([field]);
+  }
+
+  function chooseType(next: ReportType) {
+    latest.current++;
+    setType(next);
+    setSnapshot(undefined);
+    setProgress({});
+    form.clearErrors();
+  }
+
+  const values = form.watch();
+  const isStale =
+    snapshot !== undefined && !sameReport(snapshot, { type, params: reportRequestParams(type, values) });
+  return { type, chooseType, form, values, snapshot, isBuilding, failure, isStale };
+}
