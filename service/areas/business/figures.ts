@@ -59,7 +59,10 @@ export const profitFigures = (figures: Figures): ProfitFigures => ({
   roi_pct: figures.roiPct,
   profit_per_unit: money(figures.profitPerUnit),
   refund_rate_pct: figures.refundRatePct,
-  cogs_coverage_pct: figures.costCoveragePct,
+  // Rounding must not make it look complete.
+  cogs_coverage_pct: figures.withoutCost
+    ? Math.min(figures.costCoveragePct ?? 0, 99.9)
+    : figures.costCoveragePct,
 });
 
 export interface Measure {

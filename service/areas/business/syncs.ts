@@ -2,26 +2,41 @@
 import { z } from "zod";
 import { accountOf } from "#service/account/account.ts";
 import { syncedOf } from "#service/areas/inventory/sync.ts";
-import { need } from "#service/kernel/access.ts";
+import { hasAmazon, need } from "#service/kernel/access.ts";
 import type { AuditAction } from "#service/kernel/audit.ts";
-import { SECOND } from "#service/kernel/clock.ts";
+import { HOUR, iso, SECOND } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { post } from "#service/kernel/route.ts";
+import { stateOf } from "#service/kernel/state.ts";
 import { sendToAmazon } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
 interface Extent {
   days: number;
+  withOrders?: boolean;
   withStock?: boolean;
 }
 
 const range = z.object({ days: z.number().int().min(1).max(730) });
 
-const sync = job("business.sync", 3 * SECOND, ({ workspace, now }, { days, withStock }: Extent) => {
-  need(workspace, "amazon");
-  if (withStock) syncedOf(workspace).at = now;
-  return onFile(workspace, days);
-});
+const lastSync = stateOf("business.synced", (_: Workspace) => ({ at: 0 }));
+
+/** Orders also come in by themselves, on the hour. */
+export const ordersSyncedAt = (workspace: Workspace) =>
+  hasAmazon(workspace)
+    ? iso(Math.max(lastSync(workspace).at, Math.floor(workspace.clock.now() / HOUR) * HOUR))
+    : null;
+
+const sync = job(
+  "business.sync",
+  3 * SECOND,
+  ({ workspace, now }, { days, withOrders, withStock }: Extent) => {
+    need(workspace, "amazon");
+    if (withOrders) lastSync(workspace).at = now;
+    if (withStock) syncedOf(workspace).at = now;
+    return onFile(workspace, days);
+  },
+);
 
 function onFile(workspace: Workspace, days: number) {
   const account = accountOf(workspace);
@@ -35,18 +50,18 @@ function onFile(workspace: Workspace, days: number) {
 
 const FINANCE = "Finance and Accounting";
 
-/** Without an extent the body names the days. */
-const syncRoute = (path: string, audit: AuditAction, role: string, extent?: Extent) =>
+/** Unless the extent does, the body names the days. */
+const syncRoute = (path: string, audit: AuditAction, role: string, extent: Partial<Extent> = {}) =>
   post(path, { right: "analytics.sync", needs: ["amazon"], audit }, (context) => {
-    const asked = extent ?? context.body(range);
+    const asked = { ...extent, days: extent.days ?? context.body(range).days };
     sendToAmazon(context.workspace, role);
     context.note({ target: "Amazon Seller Account", details: { days: asked.days } });
     return sync(context, asked, { key: `${path} ${asked.days}` });
   });
 
 export const syncRoutes = [
-  syncRoute("/business/sync", "finance.sync", FINANCE, { days: 30, withStock: true }),
-  syncRoute("/orders/sync", "order.sync", "Inventory and Order Tracking"),
+  syncRoute("/business/sync", "finance.sync", FINANCE, { days: 30, withOrders: true, withStock: true }),
+  syncRoute("/orders/sync", "order.sync", "Inventory and Order Tracking", { withOrders: true }),
   syncRoute("/finance/transactions/sync", "finance.sync", FINANCE),
   syncRoute("/finance/settlements/sync-reports", "finance.sync", FINANCE, { days: 90 }),
 ];

@@ -1,51 +1,25 @@
 import { z } from "zod";
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
 import { accountOf } from "#service/account/account.ts";
-import { type Day, dayAt, dayText, endOf, parseDay } from "#service/account/days.ts";
+import { type Day, dayAt, dayText, endOf } from "#service/account/days.ts";
 import { money, percent } from "#service/account/money.ts";
 import type { Sku } from "#service/account/sku.ts";
 import { addUp, figuresOf, type Sums } from "#service/account/sums.ts";
+import { periodFields, spanOf } from "#service/areas/business/periods.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { sorted } from "#service/kernel/lists.ts";
-import { refuse } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { type Listing, listingsOf, stockStatusOf } from "./listings.ts";
 import { decisionRecord, decisionsOf, priceHistoryOf, wasApplied } from "./pricing/log.ts";
 import { isObserved, lowestOn } from "./pricing/market.ts";
 
-const MOST_DAYS = 1100;
+const LONGEST = { days: 1099, words: "three years" };
 const MOST_PRODUCTS = 100;
 
-const analyticsQuery = z.object({
-  period: z.enum(["today", "7d", "30d", "90d", "mtd", "qtd", "ytd", "last_year", "custom"]).default("30d"),
-  start: z.iso.date().optional(),
-  end: z.iso.date().optional(),
+const analyticsQuery = periodFields.extend({
   channel: z.enum(["amazon", "walmart"]).optional(),
   marketplace_id: z.string().optional(),
 });
-
-function daysOf({ period, start = "", end = "" }: z.output<typeof analyticsQuery>, today: Day): [Day, Day] {
-  const date = new Date(dayText(today));
-  const [year, month] = [date.getUTCFullYear(), date.getUTCMonth()];
-  const firstOf = (year: number, month: number) => parseDay(iso(Date.UTC(year, month)));
-  if (period === "last_year") return [firstOf(year - 1, 0), firstOf(year, 0) - 1];
-  if (period === "custom") {
-    const [from, to] = [parseDay(start), parseDay(end)];
-    if (!(from <= to && to - from < MOST_DAYS))
-      refuse(422, "Choose a start and an end, up to three years apart.");
-    return [from, to];
-  }
-  const from = {
-    today,
-    "7d": today - 6,
-    "30d": today - 29,
-    "90d": today - 89,
-    mtd: firstOf(year, month),
-    qtd: firstOf(year, month - (month % 3)),
-    ytd: firstOf(year, 0),
-  };
-  return [from[period], today];
-}
 
 const noActivity = () => ({ decisions: 0, updates: 0, changePct: 0, observed: 0, held: 0 });
 type Activity = ReturnType<typeof noActivity>;
@@ -95,7 +69,7 @@ function resultsOf(sums: Sums, { updates, observed, held }: Activity) {
 export function analyticsOf({ workspace, query, now }: Context): RepricerAnalytics {
   const asked = query(analyticsQuery);
   const account = accountOf(workspace);
-  const [from, to] = daysOf(asked, account.today);
+  const { from, to } = spanOf(asked, account.today, "query", LONGEST);
   const listings = listingsOf(workspace).filter(
     ({ settings, marketplaceId }) =>
       (asked.channel ?? settings.channel) === settings.channel &&

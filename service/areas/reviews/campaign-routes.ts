@@ -1,12 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { ReviewCampaign, ReviewCampaignPreview } from "#core/api/records/reviews.ts";
+import { ordersSyncedAt } from "#service/areas/business/syncs.ts";
 import { need } from "#service/kernel/access.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
 import { campaignFields, rulesOf } from "./campaign-rules.ts";
-import { ordersSyncedAt, storedOrders, windowOf } from "./orders.ts";
+import { storedOrders, windowOf } from "./orders.ts";
 import { countsOf } from "./requests.ts";
 import { type Campaign, isFree, type Reviews, reviewsOf, schedule, turnOff } from "./reviews.ts";
 

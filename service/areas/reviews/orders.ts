@@ -3,8 +3,7 @@ import type { ReviewOrder, ReviewWindowState } from "#core/api/records/reviews.t
 import { accountOf } from "#service/account/account.ts";
 import { dayAt } from "#service/account/days.ts";
 import type { Order } from "#service/account/orders.ts";
-import { hasAmazon } from "#service/kernel/access.ts";
-import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
+import { DAY } from "#service/kernel/clock.ts";
 import { derivedOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
@@ -37,7 +36,3 @@ export function windowOf(orderedAt: number, now: number): ReviewOrder["window"] 
   else if (age <= WINDOW.lastChance) status = "maybe_open";
   return { status, age_days: age };
 }
-
-/** Orders come in by themselves, on the hour. */
-export const ordersSyncedAt = (workspace: Workspace) =>
-  hasAmazon(workspace) ? iso(Math.floor(workspace.clock.now() / HOUR) * HOUR) : null;

@@ -7,6 +7,7 @@ import type {
 } from "#core/api/records/reviews.ts";
 import { accountOf } from "#service/account/account.ts";
 import type { Order } from "#service/account/orders.ts";
+import { ordersSyncedAt } from "#service/areas/business/syncs.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { flag, moment } from "#service/kernel/fields.ts";
 import { offsetPage, offsetQuery, searched } from "#service/kernel/lists.ts";
@@ -14,7 +15,7 @@ import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
 import { amazonOutcome } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { ordersSyncedAt, productsOf, storedOrders, windowOf } from "./orders.ts";
+import { productsOf, storedOrders, windowOf } from "./orders.ts";
 import { countsOf, endAs, hadArrived, hasGoneOut, isOffered, type Request } from "./requests.ts";
 import { holdIfBlocked, type Reviews, reviewsOf } from "./reviews.ts";
 

@@ -1,13 +1,14 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { ReviewBlock, ReviewBlockResult, ReviewOverview } from "#core/api/records/reviews.ts";
+import { ordersSyncedAt } from "#service/areas/business/syncs.ts";
 import { hasAmazon, may } from "#service/kernel/access.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { del, get, post } from "#service/kernel/route.ts";
 import { campaignRoutes } from "./campaign-routes.ts";
 import { CAMPAIGN_OPTIONS } from "./campaign-rules.ts";
-import { ordersSyncedAt, storedOrders } from "./orders.ts";
+import { storedOrders } from "./orders.ts";
 import { requestRoutes } from "./request-routes.ts";
 import { countsOf, hasGoneOut } from "./requests.ts";
 import { holdIfBlocked, reviewsOf } from "./reviews.ts";

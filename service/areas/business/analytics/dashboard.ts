@@ -71,7 +71,9 @@ export function dashboardOf(question: Question): ProfitDashboard {
     notes: [
       "An amount counts on the day Amazon posted it, so a refund can fall in a later period than its sale.",
       ...(unposted.from <= unposted.to
-        ? [`Nothing is posted yet for ${rangeText(unposted)}, so totals and their changes will still move.`]
+        ? [
+            `Nothing is posted yet for ${rangeText(unposted)}, so totals will still move, and a comparison sets fewer days against a whole period.`,
+          ]
         : []),
       ...(now.withoutCost > 0 ? [missingCostsText(now)] : []),
     ],

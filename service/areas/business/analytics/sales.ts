@@ -20,10 +20,10 @@ function moversOf({ account, span, metric }: Question, comparison: Span, limit: 
   const valuesIn = (days: Span) =>
     new Map(bySku(account, days).map(({ sku, figures }) => [sku, METRICS[metric](figures)]));
   const [now, before] = [valuesIn(span), valuesIn(comparison)];
-  const valueOf = (values: typeof now, sku: Sku) => (values.has(sku) ? (values.get(sku) ?? null) : 0);
+  const pick = (values: typeof now, sku: Sku) => (values.has(sku) ? (values.get(sku) ?? null) : 0);
   const skus = [...new Set([...now.keys(), ...before.keys()])];
   const known = skus.flatMap((sku) => {
-    const [current, previous] = [valueOf(now, sku), valueOf(before, sku)];
+    const [current, previous] = [pick(now, sku), pick(before, sku)];
     return current === null || previous === null
       ? []
       : { sku, current, previous, change: current - previous };

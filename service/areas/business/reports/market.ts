@@ -1,14 +1,24 @@
 /** Reports on what the workspace has observed. They ask Amazon nothing. */
-import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { observationsOf } from "#service/areas/research/observations.ts";
-import { opportunityOf } from "#service/areas/research/opportunity.ts";
-import { workspaceSettingsOf } from "#service/areas/sourcing/criteria.ts";
+import {
+  groupFigures,
+  observedProductRow,
+  observedProducts,
+  type ObservedProduct as Seen,
+} from "#service/areas/research/observed-groups.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
 import { capitalize, countOf } from "#ui/format.ts";
-import { type Column, metricsSection, notesSection, type ReportBody, tableSection } from "./sections.ts";
+import {
+  type Column,
+  type MetricRow,
+  metricsSection,
+  notesSection,
+  type ReportBody,
+  tableSection,
+} from "./sections.ts";
 
 const OBSERVED = {
   source: "Your workspace's observations",
@@ -19,87 +29,56 @@ const SCORE_NOTE =
   "Opportunity scores run from 0 to 100 and leave profitability out: no buy cost is known here.";
 const HISTORY_DAYS = 180;
 
-/** The products that were observed, each as it was seen last. */
-function lastSeen(workspace: Workspace, asins: readonly string[]) {
-  const observations = observationsOf(workspace);
-  const eligibilities = eligibilityOf(workspace);
-  const criteria = workspaceSettingsOf(workspace);
-  return asins.flatMap((asin) => {
-    const latest = observations.latest(asin);
-    if (!latest) return [];
-    const seen = observations.seen(latest);
-    const eligibility = eligibilities.status(asin);
-    const judged = { ...seen, criteria, eligibility, roi: null };
-    return {
-      ...seen,
-      eligibility,
-      score: opportunityOf(workspace.world, judged, workspace.clock.now()).score,
-    };
-  });
-}
-
-type Seen = ReturnType<typeof lastSeen>[number];
+const lastSeen = (workspace: Workspace, asins: readonly string[]) =>
+  observedProducts(
+    workspace,
+    asins.flatMap((asin) => workspace.world.product(asin) ?? []),
+  );
 
 const observedWhere = (workspace: Workspace, matches: (product: Product) => boolean) =>
-  lastSeen(
-    workspace,
-    observationsOf(workspace)
-      .products()
-      .flatMap((product) => (matches(product) ? product.asin : [])),
-  );
+  observedProducts(workspace, observationsOf(workspace).products().filter(matches));
+
+const scoreOf = (group: readonly Seen[]) => groupFigures(group).score.score;
 
 const ASIN: Column<Pick<Seen, "product">> = ["ASIN", "text", ({ product }) => product.asin];
 const TITLE: Column<Pick<Seen, "product">> = ["Product", "text", ({ product }) => product.title];
-const MARKET: Column<Pick<Seen, "market">>[] = [
-  ["Featured Offer", "usd", ({ market }) => market.price, "None"],
-  ["Offers", "count", ({ market }) => market.offerCount],
-  ["Sales rank", "count", ({ market }) => market.rank, "No rank"],
+const MARKET: Column<Pick<Seen, "price" | "offers" | "rank">>[] = [
+  ["Featured Offer", "usd", ({ price }) => price, "None"],
+  ["Offers", "count", ({ offers }) => offers?.length ?? null],
+  ["Sales rank", "count", ({ rank }) => rank, "No rank"],
 ];
-const AMAZON: Column<Seen> = ["Amazon sells it", "bool", ({ market }) => market.amazonPrice !== null];
-const SCORE: Column<Seen> = ["Opportunity", "count", ({ score }) => score];
+const AMAZON: Column<Seen> = ["Amazon sells it", "bool", (seen) => observedProductRow(seen).amazon_present];
+const SCORE: Column<Seen> = ["Opportunity", "count", (seen) => scoreOf([seen])];
 const WHEN: Column<Pick<Seen, "at">> = ["Observed", "datetime", ({ at }) => iso(at)];
 
-type Priced = readonly Pick<Seen, "market">[];
-
-const pricesOf = (seen: Priced) => seen.flatMap(({ market }) => market.price ?? []).sort((a, b) => a - b);
-const mean = (values: readonly number[]) =>
-  values.length
-    ? Math.round((100 * values.reduce((sum, value) => sum + value, 0)) / values.length) / 100
-    : null;
-
-const SPREAD: Column<Priced>[] = [
-  ["Lowest price", "usd", (seen) => pricesOf(seen)[0] ?? null],
-  ["Average price", "usd", (seen) => mean(pricesOf(seen))],
-  ["Highest price", "usd", (seen) => pricesOf(seen).at(-1) ?? null],
+const SPREAD: Column<readonly Seen[]>[] = [
+  ["Lowest price", "usd", (group) => groupFigures(group).figures.min_price],
+  ["Average price", "usd", (group) => groupFigures(group).figures.avg_price],
+  ["Highest price", "usd", (group) => groupFigures(group).figures.max_price],
 ];
 
-const summaryOf = (seen: readonly Seen[]) =>
-  metricsSection(
+function summaryOf(seen: readonly Seen[]) {
+  const { figures, score } = groupFigures(seen);
+  return metricsSection(
     "Summary",
     [
       ["Products observed", "count", seen.length],
-      ["Average opportunity score", "number", mean(seen.flatMap(({ score }) => score ?? []))],
-      ["Average number of offers", "number", mean(seen.map(({ market }) => market.offerCount))],
-      [
-        "Products Amazon sells itself",
-        "count",
-        seen.filter(({ market }) => market.amazonPrice !== null).length,
-      ],
-      ...SPREAD.map(([label, type, of]): [string, typeof type, ReturnType<typeof of>] => [
-        label,
-        type,
-        of(seen),
-      ]),
+      ["Opportunity score", "count", score.score],
+      ["Average number of offers", "number", figures.avg_offers],
+      ["Products Amazon sells itself", "pct", figures.amazon_pct],
+      ["Median sales rank", "count", figures.median_bsr],
+      ...SPREAD.map(([label, type, of]): MetricRow => [label, type, of(seen)]),
     ],
     OBSERVED,
   );
+}
 
 const largestFirst = <Key, Item>(groups: Map<Key, Item[]>) =>
   sorted([...groups.values()], (group) => group.length, "desc");
 
 export function brandReport(workspace: Workspace, brand: string): ReportBody {
   const seen = observedWhere(workspace, (product) => product.brand === brand);
-  const offers = seen.flatMap(({ offers }) => offers);
+  const offers = seen.flatMap(({ offers }) => offers ?? []);
   return {
     title: `Brand research: ${brand}`,
     subtitle: `${countOf(seen.length, "product")} observed`,
@@ -107,7 +86,7 @@ export function brandReport(workspace: Workspace, brand: string): ReportBody {
       summaryOf(seen),
       tableSection(
         "Products",
-        sorted(seen, ({ score }) => score, "desc"),
+        sorted(seen, (it) => scoreOf([it]), "desc"),
         [ASIN, TITLE, ...MARKET, AMAZON, SCORE, WHEN],
         OBSERVED,
       ),
@@ -141,7 +120,7 @@ export function categoryReport(workspace: Workspace, category?: string, subcateg
         [heading, "text", ([first]) => nameOf(first!.product)],
         ["Products", "count", (group) => group.length],
         ...SPREAD,
-        ["Average offers", "number", (group) => mean(group.map(({ market }) => market.offerCount))],
+        ["Average offers", "number", (group) => groupFigures(group).figures.avg_offers],
       ],
       { ...OBSERVED, most: 100, ordering: "most products first" },
     );
@@ -183,12 +162,20 @@ export const competitionReport = onAsins(
     tableSection(
       "Products",
       seen,
-      [ASIN, TITLE, ...MARKET, ["FBA offers", "count", ({ market }) => market.fbaCount], AMAZON, SCORE, WHEN],
+      [
+        ASIN,
+        TITLE,
+        ...MARKET,
+        ["FBA offers", "count", (it) => observedProductRow(it).fba_offers],
+        AMAZON,
+        SCORE,
+        WHEN,
+      ],
       OBSERVED,
     ),
     tableSection(
       "Offers",
-      seen.flatMap(({ product, offers }) => offers.map((offer) => ({ product, ...offer }))),
+      seen.flatMap(({ product, offers }) => (offers ?? []).map((offer) => ({ product, ...offer }))),
       [
         ASIN,
         ["Seller", "text", ({ seller }) => seller.name ?? seller.id],
@@ -208,8 +195,20 @@ export const priceHistoryReport = onAsins(
     const observations = observationsOf(workspace);
     const since = workspace.clock.now() - HISTORY_DAYS * DAY;
     const histories = seen
-      .map(({ product }) =>
-        observations.of(product.asin).flatMap((it) => (it.at >= since ? observations.seen(it) : [])),
+      .map((latest) =>
+        observations
+          .of(latest.product.asin)
+          .filter(({ at }) => at >= since)
+          .map((observation): Seen => {
+            const { at, market, offers } = observations.seen(observation);
+            // A product that Amazon tells no offers of has had none to see.
+            return {
+              ...latest,
+              at,
+              rank: market.rank,
+              ...(latest.offers && { price: market.price, offers }),
+            };
+          }),
       )
       .filter((history) => history.length > 0);
     return [
@@ -245,7 +244,7 @@ export const comparisonReport = onAsins(
         ...MARKET,
         AMAZON,
         ["Weight (lb)", "number", ({ product }) => product.weight],
-        ["Eligibility", "text", ({ eligibility }) => capitalize(eligibility)],
+        ["Eligibility", "text", ({ eligibility }) => eligibility && capitalize(eligibility)],
         SCORE,
         WHEN,
       ],

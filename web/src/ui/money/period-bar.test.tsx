@@ -35,7 +35,7 @@ function renderBar(layout: "sleek" | "aura", range: ProfitPeriod, props: Props =
   return onRange;
 }
 
-const choose = (name: string) => fireEvent.mouseDown(screen.getByRole("radio", { name }), { button: 0 });
+const choose = (name: string) => fireEvent.click(screen.getByRole("radio", { name }), { button: 0 });
 
 test("a preset drops the dates of a custom period", () => {
   const onRange = renderBar("sleek", custom("2024-03-01", "2024-03-15"));

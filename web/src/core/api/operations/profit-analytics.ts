@@ -28,20 +28,22 @@ export interface BreakdownOptions {
 const profitPeriodParams = ({ preset, start, end }: Period): Period =>
   preset === "custom" ? { preset, start, end } : { preset };
 
-const read = <Answer extends object>(view: string, period: Period, more: object) =>
-  apiClient.get<Answer>(`/analytics/profit/${view}`, { query: { ...profitPeriodParams(period), ...more } });
+const asking = (period: Period, more: object) => ({ query: { ...profitPeriodParams(period), ...more } });
 
 export const profitAnalyticsApi = {
   dashboard: (period: Period, compare: string, granularity?: string) =>
-    read<ProfitDashboard>("dashboard", period, { compare, granularity }),
+    apiClient.get<ProfitDashboard>("/analytics/profit/dashboard", asking(period, { compare, granularity })),
   trend: (period: Period, granularity: string, compare = "none") =>
-    read<ProfitTrend>("trend", period, { granularity, compare }),
+    apiClient.get<ProfitTrend>("/analytics/profit/trend", asking(period, { granularity, compare })),
   breakdown: (period: Period, dimension: BreakdownDimension, options: BreakdownOptions = {}) =>
-    read<ProfitBreakdown>("breakdown", period, { dimension, ...options }),
+    apiClient.get<ProfitBreakdown>("/analytics/profit/breakdown", asking(period, { dimension, ...options })),
   compare: (period: Period, dimension: BreakdownDimension, keys: readonly string[], granularity?: string) =>
-    read<ProfitComparison>("compare", period, { dimension, keys, granularity }),
+    apiClient.get<ProfitComparison>(
+      "/analytics/profit/compare",
+      asking(period, { dimension, keys, granularity }),
+    ),
   sales: (period: Period, compare: string, metric: MoverMetric, limit = 10) =>
-    read<ProfitSales>("sales", period, { compare, metric, limit }),
+    apiClient.get<ProfitSales>("/analytics/profit/sales", asking(period, { compare, metric, limit })),
   exportCsv: (table: ProfitTable, period: Period, options: object = {}) =>
     apiClient.blob("/analytics/profit/export.csv", {
       query: { table, ...profitPeriodParams(period), ...options },

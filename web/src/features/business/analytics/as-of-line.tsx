@@ -22,16 +22,19 @@ const WORDS = byLayout(
   },
 );
 
-/** One of the small facts that follow another. */
+/** One of the small facts that follow another. At the start of a line its dot is out of sight. */
 export const NextFact = ({ children }: { children: ReactNode }) =>
   children && (
-    <span className="inline-flex items-center gap-x-2">
-      <span aria-hidden="true">·</span>
+    <span className="relative inline-flex">
+      <span aria-hidden="true" className="absolute right-full w-4 text-center">
+        ·
+      </span>
       {children}
     </span>
   );
 
-export const FACTS_LINE = "flex flex-wrap items-center gap-x-2 gap-y-1 text-ink-3 text-label";
+export const FACTS_LINE =
+  "flex flex-wrap items-center gap-x-4 gap-y-0.5 overflow-x-clip text-ink-3 text-label";
 
 /** Where the figures come from, and how far they reach. */
 export function ProfitAsOfLine({ answer: { provenance, period } }: { answer: ProfitAnswer }) {

@@ -4,8 +4,8 @@ import type {
   ProfitFigures,
 } from "#core/api/records/profit-analytics.ts";
 import { toNumberOrNull } from "#ui/format.ts";
+import { type RowSort, ranked } from "../../parts/row-order.ts";
 import type { FigureKind } from "../profit-format.ts";
-import { type RowSort, ranked } from "../row-order.ts";
 
 export interface Dimension {
   value: BreakdownDimension;

@@ -31,7 +31,7 @@ export function compareChartRows(
   series: CompareSeries,
   countsPartial: boolean,
 ) {
-  function valueOf(point: ProfitTrendPoint) {
+  function pick(point: ProfitTrendPoint) {
     if (series !== "profit") return point[series];
     if (countsPartial) return point.net_profit ?? point.net_profit_partial;
     return point.cogs_complete ? point.net_profit : null;
@@ -39,7 +39,7 @@ export function compareChartRows(
   return (items[0]?.points ?? []).map(({ label }, at) => ({
     label,
     ...Object.fromEntries(
-      items.map(({ points }, i) => [`s${i}`, points[at] ? toNumberOrNull(valueOf(points[at])) : null]),
+      items.map(({ points }, i) => [`s${i}`, points[at] ? toNumberOrNull(pick(points[at])) : null]),
     ),
   }));
 }

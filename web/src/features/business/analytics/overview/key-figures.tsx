@@ -17,7 +17,7 @@ const STATEMENT_KPI_KEYS = [
   "ad_spend",
 ];
 
-const MAIN_GRID = "grid grid-cols-2 gap-x-6 gap-y-5 @2xl:grid-cols-[1.55fr_1.3fr_1fr_1fr] @5xl:gap-x-10";
+const MAIN_GRID = "grid grid-cols-2 gap-x-6 gap-y-5 @xl:grid-cols-[1.55fr_1.3fr_1fr_1fr] @5xl:gap-x-10";
 
 export function ProfitKeyFigures({ answer }: { answer?: ProfitDashboard }) {
   if (!answer) {
@@ -47,7 +47,7 @@ export function ProfitKeyFigures({ answer }: { answer?: ProfitDashboard }) {
       {more.length > 0 && (
         <section
           aria-label="More figures"
-          className="mt-5 grid grid-cols-2 gap-x-6 gap-y-4 border-rule border-t pt-4 @md:grid-cols-3 @2xl:grid-cols-5"
+          className="mt-5 grid grid-cols-2 gap-x-6 gap-y-4 border-rule border-t pt-4 @md:grid-cols-3 @xl:grid-cols-5"
         >
           {more.map((kpi) => (
             <ProfitKpiTile key={kpi.key} kpi={kpi} compact {...tile} />

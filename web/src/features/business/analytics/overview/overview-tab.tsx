@@ -29,7 +29,7 @@ export function ProfitOverviewTab(choice: ProfitChoice) {
       {answer && <ProfitAsOfLine answer={answer} />}
       {BAND.spansPage && band}
       <div className="grid items-start gap-4 @5xl:grid-cols-[minmax(0,1fr)_22.5rem]">
-        <div className="grid gap-4">
+        <div className="grid gap-4 @5xl:sleek:sticky @5xl:sleek:top-[calc(var(--app-header-h)+var(--bar-room,0px)+1rem)]">
           {!BAND.spansPage && band}
           <RevenueProfitTrend {...choice} />
         </div>

@@ -6,6 +6,7 @@ import { UnknownValue } from "#ui/explain.tsx";
 import { formatCurrency, formatInteger } from "#ui/format.ts";
 import { METRIC_DEFINITIONS, moneySourceLabel } from "#ui/money/money.ts";
 import { ArrowLink } from "../../parts/arrow-link.tsx";
+import { FACTS_LINE, NextFact } from "../as-of-line.tsx";
 
 export function StockStrip({ days: { start, end } }: { days: LabelledDays }) {
   const period = { period: "custom", start, end };
@@ -27,12 +28,12 @@ export function StockStrip({ days: { start, end } }: { days: LabelledDays }) {
     >
       <div className="text-ink-3 text-label">
         <p title={definition}>{label}</p>
-        <p className="flex flex-wrap items-baseline gap-x-1">
+        <p className={FACTS_LINE}>
           <span title={stock.note ?? undefined} className="font-semibold text-copy text-ink">
             {amount ?? <UnknownValue why={stock.note} />}
           </span>
-          {inStock && <span> · {formatInteger(inStock.value) ?? "Unknown"} SKUs in stock</span>}
-          {low && <span> · {formatInteger(low.value) ?? "Unknown"} low</span>}
+          {inStock && <NextFact>{formatInteger(inStock.value) ?? "Unknown"} SKUs in stock</NextFact>}
+          {low && <NextFact>{formatInteger(low.value) ?? "Unknown"} low</NextFact>}
         </p>
       </div>
       <ArrowLink href="/inventory">Open Inventory</ArrowLink>

@@ -125,9 +125,9 @@ export interface StatementLine extends Pick<LineDefinition, "id" | "label" | "ki
 
 export function buildStatementLines(totals: ProfitFigures, before: ProfitFigures | null): StatementLine[] {
   const revenue = cents(totals.revenue);
-  return STATEMENT_LINES.flatMap(({ value: valueOf, remark, optional, ...line }) => {
-    const value = valueOf(totals);
-    const previous = before ? valueOf(before) : null;
+  return STATEMENT_LINES.flatMap(({ value: pick, remark, optional, ...line }) => {
+    const value = pick(totals);
+    const previous = before ? pick(before) : null;
     if (optional && !value && !previous) return [];
     return {
       ...line,

@@ -16,10 +16,10 @@ import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import { formatCurrency, formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { LoadingBlock } from "#ui/loading.tsx";
 import { formatDayRange } from "#ui/money/money.ts";
-import { formatCompactMoney } from "#ui/money/money-currency.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { NotEnoughData } from "#ui/states.tsx";
 import { Answered } from "../../parts/answered.tsx";
+import { MoneyAxis } from "../../parts/money-axis.tsx";
 import { isAfterLatestPostedDay, latestPostedDay } from "../provenance.ts";
 import { BucketChart } from "../trend/trend-parts.tsx";
 
@@ -102,10 +102,10 @@ function DailyActivityCharts({ trend }: { trend: ProfitTrend }) {
         }
       >
         <BucketChart points={rows} height={220}>
-          <YAxis
-            {...CHART_AXIS_PROPS}
+          <MoneyAxis
             width={48}
-            tickFormatter={(value) => formatCompactMoney(value, currency)}
+            currency={currency}
+            values={rows.flatMap((row) => [row.revenue ?? null, row.fees ?? null])}
           />
           <Tooltip
             {...tip}

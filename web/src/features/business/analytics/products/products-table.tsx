@@ -11,8 +11,8 @@ import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { ArrowLink } from "../../parts/arrow-link.tsx";
 import { dotted, ProductLine } from "../../parts/product-line.tsx";
+import { matching, nextSort, type RowSort, ranked } from "../../parts/row-order.ts";
 import { formatFigure, isBelowZero } from "../profit-format.ts";
-import { matching, nextSort, type RowSort, ranked } from "../row-order.ts";
 import { PRODUCT_PROFIT_COLUMNS, type ProductColumn } from "./product-columns.ts";
 
 const skuOf = (row: BusinessProduct) => row.seller_sku;

@@ -10,13 +10,13 @@ import {
   chartLineProps,
 } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
-import { formatCompactMoney } from "#ui/money/money-currency.tsx";
 import { SegmentSwitch } from "#ui/segment-switch.tsx";
+import { MoneyAxis } from "../../parts/money-axis.tsx";
 import { formatFigure } from "../profit-format.ts";
 import type { ProfitChoice } from "../profit-tabs.ts";
 import { useProfitTrend } from "../use-profit-queries.ts";
 import { TrendPanel, TrendPlot } from "./trend-parts.tsx";
-import { percentTick, readoutOf, type TrendChartPoint } from "./trend-points.ts";
+import { amountsOf, percentTick, readoutOf, type TrendChartPoint } from "./trend-points.ts";
 
 const { ink, ink3, positive, caution, axis, ring } = CHART_COLORS;
 const MARGIN_COLOR = "var(--ink-2)";
@@ -100,7 +100,11 @@ export function AuraTrend({ range, step, compare }: ProfitChoice) {
                   />
                 }
               />
-              {isMoney ? <MoneySeries currency={currency} {...shown} /> : <UnitSeries {...shown} />}
+              {isMoney ? (
+                <MoneySeries amounts={points.flatMap(amountsOf)} currency={currency} {...shown} />
+              ) : (
+                <UnitSeries {...shown} />
+              )}
             </TrendPlot>
             <ul className="grid gap-1 text-ink-3 text-label empty:hidden">
               {shown.isCostMissing && (
@@ -128,9 +132,14 @@ const line = (color: string, strokeDasharray?: string) => ({
   ...(strokeDasharray && { activeDot: false }),
 });
 
-const MoneySeries = ({ currency, isComparing, isCostMissing }: Shown & { currency?: string }) => (
+const MoneySeries = ({
+  amounts,
+  currency,
+  isComparing,
+  isCostMissing,
+}: Shown & { amounts: (number | null)[]; currency?: string }) => (
   <>
-    <YAxis {...CHART_AXIS_PROPS} width={56} tickFormatter={(value) => formatCompactMoney(value, currency)} />
+    <MoneyAxis width={56} currency={currency} values={amounts} />
     <YAxis
       {...CHART_AXIS_PROPS}
       yAxisId="percent"

@@ -15,13 +15,13 @@ import {
 } from "#ui/chart/chart-style.tsx";
 import { ChartTip, TipBody } from "#ui/chart/chart-tip.tsx";
 import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
-import { formatCompactMoney } from "#ui/money/money-currency.tsx";
 import { CHART_STEPS, type ChartStep } from "#ui/money/profit-period.ts";
 import { SegmentSwitch } from "#ui/segment-switch.tsx";
+import { MoneyAxis } from "../../parts/money-axis.tsx";
 import type { ProfitChoice } from "../profit-tabs.ts";
 import { useProfitTrend } from "../use-profit-queries.ts";
 import { BucketChart, TrendPanel, TrendPlot } from "./trend-parts.tsx";
-import { costedOnlyMark, percentTick, readoutOf, type TrendChartPoint } from "./trend-points.ts";
+import { amountsOf, costedOnlyMark, percentTick, readoutOf, type TrendChartPoint } from "./trend-points.ts";
 
 const { ink, ink2, ink3, ink4, positive, caution, ring, bar } = CHART_COLORS;
 
@@ -92,11 +92,7 @@ function MoneyChart({ points, step, currency, isComparing }: MoneyChartProps) {
         marker={CHART_CURSOR_PROPS}
       >
         {profitLine.defs}
-        <YAxis
-          {...CHART_AXIS_PROPS}
-          width={52}
-          tickFormatter={(value) => formatCompactMoney(value, currency)}
-        />
+        <MoneyAxis width={52} currency={currency} values={points.flatMap(amountsOf)} />
         <ReferenceLine y={0} stroke={ink4} />
         <Tooltip
           cursor={CHART_CURSOR_PROPS}

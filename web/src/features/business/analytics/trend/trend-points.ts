@@ -49,4 +49,10 @@ export function readoutOf(name: string, point: TrendChartPoint, currency?: strin
   ].join(", ");
 }
 
+export const amountsOf = ({ revenue, prevRevenue, profitAll }: TrendChartPoint) => [
+  revenue,
+  prevRevenue,
+  profitAll,
+];
+
 export const percentTick = (value: number) => `${Math.round(value)}%`;

@@ -18,12 +18,12 @@ export const nextSort = <Key extends string>(
 /** What is unknown is never ranked: it follows in both orders. Equal rows stay as they came. */
 export function ranked<Row>(
   rows: readonly Row[],
-  valueOf: (row: Row) => string | number | null,
+  pick: (row: Row) => string | number | null,
   order: Order,
 ): Row[] {
   const sign = order === "asc" ? 1 : -1;
   return rows
-    .map((row) => ({ row, value: valueOf(row) }))
+    .map((row) => ({ row, value: pick(row) }))
     .sort(({ value: a }, { value: b }) => {
       if (a === null || b === null) return Number(a === null) - Number(b === null);
       return sign * (typeof a === "string" ? a.localeCompare(String(b)) : a - Number(b));

@@ -1,0 +1,158 @@
+import { parse } from "csv-parse/sync";
+import { expect, test } from "vitest";
+import type {
+  BusinessAnalytics,
+  BusinessOverview,
+  ProfitAndLoss,
+  Report,
+} from "#core/api/records/business.ts";
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type {
+  ProfitBreakdown,
+  ProfitDashboard,
+  ProfitSales,
+  ProfitTrend,
+} from "#core/api/records/profit-analytics.ts";
+import { REPORT_TYPE_FIELDS } from "#features/business/report-definition.ts";
+import { accountOf } from "#service/account/account.ts";
+import { dayText, FIRST_DAY, parseDay } from "#service/account/days.ts";
+import { observationsOf } from "#service/areas/research/observations.ts";
+import { MINUTE } from "#service/kernel/clock.ts";
+import { testService } from "#service/testing.ts";
+import { bucketsOf, comparedSpan, type Preset, spanOf } from "./periods.ts";
+
+const { ask, call, control, workspace } = testService();
+
+const cents = (...amounts: unknown[]) =>
+  amounts.reduce((sum: number, it) => sum + Math.round(Number(it) * 100), 0);
+const profit = <Answer>(view: string, query: string) => ask<Answer>(`GET /analytics/profit/${view}?${query}`);
+const recordsOf = (text: string) => parse<Record<string, string>>(text, { bom: true, columns: true });
+
+const DAYS = "start=2025-07-01&end=2025-09-30";
+const QUARTER = `preset=custom&${DAYS}`;
+
+test("every view and every file of the same days comes to the same cent", async () => {
+  const { totals, kpis } = await profit<ProfitDashboard>("dashboard", QUARTER);
+  const expected = { revenue: cents(totals.revenue), profit: cents(totals.net_profit_partial) };
+  expect(totals).toMatchObject({ net_profit: null, cogs_complete: false });
+  expect(kpis.find(({ key }) => key === "net_profit")).toMatchObject({
+    value: totals.net_profit_partial,
+    status: "partial",
+  });
+  const sumOf = (rows: { revenue?: unknown; net_profit_partial?: unknown }[]) => ({
+    revenue: cents(...rows.map((row) => row.revenue)),
+    profit: cents(...rows.map((row) => row.net_profit_partial)),
+  });
+
+  for (const step of ["day", "week", "month"]) {
+    expect(sumOf((await profit<ProfitTrend>("trend", `${QUARTER}&granularity=${step}`)).points)).toEqual(
+      expected,
+    );
+  }
+  for (const dimension of ["sku", "asin", "category", "brand", "channel", "marketplace"]) {
+    expect(
+      sumOf((await profit<ProfitBreakdown>("breakdown", `${QUARTER}&dimension=${dimension}`)).rows),
+    ).toEqual(expected);
+  }
+  for (const table of ["trend", "breakdown"]) {
+    const rows = recordsOf(await profit<string>("export.csv", `table=${table}&${QUARTER}`));
+    const lines = ["revenue", "refunds", "fees", "advertising", "promotions", "reimbursements", "other"];
+    expect(sumOf(rows)).toEqual(expected);
+    expect(cents(...rows.flatMap((row) => [...lines.map((line) => row[line]), -row.cogs!]))).toBe(
+      expected.profit,
+    );
+  }
+
+  const pnl = await ask<ProfitAndLoss>(`GET /finance/pnl?${DAYS}`);
+  const { revenue, refunds, amazon_fees, advertising, promotions, reimbursements, other, cogs } = pnl;
+  expect(cents(revenue, refunds, amazon_fees, advertising, promotions, reimbursements, other, cogs)).toBe(
+    expected.profit,
+  );
+  expect(cents(pnl.accrual_profit)).toBe(expected.profit);
+  expect(cents(pnl.posted_net_movement, pnl.inventory_purchases)).toBe(cents(pnl.cash_flow));
+
+  const overview = await ask<BusinessOverview>(`GET /business/overview?period=custom&${DAYS}`);
+  expect(cents(overview.metrics.find(({ key }) => key === "net_profit")?.value)).toBe(expected.profit);
+  expect(cents(...Object.values(overview.fee_breakdown))).toBe(cents(amazon_fees));
+  const { series } = await ask<BusinessAnalytics>(`GET /business/analytics?period=custom&${DAYS}`);
+  expect(cents(...series.map((day) => day.profit_partial))).toBe(expected.profit);
+
+  const period = { period: "custom", start: "2025-07-01", end: "2025-09-30" };
+  const report = recordsOf(
+    await ask<string>("POST /reports/product_profitability/export?format=csv", period),
+  );
+  const columns = ["Revenue", "Refunds", "Amazon fees", "Ads and other", "Cost of goods"];
+  expect(cents(...report.flatMap((row) => columns.map((column) => row[column])))).toBe(expected.profit);
+});
+
+test("an answer is kept for two minutes, but not past a buy cost that completes the profit", async () => {
+  const dashboard = () => profit<ProfitDashboard>("dashboard", QUARTER);
+  await dashboard();
+  expect((await dashboard()).provenance.cached).toBe(true);
+  control.advance(3 * MINUTE);
+  expect((await dashboard()).provenance.cached).toBe(false);
+
+  const { missing_costs } = await profit<ProfitSales>("sales", QUARTER);
+  accountOf(workspace()).addLots(
+    missing_costs.map(({ sku }) => ({
+      sku,
+      day: FIRST_DAY,
+      units: 9999,
+      landed: 100,
+      extra: 0,
+      supplier: null,
+    })),
+  );
+  const { totals, provenance } = await dashboard();
+  expect([totals.net_profit, provenance.cached]).toEqual([totals.net_profit_partial, false]);
+});
+
+test("the overview counts stock as the inventory does", async () => {
+  const { metrics } = await ask<BusinessOverview>("GET /business/overview");
+  const value = Object.fromEntries(metrics.map((it) => [it.key, Number(it.value)]));
+  const { kpis, rows } = await ask<InventoryOverview>("GET /inventory/overview");
+  expect(value.active_listings! - value.in_stock!).toBe(kpis.out_of_stock);
+  expect(value.low_stock).toBe(
+    kpis.out_of_stock + rows.filter((row) => row.status === "low" && !row.hidden).length,
+  );
+  expect(value.inventory_value).toBe(Number(kpis.value_at_cost.value));
+});
+
+test.each<[Preset, "previous" | "last_year", string, string]>([
+  ["7d", "previous", "2024-02-23 2024-02-29", "2024-02-16 2024-02-22"],
+  ["mtd", "last_year", "2024-02-01 2024-02-29", "2023-02-01 2023-02-28"],
+  ["qtd", "previous", "2024-01-01 2024-02-29", "2023-11-02 2023-12-31"],
+  ["last_year", "last_year", "2023-01-01 2023-12-31", "2022-01-01 2022-12-31"],
+])("on a leap day, %s against %s", (period, compare, ...expected) => {
+  const span = spanOf({ period }, parseDay("2024-02-29"));
+  expect(
+    [span, comparedSpan(span, compare)].map(({ from, to }) => `${dayText(from)} ${dayText(to)}`),
+  ).toEqual(expected);
+});
+
+test.each([365, 366, 800])("no label comes twice in %i days", (days) => {
+  const from = parseDay("2025-01-01");
+  expect(new Set(bucketsOf({ from, to: from + days - 1 }, "day").map(({ label }) => label)).size).toBe(days);
+});
+
+test.each(Object.keys(REPORT_TYPE_FIELDS))("a viewer builds and exports the report %s", async (type) => {
+  const [product] = observationsOf(workspace()).products();
+  const options = { brand: product!.brand.toLowerCase(), asins: [product!.asin] };
+  const { sections } = await ask<Report>(`POST /reports/${type}`, options, { as: "viewer" });
+  expect(sections[0]!.rows!.length).toBeGreaterThan(0);
+  for (const { columns, rows = [] } of sections)
+    for (const row of rows) expect(row).toHaveLength(columns!.length);
+  const workbook = await ask<Blob>(`POST /reports/${type}/export?format=xlsx`, options, { as: "viewer" });
+  expect(await workbook.slice(0, 2).text()).toBe("PK");
+});
+
+test.each([
+  ["seller_performance", { period: "custom", start: "2023-01-01", end: "2025-01-01" }, "end"],
+  ["comparison", { asins: Array.from({ length: 51 }, (_, i) => `B0000000${10 + i}`) }, "asins"],
+  ["brand", { brand: "No Such Brand" }, "brand"],
+])("%s is refused at its field", async (type, options, field) => {
+  expect(await call(`POST /reports/${type}`, options)).toMatchObject({
+    status: 422,
+    body: { detail: [{ loc: ["body", field] }] },
+  });
+});

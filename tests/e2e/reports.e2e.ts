@@ -1,0 +1,36 @@
+import { expect, onTestFinished, test } from "vitest";
+import { WORKSPACES } from "#service/kernel/samples.ts";
+import { startService } from "#service/server.ts";
+import { launch } from "./launch.ts";
+
+test("a long report is on paper alone and in full, with nothing cut off", async () => {
+  const { origin, close } = await startService({ port: 0 });
+  const app = await launch({ service: origin });
+  onTestFinished(() => app.close().finally(close));
+  const { page } = app;
+  await page.getByRole("button", { name: "Continue in demo mode" }).click();
+  await page.locator("#main").waitFor();
+  await page.evaluate((id) => {
+    localStorage.setItem("zq.desktop.org.v1", id);
+    location.assign("/reports?type=seller_performance&period=custom&start=2025-01-01&end=2025-12-31");
+  }, WORKSPACES.live.id);
+  await page.getByRole("button", { name: "Generate report" }).click();
+  const days = page.getByRole("table", { name: "Daily trend" }).locator("tr[data-row-index]");
+  await days.first().waitFor();
+
+  await page.emulateMedia({ media: "print" });
+  await page.evaluate(() => dispatchEvent(new Event("beforeprint")));
+  expect(await days.count()).toBe(365);
+  const paper = await page.locator("#report-print").evaluate((report) => {
+    const { x, y } = report.getBoundingClientRect();
+    const around = [...document.querySelectorAll("*")].filter(
+      (it) => it.contains(report) || it.matches("#report-print div"),
+    );
+    return {
+      place: [x + scrollX, y + scrollY],
+      clipping: around.filter((it) => getComputedStyle(it).overflow !== "visible").length,
+      isAlone: document.body.innerText.trim() === (report as HTMLElement).innerText.trim(),
+    };
+  });
+  expect(paper).toEqual({ place: [0, 0], clipping: 0, isAlone: true });
+});

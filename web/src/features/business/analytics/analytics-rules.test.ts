@@ -1,0 +1,115 @@
+import { expect, test } from "vitest";
+import type { ProfitBreakdownRow, ProfitFigures, ProfitTrend } from "#core/api/records/profit-analytics.ts";
+import { allowedProductImageUrl, sortBreakdownRows } from "./breakdown/breakdown-rows.ts";
+import { bestCompareIndex } from "./breakdown/comparison.ts";
+import { placeSpark } from "./overview/sparkline.tsx";
+import { buildStatementLines } from "./overview/statement-lines.ts";
+import { reportPeriodOf } from "./profit-exports.ts";
+import { formatKpiDelta } from "./profit-format.ts";
+import { trendChartPoints } from "./trend/trend-points.ts";
+
+test.each([
+  ["money", "0", "±$0.00"],
+  ["money", -12.5, "−$12.50"],
+  ["pct", -1.24, "−1.2 pts"],
+  ["count", 1200, "+1,200"],
+  ["count", null, null],
+] as const)("a change of %s by %s reads %s", (unit, delta_abs, text) => {
+  expect(formatKpiDelta({ unit, delta_abs })).toBe(text);
+});
+
+test.each([
+  [{ preset: "mtd" }, undefined, null],
+  [
+    { preset: "mtd" },
+    { start: "2025-05-01", end: "2025-05-15" },
+    { period: "custom", start: "2025-05-01", end: "2025-05-15" },
+  ],
+  [{ preset: "30d", start: "2025-05-01" }, undefined, { period: "30d", start: null, end: null }],
+  [{ preset: "custom", start: "2025-05-02", end: "2025-05-01" }, undefined, null],
+] as const)("the report period of %o", (range, resolved, expected) => {
+  expect(reportPeriodOf(range, resolved)).toEqual(expected);
+});
+
+test.each([
+  ["desc", "ACBU"],
+  ["asc", "CABU"],
+] as const)("sorted %s, unknown and unattributed rows stay last", (order, expected) => {
+  const rows = [
+    { key: "U", kind: "unattributed", net_profit: "50" },
+    { key: "A", kind: "item", net_profit: "10" },
+    { key: "B", kind: "item", net_profit: null },
+    { key: "C", kind: "item", net_profit: -5 },
+  ] as ProfitBreakdownRow[];
+  expect(
+    sortBreakdownRows(rows, { key: "net_profit", order })
+      .map(({ key }) => key)
+      .join(""),
+  ).toBe(expected);
+});
+
+test.each([
+  [[100, 100, 5], { firstWinsTie: true }, 0],
+  [[100, 100, 5], { firstWinsTie: false }, null],
+  [[null, 3, null], { firstWinsTie: true }, null],
+  [[4, null, 0], { firstWinsTie: false, lowerIsBetter: true }, 2],
+])("the best of %o with %o", (values, rule, best) => {
+  expect(bestCompareIndex(values, rule)).toBe(best);
+});
+
+test.each([
+  ["https://m.media-amazon.com/a.jpg", true],
+  ["http://m.media-amazon.com/a.jpg", false],
+  ["https://m.media-amazon.com.example.org/a.jpg", false],
+  ["a.jpg", false],
+])("the picture at %s", (address, isAllowed) => {
+  expect(allowedProductImageUrl(address)).toBe(isAllowed ? address : null);
+});
+
+test("the statement counts in cents, and drops an optional line only when neither period has it", () => {
+  const figures = (more: object) =>
+    ({
+      revenue: "1000.00",
+      cogs: 300,
+      fees: { closing: -1.1, other: -2.2, unclassified: 0 },
+      ...more,
+    }) as ProfitFigures;
+  const lines = buildStatementLines(
+    figures({ promotions: 0, other: 0.004, cogs_complete: false, missing_cost_units: 1 }),
+    figures({ promotions: "-12.00", fees: { closing: -1 } }),
+  );
+  const byId = Object.fromEntries(lines.map((line) => [line.id, line]));
+  expect(byId).toMatchObject({
+    promotions: { value: "0.00", change: "12.00" },
+    fees_other: { value: "-3.30", change: null },
+    ad_spend: { value: null, share: null },
+    cogs: { value: "-300.00", share: 30, partial: true, note: expect.stringMatching(/^1 sold unit has/) },
+  });
+  expect(byId.other).toBeUndefined();
+});
+
+test("buckets after the latest posted day, in the marketplace's calendar, are gaps", () => {
+  const point = (day: string) => ({
+    bucket_start: day,
+    bucket_end: day,
+    revenue: "5",
+    net_profit: null,
+    net_profit_partial: "12.50",
+  });
+  const points = [point("2025-03-01"), point("2025-03-02")];
+  const provenance = { transactions_through: "2025-03-02T03:00:00Z", timezone: "America/Los_Angeles" };
+  expect(trendChartPoints({ points, provenance } as ProfitTrend)).toMatchObject([
+    { notPosted: false, revenue: 5, profit: null, profitAll: 12.5 },
+    { notPosted: true, revenue: null, profitAll: null },
+  ]);
+  const unknownZone = { points, provenance: { ...provenance, timezone: "Nowhere" } };
+  expect(trendChartPoints(unknownZone as ProfitTrend)[1]?.notPosted).toBe(false);
+});
+
+test("a sparkline breaks at a gap, and marks zero only where it crosses it", () => {
+  expect(placeSpark([5, null, 7, 9], false)).toMatchObject({
+    runs: [[{ x: "0.0", y: "30.0" }], [{ x: "80.0" }, { x: "120.0", y: "2.0" }]],
+    zero: null,
+  });
+  expect(placeSpark([-20, 20], true).zero).toBe("16.0");
+});

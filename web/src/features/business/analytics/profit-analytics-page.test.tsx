@@ -1,0 +1,132 @@
+import { fireEvent, screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
+
+async function choose(page: OpenPage, ...names: string[]) {
+  for (const name of names) await page.user.click(screen.getByRole("radio", { name }));
+  await page.settled();
+}
+
+const lastAsked = (page: OpenPage, view: string) => page.sent(`GET /analytics/profit/${view}`).at(-1)?.query;
+
+test.each([
+  ["/business?tab=products", "/profit-analytics?tab=products", "Products"],
+  ["/business?tab=ledger", "/profit-analytics", "Overview"],
+  ["/profit-analytics?tab=cash", "/profit-analytics?tab=cash", "Payouts & cash"],
+])("%s leads to %s", async (opened, address, tab) => {
+  const page = await openPage(opened);
+  expect([page.address(), page.main.getByRole("tab", { selected: true }).textContent]).toEqual([
+    address,
+    tab,
+  ]);
+});
+
+test.each([
+  ["sleek", "week", undefined],
+  ["aura", "day", "day"],
+] as const)("%s: the step after a period that didn't allow it", async (layout, step, dashboardStep) => {
+  const page = await openPage("/profit-analytics", { layout });
+  await choose(page, "Weekly", "Custom", "7D", "90D");
+  expect(lastAsked(page, "trend")).toEqual({ preset: "90d", granularity: step, compare: "previous" });
+  expect(lastAsked(page, "dashboard")?.granularity).toBe(dashboardStep);
+});
+
+test("while another period loads, no export and no link takes the days of the one on screen", async () => {
+  const page = await openPage("/profit-analytics");
+  const answer = page.hold("GET /analytics/profit/dashboard");
+  await choose(page, "MTD");
+  const openMenu = () => page.user.click(page.main.getByRole("button", { name: "Export" }));
+  const exportProducts = async () => {
+    await page.user.click(screen.getByRole("menuitem", { name: /^Products: profit/ }));
+    await page.settled();
+  };
+  await openMenu();
+  expect(screen.getByRole("menuitem", { name: /^Seller performance/ }).getAttribute("href")).toBe(
+    "/reports?type=seller_performance",
+  );
+  await exportProducts();
+  expect([page.toasts(), page.files]).toEqual([["Choose a valid period first."], []]);
+
+  await answer.release();
+  await openMenu();
+  await exportProducts();
+  expect(page.sent("POST /reports/*").map(({ body }) => body)).toEqual([
+    { period: "custom", start: "2026-03-01", end: "2026-03-11" },
+  ]);
+  expect(page.files).toHaveLength(1);
+});
+
+test("the keyboard reads the trend, and a day that isn't posted has no figures", async () => {
+  const page = await openPage("/profit-analytics");
+  const chart = page.main.getByRole("group", { name: /^Revenue and net profit per day, 30 points/ });
+  const after = (key: string) => [
+    fireEvent.keyDown(chart, { key }),
+    page.main.getByTestId("trend-readout").textContent,
+  ];
+  expect(after("ArrowLeft")).toEqual([
+    false,
+    "Mar 11: revenue Unknown, net profit Unknown, margin Unknown, unknown units",
+  ]);
+  expect(after("Home")[1]).toMatch(/^Feb 10: revenue \$/);
+  expect([after("Escape"), after("Escape")]).toEqual([
+    [false, ""],
+    [true, ""],
+  ]);
+});
+
+test("products are searched and sorted in the page", async () => {
+  const page = await openPage("/profit-analytics?tab=products");
+  const firstRow = () => page.main.getByRole("table").querySelector("tbody tr")!.textContent;
+  await page.user.click(page.main.getByText("Net profit"));
+  expect(firstRow()).toContain("-$");
+  fireEvent.change(page.main.getByLabelText("Search products"), { target: { value: " zzz " } });
+  await page.settled();
+  expect(firstRow()).toBe("No products match “ zzz ”. Search by seller SKU, ASIN or a word from the title.");
+  expect(page.sent("GET /business/products")).toHaveLength(1);
+});
+
+test("up to four rows are compared in the order of ticking, and only once the sheet is open", async () => {
+  const page = await openPage("/profit-analytics?tab=breakdown");
+  await choose(page, "Category");
+  const boxes = page.main.getAllByRole("checkbox");
+  const ticked = [3, 0, 2, 1, 4].map((place) => boxes[place]!);
+  for (const box of ticked) fireEvent.click(box);
+  expect(lastAsked(page, "compare")).toBeUndefined();
+  await page.user.click(page.main.getByRole("button", { name: "Compare (4)" }));
+  await page.settled();
+  expect(lastAsked(page, "compare")?.keys).toEqual(
+    ticked.slice(0, 4).map((box) => box.getAttribute("aria-label")!.replace("Compare ", "")),
+  );
+  within(screen.getByRole("dialog")).getByRole("table", { name: "Comparison of 4 categories" });
+});
+
+test("aura leaves the breakdown's search to the service, after a pause", async () => {
+  const page = await openPage("/profit-analytics?tab=breakdown", { layout: "aura" });
+  fireEvent.change(page.main.getByLabelText("Search SKUs"), { target: { value: " zzz " } });
+  await page.pass(300);
+  expect(lastAsked(page, "breakdown")).toMatchObject({
+    q: "zzz",
+    sort: "revenue",
+    order: "desc",
+    limit: "500",
+  });
+  page.main.getByText('No SKUs match "zzz".');
+});
+
+test("movers are compared even without a comparison", async () => {
+  const page = await openPage("/profit-analytics?tab=sales");
+  await page.user.selectOptions(page.main.getByLabelText("Compare with"), "none");
+  await choose(page, "Units");
+  expect(lastAsked(page, "sales")).toMatchObject({ compare: "previous", metric: "units" });
+  expect(page.main.getByTestId("gainers").textContent).not.toContain("$");
+});
+
+test("the comparison's statement is asked for only when the period has one", async () => {
+  const page = await openPage("/profit-analytics?tab=payouts");
+  const asked = () => page.sent("GET /finance/pnl").map(({ query }) => `${query.start} ${query.end}`);
+  expect(asked()).toEqual(["2026-02-10 2026-03-11", "2026-01-11 2026-02-09"]);
+  page.main.getAllByText("vs Jan 11 – Feb 9, 2026");
+  await choose(page, "Today");
+  expect(asked().slice(2)).toEqual(["2026-03-11 2026-03-11"]);
+  page.main.getByText("Nothing posted yet in this period");
+});

@@ -1,0 +1,83 @@
+import type { BusinessSeriesPoint } from "#core/api/records/business.ts";
+import { shortDayLabel } from "#ui/filter/date-range.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+import { pctChange } from "../../parts/change.ts";
+
+export interface HomeDay {
+  date: string;
+  label: string;
+  posted: boolean;
+  revenue: number;
+  /** Null where a sold unit has no buy cost. */
+  profit: number | null;
+  units: number;
+}
+
+const isPostedPoint = ({
+  revenue,
+  refunds,
+  fees,
+  advertising,
+  cogs,
+  profit,
+  profit_partial,
+  units,
+}: BusinessSeriesPoint) =>
+  [revenue, refunds, fees, advertising, cogs, profit, profit_partial, units].some(toNumberOrNull);
+
+export const homeDayOf = (point: BusinessSeriesPoint): HomeDay => ({
+  date: point.bucket,
+  label: shortDayLabel(point.bucket),
+  posted: isPostedPoint(point),
+  revenue: toNumberOrNull(point.revenue) ?? 0,
+  profit: toNumberOrNull(point.profit),
+  units: toNumberOrNull(point.units) ?? 0,
+});
+
+/** "Mar 5–9", "Mar 28–Apr 2". */
+export function dayRangeLabel(first: string, last: string): string {
+  const [from, to] = [shortDayLabel(first), shortDayLabel(last)];
+  if (first === last) return from;
+  const [month, day] = to.split(" ");
+  return `${from}–${from.startsWith(`${month} `) ? day : to}`;
+}
+
+/** The days at the end that aren't posted yet. */
+export const pendingRun = (days: readonly HomeDay[]) =>
+  days.slice(days.findLastIndex(({ posted }) => posted) + 1);
+
+/**
+ * Pairs the days by position and counts the posted ones only: against a whole period, one whose last days are
+ * missing would always seem to have fallen. A pair with an unknown value is left out of both sums.
+ */
+export function comparePostedDays(
+  current: readonly HomeDay[],
+  previous: readonly HomeDay[],
+  pick: (day: HomeDay) => number | null,
+) {
+  const pairs = current.flatMap((day, i) => {
+    const earlier = previous[i];
+    if (!earlier || !day.posted) return [];
+    const [cur, prev] = [pick(day), earlier.posted ? pick(earlier) : 0];
+    return cur === null || prev === null ? [] : { cur, prev };
+  });
+  if (pairs.length === 0) return null;
+  // In cents, or amounts that cancel out would leave a speck to divide by.
+  const sum = (side: "cur" | "prev") =>
+    pairs.reduce((total, pair) => total + Math.round(pair[side] * 100), 0) / 100;
+  const [cur, prev] = [sum("cur"), sum("prev")];
+  return { cur, prev, change: pctChange(cur, prev) };
+}
+
+/** Of equal days the earlier is the best, and the worst. */
+export function dayStatsOf(days: readonly HomeDay[]) {
+  const posted = days.filter((day) => day.posted);
+  const known = posted.flatMap(({ profit, label }) => (profit === null ? [] : { profit, label }));
+  return {
+    best: known.toSorted((a, b) => b.profit - a.profit)[0],
+    worst: known.toSorted((a, b) => a.profit - b.profit)[0],
+    inProfit: known.filter(({ profit }) => profit > 0).length,
+    posted: posted.length,
+    unknown: posted.length - known.length,
+  };
+}

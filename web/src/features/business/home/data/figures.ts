@@ -1,0 +1,55 @@
+import type { BusinessOverview, FigureStatus } from "#core/api/records/business.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+import { comparePostedDays, type HomeDay } from "./days.ts";
+
+export interface HomeMetricFigure {
+  value: number | null;
+  previous: number | null;
+  /** In percent. */
+  change: number | null;
+  status: FigureStatus;
+  note: string | null;
+}
+
+export function figureOf(overview: BusinessOverview | undefined, key: string): HomeMetricFigure {
+  const metric = overview?.metrics.find((it) => it.key === key);
+  const value = metric?.available === false ? null : toNumberOrNull(metric?.value);
+  return {
+    value,
+    previous: toNumberOrNull(metric?.previous),
+    change: toNumberOrNull(metric?.change_pct),
+    status: value === null ? "unknown" : (metric?.status ?? "complete"),
+    note: metric?.note ?? null,
+  };
+}
+
+/** What the key figures say of the period before: three in percent, an amount, and the margin's in points. */
+export type Changes = Record<"net" | "revenue" | "units" | "netAmount" | "marginPoints", number | null>;
+
+export function wholePeriodChanges(overview: BusinessOverview | undefined): Changes {
+  const difference = (key: string) => {
+    const { value, previous } = figureOf(overview, key);
+    return value === null || previous === null ? null : value - previous;
+  };
+  return {
+    net: figureOf(overview, "net_profit").change,
+    revenue: figureOf(overview, "revenue").change,
+    units: figureOf(overview, "units").change,
+    netAmount: difference("net_profit"),
+    marginPoints: difference("margin"),
+  };
+}
+
+export function postedDayChanges(current: readonly HomeDay[], previous: readonly HomeDay[]): Changes {
+  const compare = (pick: (day: HomeDay) => number | null) => comparePostedDays(current, previous, pick);
+  const profit = compare((day) => day.profit);
+  const sales = compare((day) => (day.profit === null ? null : day.revenue));
+  return {
+    net: profit?.change ?? null,
+    revenue: compare((day) => day.revenue)?.change ?? null,
+    units: compare((day) => day.units)?.change ?? null,
+    netAmount: profit && profit.change !== null ? profit.cur - profit.prev : null,
+    marginPoints:
+      profit && sales?.cur && sales.prev ? (profit.cur / sales.cur - profit.prev / sales.prev) * 100 : null,
+  };
+}

@@ -1,0 +1,106 @@
+import { expect, test } from "vitest";
+import type { Lead } from "#core/api/records/sourcing.ts";
+import { dayRangeLabel, dayStatsOf, type HomeDay } from "./days.ts";
+import { postedDayChanges } from "./figures.ts";
+import { pipelineOf } from "./pipeline.ts";
+import { feeLinesOf, salesSplitOf } from "./sales-split.ts";
+import { stockHealthOf } from "./stock.ts";
+
+/** Revenue and profit of each day; null for one that isn't posted. */
+const days = (...given: ([number, number | null] | null)[]): HomeDay[] =>
+  given.map((day, i) => {
+    const [revenue, profit] = day ?? [0, 0];
+    return { date: "", label: String(i), posted: day !== null, revenue, profit, units: 1 };
+  });
+
+test.each([
+  [
+    "days that aren't posted yet are no fall",
+    days([100, 20], null),
+    days([100, 20], [100, 20]),
+    { net: 0, revenue: 0, marginPoints: 0 },
+  ],
+  [
+    "an unknown profit takes its pair out of profit and margin, not out of revenue",
+    days([100, 30], [300, null], [100, 5]),
+    days([100, 20], [100, 90], [200, null]),
+    { net: 50, netAmount: 10, revenue: 25, marginPoints: expect.closeTo(10) },
+  ],
+  ["a smaller loss is a rise", days([100, -10]), days([100, -20]), { net: 50 }],
+  [
+    "nothing before gives no change",
+    days([100, 20]),
+    days(null),
+    { net: null, netAmount: null, marginPoints: null },
+  ],
+])("%s", (_, current, previous, changes) => {
+  expect(postedDayChanges(current, previous)).toMatchObject(changes);
+});
+
+test("the earlier of equal days wins, and an unknown day is posted but never in profit", () => {
+  const stats = dayStatsOf(days([9, 5], [9, null], [9, 5], null));
+  expect(stats).toMatchObject({
+    best: { label: "0" },
+    worst: { label: "0" },
+    inProfit: 2,
+    posted: 3,
+    unknown: 1,
+  });
+});
+
+test.each([
+  ["2025-03-05", "2025-03-05", "Mar 5"],
+  ["2025-03-05", "2025-03-09", "Mar 5–9"],
+  ["2025-12-28", "2026-01-03", "Dec 28–Jan 3"],
+])("%s to %s is %s", (first, last, label) => expect(dayRangeLabel(first, last)).toBe(label));
+
+test.each([
+  [30, "fees cogs other profit", { base: 100, loss: null, credits: 0 }],
+  [50, "fees cogs profit", { base: 105, loss: null, credits: 5 }],
+  [-10, "fees cogs other", { base: 110, loss: 10, credits: 0 }],
+])("sales of 100 that leave %i", (profit, keys, expected) => {
+  const split = salesSplitOf({
+    revenue: 100,
+    fees: -15,
+    cogs: 40,
+    refunds: 0,
+    ads: null,
+    profit,
+    cogsPartial: false,
+  });
+  expect(split).toMatchObject(expected);
+  expect(split?.parts.map(({ key }) => key).join(" ")).toBe(keys);
+});
+
+test("fee lines stand by size, with a name for unknown ones", () => {
+  const lines = feeLinesOf({
+    referral: "-12.50",
+    fba_fulfillment: 30,
+    storage: 0.004,
+    inbound_defect_fee: 2,
+  });
+  expect(lines.map(({ label }) => label)).toEqual(["FBA fulfillment", "Referral fees", "Inbound defect fee"]);
+});
+
+test.each([
+  [8, { out: 2, low: 3, healthy: 5 }],
+  [12, { out: 0, low: 5, healthy: 5 }],
+  [-1, { out: 10, low: 0, healthy: 0 }],
+])("of 10 SKUs, 5 low or out, with %i in stock", (inStock, health) => {
+  expect(stockHealthOf({ skus: 10, inStock, low: 5, days: null })).toMatchObject(health);
+});
+
+test("approved leads come first whatever they earn, and one without a cost makes their cost unknown", () => {
+  const leads = [
+    { id: "a", status: "approved", profit: null, acquisition_cost: null },
+    { id: "b", status: "needs_approval", profit: 50, roi_pct: "40" },
+    { id: "c", status: "approved", profit: "5", acquisition_cost: "3.00", roi_pct: 20 },
+    { id: "d", status: "selling", profit: 99, roi_pct: 900 },
+  ] as Lead[];
+  expect(pipelineOf(leads)).toMatchObject({
+    next: [{ id: "c" }, { id: "a" }, { id: "b" }],
+    open: 3,
+    avgRoi: 30,
+    readyCost: null,
+  });
+});

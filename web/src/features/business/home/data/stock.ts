@@ -1,0 +1,31 @@
+import type { BusinessOverview } from "#core/api/records/business.ts";
+import type { Lead } from "#core/api/records/sourcing.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+
+const within = (count: number | null, most: number) => Math.min(Math.max(count ?? 0, 0), most);
+
+/** The service's count of `low` includes what is out of stock. */
+export function stockHealthOf(counts: Record<"skus" | "inStock" | "low" | "days", number | null>) {
+  const { skus, days: daysOfSupply } = counts;
+  if (!skus) return null;
+  const inStock = within(counts.inStock, skus);
+  const out = skus - inStock;
+  const low = within((counts.low ?? 0) - out, inStock);
+  return { skus, inStock, healthy: inStock - low, low, out, daysOfSupply };
+}
+
+/** A row that comes without a title takes the one that a product or a lead gives its SKU or ASIN. */
+export function lowStockRowsOf(overview: BusinessOverview, leads: readonly Lead[]) {
+  const titles = new Map<string | null, string>();
+  for (const { asin, title } of leads.toReversed()) if (title) titles.set(asin, title);
+  for (const { seller_sku, asin, title } of [...overview.top_products, ...overview.worst_products]) {
+    if (title) titles.set(seller_sku, title).set(asin ?? seller_sku, title);
+  }
+  return overview.low_stock.map((row) => ({
+    sku: row.seller_sku,
+    title: row.title ?? titles.get(row.seller_sku) ?? titles.get(row.asin) ?? null,
+    available: toNumberOrNull(row.available),
+    inbound: toNumberOrNull(row.inbound),
+    days: toNumberOrNull(row.days_of_supply),
+  }));
+}

@@ -1,0 +1,98 @@
+import { useQuery } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { BusinessAnalyticsQuery } from "#core/api/records/business.ts";
+import type { DataPlane } from "#core/api/records/common.ts";
+import { formatCurrency } from "#ui/format.ts";
+import { useMoneyContext } from "#ui/money/use-money-context.ts";
+import { homeDayOf, pendingRun } from "./days.ts";
+import { figureOf, type HomeMetricFigure } from "./figures.ts";
+import { pipelineOf } from "./pipeline.ts";
+import { stockHealthOf } from "./stock.ts";
+
+export const HOME_PERIODS = ["7d", "30d", "90d"] as const;
+export type HomePeriod = (typeof HOME_PERIODS)[number];
+
+export const periodWords = (period: HomePeriod) => period.replace("d", " days");
+
+const NEWEST_LEADS = { limit: 500, sort: "-discovered_at" };
+
+const usePlaneLeads = (plane: DataPlane, enabled: boolean) =>
+  useQuery({
+    queryKey: qk.leads(NEWEST_LEADS, plane),
+    queryFn: () => endpoints.leads(NEWEST_LEADS, plane),
+    enabled,
+  });
+
+/** Those of Keepa research while Amazon research has none, as on the leads page. */
+function useLeads() {
+  const amazon = usePlaneLeads("amazon", true);
+  const isEmpty = amazon.data?.total === 0;
+  const keepa = usePlaneLeads("keepa", isEmpty);
+  return isEmpty && (keepa.data || !keepa.isError) ? keepa : amazon;
+}
+
+const useSeries = (query: BusinessAnalyticsQuery, enabled: boolean) =>
+  useQuery({
+    queryKey: qk.businessAnalytics(query),
+    queryFn: () => endpoints.businessAnalytics(query),
+    select: ({ series }) => series.map(homeDayOf),
+    enabled,
+  });
+
+export type HomeDashboardData = ReturnType<typeof useHomeDashboardData>;
+
+/** Every request of the dashboard, and what more than one of its tiles makes of the answers. */
+export function useHomeDashboardData(period: HomePeriod) {
+  const leads = useLeads();
+  const notifications = useQuery({ queryKey: qk.notifications, queryFn: () => endpoints.notifications(50) });
+  const watchlists = useQuery({ queryKey: qk.watchlists, queryFn: () => endpoints.watchlists() });
+  const integrations = useQuery({ queryKey: qk.integrations, queryFn: endpoints.integrations });
+  const business = useQuery({
+    queryKey: qk.businessOverview({ period }),
+    queryFn: () => endpoints.businessOverview({ period }),
+  });
+
+  const overview = business.data;
+  const { start = "", previous_start, end, ledger = "none", has_data: hasBusiness = false } = overview ?? {};
+  const posted = Boolean(ledger) && ledger !== "none";
+  // One series holds the period and the one before it.
+  const both = previous_start && end ? { period: "custom", start: previous_start, end } : { period };
+  const trend = useSeries({ ...both, group: "day" }, posted);
+  const looksBack = hasBusiness && !posted && period === "7d";
+  const lookBack = useSeries({ period: "90d", group: "day" }, looksBack);
+
+  const days = (posted && trend.data) || [];
+  const current = days.filter(({ date }) => date >= start);
+  const hasTrend = current.some((day) => day.posted && (day.profit || day.revenue));
+  const figure = (key: string) => figureOf(overview, key);
+  const currency = overview?.metrics.find(({ key }) => key === "net_profit")?.currency || overview?.currency;
+
+  return {
+    queries: { leads, notifications, watchlists, integrations, business, trend },
+    period,
+    words: periodWords(period),
+    demo: useMoneyContext().demo,
+    currency,
+    money: (amount: number) => formatCurrency(amount, currency) ?? String(amount),
+    hasBusiness,
+    posted,
+    figure,
+    /** Unknown while nothing is posted. */
+    moneyFig: (key: string): HomeMetricFigure => ({
+      ...figure(key),
+      ...(!posted && { value: null, status: "unknown" }),
+    }),
+    current,
+    previous: days.filter(({ date }) => date < start),
+    hasTrend,
+    partialPeriod: hasTrend && pendingRun(current).length > 0,
+    lastPostedDay: looksBack ? lookBack.data?.findLast((day) => day.posted) : undefined,
+    health: stockHealthOf({
+      skus: figure("active_listings").value,
+      inStock: figure("in_stock").value,
+      low: figure("low_stock").value,
+      days: figure("days_of_supply").value,
+    }),
+    pipeline: leads.data && pipelineOf(leads.data.items),
+  };
+}

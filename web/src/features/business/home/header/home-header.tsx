@@ -1,0 +1,93 @@
+import { Search } from "lucide-react";
+import { type FormEvent, useState } from "react";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { firstNameOf } from "#core/session/display-name.ts";
+import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { Button } from "#ui/button.tsx";
+import { capitalize, countOf, isAsin } from "#ui/format.ts";
+import { Input } from "#ui/input.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { SegmentSwitch } from "#ui/segment-switch.tsx";
+import { dotted } from "../../parts/product-line.tsx";
+import {
+  HOME_PERIODS,
+  type HomeDashboardData,
+  type HomePeriod,
+  periodWords,
+} from "../data/use-home-dashboard-data.ts";
+
+function homeGreeting(now: Date): string {
+  if (now.getHours() < 12) return "Good morning";
+  return now.getHours() < 18 ? "Good afternoon" : "Good evening";
+}
+
+/** Each phrase waits for its answer. */
+function summaryOf({ pipeline, queries: { leads, notifications } }: HomeDashboardData): string {
+  const unread = notifications.data?.unread;
+  const phrases = dotted(
+    pipeline &&
+      (pipeline.ready > 0 ? `${countOf(pipeline.ready, "lead")} ready to buy` : "no lead ready to buy yet"),
+    leads.data && `${countOf(leads.data.total, "lead")} in your pipeline`,
+    notifications.data && (unread ? countOf(unread, "unread alert") : "no unread alerts"),
+  );
+  return phrases && `${capitalize(phrases)}.`;
+}
+
+const PERIOD_OPTIONS = HOME_PERIODS.map((value) => ({
+  value,
+  label: periodWords(value),
+  title: `Show the last ${periodWords(value)}`,
+}));
+
+export function HomeHeader({
+  d,
+  setPeriod,
+}: {
+  d: HomeDashboardData;
+  setPeriod: (period: HomePeriod) => void;
+}) {
+  const firstName = firstNameOf(useAuth());
+  return (
+    <PageHeader
+      variant="hero"
+      plane={null}
+      title={`${homeGreeting(new Date())}${firstName ? `, ${firstName}` : ""}`}
+      description={summaryOf(d)}
+      className="mb-0 sleek:min-h-12"
+      actions={
+        <>
+          <SegmentSwitch label="Period" options={PERIOD_OPTIONS} value={d.period} onChange={setPeriod} />
+          <HomeSearchBox />
+        </>
+      }
+    />
+  );
+}
+
+function HomeSearchBox() {
+  const [typed, setTyped] = useState("");
+  const navigate = useAppNavigate();
+  function search(event: FormEvent) {
+    event.preventDefault();
+    const text = typed.trim();
+    if (text)
+      navigate(isAsin(text) ? `/research/${text.toUpperCase()}` : `/research?q=${encodeURIComponent(text)}`);
+  }
+  return (
+    <form role="search" aria-label="Research a product" onSubmit={search} className="relative flex gap-2">
+      <Search aria-hidden="true" className="pointer-events-none absolute top-2 left-2.5 size-4 text-ink-3" />
+      <Input
+        aria-label="Search by ASIN, UPC, EAN or keyword"
+        placeholder="ASIN, UPC or keyword"
+        autoComplete="off"
+        spellCheck={false}
+        value={typed}
+        onChange={(event) => setTyped(event.target.value)}
+        className="h-8 w-52 pl-8.5"
+      />
+      <Button type="submit" variant="primary">
+        Research
+      </Button>
+    </form>
+  );
+}

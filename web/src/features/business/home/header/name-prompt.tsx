@@ -1,0 +1,75 @@
+import { X } from "lucide-react";
+import { type FormEvent, useId, useState } from "react";
+import { toast } from "sonner";
+import { displayNameError } from "#core/session/display-name.ts";
+import { useNamePrompt } from "#core/session/use-name-prompt.ts";
+import { Button } from "#ui/button.tsx";
+import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
+import { Input } from "#ui/input.tsx";
+import { Surface } from "#ui/surface.tsx";
+import { failureText } from "#ui/use-write.ts";
+
+export function NamePrompt() {
+  const id = useId();
+  const { open, save, submit, dismiss } = useNamePrompt();
+  const [typed, setTyped] = useState("");
+  const [message, setMessage] = useState<string>();
+  if (!open) return null;
+
+  function send(event: FormEvent) {
+    event.preventDefault();
+    const problem = displayNameError(typed) ?? undefined;
+    setMessage(problem);
+    if (problem || save.isPending) return;
+    submit(typed, {
+      onSuccess: (name) => toast.success(name ? `Thanks, ${name.split(" ")[0]}.` : "Name saved."),
+      onError: (error) => setMessage(failureText(error, "Couldn't save your name. Try again.")),
+    });
+  }
+
+  return (
+    <Surface
+      aria-labelledby={`${id}-title`}
+      data-testid="name-prompt"
+      padding="none"
+      className="flex flex-wrap items-start justify-between gap-x-6 gap-y-3 p-4 aura:px-5"
+    >
+      <div>
+        <h2 id={`${id}-title`} className="font-semibold text-subhead">
+          What should we call you?
+        </h2>
+        <p className="text-ink-3 text-label">
+          Your name appears in greetings and to people in your workspaces.
+        </p>
+      </div>
+      <form noValidate onSubmit={send} className="flex items-start gap-2">
+        <FormField label="Your name" hideLabel htmlFor={id} error={message} className="w-56">
+          <Input
+            {...fieldA11yProps(id, message)}
+            placeholder="Your name"
+            autoComplete="name"
+            maxLength={100}
+            value={typed}
+            onChange={(event) => {
+              setTyped(event.target.value);
+              setMessage(undefined);
+            }}
+          />
+        </FormField>
+        <Button type="submit" loading={save.isPending} disabled={save.isPending}>
+          Save
+        </Button>
+        <Button
+          type="button"
+          variant="ghost"
+          size="icon"
+          aria-label="Not now"
+          title="Not now"
+          onClick={dismiss}
+        >
+          <X aria-hidden="true" />
+        </Button>
+      </form>
+    </Surface>
+  );
+}

@@ -1,0 +1,98 @@
+import { ArrowRight, X } from "lucide-react";
+import { useState } from "react";
+import { z } from "zod";
+import { readStorageJson, writeStorage } from "#core/session/storage.ts";
+import { Button } from "#ui/button.tsx";
+import { Link } from "#ui/link.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { HomeTile, StepNumber, type TileProps } from "../tile-kit.tsx";
+
+const KEY = "zq.setup";
+
+/** Each field is judged by itself: one that can't be read doesn't take the other with it. */
+const setupRecord = z
+  .object({ visited: z.array(z.string()).catch([]), dismissed: z.literal(true).optional().catch(undefined) })
+  .catch({ visited: [] });
+
+export function SetupChecklist({ d: { queries, demo } }: TileProps) {
+  const { integrations, leads } = queries;
+  const [record, setRecord] = useState(() => setupRecord.parse(readStorageJson(KEY)));
+  function keep(changes: Partial<typeof record>) {
+    const next = { ...record, ...changes };
+    setRecord(next);
+    writeStorage(KEY, JSON.stringify(next));
+  }
+
+  const steps = [
+    {
+      id: "amazon",
+      title: "Connect your Amazon seller account",
+      href: "/integrations",
+      done: integrations.data?.some(({ key, status }) => key === "amazon_spapi" && status === "connected"),
+      isPending: integrations.isPending,
+    },
+    {
+      id: "targets",
+      title: "Set your profit targets",
+      href: "/settings",
+      done: record.visited.includes("targets"),
+    },
+    {
+      id: "research",
+      title: "Research a product and save it as a lead",
+      href: "/research",
+      done: Boolean(leads.data?.total),
+      isPending: leads.isPending,
+    },
+  ].filter(({ id }) => !(demo && id === "amazon"));
+  // Who has done it all doesn't see it flash up while the answers load.
+  if (record.dismissed || steps.every(({ done, isPending }) => done || isPending)) return null;
+
+  return (
+    <HomeTile
+      title="Get set up"
+      context={`${steps.filter(({ done }) => done).length} of ${steps.length} done`}
+      description="A few steps and this screen fills with your own figures."
+      className="gap-3"
+      actions={
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label="Hide setup checklist"
+          title="Hide setup checklist"
+          onClick={() => keep({ dismissed: true })}
+        >
+          <X aria-hidden="true" />
+        </Button>
+      }
+    >
+      <ol className="grid gap-x-8 gap-y-2 @xl:grid-cols-2 @3xl:grid-cols-3">
+        {steps.map(({ id, title, href, done }, index) => (
+          <li key={id} className="flex items-center gap-2.5">
+            <StepNumber n={index + 1} state={done ? "done" : "now"} />
+            {done ? (
+              <>
+                <s className="text-ink-3">{title}</s>
+                <StatusText tone="pass" className="text-label">
+                  Done
+                </StatusText>
+              </>
+            ) : (
+              <>
+                <Link
+                  href={href}
+                  onClick={() => keep({ visited: [...new Set([...record.visited, id])] })}
+                  className="flex items-center gap-1.5 rounded-tag font-medium hover:underline"
+                >
+                  {title}
+                  <ArrowRight aria-hidden="true" className="size-3.5 shrink-0 text-ink-3" />
+                </Link>
+                <span className="sr-only">Not done yet</span>
+              </>
+            )}
+          </li>
+        ))}
+      </ol>
+    </HomeTile>
+  );
+}

@@ -1,0 +1,153 @@
+import { screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import { openPage } from "#testing/open-page.tsx";
+
+const region = (name: string) => within(screen.getByRole("region", { name }));
+
+test("the arrow keys choose a period, which is kept and compared by its posted days", async () => {
+  localStorage.setItem("zq.home.period", "90d");
+  const page = await openPage("/");
+  page.main.getByRole("radio", { name: "90 days", checked: true }).focus();
+  await page.user.keyboard("{ArrowDown}");
+  await page.settled();
+  expect([document.activeElement?.textContent, localStorage.getItem("zq.home.period")]).toEqual([
+    "7 days",
+    "7d",
+  ]);
+  expect(page.sent("GET /business/analytics").at(-1)?.query).toMatchObject({
+    start: "2026-02-26",
+    end: "2026-03-11",
+  });
+  page.main.getByText(
+    "Last 7 days, Mar 5–11. Changes compare the days posted so far with the same days before.",
+  );
+  page.main.getByText("Amazon hasn't posted Mar 9–11 yet");
+});
+
+test("a week without postings says when the last was, and offers the month", async () => {
+  localStorage.setItem("zq.home.period", "7d");
+  const page = await openPage("/", { workspace: "quiet" });
+  page.main.getByText(
+    /^Last posted day: Mar 1, 10 days ago\. Amazon hasn't posted sales or fees for the last 7 days/,
+  );
+  await page.user.click(page.main.getByText("Show the last 30 days"));
+  await page.settled();
+  page.main.getByTestId("ov-net-profit");
+});
+
+test("a failed request takes only its own tiles", async () => {
+  const page = await openPage("/", {
+    before: ({ control }) => control.fault({ path: "/leads", status: 500 }),
+  });
+  expect(page.main.getAllByText("Couldn't load your leads")).toHaveLength(3);
+  page.main.getByTestId("ov-net-profit");
+  page.main.getByText(/^\d+ unread alerts\.$/);
+});
+
+test("leads of Keepa research count while there are no others", async () => {
+  const page = await openPage("/", {
+    before: ({ control }) => control.fault({ path: "/leads", status: 200, body: { items: [], total: 0 } }),
+  });
+  region("Recent leads").getByRole("table");
+  page.main.getByText("2 of 3 done");
+});
+
+test("an alert leads only to a page of the application", async () => {
+  const items = ["//example.org", "/\\example.org", "/leads"].map((link) => ({
+    id: link,
+    title: "Look",
+    link,
+  }));
+  const page = await openPage("/", {
+    before: ({ control }) =>
+      control.fault({ path: "/notifications", status: 200, body: { items, unread: 3 } }),
+  });
+  const links = page.main.getAllByRole("link", { name: "Info, unread: Look" });
+  expect(links.map((link) => link.getAttribute("href"))).toEqual([
+    "/notifications",
+    "/notifications",
+    "/leads",
+  ]);
+});
+
+test.each([
+  ['{"visited":7}', true],
+  ["[", true],
+  ['{"dismissed":true}', false],
+  ['{"visited":["targets"]}', false],
+])("with the setup record %s the checklist shows: %s", async (stored, shows) => {
+  localStorage.setItem("zq.setup", stored);
+  const page = await openPage("/");
+  page.main.getByTestId("ov-grid");
+  expect(page.main.queryByText("Get set up") !== null).toBe(shows);
+});
+
+test.each([
+  [" b0sb000001 ", "/research/B0SB000001"],
+  ["blue mug", "/research?q=blue%20mug"],
+])("the search for %j opens %s", async (typed, address) => {
+  const page = await openPage("/");
+  await page.user.type(page.main.getByPlaceholderText("ASIN, UPC or keyword"), `${typed}{Enter}`);
+  await page.settled();
+  expect(page.address()).toBe(address);
+});
+
+test("a name is checked before it is sent, and then greets", async () => {
+  const page = await openPage("/", { role: "nameless" });
+  const field = page.main.getByLabelText("Your name");
+  await page.user.type(field, "a@b.co{Enter}");
+  page.main.getByText(/^Enter the name people know you by/);
+  await page.user.clear(field);
+  await page.user.type(field, "Ada Byron{Enter}");
+  await page.settled();
+  expect([page.toasts(), page.sent("PATCH /me/profile").length]).toEqual([["Thanks, Ada."], 1]);
+  page.main.getByRole("heading", { name: /^Good \w+, Ada$/ });
+});
+
+test.each([
+  ["owner", ["Authorize Zanquill in Seller Central", "Live-data checks", "How do you source?"]],
+  ["viewer", ["Try sample data", "Authorize Zanquill in Seller Central", "Live-data checks"]],
+] as const)("the first steps of a new workspace's %s", async (role, titles) => {
+  const page = await openPage("/", { workspace: "setup", role });
+  const steps = within(page.main.getByRole("list", { name: "Steps to get started" }));
+  expect(steps.getAllByRole("heading").map((title) => title.textContent)).toEqual(titles);
+});
+
+test("the template picker keeps the focus through a save, and the other settings stay", async () => {
+  const page = await openPage("/", { workspace: "setup" });
+  const stored = () => page.ask<SourcingSettings>("GET /settings/sourcing");
+  await page.ask("PUT /settings/sourcing", { ...(await stored()), excluded_brands: ["Acme"] });
+  const save = page.hold("PUT /settings/sourcing");
+  page.main.getByRole("radio", { checked: true }).focus();
+  await page.user.keyboard("{ArrowRight}");
+  await page.settled();
+  await page.user.keyboard("{ArrowRight}");
+  await save.release();
+  await page.user.keyboard("{ArrowRight}");
+  await page.settled();
+  expect(page.sent("PUT /settings/sourcing")).toHaveLength(2);
+  expect(document.activeElement).toBe(page.main.getByRole("radio", { name: "Wholesale", checked: true }));
+  expect((await stored()).excluded_brands).toEqual(["Acme"]);
+});
+
+test("a connection that is being made ends in the dashboard by itself", async () => {
+  const page = await openPage("/", {
+    workspace: "setup",
+    async before({ ask }) {
+      const { authorize_url } = await ask<{ authorize_url: string }>(
+        "GET /integrations/amazon_spapi/authorize",
+      );
+      await ask("POST /integrations/amazon_spapi/complete", {
+        link_code: new URL(authorize_url).searchParams.get("link"),
+      });
+    },
+  });
+  page.main.getByText("Finishing your Amazon connection");
+  page.control.advance(30_000);
+  await page.pass(5000);
+  // The dashboard asks only once the new mode has been drawn.
+  await page.main.findByTestId("ov-grid");
+  await page.settled();
+  page.main.getByTestId("ov-net-profit");
+});

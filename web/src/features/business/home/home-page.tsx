@@ -1,0 +1,21 @@
+import { resolveDataMode, useDataMode } from "#core/api/data-mode.ts";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { LayoutChooserGate } from "#ui/layout/layout-chooser.tsx";
+import { useLayout } from "#ui/layout/store.ts";
+import { HomeDashboard } from "./home-dashboard.tsx";
+import { HomeOnboarding } from "./onboarding/home-onboarding.tsx";
+
+export function HomePage() {
+  const { me, meLoading } = useAuth();
+  const mode = resolveDataMode(useDataMode(), me?.data_mode);
+  const mayBeAsked = useLayout().record === null && meLoading;
+  const screen =
+    mode === "setup" || mode === "connecting" ? <HomeOnboarding mode={mode} /> : <HomeDashboard />;
+  return (
+    <div className="grid gap-section">
+      <LayoutChooserGate />
+      {/* The question would push it down. */}
+      {!mayBeAsked && screen}
+    </div>
+  );
+}

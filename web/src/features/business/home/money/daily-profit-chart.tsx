@@ -1,0 +1,141 @@
+import { useMemo } from "react";
+import { Bar, CartesianGrid, ComposedChart, Line, Rectangle, ReferenceLine, Tooltip, XAxis } from "recharts";
+import {
+  BAR_RADIUS_TOP,
+  CHART_AXIS_PROPS,
+  CHART_COLORS,
+  CHART_GRID_PROPS,
+  CHART_TOOLTIP_STYLE,
+  chartLineProps,
+} from "#ui/chart/chart-style.tsx";
+import { shortDayLabel } from "#ui/filter/date-range.ts";
+import { formatCurrency, formatInteger } from "#ui/format.ts";
+import { useMotionAllowed } from "#ui/use-motion.ts";
+import { MoneyAxis } from "../../parts/money-axis.tsx";
+import { NotPostedBand } from "../../parts/not-posted-band.tsx";
+import { type HomeDay, pendingRun } from "../data/days.ts";
+import { profitColor } from "../tile-kit.tsx";
+
+export const REVENUE_COLOR = "var(--info)";
+
+const { positive, negative, axis } = CHART_COLORS;
+
+/** About six, and always the last day, with none right before it. */
+export function dayTicks<Day>(days: readonly Day[]): Day[] {
+  const last = days.length - 1;
+  const step = Math.max(1, Math.ceil(days.length / 6));
+  return days.filter((_, i) => i === last || (i % step === 0 && i < last - step / 2));
+}
+
+interface DailyProfitChartProps {
+  days: readonly HomeDay[];
+  currency?: string;
+  label: string;
+}
+
+/** It grows with its tile, so that the row has no hole beside a long list. */
+export function DailyProfitChart({ days, currency, label }: DailyProfitChartProps) {
+  const animation = { isAnimationActive: useMotionAllowed(), animationDuration: 600 };
+  const points = useMemo(
+    () => days.map((day) => (day.posted ? day : { ...day, profit: null, revenue: null })),
+    [days],
+  );
+  const dates = (some: readonly HomeDay[]) => some.map(({ date }) => date);
+  return (
+    <div role="group" aria-label={label} className="relative min-h-62.5 flex-1">
+      <ComposedChart
+        responsive
+        style={{ position: "absolute", inset: 0 }}
+        data={points}
+        aria-label="Days of the period"
+        margin={{ top: 8, right: 6, bottom: 0, left: 0 }}
+        barCategoryGap="14%"
+        className="**:[svg]:overflow-visible"
+      >
+        <CartesianGrid {...CHART_GRID_PROPS} />
+        <XAxis
+          {...CHART_AXIS_PROPS}
+          dataKey="date"
+          ticks={dayTicks(dates(days))}
+          interval={0}
+          tickMargin={8}
+          tickFormatter={(date) => shortDayLabel(date)}
+        />
+        <MoneyAxis
+          width={46}
+          currency={currency}
+          values={days.flatMap(({ profit, revenue }) => [profit, revenue])}
+        />
+        {days.some(({ profit, revenue }) => Math.min(profit ?? 0, revenue) < 0) && (
+          <ReferenceLine y={0} stroke={axis} strokeOpacity={0.6} />
+        )}
+        <NotPostedBand places={dates(pendingRun(days))} of={days.length} />
+        <Tooltip
+          cursor={<SlotCursor count={days.length} />}
+          filterNull={false}
+          isAnimationActive={false}
+          content={({ active, label: date }) => {
+            const day = active && days.find((it) => it.date === date);
+            return day && <ChartReadout day={day} currency={currency} />;
+          }}
+        />
+        <Bar
+          name="Net profit"
+          dataKey="profit"
+          maxBarSize={18}
+          shape={(bar) => (
+            <Rectangle {...bar} radius={BAR_RADIUS_TOP} fill={bar.payload.profit < 0 ? negative : positive} />
+          )}
+          {...animation}
+        />
+        <Line
+          name="Revenue"
+          dataKey="revenue"
+          type="step"
+          {...chartLineProps(REVENUE_COLOR)}
+          {...animation}
+        />
+      </ComposedChart>
+    </div>
+  );
+}
+
+interface SlotCursorProps {
+  count: number;
+  /** These come from the chart: the plot's box, and the ends of the line it would draw. */
+  top?: number;
+  width?: number;
+  height?: number;
+  points?: { x: number }[];
+}
+
+function SlotCursor({ count, top, width = 0, height, points }: SlotCursorProps) {
+  const slot = width / count;
+  const x = (points?.[0]?.x ?? 0) - slot / 2;
+  return (
+    <rect x={x} y={top} width={slot} height={height} fill={axis} fillOpacity={0.08} pointerEvents="none" />
+  );
+}
+
+const ChartReadout = ({ day, currency }: { day: HomeDay; currency?: string }) => (
+  <div data-testid="chart-readout" role="status" style={CHART_TOOLTIP_STYLE} className="w-45 leading-5">
+    <p className="font-semibold">{day.label}</p>
+    {day.posted ? (
+      <dl className="grid grid-cols-[1fr_auto] *:odd:text-ink-2 *:even:text-right *:even:font-medium">
+        <dt>Net profit</dt>
+        <dd className={day.profit === null ? "text-ink-3" : profitColor(day.profit)}>
+          {formatCurrency(day.profit, currency) ?? "Unknown"}
+        </dd>
+        <dt>Revenue</dt>
+        <dd>{formatCurrency(day.revenue, currency)}</dd>
+        <dt>Units</dt>
+        <dd>{formatInteger(day.units)}</dd>
+      </dl>
+    ) : (
+      <p className="text-ink-3">Not posted yet</p>
+    )}
+    {day.posted && day.profit === null && (
+      <p className="text-caption text-ink-3">A unit sold without a buy cost</p>
+    )}
+  </div>
+);

@@ -1,0 +1,83 @@
+import { ArrowRight, Calculator } from "lucide-react";
+import { useId } from "react";
+import { Link } from "#ui/link.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { TILE_ROW } from "../tile-kit.tsx";
+import { OnboardingStep } from "./onboarding-step.tsx";
+import { amazonSteps, DEMO_WORKSPACE_TEXT, DemoButton, demoStep, templateStep } from "./steps.tsx";
+import { useConnectingRefresh, useOnboardingActions } from "./use-onboarding.ts";
+
+const OFFERED = {
+  title: "Connect your Amazon seller account",
+  description:
+    "Zanquill shows prices, fees, selling eligibility, inventory, orders and payouts from your own seller account. Until it's connected, this workspace shows no Amazon figures.",
+};
+
+const NOT_OFFERED = {
+  title: "Get started with Zanquill",
+  description:
+    "Connecting a seller account isn't offered here yet. Try the Demo Workspace with labelled sample data, or work out profit by hand with your own numbers.",
+};
+
+/** The way from a new workspace to live figures. */
+export function HomeOnboarding({ mode }: { mode: "setup" | "connecting" }) {
+  const id = useId();
+  const isConnecting = mode === "connecting";
+  useConnectingRefresh(isConnecting);
+  const onboarding = useOnboardingActions();
+  const { me, integrations, amazonOffered, canConnect, demoAvailable, demo, sourcing } = onboarding;
+  const { title, description } = amazonOffered ? OFFERED : NOT_OFFERED;
+  const demoFirst = !isConnecting && !integrations.isPending && !canConnect && demoAvailable;
+  const steps = [
+    ...(demoFirst ? [demoStep(onboarding)] : []),
+    ...amazonSteps(onboarding, isConnecting),
+    ...(sourcing.templates.length > 0 && me?.role !== "viewer" ? [templateStep(onboarding)] : []),
+  ];
+  return (
+    <section
+      aria-labelledby={id}
+      data-testid="amazon-onboarding"
+      className="mx-auto w-full max-w-184 xl:max-w-270 xl:pt-6"
+    >
+      <PageHeader
+        variant="hero"
+        plane={null}
+        title={<span id={id}>{isConnecting ? "Finishing your Amazon connection" : title}</span>}
+        description={description}
+        className="max-w-184"
+      />
+      <div className="grid items-start gap-4 xl:grid-cols-[minmax(0,46rem)_20rem] xl:gap-6">
+        <Panel as="div" className="p-6">
+          <ol aria-label="Steps to get started">
+            {steps.map((step, index) => (
+              <OnboardingStep key={step.title} n={index + 1} {...step} />
+            ))}
+          </ol>
+        </Panel>
+        <aside aria-label="Other ways to start" className="grid gap-4 text-copy">
+          <Panel title="Research without Amazon" titleId="without-amazon">
+            <Link href="/calculator" className={TILE_ROW}>
+              <Calculator aria-hidden="true" className="size-8 shrink-0 rounded-ctl bg-well p-2 text-ink-2" />
+              <span className="flex-1">
+                <span className="block font-medium">Profit calculator</span>{" "}
+                <span className="block text-ink-3 text-label">Work out fees and profit by hand.</span>
+              </span>
+              <ArrowRight aria-hidden="true" className="size-4 text-ink-3" />
+            </Link>
+          </Panel>
+          {!demoFirst && demoAvailable && (
+            <Panel
+              title="Try sample data"
+              titleId="demo-heading"
+              bodyClassName="grid justify-items-start gap-3"
+            >
+              <p className="text-ink-2">{DEMO_WORKSPACE_TEXT}</p>
+              <DemoButton demo={demo} variant="secondary" />
+            </Panel>
+          )}
+        </aside>
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,134 @@
+import { ShoppingBag } from "lucide-react";
+import { AmazonConnectionCheck } from "#features/integrations/amazon-connection-check.tsx";
+import { useConnectIntegration } from "#features/integrations/use-connect-integration.ts";
+import { Button, type ButtonVariant } from "#ui/button.tsx";
+import { Callout } from "#ui/callout.tsx";
+import { SegmentSwitch } from "#ui/segment-switch.tsx";
+import { Skeleton } from "#ui/skeleton.tsx";
+import { Spinner } from "#ui/spinner.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import type { Step } from "./onboarding-step.tsx";
+import type { Onboarding } from "./use-onboarding.ts";
+
+export const DEMO_WORKSPACE_TEXT =
+  "Open a separate Demo Workspace with labelled sample inventory, orders, payouts and leads. It never mixes with this workspace and never contacts Amazon.";
+
+export const DemoButton = ({ demo, variant }: Pick<Onboarding, "demo"> & { variant: ButtonVariant }) => (
+  <Button variant={variant} loading={demo.pending} disabled={demo.pending} onClick={() => demo.run()}>
+    Try sample data
+  </Button>
+);
+
+export const demoStep = ({ demo }: Onboarding): Step => ({
+  title: "Try sample data",
+  state: "now",
+  body: DEMO_WORKSPACE_TEXT,
+  action: <DemoButton demo={demo} variant="primary" />,
+});
+
+function ConnectButton({ url }: { url: string | null | undefined }) {
+  const connect = useConnectIntegration({
+    fails: "Couldn't start the Amazon connection",
+    invalidLink: "Zanquill sent an authorization link that isn't a valid web address. Try again.",
+  });
+  return (
+    <Button
+      variant="amazon"
+      loading={connect.pending}
+      disabled={connect.pending || !url}
+      onClick={() => url && connect.run(url)}
+    >
+      <ShoppingBag aria-hidden="true" />
+      Connect Amazon
+    </Button>
+  );
+}
+
+function authorizeText({ integrations, amazon }: Onboarding) {
+  if (integrations.isPending) {
+    return (
+      <div aria-busy="true" className="grid gap-2 py-1">
+        <span className="sr-only">Loading the Amazon connection…</span>
+        <Skeleton className="h-3 w-4/5" />
+        <Skeleton className="h-3 w-1/2" />
+      </div>
+    );
+  }
+  if (amazon?.status === "connected") return "Your seller account is authorized: read-only access.";
+  if (amazon?.status === "available") {
+    return "You'll sign in to Seller Central and approve read-only access. You can remove it any time in Manage Your Apps.";
+  }
+  return (
+    integrations.data && (amazon?.reason || "Connecting an Amazon seller account isn't offered here yet.")
+  );
+}
+
+function authorizeAction({ integrations, amazon, isAdmin }: Onboarding) {
+  if (integrations.isError && !integrations.data) {
+    return (
+      <ErrorState error={integrations.error} thing="the Amazon connection" onRetry={integrations.refetch} />
+    );
+  }
+  if (amazon?.status !== "available") return null;
+  return isAdmin ? (
+    <ConnectButton url={amazon.connect_url} />
+  ) : (
+    <p>Ask an owner or admin of this workspace to connect Amazon.</p>
+  );
+}
+
+/** Authorizing, and the checks that follow it. */
+export function amazonSteps(onboarding: Onboarding, isConnecting: boolean): Step[] {
+  const { me, amazon, amazonOffered, canConnect, isAdmin } = onboarding;
+  const isAuthorized = isConnecting || amazon?.status === "connected";
+  const notYet = isAuthorized || amazonOffered ? "waiting" : "unavailable";
+  const missingRoles = me?.missing_amazon_roles ?? [];
+  return [
+    {
+      title: "Authorize Zanquill in Seller Central",
+      state: isAuthorized ? "done" : amazonOffered && canConnect ? "now" : notYet,
+      body: authorizeText(onboarding),
+      action: authorizeAction(onboarding),
+    },
+    {
+      title: "Live-data checks",
+      state: isConnecting ? "now" : notYet,
+      body: isConnecting ? (
+        <span role="status" className="flex items-center gap-2">
+          <Spinner />
+          {me?.data_mode_detail || "Checking access to your seller data"}
+        </span>
+      ) : (
+        "After you authorize, Zanquill checks catalog, pricing, fees, eligibility, inventory, orders and finances, then switches this workspace to live data."
+      ),
+      action: isConnecting && isAdmin && <AmazonConnectionCheck />,
+      extra: missingRoles.length > 0 && (
+        <Callout variant="caution" className="mt-2">
+          <p>
+            Missing Amazon permission: <b className="font-medium">{missingRoles.join(", ")}</b>. Add the role
+            to the app in Solution Provider Portal, then connect again.
+          </p>
+        </Callout>
+      ),
+    },
+  ];
+}
+
+export const templateStep = ({ sourcing: { templates, current, apply } }: Onboarding): Step => ({
+  title: "How do you source?",
+  state: "choice",
+  body: "Profit, ROI and Max Cost start from typical targets and costs for how you source. Change any of them later in Settings › Targets & costs.",
+  action: (
+    <div className="flex items-center gap-3">
+      <SegmentSwitch
+        label="Sourcing template"
+        options={templates.map(({ id, name }) => ({ value: id, label: name }))}
+        value={current}
+        busy={apply.pending}
+        onChange={(chosen) => apply.run(templates.find(({ id }) => id === chosen)!)}
+        className="flex-wrap"
+      />
+      {apply.pending && <Spinner />}
+    </div>
+  ),
+});

@@ -1,0 +1,75 @@
+import { useQuery, useQueryClient } from "@tanstack/react-query";
+import { useEffect } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { SettingsTemplates } from "#core/api/records/sourcing.ts";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { useSettingsTemplates } from "#features/sourcing/use-settings-templates.ts";
+import { isIntegrationNotOffered } from "#frame/amazon-setup.ts";
+import { isOwnerOrAdmin } from "#ui/roles.ts";
+import { sendWhole, useWrite } from "#ui/use-write.ts";
+
+const CONNECTING_REFRESH_MS = 5000;
+
+/** The user's record tells how far the connection has come, and ends the wait. */
+export function useConnectingRefresh(isConnecting: boolean): void {
+  const cache = useQueryClient();
+  useEffect(() => {
+    if (!isConnecting) return;
+    const refresh = (queryKey: readonly unknown[]) =>
+      cache.invalidateQueries({ queryKey }, { cancelRefetch: false });
+    const timer = setInterval(() => [qk.me, qk.spapiCheck].map(refresh), CONNECTING_REFRESH_MS);
+    return () => clearInterval(timer);
+  }, [isConnecting, cache]);
+}
+
+export type Onboarding = ReturnType<typeof useOnboardingActions>;
+
+export function useOnboardingActions() {
+  const { me, setOrganization } = useAuth();
+  const integrations = useQuery({ queryKey: qk.integrations, queryFn: endpoints.integrations });
+  const amazon = integrations.data?.find(({ key }) => key === "amazon_spapi");
+  const isAdmin = isOwnerOrAdmin(me?.role);
+  const demo = useWrite({
+    send: endpoints.openDemoWorkspace,
+    fails: "Couldn't open the Demo Workspace",
+    onSuccess: ({ organization_id }) => setOrganization(organization_id),
+  });
+  return {
+    me,
+    integrations,
+    amazon,
+    isAdmin,
+    amazonOffered: !amazon || !isIntegrationNotOffered(amazon),
+    canConnect: isAdmin && amazon?.status === "available" && Boolean(amazon.connect_url),
+    demoAvailable: me?.demo_workspaces_available === true,
+    demo,
+    sourcing: useSourcingTemplate(),
+  };
+}
+
+function useSourcingTemplate() {
+  const { templates = [], fields = [] } = useSettingsTemplates().data ?? {};
+  const settings = useQuery({ queryKey: qk.settings, queryFn: () => endpoints.getSourcingSettings() });
+  const { data: scope } = useQuery({
+    queryKey: qk.settingsScope,
+    queryFn: () => endpoints.getSourcingScope(),
+  });
+  const isAlone = scope?.member_count === 1 && scope.can_edit_workspace && !scope.personal;
+
+  // The service takes the settings whole: sent alone, a template's would clear all others.
+  const change = sendWhole(
+    () => endpoints.getSourcingSettings(),
+    (whole) => endpoints.putSourcingSettings(whole, isAlone ? "workspace" : "personal"),
+  );
+  const apply = useWrite({
+    send: ({ id, settings }: SettingsTemplates["templates"][number]) =>
+      change({
+        ...Object.fromEntries(fields.map((field) => [field, settings[field]])),
+        settings_template: id,
+      }),
+    stores: () => qk.settings,
+    refreshes: [qk.settingsWorkspace, qk.settingsScope],
+    says: (_, { name }) => `${name} targets and costs applied. Review them any time in Settings.`,
+  });
+  return { templates, current: settings.data?.settings_template ?? "oa", apply };
+}

@@ -1,0 +1,190 @@
+/** What the dashboard's tiles are made of. */
+import { type ComponentProps, type ReactNode, useId } from "react";
+import { Contained, thingTitled } from "#ui/contained.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { Surface } from "#ui/surface.tsx";
+import { LABEL_STYLE } from "#ui/text-styles.ts";
+import { ArrowLink } from "../parts/arrow-link.tsx";
+import type { HomeDashboardData } from "./data/use-home-dashboard-data.ts";
+
+export interface TileProps {
+  d: HomeDashboardData;
+  className?: string;
+}
+
+interface HomeTileProps extends Omit<ComponentProps<"section">, "title"> {
+  title: string;
+  description?: string;
+  /** A small figure beside the title. */
+  context?: ReactNode;
+  action?: { href: string; label: string } | false;
+  actions?: ReactNode;
+  /** On a surface of its own, on the page, or on a surface that it shares. */
+  tier?: "surface" | "plain" | "group";
+}
+
+export function HomeTile({
+  title,
+  description,
+  context,
+  action,
+  actions,
+  tier = "surface",
+  className,
+  children,
+  ...attributes
+}: HomeTileProps) {
+  const id = useId();
+  const Frame = tier === "surface" ? Surface : "section";
+  return (
+    <Frame
+      aria-labelledby={id}
+      data-ov-tier={tier}
+      className={mergeClasses(
+        "@container flex min-w-0 flex-col gap-4 text-copy",
+        tier !== "plain" && "p-4 sm:p-4 aura:sm:p-5",
+        className,
+      )}
+      {...attributes}
+    >
+      <div className="grid grid-cols-[minmax(0,1fr)_auto] items-start gap-x-3">
+        <div className="flex flex-wrap items-baseline gap-x-2">
+          <h2 id={id} className="font-semibold text-section">
+            {title}
+          </h2>
+          {context && <span className="text-ink-3 text-label">{context}</span>}
+        </div>
+        <div className="-my-0.5 flex aura:my-0">
+          {actions}
+          {action && <ArrowLink href={action.href}>{action.label}</ArrowLink>}
+        </div>
+        {description && <p className="col-span-2 line-clamp-2 text-ink-3 text-label">{description}</p>}
+      </div>
+      <Contained thing={thingTitled(title)}>{children}</Contained>
+    </Frame>
+  );
+}
+
+export const HomeFigures = ({ className, ...attributes }: ComponentProps<"dl">) => (
+  <dl
+    className={mergeClasses("grid auto-cols-[minmax(min-content,1fr)] grid-flow-col gap-x-4", className)}
+    {...attributes}
+  />
+);
+
+interface HomeFigureProps {
+  label: string;
+  value: string | null;
+  sub?: string;
+  /** The class of its colour. */
+  tone?: string | false;
+}
+
+export const HomeFigure = ({ label, value, sub, tone }: HomeFigureProps) => (
+  <div>
+    <dt className="whitespace-nowrap text-ink-3 text-label">{label}</dt>
+    <dd
+      className={mergeClasses(
+        "whitespace-nowrap text-title tracking-tight",
+        value === null ? "text-ink-3" : `font-semibold ${tone || ""}`,
+      )}
+    >
+      {value ?? "Unknown"}
+    </dd>
+    {sub && <dd className="line-clamp-2 text-ink-3 text-meta">{sub}</dd>}
+  </div>
+);
+
+interface BarPart {
+  key: string;
+  value: number;
+  /** The class of its colour. */
+  color: string;
+}
+
+/** Parts of a whole, side by side. Its children stand over it. */
+export function HomePartsBar({
+  parts,
+  className,
+  children,
+}: ComponentProps<"div"> & { parts: readonly BarPart[] }) {
+  const drawn = parts.filter(({ value }) => value > 0);
+  const whole = drawn.reduce((sum, { value }) => sum + value, 0);
+  return (
+    <div aria-hidden="true" className={mergeClasses("relative flex h-2 shrink-0 gap-0.75", className)}>
+      {drawn.length === 0 && <span className="flex-1 rounded-pill bg-well-2" />}
+      {drawn.map(({ key, value, color }, index) => (
+        <span
+          key={key}
+          className={`min-w-1 origin-left rounded-pill duration-150 ease-out motion-safe:transition-[scale,opacity] starting:scale-x-0 ${color}`}
+          style={{ flex: `${(100 * value) / whole} 1 0`, transitionDuration: `${400 + 80 * index}ms, 150ms` }}
+        />
+      ))}
+      {children}
+    </div>
+  );
+}
+
+export const HomeSwatch = ({ color }: { color: string }) => (
+  <span aria-hidden="true" className={`inline-block size-2 shrink-0 rounded-[2px] ${color}`} />
+);
+
+export const HomeEmptyNote = ({
+  title,
+  action,
+  children,
+}: {
+  title?: string;
+  action?: ReactNode;
+  children: ReactNode;
+}) => (
+  <div data-ov-empty="" className="grid justify-items-start gap-1">
+    {title && <p className="font-semibold">{title}</p>}
+    <p className="max-w-[48ch] text-ink-2">{children}</p>
+    {action && <div className="mt-1.5 flex flex-wrap items-center gap-3">{action}</div>}
+  </div>
+);
+
+/** The lower part of a tile: a rule, a small heading, and what stands at that heading's end. */
+export const TileSection = ({
+  title,
+  end,
+  children,
+}: {
+  title: string;
+  end?: ReactNode;
+  children: ReactNode;
+}) => (
+  <div className="border-rule border-t pt-3">
+    <div className="mb-1 flex items-baseline justify-between gap-3">
+      <h3 className={LABEL_STYLE}>{title}</h3>
+      <span className="text-ink-3 text-meta">{end}</span>
+    </div>
+    {children}
+  </div>
+);
+
+/** A row that answers the pointer, and reaches a little past the text around it. */
+export const TILE_ROW =
+  "-mx-2 flex items-center gap-3 rounded-ctl px-2 py-1.5 transition-colors hover:bg-hover";
+
+export const profitColor = (amount: number) => (amount < 0 ? "text-negative" : "text-positive");
+
+const STEP_LOOKS = {
+  done: "bg-positive-soft text-positive dark:bg-positive/10",
+  now: "bg-accent text-on-accent",
+  waiting: "bg-well text-ink-2",
+  choice: "bg-well text-ink-2",
+  unavailable: "text-ink-3 inset-ring inset-ring-rule",
+};
+
+export type StepState = keyof typeof STEP_LOOKS;
+
+export const StepNumber = ({ n, state }: { n: number; state: StepState }) => (
+  <span
+    aria-hidden="true"
+    className={`grid size-6 shrink-0 place-items-center rounded-pill font-semibold text-small ${STEP_LOOKS[state]}`}
+  >
+    {n}
+  </span>
+);

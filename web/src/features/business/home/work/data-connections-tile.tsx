@@ -1,0 +1,34 @@
+import { IntegrationStatusChip } from "#features/integrations/integration-status.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { Answered } from "../../parts/answered.tsx";
+import { HomeTile, type TileProps } from "../tile-kit.tsx";
+
+export function DataConnectionsTile({ d: { queries }, className }: TileProps) {
+  const { data: all } = queries.integrations;
+  const inUse = all?.filter(({ status }) => status === "connected" || status === "demo");
+  return (
+    <HomeTile
+      tier="plain"
+      title="Data connections"
+      context={all && `${inUse?.length} of ${all.length} in use`}
+      description="The accounts and feeds this screen reads from."
+      action={{ href: "/integrations", label: "Manage" }}
+      className={className}
+    >
+      <Answered query={queries.integrations} thing="your connections" loading={<TableSkeleton rows={2} />}>
+        {(integrations) => (
+          <ul className="grid gap-x-10 @xl:grid-cols-2 @4xl:grid-cols-3">
+            {integrations.slice(0, 6).map(({ key, name, reason, status }) => (
+              <li key={key} className="flex items-center justify-between gap-3 border-rule border-t py-2">
+                <span title={reason ?? undefined} className="truncate">
+                  {name}
+                </span>
+                <IntegrationStatusChip status={status} />
+              </li>
+            ))}
+          </ul>
+        )}
+      </Answered>
+    </HomeTile>
+  );
+}

@@ -1,0 +1,47 @@
+import type { Lead } from "#core/api/records/sourcing.ts";
+import { originOf, researchLink } from "#features/research/product-links.ts";
+import { formatCurrency } from "#ui/format.ts";
+import { LEAD_STATUS_LABELS, type LeadStatus } from "#ui/lead-status.ts";
+import { ArrowLink } from "../../parts/arrow-link.tsx";
+import { statusOf } from "../data/pipeline.ts";
+import { HomeSwatch, profitColor } from "../tile-kit.tsx";
+
+export const LEAD_STATUS_COLORS: Record<LeadStatus, string> = {
+  discovered: "bg-ink-3/60",
+  researching: "bg-accent",
+  needs_approval: "bg-warning",
+  approved: "bg-info",
+  purchased: "bg-ink-2",
+  sent_to_fba: "bg-positive/50",
+  selling: "bg-positive",
+  rejected: "bg-negative",
+};
+
+export const leadHref = (lead: Lead) => researchLink(lead.asin, originOf(lead));
+
+export const ALL_LEADS = { href: "/leads", label: "All leads" };
+
+export const RESEARCH_LINK = (
+  <ArrowLink href="/research" className="-ml-2">
+    Research a product
+  </ArrowLink>
+);
+
+export const LeadStatusDot = ({ lead }: { lead: Lead }) => (
+  <>
+    <HomeSwatch color={`mr-1.5 ${LEAD_STATUS_COLORS[statusOf(lead)]}`} />
+    {LEAD_STATUS_LABELS[statusOf(lead)]}
+  </>
+);
+
+export const UnknownBecause = ({ reason }: { reason: string }) => (
+  <span title={reason} className="text-ink-3">
+    Unknown
+  </span>
+);
+
+export function LeadPriceCell({ value }: { value: Lead["profit"] }) {
+  const text = formatCurrency(value);
+  if (!text) return <UnknownBecause reason="No sale price or buy cost saved for this lead" />;
+  return <span className={`font-medium ${profitColor(Number(value))}`}>{text}</span>;
+}

@@ -1,0 +1,131 @@
+import { countOf, formatInteger, formatPercent } from "#ui/format.ts";
+import { LEAD_STATUS_LABELS } from "#ui/lead-status.ts";
+import { Link } from "#ui/link.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { Answered } from "../../parts/answered.tsx";
+import { ProductLine } from "../../parts/product-line.tsx";
+import type { HomePipeline } from "../data/pipeline.ts";
+import {
+  HomeEmptyNote,
+  HomeFigure,
+  HomeFigures,
+  HomePartsBar,
+  HomeSwatch,
+  HomeTile,
+  TILE_ROW,
+  type TileProps,
+  TileSection,
+} from "../tile-kit.tsx";
+import {
+  ALL_LEADS,
+  LEAD_STATUS_COLORS,
+  LeadPriceCell,
+  LeadStatusDot,
+  leadHref,
+  RESEARCH_LINK,
+} from "./lead-parts.tsx";
+
+export function LeadPipelineTile({ d: { queries, pipeline, money } }: TileProps) {
+  const { leads } = queries;
+  return (
+    <HomeTile
+      tier="group"
+      title="Lead pipeline"
+      context={leads.data && countOf(leads.data.total, "lead")}
+      description="Open leads by stage and the next to act on."
+      action={ALL_LEADS}
+    >
+      <Answered query={leads} thing="your leads" loading={<TableSkeleton rows={5} />}>
+        {({ total }) =>
+          pipeline && total > 0 ? (
+            <>
+              <PipelineFigures pipeline={pipeline} money={money} />
+              <StageBar counts={pipeline.counts} />
+              <NextLeads leads={pipeline.next} />
+            </>
+          ) : (
+            <HomeEmptyNote title="Nothing in the pipeline yet" action={RESEARCH_LINK}>
+              Save a product from Product Research and it starts here as Discovered. The stages, the cost to
+              buy what you approve and the average ROI fill in as leads move.
+            </HomeEmptyNote>
+          )
+        }
+      </Answered>
+    </HomeTile>
+  );
+}
+
+function PipelineFigures({ pipeline, money }: { pipeline: HomePipeline; money: (amount: number) => string }) {
+  const { open, ready, readyCost, avgRoi, withRoi } = pipeline;
+  const noCost =
+    ready > 0
+      ? { value: null, sub: "An approved lead has no buy cost" }
+      : { value: "None", sub: "No lead approved yet" };
+  return (
+    <HomeFigures>
+      <HomeFigure label="Open" value={formatInteger(open)} sub="Not bought yet" />
+      <HomeFigure
+        label="Buy cost"
+        {...(readyCost === null ? noCost : { value: money(readyCost), sub: "For one of each approved lead" })}
+      />
+      <HomeFigure
+        label="Average ROI"
+        value={formatPercent(avgRoi)}
+        sub={withRoi > 0 ? `Across ${withRoi} open` : "No open lead has one"}
+      />
+    </HomeFigures>
+  );
+}
+
+const StageBar = ({ counts }: Pick<HomePipeline, "counts">) => (
+  <div className="grid gap-2">
+    <HomePartsBar
+      parts={counts.map(({ status, n }) => ({ key: status, value: n, color: LEAD_STATUS_COLORS[status] }))}
+    />
+    <ul aria-label="By stage" className="grid grid-cols-2 gap-x-5 text-label">
+      {counts.map(({ status, n }) => (
+        <li key={status}>
+          <Link
+            href={`/leads?status=${status}`}
+            aria-label={`${LEAD_STATUS_LABELS[status]}: ${n}`}
+            className={mergeClasses(TILE_ROW, "gap-2 py-1")}
+          >
+            <HomeSwatch color={LEAD_STATUS_COLORS[status]} />
+            <span className="flex-1 truncate text-ink-2">{LEAD_STATUS_LABELS[status]}</span>
+            <span className={n === 0 ? "text-ink-3" : "font-medium"}>{n}</span>
+          </Link>
+        </li>
+      ))}
+    </ul>
+  </div>
+);
+
+const NextLeads = ({ leads }: { leads: HomePipeline["next"] }) =>
+  leads.length === 0 ? (
+    <HomeEmptyNote>No lead is being researched, waiting on approval or ready to buy.</HomeEmptyNote>
+  ) : (
+    <TileSection title="Next to act on" end="Profit / unit">
+      <ul aria-label="Next leads to act on">
+        {leads.map((lead) => {
+          const roi = formatPercent(lead.roi_pct);
+          return (
+            <li key={lead.id}>
+              <Link href={leadHref(lead)} className={TILE_ROW}>
+                <ProductLine
+                  name={lead.title ?? lead.asin}
+                  detail={
+                    <>
+                      <LeadStatusDot lead={lead} />
+                      {roi && ` · ROI ${roi}`}
+                    </>
+                  }
+                />
+                <LeadPriceCell value={lead.profit} />
+              </Link>
+            </li>
+          );
+        })}
+      </ul>
+    </TileSection>
+  );

@@ -1,0 +1,154 @@
+import type { Lead } from "#core/api/records/sourcing.ts";
+import { EligibilityBadge } from "#features/eligibility/eligibility-badge.tsx";
+import { PRICE_RIBBON_DOTS, PriceRibbon } from "#features/profit/price-ribbon.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { countOf, formatPercent } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import {
+  Table,
+  TableBody,
+  TableCaption,
+  TableCell,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from "#ui/table/table.tsx";
+import { Answered } from "../../parts/answered.tsx";
+import { ProductLine } from "../../parts/product-line.tsx";
+import { HomeEmptyNote, HomeSwatch, HomeTile, type TileProps } from "../tile-kit.tsx";
+import {
+  ALL_LEADS,
+  LeadPriceCell,
+  LeadStatusDot,
+  leadHref,
+  RESEARCH_LINK,
+  UnknownBecause,
+} from "./lead-parts.tsx";
+
+const LEADS = byLayout({ showPriceSplit: false }, { showPriceSplit: true });
+
+/** The columns that wait for a wider tile. */
+const [ELIGIBILITY, ROI, SAVED] = ["@max-2xl:hidden", "@max-md:hidden", "@max-3xl:hidden"];
+
+export function RecentLeadsTile({ d: { queries }, className }: TileProps) {
+  const { leads, watchlists } = queries;
+  const watched = watchlists.data?.reduce((sum, { items }) => sum + items.length, 0);
+  return (
+    <HomeTile
+      title="Recent leads"
+      context={
+        leads.data &&
+        watched !== undefined && (
+          <Link href="/watchlists" className="rounded-tag hover:text-ink hover:underline">
+            {countOf(watched, "watched product")}
+          </Link>
+        )
+      }
+      description="Newest first, with eligibility, profit per unit and ROI."
+      action={ALL_LEADS}
+      className={className}
+    >
+      <Answered query={leads} thing="your leads" loading={<TableSkeleton rows={6} />}>
+        {({ items }) =>
+          items.length > 0 ? (
+            <LeadsTable leads={items.slice(0, 6)} />
+          ) : (
+            <HomeEmptyNote title="No leads yet" action={RESEARCH_LINK}>
+              Leads you save from Product Research or Product Finder show here, newest first, with their
+              profit and ROI.
+            </HomeEmptyNote>
+          )
+        }
+      </Answered>
+    </HomeTile>
+  );
+}
+
+const LeadsTable = ({ leads }: { leads: Lead[] }) => (
+  <>
+    {LEADS.showPriceSplit && (
+      <p
+        aria-hidden="true"
+        data-testid="recent-leads-legend"
+        className="-my-2 flex items-center gap-1.5 text-ink-3 text-meta @max-xl:hidden"
+      >
+        Price split
+        <HomeSwatch color={`ml-2 ${PRICE_RIBBON_DOTS.cost}`} /> Your cost
+        <HomeSwatch color={`ml-2 ${PRICE_RIBBON_DOTS.profit}`} /> Profit
+      </p>
+    )}
+    <div className="-mx-3.75 -mb-3.75 overflow-clip rounded-b-panel aura:-mx-4.75 aura:-mb-4.75">
+      <Table
+        data-testid="recent-leads"
+        resizableColumns={false}
+        className="[--cell-x:15px] aura:[--cell-x:19px]"
+      >
+        <TableCaption className="sr-only">Recent leads, newest first</TableCaption>
+        <TableHeader>
+          <TableRow className="*:h-8">
+            <TableHead className="w-full">Product</TableHead>
+            <TableHead className={ELIGIBILITY}>Eligibility</TableHead>
+            <TableHead numeric>Profit / unit</TableHead>
+            <TableHead numeric className={ROI}>
+              ROI
+            </TableHead>
+            <TableHead numeric className={SAVED}>
+              Saved
+            </TableHead>
+          </TableRow>
+        </TableHeader>
+        <TableBody>
+          {leads.map((lead) => (
+            <LeadRow key={lead.id} lead={lead} />
+          ))}
+        </TableBody>
+      </Table>
+    </div>
+  </>
+);
+
+const LeadRow = ({ lead }: { lead: Lead }) => (
+  <TableRow>
+    <TableCell className="max-w-0 py-2">
+      <ProductLine
+        image={lead.image_url ?? null}
+        name={lead.title ?? lead.asin}
+        heading={
+          <Link href={leadHref(lead)} className="-outline-offset-2 hover:underline">
+            {lead.title ?? lead.asin}
+          </Link>
+        }
+        detail={
+          <>
+            <LeadStatusDot lead={lead} /> <span className="font-mono">· {lead.asin}</span>
+          </>
+        }
+      >
+        {/* Without a profit the ribbon would show all of the price as one. */}
+        {LEADS.showPriceSplit && lead.sale_price != null && lead.profit != null && (
+          <PriceRibbon
+            compact
+            price={lead.sale_price}
+            cost={lead.acquisition_cost}
+            profit={lead.profit}
+            className="mt-1 max-w-56 @max-xl:hidden"
+          />
+        )}
+      </ProductLine>
+    </TableCell>
+    <TableCell className={ELIGIBILITY}>
+      <EligibilityBadge status={lead.eligibility} />
+    </TableCell>
+    <TableCell numeric>
+      <LeadPriceCell value={lead.profit} />
+    </TableCell>
+    <TableCell numeric className={ROI}>
+      {formatPercent(lead.roi_pct) ?? <UnknownBecause reason="No profit figure to work out a return" />}
+    </TableCell>
+    <TableCell numeric className={`text-ink-3 ${SAVED}`}>
+      <RelativeTime at={lead.discovered_at} />
+    </TableCell>
+  </TableRow>
+);

@@ -1,0 +1,179 @@
+import { ArrowRight } from "lucide-react";
+import type { Notification } from "#core/api/records/notifications.ts";
+import { isOwnPath } from "#core/api/safe-redirect.ts";
+import { buttonClasses } from "#ui/button.tsx";
+import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { StatusText, TONE_TEXT_CLASS, type Tone } from "#ui/tone.tsx";
+import { Answered } from "../../parts/answered.tsx";
+import type { HomeDashboardData } from "../data/use-home-dashboard-data.ts";
+import { HomeEmptyNote, HomeTile, TILE_ROW, type TileProps, TileSection } from "../tile-kit.tsx";
+
+interface Work {
+  id: string;
+  /** Unknown until its answer is there. */
+  count(d: HomeDashboardData): number | null | undefined;
+  titles: [one: string, several: string];
+  body: string;
+  href: string;
+  cta: string;
+  tone: Tone;
+}
+
+const WORK: Work[] = [
+  {
+    id: "ready",
+    count: ({ pipeline }) => pipeline?.ready,
+    titles: ["lead ready to buy", "leads ready to buy"],
+    body: "Approved leads you haven't bought yet.",
+    href: "/leads?status=approved",
+    cta: "Review",
+    tone: "pass",
+  },
+  {
+    id: "approval",
+    count: ({ pipeline }) => pipeline?.approval,
+    titles: ["needs approval first", "need approval first"],
+    body: "Leads you'd have to get ungated for before buying.",
+    href: "/leads?status=needs_approval",
+    cta: "See them",
+    tone: "warn",
+  },
+  {
+    id: "stock",
+    count: ({ health }) => health && health.low + health.out,
+    titles: ["SKU low or out of stock", "SKUs low or out of stock"],
+    body: "Reorder before you lose sales.",
+    href: "/inventory",
+    cta: "Restock",
+    tone: "fail",
+  },
+  {
+    id: "alerts",
+    count: ({ queries }) => queries.notifications.data?.unread,
+    titles: ["unread alert", "unread alerts"],
+    body: "Prices, stock and sellers you watch.",
+    href: "/notifications",
+    cta: "Open",
+    tone: "warn",
+  },
+];
+
+export function WorkQueueTile({ d, className }: TileProps) {
+  const { leads, notifications } = d.queries;
+  const rows = WORK.flatMap((work) => {
+    const count = work.count(d);
+    return count ? { ...work, count: formatInteger(count), title: work.titles[count === 1 ? 0 : 1] } : [];
+  });
+  const unread = notifications.data?.unread;
+  return (
+    <HomeTile
+      tier="plain"
+      title="What needs you"
+      context={leads.data && (rows.length > 0 ? `${rows.length} waiting` : "All clear")}
+      description="Leads to buy or approve, stock to reorder, the latest alerts."
+      action={{ href: "/notifications", label: "All alerts" }}
+      className={className}
+    >
+      <div className="grid items-start gap-x-10 gap-y-3 @2xl:grid-cols-2">
+        <div data-testid="action-queue">
+          <Answered query={leads} thing="your leads" loading={<TableSkeleton rows={3} />}>
+            {() =>
+              rows.length === 0 ? (
+                <HomeEmptyNote title="Nothing needs you right now">
+                  Leads to buy, approvals, low stock and new alerts show up here as they happen.
+                </HomeEmptyNote>
+              ) : (
+                <ol aria-label="Waiting on you" className="-mt-1.5 grid grid-cols-[auto_minmax(0,1fr)_auto]">
+                  {rows.map(({ id, count, title, body, href, cta, tone }) => (
+                    <li key={id} className="col-span-full grid grid-cols-subgrid">
+                      <Link
+                        href={href}
+                        data-testid={`queue-${id}`}
+                        aria-label={`${count} ${title}: ${body} ${cta}`}
+                        className={`${TILE_ROW} col-span-full grid! grid-cols-subgrid py-2`}
+                      >
+                        <span
+                          className={`text-right font-semibold text-headline tracking-tight ${TONE_TEXT_CLASS[tone]}`}
+                        >
+                          {count}
+                        </span>
+                        <span>
+                          <span className="block font-medium">{title}</span>
+                          <span className="line-clamp-2 text-ink-3 text-meta">{body}</span>
+                        </span>
+                        <span className={buttonClasses({ size: "xs", className: "justify-between" })}>
+                          {cta}
+                          <ArrowRight aria-hidden="true" className="text-ink-3" />
+                        </span>
+                      </Link>
+                    </li>
+                  ))}
+                </ol>
+              )
+            }
+          </Answered>
+        </div>
+        <TileSection
+          title="Latest alerts"
+          end={notifications.data && (unread ? `${formatInteger(unread)} unread` : "Nothing unread")}
+        >
+          <Answered query={notifications} thing="your alerts" loading={<TableSkeleton rows={2} />}>
+            {({ items }) =>
+              items.length === 0 ? (
+                <p className="text-ink-2">
+                  No alerts yet. Price drops, stock changes and new sellers on the products you watch land
+                  here.{" "}
+                  <Link href="/watchlists" className={buttonClasses({ variant: "link" })}>
+                    Watch a product
+                  </Link>
+                </p>
+              ) : (
+                <ul aria-label="Latest alerts">
+                  {items.slice(0, 3).map((alert) => (
+                    <LatestAlertRow key={alert.id} alert={alert} />
+                  ))}
+                </ul>
+              )
+            }
+          </Answered>
+        </TileSection>
+      </div>
+    </HomeTile>
+  );
+}
+
+const ALERT_SEVERITY_BADGES = new Map<string, { label: string; tone: Tone }>([
+  ["critical", { label: "Critical", tone: "fail" }],
+  ["warning", { label: "Warning", tone: "warn" }],
+]);
+
+function LatestAlertRow({
+  alert: { title, body, severity, read_at, link, created_at },
+}: {
+  alert: Notification;
+}) {
+  const badge = ALERT_SEVERITY_BADGES.get(severity);
+  const time = formatRelativeTime(created_at);
+  return (
+    <li>
+      <Link
+        href={isOwnPath(link) ? link : "/notifications"}
+        aria-label={`${badge?.label ?? "Info"}${read_at ? "" : ", unread"}: ${title}${body ? `. ${body}` : ""}${time ? `, ${time}` : ""}`}
+        className={TILE_ROW}
+      >
+        <span className="min-w-0 flex-1">
+          <span title={title} className={`block truncate ${read_at ? "text-ink-2" : "font-medium"}`}>
+            {title}
+          </span>
+          <span className="block truncate text-ink-3 text-meta">{body}</span>
+        </span>
+        <span className="grid shrink-0 justify-items-end gap-0.5 self-end text-ink-3 text-meta">
+          {badge && <StatusText tone={badge.tone}>{badge.label}</StatusText>}
+          {time}
+        </span>
+      </Link>
+    </li>
+  );
+}

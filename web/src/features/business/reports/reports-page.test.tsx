@@ -1,0 +1,61 @@
+import { fireEvent } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
+
+async function press(page: OpenPage, name: string) {
+  await page.user.click(page.main.getByRole("button", { name }));
+  await page.pass(1);
+}
+
+test("a changed option turns the preview's actions off until it is undone", async () => {
+  const page = await openPage("/reports?type=product_profitability&period=7d");
+  page.main.getByText(/^Restored period: Last 7 days/);
+  await press(page, "Generate report");
+
+  await page.user.selectOptions(page.main.getByLabelText("Period"), "30d");
+  page.main.getByText(/^You changed the options/);
+  expect(page.main.queryByTestId("restored-period")).toBeNull();
+  fireEvent.click(page.main.getByText("Export CSV"));
+
+  await page.user.selectOptions(page.main.getByLabelText("Period"), "7d");
+  await press(page, "Export CSV");
+  expect(page.sent("POST /reports/*").map(({ body }) => body)).toEqual([{ period: "7d" }, { period: "7d" }]);
+  expect(page.files.map(({ name }) => name)).toEqual(["zanquill-product-profitability-2026-03-11.csv"]);
+});
+
+test.each(["release", "lose"] as const)(
+  "the outcome of a build is nothing to another type: %s",
+  async (end) => {
+    const page = await openPage("/reports");
+    const build = page.hold("POST /reports/seller_performance");
+    await press(page, "Generate report");
+    page.main.getByText("Building the report…");
+    await page.user.click(page.main.getByRole("radio", { name: /^Inventory/ }));
+    await build[end]();
+    await page.settled();
+    page.main.getByText("Choose a report, then Generate report");
+    expect(page.toasts()).toEqual([]);
+  },
+);
+
+test("the page's and the service's objections stand under their field until the next edit", async () => {
+  const page = await openPage("/reports?type=brand");
+  await press(page, "Generate report");
+  page.main.getByText("Choose a brand.");
+  expect(page.sent("POST /reports/*")).toEqual([]);
+
+  await page.user.type(page.main.getByLabelText("Brand"), "Nobody");
+  expect(page.main.queryByRole("alert")).toBeNull();
+  await press(page, "Generate report");
+  expect(page.main.getByRole("alert").textContent).toMatch(/^No brand named “Nobody”/);
+});
+
+test("a failed build leaves the earlier preview usable", async () => {
+  const page = await openPage("/reports?type=sourcing");
+  await press(page, "Generate report");
+  page.control.fault({ path: "/reports/sourcing", status: 500 });
+  await press(page, "Generate report");
+  page.main.getByText("Couldn't generate the updated report. The preview below is the previous one.");
+  await press(page, "Export CSV");
+  expect(page.files).toHaveLength(1);
+});
