@@ -29,8 +29,10 @@ test("a long report is on paper alone and in full, with nothing cut off", async 
     return {
       place: [x + scrollX, y + scrollY],
       clipping: around.filter((it) => getComputedStyle(it).overflow !== "visible").length,
-      isAlone: document.body.innerText.trim() === (report as HTMLElement).innerText.trim(),
+      others: [...document.body.querySelectorAll("*")].filter(
+        (it) => !it.contains(report) && !report.contains(it) && it.checkVisibility(),
+      ).length,
     };
   });
-  expect(paper).toEqual({ place: [0, 0], clipping: 0, isAlone: true });
+  expect(paper).toEqual({ place: [0, 0], clipping: 0, others: 0 });
 });

@@ -2,7 +2,7 @@ import type { ProfitKpi } from "#core/api/records/profit-analytics.ts";
 import { formatCurrency, formatInteger, formatPercent, toNumberOrNull } from "#ui/format.ts";
 
 export type FigureKind = ProfitKpi["unit"];
-export type ChangeTone = "good" | "bad" | "neutral";
+type ChangeTone = "good" | "bad" | "neutral";
 
 export const CHANGE_TONE_CLASS: Record<ChangeTone, string> = {
   good: "text-positive",

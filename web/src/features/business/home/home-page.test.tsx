@@ -1,5 +1,6 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
+import { qk } from "#core/api/endpoints.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { openPage } from "#testing/open-page.tsx";
 
@@ -131,7 +132,7 @@ test("the template picker keeps the focus through a save, and the other settings
   expect((await stored()).excluded_brands).toEqual(["Acme"]);
 });
 
-test("a connection that is being made ends in the dashboard by itself", async () => {
+test("a connection that is being made ends by itself in a dashboard without the empty figures from before", async () => {
   const page = await openPage("/", {
     workspace: "setup",
     async before({ ask }) {
@@ -144,10 +145,10 @@ test("a connection that is being made ends in the dashboard by itself", async ()
     },
   });
   page.main.getByText("Finishing your Amazon connection");
+  page.cache.setQueryData(qk.businessOverview({ period: "30d" }), await page.ask("GET /business/overview"));
+  await page.go("/calculator");
+  await page.go("/");
   page.control.advance(30_000);
   await page.pass(5000);
-  // The dashboard asks only once the new mode has been drawn.
-  await page.main.findByTestId("ov-grid");
-  await page.settled();
   page.main.getByTestId("ov-net-profit");
 });

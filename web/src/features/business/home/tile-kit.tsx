@@ -1,6 +1,7 @@
 /** What the dashboard's tiles are made of. */
 import { type ComponentProps, type ReactNode, useId } from "react";
 import { Contained, thingTitled } from "#ui/contained.tsx";
+import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Surface } from "#ui/surface.tsx";
 import { LABEL_STYLE } from "#ui/text-styles.ts";
@@ -167,6 +168,21 @@ export const TileSection = ({
 /** A row that answers the pointer, and reaches a little past the text around it. */
 export const TILE_ROW =
   "-mx-2 flex items-center gap-3 rounded-ctl px-2 py-1.5 transition-colors hover:bg-hover";
+
+/** Such a row as a link. It is read out as one sentence, not as its scattered parts. */
+export const RowLink = ({
+  name,
+  className,
+  children,
+  ...attributes
+}: ComponentProps<typeof Link> & { name: string }) => (
+  <Link className={mergeClasses("relative", TILE_ROW, className)} {...attributes}>
+    <span className="sr-only">{name}</span>
+    <span aria-hidden="true" className="contents">
+      {children}
+    </span>
+  </Link>
+);
 
 export const profitColor = (amount: number) => (amount < 0 ? "text-negative" : "text-positive");
 

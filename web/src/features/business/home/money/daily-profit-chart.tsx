@@ -21,7 +21,7 @@ export const REVENUE_COLOR = "var(--info)";
 const { positive, negative, axis } = CHART_COLORS;
 
 /** About six, and always the last day, with none right before it. */
-export function dayTicks<Day>(days: readonly Day[]): Day[] {
+function dayTicks<Day>(days: readonly Day[]): Day[] {
   const last = days.length - 1;
   const step = Math.max(1, Math.ceil(days.length / 6));
   return days.filter((_, i) => i === last || (i % step === 0 && i < last - step / 2));

@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { useEffect } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { profitAnalyticsKeys } from "#core/api/operations/profit-analytics.ts";
 import type { SettingsTemplates } from "#core/api/records/sourcing.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useSettingsTemplates } from "#features/sourcing/use-settings-templates.ts";
@@ -13,6 +14,10 @@ const CONNECTING_REFRESH_MS = 5000;
 /** The user's record tells how far the connection has come, and ends the wait. */
 export function useConnectingRefresh(isConnecting: boolean): void {
   const cache = useQueryClient();
+  // What was read before the connection would still count as fresh when the dashboard takes over.
+  useEffect(() => {
+    for (const queryKey of [qk.business, profitAnalyticsKeys.all]) cache.removeQueries({ queryKey });
+  }, [cache]);
   useEffect(() => {
     if (!isConnecting) return;
     const refresh = (queryKey: readonly unknown[]) =>

@@ -2,7 +2,6 @@ import { countOf, formatInteger, formatPercent } from "#ui/format.ts";
 import { LEAD_STATUS_LABELS } from "#ui/lead-status.ts";
 import { Link } from "#ui/link.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
-import { mergeClasses } from "#ui/merge-classes.ts";
 import { Answered } from "../../parts/answered.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
 import type { HomePipeline } from "../data/pipeline.ts";
@@ -13,6 +12,7 @@ import {
   HomePartsBar,
   HomeSwatch,
   HomeTile,
+  RowLink,
   TILE_ROW,
   type TileProps,
   TileSection,
@@ -86,15 +86,15 @@ const StageBar = ({ counts }: Pick<HomePipeline, "counts">) => (
     <ul aria-label="By stage" className="grid grid-cols-2 gap-x-5 text-label">
       {counts.map(({ status, n }) => (
         <li key={status}>
-          <Link
+          <RowLink
             href={`/leads?status=${status}`}
-            aria-label={`${LEAD_STATUS_LABELS[status]}: ${n}`}
-            className={mergeClasses(TILE_ROW, "gap-2 py-1")}
+            name={`${LEAD_STATUS_LABELS[status]}: ${n}`}
+            className="gap-2 py-1"
           >
             <HomeSwatch color={LEAD_STATUS_COLORS[status]} />
             <span className="flex-1 truncate text-ink-2">{LEAD_STATUS_LABELS[status]}</span>
             <span className={n === 0 ? "text-ink-3" : "font-medium"}>{n}</span>
-          </Link>
+          </RowLink>
         </li>
       ))}
     </ul>

@@ -8,7 +8,7 @@ import { TableSkeleton } from "#ui/loading.tsx";
 import { StatusText, TONE_TEXT_CLASS, type Tone } from "#ui/tone.tsx";
 import { Answered } from "../../parts/answered.tsx";
 import type { HomeDashboardData } from "../data/use-home-dashboard-data.ts";
-import { HomeEmptyNote, HomeTile, TILE_ROW, type TileProps, TileSection } from "../tile-kit.tsx";
+import { HomeEmptyNote, HomeTile, RowLink, type TileProps, TileSection } from "../tile-kit.tsx";
 
 interface Work {
   id: string;
@@ -88,11 +88,11 @@ export function WorkQueueTile({ d, className }: TileProps) {
                 <ol aria-label="Waiting on you" className="-mt-1.5 grid grid-cols-[auto_minmax(0,1fr)_auto]">
                   {rows.map(({ id, count, title, body, href, cta, tone }) => (
                     <li key={id} className="col-span-full grid grid-cols-subgrid">
-                      <Link
+                      <RowLink
                         href={href}
                         data-testid={`queue-${id}`}
-                        aria-label={`${count} ${title}: ${body} ${cta}`}
-                        className={`${TILE_ROW} col-span-full grid! grid-cols-subgrid py-2`}
+                        name={`${count} ${title}: ${body} ${cta}`}
+                        className="col-span-full grid grid-cols-subgrid py-2"
                       >
                         <span
                           className={`text-right font-semibold text-headline tracking-tight ${TONE_TEXT_CLASS[tone]}`}
@@ -107,7 +107,7 @@ export function WorkQueueTile({ d, className }: TileProps) {
                           {cta}
                           <ArrowRight aria-hidden="true" className="text-ink-3" />
                         </span>
-                      </Link>
+                      </RowLink>
                     </li>
                   ))}
                 </ol>
@@ -158,10 +158,9 @@ function LatestAlertRow({
   const time = formatRelativeTime(created_at);
   return (
     <li>
-      <Link
+      <RowLink
         href={isOwnPath(link) ? link : "/notifications"}
-        aria-label={`${badge?.label ?? "Info"}${read_at ? "" : ", unread"}: ${title}${body ? `. ${body}` : ""}${time ? `, ${time}` : ""}`}
-        className={TILE_ROW}
+        name={`${badge?.label ?? "Info"}${read_at ? "" : ", unread"}: ${title}${body ? `. ${body}` : ""}${time ? `, ${time}` : ""}`}
       >
         <span className="min-w-0 flex-1">
           <span title={title} className={`block truncate ${read_at ? "text-ink-2" : "font-medium"}`}>
@@ -173,7 +172,7 @@ function LatestAlertRow({
           {badge && <StatusText tone={badge.tone}>{badge.label}</StatusText>}
           {time}
         </span>
-      </Link>
+      </RowLink>
     </li>
   );
 }
