@@ -1,8 +1,9 @@
-import type { AlertRule } from "#core/api/records/alerts.ts";
+import type { AlertChannel, AlertRule } from "#core/api/records/alerts.ts";
 import type { Decimal } from "#core/api/records/common.ts";
 import { formatSeriesValue } from "#ui/chart/series-format.ts";
 import { formatDecimal, toNumberOrNull } from "#ui/format.ts";
 import {
+  ALERT_CHANNEL_LABELS,
   ALERT_OPERATOR_LABELS,
   type AlertConditionType,
   DEFAULT_COOLDOWN_MINUTES,
@@ -69,6 +70,9 @@ export function alertCooldownSummary({
   const crossing = operator === "lt" || operator === "gt" ? "once per crossing · " : "";
   return `${crossing}waits ${duration} between alerts`;
 }
+
+export const alertChannelsText = (channels: readonly AlertChannel[]) =>
+  channels.map((channel) => ALERT_CHANNEL_LABELS[channel] ?? channel).join(", ");
 
 const LONGEST_TITLE = 60;
 

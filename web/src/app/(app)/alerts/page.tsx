@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Alert rules" />;
+export { AlertsPage as default } from "#features/alerts/page/alerts-page.tsx";

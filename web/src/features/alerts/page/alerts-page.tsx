@@ -1,0 +1,86 @@
+import { Plus, RefreshCw } from "lucide-react";
+import { toast } from "sonner";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { Button } from "#ui/button.tsx";
+import { Link } from "#ui/link.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { StickyColumn } from "#ui/sticky-column.tsx";
+import { TEXT_LINK } from "#ui/text-styles.ts";
+import { useWrite } from "#ui/use-write.ts";
+import { AlertRuleList } from "../rule-list/alert-rule-list.tsx";
+import { SellerActivityRuleRow } from "../seller-activity/seller-activity-rule-row.tsx";
+import { SellerActivitySheet } from "../seller-activity/sheet/seller-activity-sheet.tsx";
+import { useOfferWatch } from "../seller-activity/use-offer-watch.ts";
+import { AlertsDrawer } from "./alerts-drawer.tsx";
+import { summarizeAlertEvaluation } from "./evaluation-summary.ts";
+import { failsUnder } from "./failure-toast.ts";
+import { FiredRecentlyFeed } from "./fired-recently-feed.tsx";
+import { useAlertsSheets } from "./use-alerts-sheets.ts";
+
+export function AlertsPage() {
+  const { target, view, openDrawer, closeDrawer, showView, editSellerActivity } = useAlertsSheets();
+  const { configured } = useOfferWatch();
+  const createRule = () => openDrawer({ kind: "new", asin: "" });
+  return (
+    <>
+      <PageHeader
+        title="Alert rules"
+        description="Conditions on products and sellers that notify you when they come true."
+        about={
+          <>
+            Tell Zanquill what to watch for a product, and it notifies you when the condition becomes true. It checks your Amazon-account rules every few hours; Keepa rules run on Keepa's schedule. A seller activity alert tells you when chosen sellers start, stop or reprice offers on products you choose. To hear when a seller adds or removes products anywhere in their storefront,{" "}
+            <Link href="/competitors" className={TEXT_LINK}>track the seller</Link>.
+          </>
+        }
+        secondaryActions={<CheckRulesButton />}
+        primaryAction={
+          <Button type="button" variant="primary" onClick={createRule}>
+            <Plus aria-hidden="true" />
+            New rule
+          </Button>
+        }
+      />
+      <div className="grid grid-cols-1 items-start gap-5 xl:grid-cols-[minmax(0,1fr)_20rem]">
+        <StickyColumn className="max-xl:static xl:order-last">
+          <FiredRecentlyFeed />
+        </StickyColumn>
+        <Panel title="Your rules" description="Switch a rule off to pause it. Edit or duplicate opens the rule beside the list." flush>
+          <AlertRuleList
+            onCreate={createRule}
+            hasLeading={configured}
+            leading={<SellerActivityRuleRow onEdit={editSellerActivity} onView={showView} />}
+          />
+        </Panel>
+      </div>
+      <SellerActivitySheet view={view} onView={showView} onClose={() => showView(null)} onEdit={editSellerActivity} />
+      {target && <AlertsDrawer key={JSON.stringify(target)} target={target} onCreate={createRule} onClose={closeDrawer} />}
+    </>
+  );
+}
+
+function CheckRulesButton() {
+  const check = useWrite({
+    send: () => endpoints.evaluateAlerts(),
+    refreshes: [qk.alertRules, qk.notifications],
+    onSuccess(result) {
+      const { title, issues, ok } = summarizeAlertEvaluation(result);
+      if (ok) toast.success(title);
+      else toast.warning(title, { description: `${issues.join("; ")}.` });
+    },
+    ...failsUnder("Couldn't check your rules"),
+  });
+  return (
+    <Button
+      type="button"
+      variant="ghost"
+      title="Checks your Amazon-account rules now instead of waiting for the next scheduled check (Keepa rules run on their own schedule)"
+      loading={check.pending}
+      disabled={check.pending}
+      onClick={() => check.run()}
+    >
+      {!check.pending && <RefreshCw aria-hidden="true" />}
+      {check.pending ? "Checking…" : "Check rules now"}
+    </Button>
+  );
+}

@@ -1,0 +1,39 @@
+import { useState } from "react";
+import { useLocation } from "react-router";
+import { useAppRouter } from "#core/session/router-hooks.ts";
+import { parseSellerActivityView, type SellerActivityView, sellerActivityLink } from "#features/seller-tracking/links.ts";
+import { type AlertsDrawerTarget, readAlertsTarget } from "./alerts-target.ts";
+
+/** The drawer and the activity sheet. The address opens them and never closes them; closing one cleans it. */
+export function useAlertsSheets() {
+  const { search } = useLocation();
+  const router = useAppRouter();
+  const query = new URLSearchParams(search);
+  const named = { target: readAlertsTarget(query), view: parseSellerActivityView(query.get("activity")) };
+  const [target, setTarget] = useState(named.target);
+  const [view, setView] = useState(named.view);
+  const [seen, setSeen] = useState(search);
+  if (search !== seen) {
+    setSeen(search);
+    if (named.target) setTarget(named.target);
+    if (named.view) setView(named.view);
+  }
+
+  return {
+    target,
+    view,
+    openDrawer: (next: AlertsDrawerTarget) => setTarget(next),
+    closeDrawer() {
+      setTarget(null);
+      if (["watchlist", "asin", "alert"].some((name) => query.has(name))) router.replace("/alerts");
+    },
+    showView(next: SellerActivityView | null) {
+      setView(next);
+      if (query.has("activity")) router.replace(next ? sellerActivityLink(next) : "/alerts");
+    },
+    editSellerActivity() {
+      setView(null);
+      setTarget({ kind: "seller", prefill: {} });
+    },
+  };
+}

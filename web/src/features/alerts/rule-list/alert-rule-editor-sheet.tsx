@@ -1,0 +1,41 @@
+import { type ReactNode, useState } from "react";
+import { DiscardDialog } from "#ui/discard-dialog.tsx";
+import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+
+export interface EditorWiring {
+  /** Closes without asking. */
+  onDone: () => void;
+  onDirtyChange: (isDirty: boolean) => void;
+}
+
+interface AlertRuleEditorSheetProps {
+  title: string;
+  description: string;
+  onClose: () => void;
+  children: (wiring: EditorWiring) => ReactNode;
+}
+
+/** Holds a rule's form for as long as it is drawn, and asks before unsaved changes are thrown away. */
+export function AlertRuleEditorSheet({ title, description, onClose, children }: AlertRuleEditorSheetProps) {
+  const [isDirty, setDirty] = useState(false);
+  const [isAsking, setAsking] = useState(false);
+  return (
+    <Sheet open onOpenChange={() => (isDirty ? setAsking(true) : onClose())}>
+      <SheetContent size="sm">
+        <SheetHeader>
+          <SheetTitle className="wrap-anywhere">{title}</SheetTitle>
+          <SheetDescription>{description}</SheetDescription>
+        </SheetHeader>
+        {children({ onDone: onClose, onDirtyChange: setDirty })}
+        <DiscardDialog
+          open={isAsking}
+          title="Discard this rule?"
+          description="Your changes to this rule aren't saved."
+          confirmLabel="Discard"
+          onConfirm={onClose}
+          onCancel={() => setAsking(false)}
+        />
+      </SheetContent>
+    </Sheet>
+  );
+}

@@ -1,0 +1,96 @@
+import { type ReactNode, useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { Button } from "#ui/button.tsx";
+import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { AlertRuleForm } from "../alert-rule-form.tsx";
+import { type PlaneAlertRule, useAlertRules } from "../use-alert-rules.ts";
+import { AlertRuleEditorSheet } from "./alert-rule-editor-sheet.tsx";
+import { AlertRuleRow, type RuleTask } from "./alert-rule-row.tsx";
+import { RuleColumnHeads } from "./rule-row.tsx";
+
+interface AlertRuleListProps {
+  onCreate: () => void;
+  /** The first row. */
+  leading: ReactNode;
+  /** The list shows even without rules. */
+  hasLeading: boolean;
+}
+
+type Opened = { task: RuleTask; rule: PlaneAlertRule };
+
+export function AlertRuleList(props: AlertRuleListProps) {
+  const [opened, setOpened] = useState<Opened | null>(null);
+  const Task = opened?.task === "delete" ? DeleteRuleDialog : RuleEditor;
+  return (
+    <>
+      <Rules {...props} onOpen={setOpened} />
+      {opened && <Task {...opened} onClose={() => setOpened(null)} />}
+    </>
+  );
+}
+
+function Rules({ onCreate, leading, hasLeading, onOpen }: AlertRuleListProps & { onOpen: (opened: Opened) => void }) {
+  const { data: rules, isLoading, error, refetch } = useAlertRules();
+  const toggle = useWrite({
+    send: ({ id, plane, enabled }: Pick<PlaneAlertRule, "id" | "plane" | "enabled">) => endpoints.toggleAlertRule(id, enabled, plane),
+    refreshes: [qk.alertRules],
+    waitsForRefresh: true,
+    says: ({ name, enabled }) => `“${name}” ${enabled ? "enabled" : "paused"}`,
+  });
+
+  if (isLoading) return <TableSkeleton rows={3} />;
+  if (!rules) return <ErrorState thing="your alert rules" error={error} onRetry={refetch} />;
+  if (rules.length === 0 && !hasLeading) {
+    return (
+      <EmptyState title="No rules yet" actions={<Button type="button" variant="primary" onClick={onCreate}>Create your first rule</Button>}>
+        A rule is a condition like “Buy Box price drops below $20”. When it becomes true, you get a notification. Zanquill checks rules every few hours.
+      </EmptyState>
+    );
+  }
+  return (
+    <ul aria-label="Alert rules" className="@container/rules">
+      <RuleColumnHeads />
+      {leading}
+      {rules.map((rule) => (
+        <AlertRuleRow
+          key={`${rule.plane} ${rule.id}`}
+          rule={rule}
+          switching={toggle.pending}
+          onSwitch={(enabled) => toggle.run({ id: rule.id, plane: rule.plane, enabled })}
+          onTask={(task) => onOpen({ task, rule })}
+        />
+      ))}
+    </ul>
+  );
+}
+
+type TaskProps = Opened & { onClose: () => void };
+
+const RuleEditor = ({ task, rule, onClose }: TaskProps) => (
+  <AlertRuleEditorSheet
+    title={task === "edit" ? `Edit “${rule.name}”` : "Duplicate rule"}
+    description={
+      task === "edit"
+        ? "Changing what it watches or the condition starts the rule afresh; its history is kept."
+        : "Saved as a new rule; the original stays as it is."
+    }
+    onClose={onClose}
+  >
+    {(wiring) => <AlertRuleForm inDrawer {...(task === "edit" ? { rule } : { copyOf: rule })} {...wiring} />}
+  </AlertRuleEditorSheet>
+);
+
+function DeleteRuleDialog({ rule: { id, plane, name }, onClose }: TaskProps) {
+  const removal = useWrite({ send: () => endpoints.deleteAlertRule(id, plane), refreshes: [qk.alertRules], says: "Rule deleted" });
+  return (
+    <ConfirmDialog
+      title={`Delete “${name}”?`}
+      description="Past notifications stay in your inbox."
+      onConfirm={() => removal.runAsync().catch(onClose)}
+      onClose={onClose}
+    />
+  );
+}

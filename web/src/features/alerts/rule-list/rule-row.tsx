@@ -1,0 +1,59 @@
+/** The shape that product rules and the seller activity alert share in the list. */
+import type { ComponentProps, ReactNode } from "react";
+import { Switch } from "#ui/switch.tsx";
+import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions.tsx";
+import { LABEL_STYLE } from "#ui/text-styles.ts";
+import { StatusText } from "#ui/tone.tsx";
+
+const COLUMNS = "grid grid-cols-[2.25rem_minmax(0,1fr)_auto] gap-x-3 px-panel @xl/rules:grid-cols-[2.25rem_minmax(0,1fr)_9rem_5rem]";
+
+export const RuleColumnHeads = () => (
+  <li aria-hidden="true" className={`${COLUMNS} ${LABEL_STYLE} pb-2 @max-xl/rules:hidden`}>
+    <span>On</span>
+    <span>Rule</span>
+    <span>Last result</span>
+  </li>
+);
+
+interface RuleRowProps {
+  name: string;
+  enabled: boolean;
+  toggle: Pick<ComponentProps<typeof Switch>, "onCheckedChange" | "disabled" | "title">;
+  editTitle: string;
+  onEdit: () => void;
+  /** Stands beside the name of a rule that is on. */
+  status?: ReactNode;
+  result: ReactNode;
+  actions: RowActionSet;
+  testId?: string;
+  children: ReactNode;
+}
+
+export const RuleRow = ({ name, enabled, toggle, editTitle, onEdit, status, result, actions, testId, children }: RuleRowProps) => (
+  <RowActions actions={{ heading: name, ...actions }}>
+    <li
+      data-testid={testId}
+      className={`${COLUMNS} group/rule items-start gap-y-1 border-rule border-t py-3 text-label hover:bg-row-hover ${enabled ? "text-ink-2" : "text-ink-3"}`}
+    >
+      <Switch size="sm" className="sleek:mt-0.5" checked={enabled} aria-label={`${enabled ? "Pause" : "Enable"} rule ${name}`} {...toggle} />
+      <div className="grid gap-1 @max-xl/rules:col-span-2">
+        <div className="flex flex-wrap items-baseline gap-x-2.5">
+          <button
+            type="button"
+            title={editTitle}
+            className={`wrap-anywhere rounded-tag text-left font-medium text-copy hover:underline ${enabled ? "text-ink" : ""}`}
+            onClick={onEdit}
+          >
+            {name}
+          </button>
+          {enabled ? status : <StatusText tone="unknown">Paused</StatusText>}
+        </div>
+        {children}
+      </div>
+      <p className="pt-px @max-xl/rules:col-start-2">{result}</p>
+      <div className="transition-opacity @xl/rules:not-group-hover/rule:not-group-focus-within/rule:opacity-0">
+        <RowButtons />
+      </div>
+    </li>
+  </RowActions>
+);

@@ -1,0 +1,88 @@
+import { X } from "lucide-react";
+import { type ComponentProps, type ReactNode, useEffect, useRef } from "react";
+import { BareButton } from "#ui/bare-button.tsx";
+import { Checkbox } from "#ui/checkbox.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { Input } from "#ui/input.tsx";
+
+export const OfferWatchFieldset = ({ title, hint, children }: { title: string; hint?: string; children: ReactNode }) => (
+  <div className="border-rule border-t pt-5">
+    <fieldset className="grid min-w-0 gap-3">
+      <legend className="mb-3">
+        <span className="block font-semibold text-ink text-subhead">{title}</span>{" "}
+        {hint && <span className="block text-ink-3 text-label">{hint}</span>}
+      </legend>
+      {children}
+    </fieldset>
+  </div>
+);
+
+/** Comes into view when it appears: the button that brings it up stays at the sheet's foot. */
+export function Problem({ children }: { children: ReactNode }) {
+  const line = useRef<HTMLParagraphElement>(null);
+  useEffect(() => void line.current?.scrollIntoView({ block: "center" }), []);
+  return <p ref={line} role="alert" className="text-label text-negative">{children}</p>;
+}
+
+interface CheckRowProps {
+  id: string;
+  label: string;
+  hint?: string;
+  checked: boolean | undefined;
+  disabled: boolean;
+  onChange: (checked: boolean) => void;
+}
+
+export const OfferWatchCheckRow = ({ label, hint, checked = false, onChange, ...box }: CheckRowProps) => (
+  <label htmlFor={box.id} className="grid w-fit grid-cols-[auto_minmax(0,1fr)] items-center gap-x-2.5 text-copy text-ink">
+    <Checkbox {...box} checked={checked} onCheckedChange={(state) => onChange(state === true)} />
+    {label} {hint && <span className="col-start-2 text-ink-3 text-label">{hint}</span>}
+  </label>
+);
+
+interface NumberFieldProps extends Omit<ComponentProps<"input">, "onChange"> {
+  label: string;
+  hint?: string;
+  onChange: (text: string) => void;
+}
+
+export const OfferWatchNumberField = ({ label, hint, onChange, step = 1, ...input }: NumberFieldProps) => (
+  <FormField label={label} hint={hint} htmlFor={input.id}>
+    <Input
+      type="number"
+      inputMode="decimal"
+      step={step}
+      className="w-28"
+      // Each keystroke is clamped, so typing has to replace what stands there.
+      onFocus={({ target }) => target.select()}
+      onChange={({ target }) => onChange(target.value)}
+      {...input}
+    />
+  </FormField>
+);
+
+interface ChipsProps {
+  label: string;
+  items: readonly { id: string; name?: string | null }[];
+  disabled: boolean;
+  onRemove: (id: string) => void;
+}
+
+export const Chips = ({ label, items, disabled, onRemove }: ChipsProps) =>
+  items.length > 0 && (
+    <ul aria-label={label} className="flex max-h-40 flex-wrap gap-1.5 overflow-y-auto">
+      {items.map(({ id, name }) => (
+        <li key={id} className="flex h-7 max-w-full items-center gap-1.5 rounded-ctl bg-well pr-0.5 pl-2.5 text-ink text-label">
+          <span className="truncate">{name || id}</span> {name && <span className="text-ink-3 text-meta">{id}</span>}
+          <BareButton
+            aria-label={`Remove ${name || id}`}
+            disabled={disabled}
+            className="-ml-1 grid size-6 shrink-0 place-items-center rounded-tag text-ink-3 -outline-offset-2 enabled:hover:text-ink disabled:opacity-40"
+            onClick={() => onRemove(id)}
+          >
+            <X aria-hidden="true" className="size-3.5" />
+          </BareButton>
+        </li>
+      ))}
+    </ul>
+  );

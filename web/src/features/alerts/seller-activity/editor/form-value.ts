@@ -1,0 +1,79 @@
+import type { MonitoredProduct, OfferWatchChoices, OfferWatchSeller, OfferWatchSettings } from "#core/api/records/alerts.ts";
+import { isSame, keepEdits } from "#ui/form/values.ts";
+import { choicesOf } from "../use-offer-watch.ts";
+import { isManual, looksLikeAsin, OFFER_WATCH_EVENTS, offerWatchChannels, sellersInAlert } from "../vocabulary.ts";
+
+export type ChosenSeller = Pick<OfferWatchSeller, "seller_id" | "display_name">;
+
+export interface OfferWatchFormValue {
+  sellers: ChosenSeller[];
+  /** The ASINs added by hand. */
+  products: string[];
+  settings: OfferWatchChoices;
+}
+
+export interface SellerActivityPrefill {
+  seller?: string;
+  name?: string | null;
+  asin?: string;
+}
+
+export const loadedValue = (held: { sellers: OfferWatchSeller[]; settings: OfferWatchSettings; products: MonitoredProduct[] }): OfferWatchFormValue => ({
+  sellers: sellersInAlert(held.sellers).map(({ seller_id, display_name }) => ({ seller_id, display_name })),
+  products: held.products.filter(isManual).map(({ asin }) => asin),
+  settings: { ...choicesOf(held.settings), channels: offerWatchChannels(held.settings) },
+});
+
+type Member = string | ChosenSeller;
+
+const idOf = (member: Member) => (typeof member === "string" ? member : member.seller_id);
+
+export function without<Item extends Member>(list: readonly Item[], others: readonly Item[]): Item[] {
+  const ids = new Set(others.map(idOf));
+  return list.filter((item) => !ids.has(idOf(item)));
+}
+
+export const joined = <Item extends Member>(list: readonly Item[], more: readonly Item[]) => [...list, ...without(more, list)];
+
+export function withPrefill(value: OfferWatchFormValue, prefill: SellerActivityPrefill): OfferWatchFormValue {
+  const seller_id = prefill.seller?.trim().toUpperCase();
+  const asin = prefill.asin?.trim().toUpperCase() ?? "";
+  return {
+    ...value,
+    sellers: joined(value.sellers, seller_id ? [{ seller_id, display_name: prefill.name || null }] : []),
+    products: joined(value.products, looksLikeAsin(asin) ? [asin] : []),
+  };
+}
+
+/** What the service holds now, with the changes that lead from `before` to `edited`. */
+export function withChanges(held: OfferWatchFormValue, before: OfferWatchFormValue, edited: OfferWatchFormValue): OfferWatchFormValue {
+  function merged<Item extends Member>(listOf: (value: OfferWatchFormValue) => Item[]): Item[] {
+    const [old, now] = [listOf(before), listOf(edited)];
+    return joined(without(listOf(held), without(old, now)), without(now, old));
+  }
+  const channels = merged(({ settings }) => settings.channels);
+  return {
+    sellers: merged(({ sellers }) => sellers),
+    products: merged(({ products }) => products),
+    settings: {
+      ...keepEdits(edited.settings, before.settings, held.settings),
+      // Two people may each have taken away the channel that the other kept.
+      channels: channels.length > 0 ? channels : edited.settings.channels,
+    },
+  };
+}
+
+export const offerWatchSavePlan = (held: OfferWatchFormValue, wanted: OfferWatchFormValue, canConfigure: boolean) => ({
+  sellersOn: without(wanted.sellers, held.sellers),
+  sellersOff: without(held.sellers, wanted.sellers),
+  productsAdd: without(wanted.products, held.products),
+  productsRemove: without(held.products, wanted.products),
+  settings: canConfigure && !isSame(held.settings, wanted.settings) ? wanted.settings : null,
+});
+
+/** What keeps a value from being saved, by the group that it stands under. */
+export const problemsOf = ({ sellers, settings }: OfferWatchFormValue) => ({
+  sellers: sellers.length === 0 && "Add at least one seller.",
+  events: !OFFER_WATCH_EVENTS.some(({ key }) => settings[key]) && "Choose at least one event.",
+  channels: settings.channels.length === 0 && "Choose at least one way to be told.",
+});

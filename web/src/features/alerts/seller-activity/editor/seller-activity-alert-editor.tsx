@@ -1,0 +1,88 @@
+import type { MonitoredProduct } from "#core/api/records/alerts.ts";
+import { Button } from "#ui/button.tsx";
+import { Callout } from "#ui/callout.tsx";
+import { Link } from "#ui/link.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { SheetBody, SheetFooter } from "#ui/sheet.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { TEXT_LINK } from "#ui/text-styles.ts";
+import { useOfferWatch } from "../use-offer-watch.ts";
+import { isManual } from "../vocabulary.ts";
+import { loadedValue } from "./form-value.ts";
+import { ProductsGroup, SellersGroup } from "./member-groups.tsx";
+import { ChannelsGroup, EventsGroup, ScheduleGroup } from "./setting-groups.tsx";
+import { type OfferWatchFormOptions, useOfferWatchForm } from "./use-offer-watch-form.ts";
+
+export function SellerActivityAlertEditor(props: Omit<OfferWatchFormOptions, "initial">) {
+  const { data, available, error, refetch } = useOfferWatch();
+  if (data && available) {
+    return (
+      <SellerActivityAlertForm
+        {...props}
+        initial={loadedValue(data)}
+        maxBudget={data.settings.max_daily_asin_budget}
+        maxProducts={data.status.max_asins ?? 0}
+        otherProducts={data.products.filter((product) => !isManual(product))}
+      />
+    );
+  }
+  return (
+    <SheetBody>
+      {error && <ErrorState thing="the seller activity alert" error={error} onRetry={refetch} />}
+      {!error && !data && <TableSkeleton rows={6} />}
+      {data && (
+        <Callout role="status">
+          <p>
+            A seller activity alert checks sellers' offers through your Amazon account. Connect it on the{" "}
+            <Link href="/integrations" className={TEXT_LINK}>Integrations page</Link> first. {data.status.reason}
+          </p>
+        </Callout>
+      )}
+    </SheetBody>
+  );
+}
+
+interface FormProps extends OfferWatchFormOptions {
+  maxBudget: number;
+  maxProducts: number;
+  otherProducts: MonitoredProduct[];
+}
+
+function SellerActivityAlertForm({ maxBudget, maxProducts, otherProducts, ...options }: FormProps) {
+  const form = useOfferWatchForm(options);
+  return (
+    <form
+      noValidate
+      aria-label="Seller activity alert"
+      className="flex flex-1 flex-col"
+      onSubmit={(event) => {
+        event.preventDefault();
+        form.submit();
+      }}
+    >
+      <SheetBody>
+        <p className="text-copy text-ink-2">
+          Tells you when one of these sellers starts or stops offering one of these products, changes its price or fulfillment, or when the number of competing offers moves a lot. It checks the products' public offers through your Amazon account.
+        </p>
+        <SellersGroup form={form} />
+        <ProductsGroup form={form} others={otherProducts} maxProducts={maxProducts} />
+        <EventsGroup form={form} />
+        <ChannelsGroup form={form} />
+        <ScheduleGroup form={form} maxBudget={maxBudget} />
+        {form.canEdit && !form.canConfigure && (
+          <p className="text-ink-3 text-label">
+            Only owners and admins can change the events, thresholds, channels and schedule; you can change the sellers and products.
+          </p>
+        )}
+      </SheetBody>
+      <SheetFooter>
+        <Button type="button" onClick={options.onDone}>Cancel</Button>
+        {form.canEdit && (
+          <Button type="submit" variant="primary" loading={form.saving} disabled={form.saving || form.blocked}>
+            {form.creating ? "Create alert" : "Save changes"}
+          </Button>
+        )}
+      </SheetFooter>
+    </form>
+  );
+}

@@ -1,0 +1,57 @@
+import { useQuery } from "@tanstack/react-query";
+import { useEffect, useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { OfferWatchChoices } from "#core/api/records/alerts.ts";
+import { isSame } from "#ui/form/values.ts";
+import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+import type { EditorWiring } from "../../rule-list/alert-rule-editor-sheet.tsx";
+import { useOfferWatchRights } from "../use-offer-watch.ts";
+import { type OfferWatchFormValue, problemsOf, type SellerActivityPrefill, withPrefill } from "./form-value.ts";
+import { useSaveOfferWatch } from "./use-save-offer-watch.ts";
+
+export interface OfferWatchFormOptions extends EditorWiring {
+  /** Counts only when the form opens. */
+  initial: OfferWatchFormValue;
+  prefill: SellerActivityPrefill;
+}
+
+export type OfferWatchForm = ReturnType<typeof useOfferWatchForm>;
+
+export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: OfferWatchFormOptions) {
+  const { canEdit, canConfigure } = useOfferWatchRights();
+  // The value at the opening, and that of each failed save: some of it may have been stored, and be taken back now.
+  const [bases, setBases] = useState([initial]);
+  const [value, setValue] = useState(() => withPrefill(initial, prefill));
+  const [submitted, setSubmitted] = useState(false);
+  const save = useSaveOfferWatch();
+  const { data: integrations } = useQuery({ queryKey: qk.integrations, queryFn: () => endpoints.integrations(), retry: false });
+
+  const isDirty = bases.some((base) => !isSame(base, value));
+  useEffect(() => onDirtyChange(isDirty), [onDirtyChange, isDirty]);
+  useUnsavedChanges(isDirty, "Seller activity alert");
+
+  const creating = bases[0]!.sellers.length === 0;
+  const problems = problemsOf(value);
+  const discordMissing =
+    value.settings.channels.includes("discord") &&
+    integrations?.some(({ key, status }) => key === "discord" && status === "connected") === false;
+  const isBlocked = discordMissing || Object.values(problems).some(Boolean);
+
+  return {
+    ...value,
+    canEdit,
+    canConfigure,
+    creating,
+    discordMissing,
+    problems: submitted ? problems : undefined,
+    saving: save.pending,
+    blocked: submitted && isBlocked,
+    change: (changes: (now: OfferWatchFormValue) => Partial<OfferWatchFormValue>) => setValue((now) => ({ ...now, ...changes(now) })),
+    configure: (changes: Partial<OfferWatchChoices>) => setValue((now) => ({ ...now, settings: { ...now.settings, ...changes } })),
+    submit() {
+      setSubmitted(true);
+      if (isBlocked || !canEdit || save.pending) return;
+      save.run({ edited: value, bases, canConfigure, creating }, { onSuccess: onDone, onError: () => setBases([...bases, value]) });
+    },
+  };
+}

@@ -1,0 +1,59 @@
+import { toast } from "sonner";
+import { endpoints } from "#core/api/endpoints.ts";
+import { rememberSession } from "#core/session/session-store.ts";
+import { isSame } from "#ui/form/values.ts";
+import { failsUnder } from "../../page/failure-toast.ts";
+import { useOfferWatchWrite } from "../use-offer-watch.ts";
+import { offerWatchBulkBody } from "../vocabulary.ts";
+import { loadedValue, type OfferWatchFormValue, offerWatchSavePlan, withChanges } from "./form-value.ts";
+
+interface Save {
+  edited: OfferWatchFormValue;
+  /** What the changes are counted from. */
+  bases: readonly OfferWatchFormValue[];
+  canConfigure: boolean;
+  creating: boolean;
+}
+
+const REFUSALS_SHOWN = 3;
+
+export const useSaveOfferWatch = () =>
+  useOfferWatchWrite({
+    send: sendChanges,
+    onSuccess(refusals, { creating }) {
+      const title = `Seller activity alert ${creating ? "created" : "saved"}`;
+      if (refusals.length === 0) toast.success(title);
+      else toast.warning(title, { description: `Not added: ${refusals.slice(0, REFUSALS_SHOWN).join("; ")}.` });
+    },
+    ...failsUnder("Couldn't save the seller activity alert"),
+  });
+
+/** Lays one person's changes over what the service holds now, and gives the texts of what it didn't take. */
+async function sendChanges({ edited, bases, canConfigure }: Save): Promise<string[]> {
+  if (bases.every((base) => isSame(base, edited))) return [];
+  const isCurrent = rememberSession();
+  const [sellers, settings, products] = await Promise.all([
+    endpoints.competitors(),
+    endpoints.competitorSettings(),
+    endpoints.monitoredAsins(),
+  ]);
+  const held = loadedValue({ sellers, settings, products });
+  const wanted = bases.reduce((value, base) => withChanges(value, base, edited), held);
+  const plan = offerWatchSavePlan(held, wanted, canConfigure);
+  const refusals: string[] = [];
+
+  // Once the workspace is left, the remaining requests would go to another.
+  if (isCurrent() && plan.settings) await endpoints.putCompetitorSettings(plan.settings);
+  if (isCurrent() && plan.sellersOn.length > 0) {
+    const { skipped } = await endpoints.offerWatchBulk(offerWatchBulkBody(plan.sellersOn, true));
+    refusals.push(...skipped.map(({ seller_id, reason }) => `${seller_id}: ${reason}`));
+  }
+  if (isCurrent() && plan.sellersOff.length > 0) await endpoints.offerWatchBulk(offerWatchBulkBody(plan.sellersOff, false));
+  if (isCurrent() && plan.productsAdd.length > 0) {
+    const { skipped_over_limit: over, invalid } = await endpoints.addMonitoredAsins(plan.productsAdd);
+    if (over.length > 0) refusals.push(`${over.length} products over the limit`);
+    if (invalid.length > 0) refusals.push(`${invalid.length} not ASINs`);
+  }
+  for (const asin of plan.productsRemove) if (isCurrent()) await endpoints.removeMonitoredAsin(asin);
+  return refusals;
+}

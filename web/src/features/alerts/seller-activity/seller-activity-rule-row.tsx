@@ -1,0 +1,69 @@
+import { Activity, Pencil, Trash2 } from "lucide-react";
+import { useState } from "react";
+import type { SellerActivityView } from "#features/seller-tracking/links.ts";
+import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { alertChannelsText } from "../alert-rule-texts.ts";
+import { RuleRow } from "../rule-list/rule-row.tsx";
+import { useDeleteSellerActivityAlert, useOfferWatch, useOfferWatchRights, useSetSellerActivityEnabled } from "./use-offer-watch.ts";
+import { offerWatchChannels, SELLER_ACTIVITY_TITLE as TITLE, sellerActivitySummary } from "./vocabulary.ts";
+
+interface SellerActivityRuleRowProps {
+  onEdit: () => void;
+  onView: (view: SellerActivityView) => void;
+}
+
+export function SellerActivityRuleRow({ onEdit, onView }: SellerActivityRuleRowProps) {
+  const { data, inAlert, configured } = useOfferWatch();
+  const { canEdit, canConfigure } = useOfferWatchRights();
+  const toggle = useSetSellerActivityEnabled();
+  const removal = useDeleteSellerActivityAlert();
+  const [isDeleting, setDeleting] = useState(false);
+  if (!data || !configured) return null;
+
+  const { status, settings } = data;
+  const { enabled } = settings;
+  const { scope, events } = sellerActivitySummary(inAlert.length, status.monitored_asins, settings);
+  const view = { label: "View activity", onSelect: () => onView("new") };
+  const edit = { label: "Edit alert", onSelect: onEdit };
+  const closeDialog = () => setDeleting(false);
+  return (
+    <>
+      <RuleRow
+        testId="seller-activity-rule"
+        name={TITLE}
+        enabled={enabled}
+        toggle={{
+          onCheckedChange: (next) => toggle.run(next),
+          disabled: !canConfigure || toggle.pending,
+          title: canConfigure ? undefined : "Only owners and admins can pause this alert",
+        }}
+        editTitle="Edit this alert"
+        onEdit={onEdit}
+        result={status.last_check ? <>Checked <RelativeTime at={status.last_check.started_at} /></> : "Not checked yet"}
+        actions={{
+          menu: [edit, view, canConfigure && { label: enabled ? "Pause alert" : "Enable alert", onSelect: () => toggle.run(!enabled) }],
+          buttons: [
+            { ...view, name: `View activity for ${TITLE}`, icon: Activity, iconOnly: true },
+            { ...edit, name: `Edit rule ${TITLE}`, icon: Pencil, iconOnly: true },
+            canEdit && { label: "Delete", name: `Delete rule ${TITLE}`, icon: Trash2, iconOnly: true, onSelect: () => setDeleting(true) },
+          ],
+        }}
+      >
+        <p>
+          <span className={enabled ? "font-medium text-ink" : "font-medium"}>{scope}</span>
+          {` · ${events} · ${alertChannelsText(offerWatchChannels(settings))} · up to ${settings.max_notifications_per_day} a day`}
+        </p>
+        {status.reason && <p role="status" className="text-warning">{status.reason}</p>}
+      </RuleRow>
+      {isDeleting && (
+        <ConfirmDialog
+          title="Delete the seller activity alert?"
+          description="Its sellers stop being checked and you won't be notified about them. Their offer history, the products you added and your settings are kept, so creating the alert again picks up where it left off. Past notifications stay in your inbox."
+          onConfirm={() => removal.runAsync(inAlert).catch(closeDialog)}
+          onClose={closeDialog}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,113 @@
+import { useQuery } from "@tanstack/react-query";
+import { useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { OfferChangeKind, OfferWatchChange } from "#core/api/records/alerts.ts";
+import { Badge } from "#ui/badge.tsx";
+import { groupByDay } from "#ui/filter/day-groups.ts";
+import { FilterSearch } from "#ui/filter/filter-search.tsx";
+import { countOf } from "#ui/format.ts";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { EmptyState } from "#ui/states.tsx";
+import { RowsInView } from "#ui/table/rows-in-view.tsx";
+import { LABEL_STYLE } from "#ui/text-styles.ts";
+import { OFFER_CHANGE_BADGES } from "../vocabulary.ts";
+import { FilteredPanel } from "./filtered-panel.tsx";
+import { offerChangeText } from "./offer-texts.ts";
+import { Answered, FilterSelect, type SellerChoice, SellerSelect } from "./parts.tsx";
+
+/** The kinds that each feed lists, and what it says without any. */
+const FEEDS = {
+  new: {
+    kinds: ["new", "returned", "first_observed"],
+    title: "No new product alerts",
+    body: "When a tracked seller appears on a product where a complete earlier check didn't include them, it's listed here. The first check of each product is a baseline and never alerts.",
+  },
+  removed: {
+    kinds: ["removed"],
+    title: "No removed product alerts",
+    body: "A seller is reported as no longer observed only after repeated complete offer lists without them. A list of more than 20 offers is never taken as proof.",
+  },
+  prices: {
+    kinds: ["price", "fulfillment", "offer_count", "buy_box"],
+    title: "No price changes yet",
+    body: "Price changes above your threshold, switches between FBA and merchant fulfillment, big changes in the number of competing offers and Buy Box wins and losses (when that alert is on) appear here.",
+  },
+} satisfies Record<string, { kinds: OfferChangeKind[]; title: string; body: string }>;
+
+const NO_MATCH = { title: "No alerts match your search", body: "Try another ASIN or title." };
+const PERIODS = ["7", "30", "90"].map((days) => [days, `Last ${days} days`] as const);
+
+export function OfferWatchChangesFeed({ view, ...choice }: SellerChoice & { view: keyof typeof FEEDS }) {
+  const { kinds } = FEEDS[view];
+  const [search, setSearch] = useState("");
+  const [kind, setKind] = useState("");
+  const [days, setDays] = useState("30");
+  const query = { kind: kinds.filter((one) => !kind || one === kind), competitor_id: choice.sellerId, days: Number(days) };
+  const read = useQuery({ queryKey: qk.competitorEvents(query), queryFn: () => endpoints.competitorEvents(query) });
+
+  const text = search.trim().toLowerCase();
+  const matches = (read.data ?? []).filter(({ asin, title }) => [asin, title].some((it) => it?.toLowerCase().includes(text)));
+  const empty = search ? NO_MATCH : FEEDS[view];
+  return (
+    <FilteredPanel
+      title="Changes"
+      count={matches.length > 0 ? `${countOf(matches.length, "change")} · last ${days} days` : undefined}
+      filters={
+        <>
+          <FilterSearch label="Search alerts" placeholder="Search ASIN or title" value={search} onChange={setSearch} />
+          <SellerSelect {...choice} />
+          {kinds.length > 1 && (
+            <FilterSelect
+              label="Change type"
+              value={kind}
+              options={[["", "All changes"], ...kinds.map((one) => [one, OFFER_CHANGE_BADGES[one]!.label] as const)]}
+              onChange={setKind}
+            />
+          )}
+          <FilterSelect label="Period" value={days} options={PERIODS} onChange={setDays} />
+        </>
+      }
+    >
+      <Answered read={read} thing="the changes" rows={4}>
+        {() => (matches.length > 0 ? <ChangeDays changes={matches} /> : <EmptyState title={empty.title}>{empty.body}</EmptyState>)}
+      </Answered>
+    </FilteredPanel>
+  );
+}
+
+const ChangeDays = ({ changes }: { changes: OfferWatchChange[] }) =>
+  groupByDay(changes, ({ occurred_at }) => occurred_at).map(({ key, label, items }) => (
+    <section key={key} aria-label={label} className="[contain-intrinsic-size:auto_20rem] [content-visibility:auto]">
+      <h4 className={`${LABEL_STYLE} border-rule border-t bg-band px-panel py-1.5`}>{label}</h4>
+      <ol>
+        <RowsInView as="li" rows={items} rowKey={({ id }) => id}>
+          {(change, marks) => (
+            <li {...marks} className="flex items-start justify-between gap-4 border-rule border-t px-panel py-2.5">
+              <Change change={change} />
+            </li>
+          )}
+        </RowsInView>
+      </ol>
+    </section>
+  ));
+
+function Change({ change }: { change: OfferWatchChange }) {
+  const { kind, asin, title, competitor_name, notified, occurred_at } = change;
+  const badge = OFFER_CHANGE_BADGES[kind];
+  return (
+    <>
+      <div className="grid min-w-0 gap-0.5">
+        <p className="flex min-w-0 items-center gap-2 font-medium text-copy text-ink">
+          <Badge variant={badge?.variant}>{badge?.label}</Badge>
+          <span className="truncate">{title || asin}</span>
+        </p>
+        <p className="text-copy text-ink-2">{offerChangeText(change)}</p>
+        <p className="text-ink-3 text-label">
+          {asin} · {competitor_name ?? "All offers"}
+          {!notified && " · Not alerted yet"}
+        </p>
+      </div>
+      <RelativeTime at={occurred_at} className="shrink-0 text-ink-3 text-label" />
+    </>
+  );
+}

@@ -1,0 +1,121 @@
+import { ArrowRight } from "lucide-react";
+import type { OfferWatchSeller, OfferWatchStatus } from "#core/api/records/alerts.ts";
+import type { SellerActivityView } from "#features/seller-tracking/links.ts";
+import { Button } from "#ui/button.tsx";
+import { Callout } from "#ui/callout.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { Link } from "#ui/link.tsx";
+import { LoadingBlock } from "#ui/loading.tsx";
+import { Panel, PanelBody } from "#ui/panel.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
+import { OfferWatchChangesFeed } from "./changes-feed.tsx";
+import { Answered, type SellerChoice } from "./parts.tsx";
+import { OfferWatchProductsList } from "./products-list.tsx";
+import { OfferWatchSellersList } from "./sellers-list.tsx";
+import { useOfferChecks } from "./use-offer-checks.ts";
+
+interface ChecksPanelProps extends Omit<SellerChoice, "sellers"> {
+  view: Exclude<SellerActivityView, "products" | "runs">;
+  onViewProducts: (id: string) => void;
+  onOpenSettings: () => void;
+}
+
+export function OfferWatchChecksPanel(props: ChecksPanelProps) {
+  const { status, sellers, check, canCheck } = useOfferChecks();
+  return (
+    <>
+      <div className="grid grid-cols-2 gap-4">
+        <Panel title="Checks" description="Requires an authorized Amazon connection." headingAs="h3" bodyClassName="grid content-start justify-items-start gap-3">
+          <p className="text-copy text-ink-2">
+            The public Amazon offers of the sellers in your seller activity alert, on the products it watches. Zanquill tells you when one of them starts or stops offering a product, or changes price or fulfillment.
+          </p>
+          <p className="text-ink-3 text-label">A check runs by itself when one is due; Check again now runs one more.</p>
+          <Button type="button" variant="amazon" loading={check.pending} disabled={!canCheck || check.pending} onClick={() => check.run()}>
+            Check again now
+          </Button>
+        </Panel>
+        <Answered read={status} thing="the coverage" placeholder={<LoadingBlock className="h-20" />}>
+          {(answer) => <OfferWatchCoverage status={answer} />}
+        </Answered>
+      </div>
+      {status.data?.reason && (
+        <Callout variant="caution" role="status" className="flex flex-wrap items-center justify-between gap-2">
+          {status.data.reason}
+          {!status.data.amazon_connected && (
+            <Button asChild size="sm"><Link href="/integrations">Open Integrations</Link></Button>
+          )}
+        </Callout>
+      )}
+      <Answered read={sellers} thing="the sellers" rows={5}>
+        {(answer) => <ViewContent key={props.view} {...props} sellers={answer} />}
+      </Answered>
+    </>
+  );
+}
+
+function ViewContent({ view, onViewProducts, onOpenSettings, ...given }: ChecksPanelProps & SellerChoice) {
+  // The chosen seller may have been removed since.
+  const choice = { ...given, sellerId: given.sellers.find(({ id }) => id === given.sellerId)?.id ?? null };
+  if (view === "sellers") {
+    return (
+      <>
+        <OfferWatchFigures sellers={choice.sellers} />
+        <OfferWatchSellersList sellers={choice.sellers} onViewProducts={onViewProducts} />
+      </>
+    );
+  }
+  if (view === "observed") {
+    return (
+      <>
+        <OfferWatchProductsList mode="observed" {...choice} />
+        <Button type="button" variant="plain" size="sm" className="w-fit" onClick={onOpenSettings}>
+          Choose the products this alert watches
+          <ArrowRight aria-hidden="true" />
+        </Button>
+      </>
+    );
+  }
+  return (
+    <>
+      <OfferWatchChangesFeed view={view} {...choice} />
+      {view === "new" && (
+        <div id="newly-observed">
+          <OfferWatchProductsList mode="new" {...choice} />
+        </div>
+      )}
+    </>
+  );
+}
+
+const OfferWatchCoverage = ({ status }: { status: OfferWatchStatus }) => (
+  <Panel title="Coverage" headingAs="h3" description={`Data source: ${status.data_source}. A check of the products this alert watches, not a complete storefront snapshot.`}>
+    {status.missing_capability && <p className="mb-3 text-copy text-ink-2">{status.missing_capability}</p>}
+    <KeyValueList className="*:min-h-8">
+      <KeyValueRow label="Products monitored">{formatInteger(status.monitored_asins)} of {formatInteger(status.max_asins)}</KeyValueRow>
+      <KeyValueRow label="Daily checks used">{formatInteger(status.checks_last_24h)} of {formatInteger(status.daily_budget)}</KeyValueRow>
+      <KeyValueRow label="Each product checked">every {status.interval_hours} hours</KeyValueRow>
+      <KeyValueRow label="Last run">
+        <RelativeTime at={status.last_check?.started_at} fallback={<span className="text-ink-3">Not run yet</span>} />
+      </KeyValueRow>
+    </KeyValueList>
+  </Panel>
+);
+
+function OfferWatchFigures({ sellers }: { sellers: readonly OfferWatchSeller[] }) {
+  const sum = (figure: "observed" | "new_7d" | "removed_7d") => formatInteger(sellers.reduce((total, seller) => total + seller[figure], 0));
+  const active = sellers.filter(({ status }) => status === "active").length;
+  return (
+    <Panel aria-label="Seller activity figures">
+      <PanelBody>
+        <StatGrid cols={4}>
+          <StatCell label="Tracked sellers" detail={`${active} active`}>{formatInteger(sellers.length)}</StatCell>
+          <StatCell label="Products observed" detail="Across tracked sellers">{sum("observed")}</StatCell>
+          <StatCell label="Newly observed" detail="Last 7 days, after the baseline">{sum("new_7d")}</StatCell>
+          <StatCell label="No longer observed" detail="Last 7 days, confirmed">{sum("removed_7d")}</StatCell>
+        </StatGrid>
+      </PanelBody>
+    </Panel>
+  );
+}

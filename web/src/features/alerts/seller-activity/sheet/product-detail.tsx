@@ -1,0 +1,111 @@
+import { useQuery } from "@tanstack/react-query";
+import type { ReactNode } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
+import { yesNo } from "#features/research/yes-no.ts";
+import { formatDateTime, formatInteger, formatRelativeTime, humanizeLabel } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { PanelSubhead } from "#ui/panel.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { FIGURE_STYLE } from "#ui/text-styles.ts";
+import { offerFulfillmentLabel, offerPriceText } from "../vocabulary.ts";
+import { observationText, productLine, shippingText } from "./offer-texts.ts";
+import { Answered, ObservationSourceText, WatchedOfferStateText } from "./parts.tsx";
+import { ProductResearch } from "./product-research.tsx";
+
+const OBSERVATIONS_SHOWN = 30;
+
+const yesNoUnknown = (answer: boolean | null) => yesNo(answer) ?? "Unknown";
+
+interface OfProduct {
+  product: OfferWatchProduct;
+}
+
+export const OfferWatchProductDetail = ({ product }: OfProduct) => (
+  <>
+    <div className="grid gap-1">
+      <p className="flex items-baseline gap-2">
+        <WatchedOfferStateText state={product.state} />
+        <ObservationSourceText product={product} />
+      </p>
+      <h3 className="font-semibold text-ink text-subhead">{product.title || product.asin}</h3>
+      <p className="text-ink-3 text-label">{productLine(product)}</p>
+    </div>
+    <ProductResearch product={product} />
+    <TheirOffer product={product} />
+    <Competition product={product} />
+    <History product={product} />
+  </>
+);
+
+const Part = ({ title, children }: { title: string; children: ReactNode }) => (
+  <div>
+    <PanelSubhead as="h4">{title}</PanelSubhead>
+    {children}
+  </div>
+);
+
+const TheirOffer = ({ product }: OfProduct) => (
+  <Part title={`${product.competitor_name}'s offer`}>
+    <p className="flex flex-wrap items-baseline gap-x-2">
+      <span className={`${FIGURE_STYLE} text-stat`}>{offerPriceText(product.price)}</span>
+      {Number(product.shipping) > 0 && <span className="text-ink-3 text-label">{shippingText(product)}</span>}
+    </p>
+    <KeyValueList>
+      <KeyValueRow label="Fulfillment">{offerFulfillmentLabel(product.fulfillment)}</KeyValueRow>
+      <KeyValueRow label="Prime">{yesNoUnknown(product.is_prime)}</KeyValueRow>
+      <KeyValueRow label="Has the Buy Box">{yesNoUnknown(product.is_buy_box)}</KeyValueRow>
+      <KeyValueRow label="First observed by Zanquill">{formatDateTime(product.first_observed_at)}</KeyValueRow>
+      <KeyValueRow label="Last observed">{formatDateTime(product.last_observed_at)}</KeyValueRow>
+      {product.removed_at && <KeyValueRow label="No longer observed since">{formatDateTime(product.removed_at)}</KeyValueRow>}
+    </KeyValueList>
+  </Part>
+);
+
+function Competition({ product }: OfProduct) {
+  const { total_offers, fba_offers, fbm_offers, research } = product;
+  const checkedWhen = formatRelativeTime(research.eligibility_checked_at);
+  return (
+    <Part title="Competition on this listing">
+      <KeyValueList>
+        <KeyValueRow label="Buy Box price">{offerPriceText(product.buy_box_price)}</KeyValueRow>
+        <KeyValueRow label="New offers">
+          {total_offers === null
+            ? "Unknown"
+            : `${formatInteger(total_offers)} (${formatInteger(fba_offers ?? 0)} FBA, ${formatInteger(fbm_offers ?? 0)} merchant)`}
+        </KeyValueRow>
+        <KeyValueRow label="Amazon sells it">{yesNoUnknown(product.amazon_on_listing)}</KeyValueRow>
+        <KeyValueRow label="Last checked" detail={product.last_check_status === "partial" && "More than 20 offers: Amazon returned the lowest 20"}>
+          <RelativeTime at={product.last_checked_at} fallback="Not yet" />
+        </KeyValueRow>
+        <KeyValueRow label="In your leads">{research.lead_status ? humanizeLabel(research.lead_status) : "No"}</KeyValueRow>
+        <KeyValueRow label="On a watchlist">{yesNoUnknown(research.in_watchlist)}</KeyValueRow>
+        <KeyValueRow label="Your last eligibility check">
+          {research.eligibility ? [humanizeLabel(research.eligibility), checkedWhen].filter(Boolean).join(" · ") : "Not checked"}
+        </KeyValueRow>
+      </KeyValueList>
+      <p className="mt-1 text-ink-3 text-label">Zanquill doesn't estimate competitors' sales, revenue or stock; Amazon doesn't publish them.</p>
+    </Part>
+  );
+}
+
+function History({ product: { competitor_id, asin } }: OfProduct) {
+  const read = useQuery({ queryKey: qk.competitorHistory(competitor_id, asin), queryFn: () => endpoints.competitorHistory(competitor_id, asin) });
+  return (
+    <Part title="Observation history">
+      <Answered read={read} thing="the observations" rows={3}>
+        {(observations) =>
+          observations.length === 0 ? (
+            <p className="text-ink-3">No observations stored yet. They build up with each check.</p>
+          ) : (
+            <KeyValueList className="text-label *:min-h-8">
+              {observations.slice(0, OBSERVATIONS_SHOWN).map((seen) => (
+                <KeyValueRow key={seen.observed_at} label={formatDateTime(seen.observed_at)}>{observationText(seen)}</KeyValueRow>
+              ))}
+            </KeyValueList>
+          )
+        }
+      </Answered>
+    </Part>
+  );
+}

@@ -1,0 +1,112 @@
+import { Check, Plus } from "lucide-react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { maxCostNoneReason, maxCostState, maxCostTargetHint } from "#features/profit/max-cost.ts";
+import { researchLink } from "#features/research/product-links.ts";
+import { useAmazonResearch } from "#features/research/use-amazon-research.ts";
+import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
+import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
+import { Button } from "#ui/button.tsx";
+import { formatCurrency, humanizeLabel } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { PanelSubhead } from "#ui/panel.tsx";
+import { OpenOnAmazonButton } from "#ui/product-links.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { VerdictFigure } from "#ui/verdict-figure.tsx";
+import { offerFulfillmentLabel, offerPriceText } from "../vocabulary.ts";
+import { eligibilityVerdict } from "./offer-texts.ts";
+
+const SOURCE = "amazon_research";
+
+/** What the person can do with a product that a seller offers, and what their own account says of it. */
+export function ProductResearch({ product }: { product: OfferWatchProduct }) {
+  const { asin } = product;
+  const { data, loading, running, runError, run } = useAmazonResearch({
+    queryKey: qk.product(asin),
+    read: () => endpoints.product(asin),
+    run: (input: object) => endpoints.analyze(asin, input),
+    runKey: [...qk.productAll(asin), "analyze"],
+    runOnOpen: { vars: {} },
+  });
+  const isBusy = loading || running;
+  const analysis = runError ? <ErrorState thing="the analysis" error={runError} /> : data ? <Analysis analysis={data} /> : isBusy && <TableSkeleton rows={3} />;
+  return (
+    <>
+      <div className="flex flex-wrap gap-2">
+        <Button type="button" variant="amazon" title="Runs the Amazon analysis of this product again for your account (eligibility and fees)." loading={isBusy} disabled={isBusy} onClick={() => run({})}>
+          {isBusy ? "Checking eligibility & fees…" : "Recheck eligibility & fees"}
+        </Button>
+        <SaveLeadButton product={product} />
+        <AddToWatchlistPopover asin={asin} source={SOURCE} />
+        <OpenOnAmazonButton asin={asin} />
+        <Button asChild variant="ghost"><Link href={researchLink(asin, SOURCE)}>Open in Product Research</Link></Button>
+      </div>
+      {analysis && (
+        <div>
+          <PanelSubhead as="h4">Your account: eligibility and fees</PanelSubhead>
+          {analysis}
+        </div>
+      )}
+    </>
+  );
+}
+
+function SaveLeadButton({ product }: { product: OfferWatchProduct }) {
+  const { asin, title, brand, buy_box_price, competitor_name, price, fulfillment } = product;
+  const navigate = useAppNavigate();
+  const save = useWrite({
+    send: () =>
+      endpoints.createLead({
+        asin,
+        title,
+        brand,
+        pack_quantity: 1,
+        sale_price: buy_box_price,
+        status: "discovered",
+        tags: ["competitor"],
+        notes: `Seen in Offer watch: ${competitor_name} offers it at ${offerPriceText(price)} (${offerFulfillmentLabel(fulfillment)}).`,
+        source: SOURCE,
+        analyze: true,
+      }),
+    refreshes: [qk.leadsAll, qk.competitorsAll],
+    onSuccess: (lead) => notifyLeadSaved(lead, navigate),
+  });
+  const Icon = save.answer ? Check : Plus;
+  return (
+    <Button type="button" disabled={save.pending} onClick={() => save.run()}>
+      <Icon aria-hidden="true" />
+      Save to leads
+    </Button>
+  );
+}
+
+function Analysis({ analysis }: { analysis: ProductAnalysis }) {
+  const { eligibility, quick_info, profit, settings_used } = analysis;
+  const maxCost = quick_info?.max_cost;
+  return (
+    <VerdictFigure
+      plane="amazon"
+      caption="Max cost: the most you can pay"
+      value={Number(maxCost) ? offerPriceText(maxCost) : null}
+      tone={maxCostTargetHint(profit).tone}
+      unknownReason={maxCostState(profit, settings_used, maxCost).reason}
+      noneReason={maxCostNoneReason(analysis)}
+      stats={[
+        { label: "Price used", value: formatCurrency(quick_info?.sale_price) },
+        { label: "Amazon fees (estimate)", value: formatCurrency(profit?.amazon_fees_total) },
+        { label: "You can sell it", value: eligibility && humanizeLabel(eligibility.status) },
+      ]}
+      {...eligibilityVerdict(eligibility?.status)}
+      footnote={
+        <>
+          {eligibility?.reasons.slice(0, 2).map(({ message }) => <span key={message} className="block">{message}</span>)}
+          From your own seller account. It is never shared with, or combined into, another workspace.
+        </>
+      }
+    />
+  );
+}

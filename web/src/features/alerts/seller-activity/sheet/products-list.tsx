@@ -1,0 +1,118 @@
+import { useRef, useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
+import { researchLink } from "#features/research/product-links.ts";
+import { Button } from "#ui/button.tsx";
+import { FilterSearch } from "#ui/filter/filter-search.tsx";
+import { countOf } from "#ui/format.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { isCovered } from "#ui/overlays.ts";
+import { useWindowKeys } from "#ui/page-keys.ts";
+import { rowSteps, SplitView } from "#ui/split-view.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { useListAnswer, useListFilters } from "#ui/use-list.ts";
+import { FilteredPanel } from "./filtered-panel.tsx";
+import { FilterSelect, type SellerChoice, SellerSelect } from "./parts.tsx";
+import { OfferWatchProductDetail } from "./product-detail.tsx";
+import { offerKey, ProductsTable } from "./products-table.tsx";
+
+const MODES = {
+  new: {
+    title: "Newly observed products (30 days)",
+    sort: "first_observed",
+    empty: ["No newly observed products", "Products a tracked seller starts offering after its first check appear here. The first check is a baseline, so it never fills this list."],
+  },
+  observed: {
+    title: "Offers seen",
+    sort: "last_observed",
+    empty: ["No products observed yet", "Tracked sellers appear here once a check finds them among the offers on a product you monitor. Add products in the seller activity alert, or save them to a watchlist or your leads."],
+  },
+};
+const NO_MATCH = ["No products match these filters", "Clear the filters to see every product."];
+const STATES = Object.entries({ current: "Observed or confirming", observed: "Observed", missing: "Confirming", not_observed: "No longer observed", all: "All" });
+const SORTS = Object.entries({ last_observed: "Last observed", first_observed: "First observed", price: "Lowest price", offers: "Most offers", title: "Title" });
+
+export function OfferWatchProductsList({ mode, ...choice }: SellerChoice & { mode: keyof typeof MODES }) {
+  const { values, asked, set } = useListFilters({ search: "", state: "current", sort: MODES[mode].sort }, { typed: ["search"], waitMs: 250 });
+  const query = {
+    competitor_id: choice.sellerId,
+    state: mode === "new" ? "all" : asked.state,
+    newly_observed_days: mode === "new" ? 30 : null,
+    q: asked.search.trim() || null,
+    sort: asked.sort,
+    limit: 500,
+  };
+  const list = useListAnswer(query, { queryKey: qk.competitorProducts(query), queryFn: () => endpoints.competitorProducts(query) });
+  const rows = list.answer ?? [];
+  const isFiltered = values.search !== "" || choice.sellerId !== null || values.state !== "current";
+  const [emptyTitle, emptyBody] = isFiltered ? NO_MATCH : MODES[mode].empty;
+
+  // The chosen row stays open when a filter takes it out of the answer.
+  const [chosen, choose] = useState<OfferWatchProduct | null>(null);
+  const selectedKey = chosen && offerKey(chosen);
+  const rowOf = (key: string | null) => rows.find((row) => offerKey(row) === key);
+  const selected = rows.length > 0 ? (rowOf(selectedKey) ?? chosen) : null;
+
+  const place = useRef<HTMLDivElement>(null);
+  // Escape closes the details first, then the sheet around them.
+  useWindowKeys(
+    (event) => {
+      if (event.key !== "Escape" || !selected || isCovered(place.current)) return;
+      event.preventDefault();
+      choose(null);
+    },
+    { first: true },
+  );
+
+  const filters = (
+    <>
+      <FilterSearch label="Search products" placeholder="Search ASIN, title or brand" value={values.search} onChange={(search) => set({ search })} />
+      <SellerSelect {...choice} />
+      {mode === "observed" && <FilterSelect label="Status" value={values.state} options={STATES} onChange={(state) => set({ state })} />}
+      <FilterSelect label="Sort products" value={values.sort} options={SORTS} onChange={(sort) => set({ sort })} />
+      {isFiltered && (
+        <Button
+          type="button"
+          variant="ghost"
+          onClick={() => {
+            set({ search: "", state: "current" });
+            choice.onSellerChange(null);
+          }}
+        >
+          Clear
+        </Button>
+      )}
+    </>
+  );
+
+  function content() {
+    if (list.error) return <ErrorState thing="the products" error={list.error} onRetry={list.retry} />;
+    if (!list.answer) return <TableSkeleton rows={5} />;
+    if (rows.length === 0) return <EmptyState title={emptyTitle}>{emptyBody}</EmptyState>;
+    return <ProductsTable rows={rows} mode={mode} selected={selectedKey} onSelect={choose} />;
+  }
+
+  return (
+    <div ref={place}>
+      <SplitView
+        storageKey="known-asin-products"
+        defaultWidth={380}
+        inspectorLabel={selected?.title || selected?.asin || "Product"}
+        caption={selected?.asin}
+        fullPageHref={selected ? researchLink(selected.asin, "amazon_research") : undefined}
+        onClose={() => choose(null)}
+        {...rowSteps(rows.map(offerKey), selectedKey, (key) => choose(rowOf(key) ?? null))}
+        inspector={selected && <OfferWatchProductDetail key={selectedKey} product={selected} />}
+        list={
+          <FilteredPanel
+            title={MODES[mode].title}
+            count={rows.length > 0 ? `${countOf(rows.length, "product")} · select one for its detail` : undefined}
+            filters={filters}
+          >
+            {content()}
+          </FilteredPanel>
+        }
+      />
+    </div>
+  );
+}

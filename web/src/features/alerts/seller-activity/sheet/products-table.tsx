@@ -1,0 +1,89 @@
+import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
+import { researchLink } from "#features/research/product-links.ts";
+import { formatInteger } from "#ui/format.ts";
+import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { type RowActionSet, RowActions } from "#ui/table/row-actions.tsx";
+import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { TableRows } from "#ui/table/table-rows.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { offerFulfillmentLabel, offerPriceText } from "../vocabulary.ts";
+import { productLine, shippingText } from "./offer-texts.ts";
+import { ObservationSourceText, SECOND_LINE, WatchedOfferStateText } from "./parts.tsx";
+
+/** A product is listed once for each seller. */
+export const offerKey = ({ competitor_id, asin }: OfferWatchProduct) => `${competitor_id} ${asin}`;
+
+interface ProductsTableProps {
+  rows: OfferWatchProduct[];
+  mode: "new" | "observed";
+  selected: string | null;
+  onSelect: (product: OfferWatchProduct) => void;
+}
+
+export function ProductsTable({ rows, mode, selected, onSelect }: ProductsTableProps) {
+  const isWide = selected === null;
+  const actionsOf = (product: OfferWatchProduct): RowActionSet => ({
+    heading: product.asin,
+    menu: [
+      { label: "Show details", onSelect: () => onSelect(product) },
+      "separator",
+      { label: "Open in Product Research", href: researchLink(product.asin, "amazon_research") },
+      <OpenOnAmazonMenuItem key="amazon" asin={product.asin} />,
+    ],
+  });
+  return (
+    <Table aria-label={mode === "new" ? "Newly observed products" : "Offers seen"}>
+      <TableHeader>
+        <TableRow className="*:whitespace-normal">
+          <TableHead className="pl-panel">Product</TableHead>
+          <TableHead>Seller</TableHead>
+          <TableHead numeric>Their price</TableHead>
+          {isWide && <TableHead>Fulfillment</TableHead>}
+          <TableHead numeric>Buy Box</TableHead>
+          {isWide && <TableHead numeric>New offers</TableHead>}
+          <TableHead>Status</TableHead>
+          {isWide && <TableHead>{mode === "new" ? "First" : "Last"} observed</TableHead>}
+        </TableRow>
+      </TableHeader>
+      <TableRows rows={rows} rowKey={offerKey} onRowOpen={onSelect}>
+        {(product, marks) => (
+          <RowActions actions={actionsOf(product)}>
+            <TableRow {...marks} aria-current={offerKey(product) === selected || undefined}>
+              <TableCell className="w-full min-w-32 max-w-0 pl-panel">
+                <button type="button" data-by-key className="line-clamp-2 whitespace-normal text-left font-medium text-ink" onClick={() => onSelect(product)}>
+                  {product.title || product.asin}
+                </button>
+                <span className={`${SECOND_LINE} truncate`}>{productLine(product)}</span>
+              </TableCell>
+              <TableCell className={isWide ? undefined : "whitespace-normal"}>
+                {product.competitor_name}
+                <ObservationSourceText product={product} />
+              </TableCell>
+              <TableCell numeric title={product.shipping == null ? undefined : shippingText(product)}>{offerPriceText(product.price)}</TableCell>
+              {isWide && <TableCell className="whitespace-normal">{offerFulfillmentLabel(product.fulfillment)}</TableCell>}
+              <TableCell numeric>{product.is_buy_box ? <StatusText tone="pass">Theirs</StatusText> : offerPriceText(product.buy_box_price)}</TableCell>
+              {isWide && <TableCell numeric><OfferCounts product={product} /></TableCell>}
+              <TableCell className="whitespace-normal"><WatchedOfferStateText state={product.state} /></TableCell>
+              {isWide && (
+                <TableCell className="text-ink-2">
+                  <RelativeTime at={mode === "new" ? product.first_observed_at : product.last_observed_at} />
+                </TableCell>
+              )}
+            </TableRow>
+          </RowActions>
+        )}
+      </TableRows>
+    </Table>
+  );
+}
+
+const OfferCounts = ({ product: { total_offers, fba_offers, fbm_offers } }: { product: OfferWatchProduct }) =>
+  total_offers === null ? (
+    <span className="text-ink-3">Unknown</span>
+  ) : (
+    <>
+      {formatInteger(total_offers)}
+      <span className={SECOND_LINE}>{formatInteger(fba_offers ?? 0)} FBA · {formatInteger(fbm_offers ?? 0)} FBM</span>
+    </>
+  );

@@ -1,0 +1,36 @@
+import { z } from "zod";
+import { Button } from "#ui/button.tsx";
+import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from "#ui/dialog.tsx";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { TextField } from "#ui/form/text-fields.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+
+const schema = z.object({ name: z.string().trim() });
+
+interface RenameSellerDialogProps {
+  name: string;
+  busy: boolean;
+  onSave: (name: string | null) => void;
+  onClose: () => void;
+}
+
+export function RenameSellerDialog({ name, busy, onSave, onClose }: RenameSellerDialogProps) {
+  const form = useForm({ schema, defaults: { name }, onSubmit: (values) => busy || onSave(values.name || null) });
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent size="sm">
+        <DialogHeader>
+          <DialogTitle>Rename seller</DialogTitle>
+          <DialogDescription>The name is only shown in Zanquill.</DialogDescription>
+        </DialogHeader>
+        <Form form={form} className="contents">
+          <TextField form={form} name="name" label="Name" maxLength={120} />
+          <DialogFooter>
+            <Button type="button" variant="quiet" onClick={onClose}>Cancel</Button>
+            <SubmitButton form={form} disabled={busy}>Save</SubmitButton>
+          </DialogFooter>
+        </Form>
+      </DialogContent>
+    </Dialog>
+  );
+}

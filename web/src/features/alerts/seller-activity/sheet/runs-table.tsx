@@ -1,0 +1,72 @@
+import { useQuery } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { OfferWatchRun } from "#core/api/records/alerts.ts";
+import { Badge } from "#ui/badge.tsx";
+import { countOf, formatInteger, humanizeLabel } from "#ui/format.ts";
+import { Panel } from "#ui/panel.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { EmptyState } from "#ui/states.tsx";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { OFFER_WATCH_RUN_BADGES } from "../vocabulary.ts";
+import { runChangesText } from "./offer-texts.ts";
+import { Answered, SECOND_LINE } from "./parts.tsx";
+import { POLL_MS } from "./use-offer-checks.ts";
+
+export function OfferWatchRunsTable() {
+  const read = useQuery({ queryKey: qk.competitorChecks, queryFn: () => endpoints.competitorChecks(), refetchInterval: POLL_MS });
+  return (
+    <Answered read={read} thing="the check runs" rows={4}>
+      {(runs) =>
+        runs.length > 0 ? (
+          <Runs runs={runs} />
+        ) : (
+          <EmptyState title="No checks yet">
+            Checks run on the 6-hourly schedule once your seller activity alert has a seller, or when you choose Check again now on Amazon.
+          </EmptyState>
+        )
+      }
+    </Answered>
+  );
+}
+
+const Runs = ({ runs }: { runs: OfferWatchRun[] }) => (
+  <Panel
+    title="Check runs"
+    headingAs="h3"
+    actions={<span className="text-ink-3 text-label sleek:hidden">{countOf(runs.length, "run")}</span>}
+    footer="Partial = more than 20 new offers, so Amazon returned only the lowest 20; a seller missing from a partial list is never treated as removed."
+    flush
+  >
+    <Table aria-label="Check runs">
+      <TableHeader>
+        <TableRow className="*:whitespace-normal">
+          <TableHead className="pl-panel">Started</TableHead>
+          <TableHead>Run</TableHead>
+          <TableHead>Result</TableHead>
+          <TableHead numeric>Products checked</TableHead>
+          <TableHead numeric>Complete / partial / failed</TableHead>
+          <TableHead numeric>Amazon calls</TableHead>
+          <TableHead>Changes</TableHead>
+        </TableRow>
+      </TableHeader>
+      <TableBody>
+        {runs.map((run) => (
+          <TableRow key={run.id}>
+            <TableCell className="pl-panel"><RelativeTime at={run.started_at} /></TableCell>
+            <TableCell>{run.trigger === "manual" ? "Check now" : "Scheduled"}</TableCell>
+            <TableCell className="whitespace-normal">
+              <Badge variant={OFFER_WATCH_RUN_BADGES[run.status]}>{humanizeLabel(run.status)}</Badge>
+              {run.notes.map((note) => <span key={note} className={`${SECOND_LINE} min-w-32`}>{note}</span>)}
+            </TableCell>
+            <TableCell numeric>{formatInteger(run.asins_checked)}</TableCell>
+            <TableCell numeric>{[run.complete, run.partial, run.errors].map(formatInteger).join(" / ")}</TableCell>
+            <TableCell numeric title={JSON.stringify(run.api_calls)}>
+              {formatInteger(Object.values(run.api_calls).reduce((sum, calls) => sum + calls, 0))}
+            </TableCell>
+            <TableCell className="w-1/4 whitespace-normal text-ink-2">{runChangesText(run)}</TableCell>
+          </TableRow>
+        ))}
+      </TableBody>
+    </Table>
+  </Panel>
+);

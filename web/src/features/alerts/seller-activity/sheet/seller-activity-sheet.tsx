@@ -1,0 +1,62 @@
+import { useState } from "react";
+import type { SellerActivityView } from "#features/seller-tracking/links.ts";
+import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { Sheet, SheetBody, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { SELLER_ACTIVITY_TITLE } from "../vocabulary.ts";
+import { OfferWatchChecksPanel } from "./checks-panel.tsx";
+import { OfferWatchRunsTable } from "./runs-table.tsx";
+import { WatchedProductsPanel } from "./watched-products-panel.tsx";
+
+const VIEWS: { value: SellerActivityView; label: string }[] = [
+  { value: "new", label: "Started offering" },
+  { value: "removed", label: "Stopped offering" },
+  { value: "prices", label: "Price and other changes" },
+  { value: "observed", label: "Offers seen" },
+  { value: "sellers", label: "Sellers" },
+  { value: "products", label: "Watched products" },
+  { value: "runs", label: "Check runs" },
+];
+
+interface SellerActivitySheetProps {
+  /** Null while it is closed. */
+  view: SellerActivityView | null;
+  onView: (view: SellerActivityView) => void;
+  onClose: () => void;
+  onEdit: () => void;
+}
+
+export function SellerActivitySheet({ view, onView, onClose, onEdit }: SellerActivitySheetProps) {
+  const [sellerId, setSellerId] = useState<string | null>(null);
+  if (view === null) return null;
+  return (
+    <Sheet open onOpenChange={onClose}>
+      <SheetContent size="lg">
+        <SheetHeader>
+          <SheetTitle>{SELLER_ACTIVITY_TITLE}</SheetTitle>
+          <SheetDescription>
+            What the sellers in your seller activity alert did on the products it watches, checked through your Amazon account.
+          </SheetDescription>
+        </SheetHeader>
+        <SheetBody>
+          <SegmentedFilter label="Seller activity views" items={VIEWS} value={view} onChange={onView} />
+          {view === "products" ? (
+            <WatchedProductsPanel />
+          ) : view === "runs" ? (
+            <OfferWatchRunsTable />
+          ) : (
+            <OfferWatchChecksPanel
+              view={view}
+              sellerId={sellerId}
+              onSellerChange={setSellerId}
+              onViewProducts={(id) => {
+                setSellerId(id);
+                onView("observed");
+              }}
+              onOpenSettings={onEdit}
+            />
+          )}
+        </SheetBody>
+      </SheetContent>
+    </Sheet>
+  );
+}

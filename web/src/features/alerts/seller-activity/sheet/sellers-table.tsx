@@ -1,0 +1,94 @@
+import type { OfferWatchSeller } from "#core/api/records/alerts.ts";
+import { UnknownValue } from "#ui/explain.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions.tsx";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { TableRows } from "#ui/table/table-rows.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { SECOND_LINE } from "./parts.tsx";
+
+interface SellersTableProps {
+  rows: OfferWatchSeller[];
+  search: string;
+  actionsOf: (seller: OfferWatchSeller) => RowActionSet;
+  onOpen: (id: string) => void;
+}
+
+export const SellersTable = ({ rows, search, actionsOf, onOpen }: SellersTableProps) => (
+  <Table aria-label="Sellers in the alert">
+    <TableHeader>
+      <TableRow className="*:whitespace-normal">
+        <TableHead className="pl-panel">Seller</TableHead>
+        <TableHead numeric>Rating</TableHead>
+        <TableHead numeric title="Lifetime seller ratings, from the seller's latest offer">Reviews</TableHead>
+        <TableHead numeric>Observed</TableHead>
+        <TableHead numeric>New (7 days)</TableHead>
+        <TableHead numeric>No longer observed (7 days)</TableHead>
+        <TableHead>Last successful check</TableHead>
+        <TableHead>Data</TableHead>
+        <TableHead sticky="end" resizable={false}><span className="sr-only">Actions</span></TableHead>
+      </TableRow>
+    </TableHeader>
+    {rows.length === 0 ? (
+      <TableBody>
+        <TableRow>
+          <TableCell colSpan={9} className="py-8 text-center text-ink-2">No sellers match “{search}”.</TableCell>
+        </TableRow>
+      </TableBody>
+    ) : (
+      <TableRows rows={rows} rowKey={({ id }) => id}>
+        {(seller, marks) => (
+          <RowActions actions={actionsOf(seller)}>
+            <TableRow {...marks}>
+              <SellerCells seller={seller} onOpen={() => onOpen(seller.id)} />
+            </TableRow>
+          </RowActions>
+        )}
+      </TableRows>
+    )}
+  </Table>
+);
+
+function SellerCells({ seller, onOpen }: { seller: OfferWatchSeller; onOpen: () => void }) {
+  const { display_name, feedback_pct, confirming, last_error } = seller;
+  const facts = [
+    seller.seller_id,
+    seller.marketplace || seller.marketplace_id,
+    seller.status === "paused" && "Paused",
+    seller.validation === "observed" ? "Seen in offers" : "ID format checked",
+  ];
+  return (
+    <>
+      <TableCell className="min-w-44 whitespace-normal pl-panel">
+        <button type="button" className={`text-left hover:underline ${display_name ? "font-medium text-ink" : "text-ink-3"}`} onClick={onOpen}>
+          {display_name || "Name not available from Amazon"}
+        </button>
+        <span className={SECOND_LINE}>{facts.filter(Boolean).join(" · ")}</span>
+      </TableCell>
+      <TableCell numeric>{feedback_pct === null ? <UnknownValue /> : `${feedback_pct}%`}</TableCell>
+      <TableCell numeric>{formatInteger(seller.feedback_count) ?? <UnknownValue />}</TableCell>
+      <TableCell numeric>
+        {formatInteger(seller.observed)}
+        {confirming > 0 && <span className="block text-label text-warning">{confirming} confirming</span>}
+      </TableCell>
+      <TableCell numeric>{formatInteger(seller.new_7d)}</TableCell>
+      <TableCell numeric>{formatInteger(seller.removed_7d)}</TableCell>
+      <TableCell>
+        <RelativeTime at={seller.last_success_at} fallback="Never" />
+        {last_error && <span title={last_error} className="block max-w-28 truncate text-label text-negative">{last_error}</span>}
+      </TableCell>
+      <TableCell>
+        <SellerFreshnessText freshness={seller.freshness} />
+        <span className={SECOND_LINE}>Seller activity check</span>
+      </TableCell>
+      <TableCell sticky="end" className="py-0"><RowButtons /></TableCell>
+    </>
+  );
+}
+
+function SellerFreshnessText({ freshness }: Pick<OfferWatchSeller, "freshness">) {
+  if (freshness === "fresh") return <StatusText tone="pass">Up to date</StatusText>;
+  if (freshness === "stale") return <StatusText tone="warn">Out of date</StatusText>;
+  return <StatusText tone="unknown">Not checked yet</StatusText>;
+}

@@ -1,0 +1,48 @@
+import { useQuery } from "@tanstack/react-query";
+import { useEffect, useEffectEvent, useRef } from "react";
+import { toast } from "sonner";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { OfferWatchCheckResult } from "#core/api/records/alerts.ts";
+import { formatInteger, parseServerTime } from "#ui/format.ts";
+import { OFFER_WATCH_READS, useOfferWatchRights, useOfferWatchWrite } from "../use-offer-watch.ts";
+
+export const POLL_MS = 60_000;
+const HOUR_MS = 3_600_000;
+
+function tellOutcome(result: OfferWatchCheckResult | undefined): void {
+  const details = { description: result?.notes?.[0] };
+  if (!result?.status) toast.info("Nothing to check: track a seller first.");
+  else if (result.status === "skipped") toast.warning("Check skipped", details);
+  else if (result.status === "failed") toast.error("Check failed", details);
+  else toast.success(`Checked ${formatInteger(result.asins_checked)} products`, details);
+}
+
+/** The alert's status and sellers, and its checks: one on demand, and one by itself when it is due. */
+export function useOfferChecks() {
+  const { canEdit } = useOfferWatchRights();
+  const status = useQuery({ ...OFFER_WATCH_READS.status, refetchInterval: POLL_MS });
+  const sellers = useQuery(OFFER_WATCH_READS.sellers);
+  const check = useOfferWatchWrite({
+    key: [...qk.competitorsAll, "check"],
+    send: () => endpoints.checkCompetitorsNow(),
+    refreshes: [qk.competitorsAll, qk.notifications],
+    onSuccess: tellOutcome,
+    fails: "Couldn't start a check",
+  });
+
+  const { reason, interval_hours: interval, last_check: last } = status.data ?? {};
+  const canCheck = canEdit && !reason && Boolean(sellers.data?.length);
+  const hasStarted = useRef(false);
+  const startedAt = last?.started_at ?? "";
+  // An answer from an earlier showing doesn't decide while a newer one is on its way.
+  const mayStart = canCheck && !status.isFetching;
+  const start = useEffectEvent(() => check.run());
+  useEffect(() => {
+    if (hasStarted.current || !mayStart || interval == null) return;
+    if (Date.now() - parseServerTime(startedAt) <= interval * HOUR_MS) return;
+    hasStarted.current = true;
+    start();
+  }, [mayStart, interval, startedAt]);
+
+  return { status, sellers, check, canCheck };
+}

@@ -1,0 +1,66 @@
+import { useQuery } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { OfferWatchChoices, OfferWatchSeller, OfferWatchSettings } from "#core/api/records/alerts.ts";
+import { useOptionalAuth } from "#core/session/desktop-auth-context.tsx";
+import { isOwnerOrAdmin } from "#ui/roles.ts";
+import { sendWhole, useWrite, type WriteOptions } from "#ui/use-write.ts";
+import { offerWatchBulkBody, sellersInAlert } from "./vocabulary.ts";
+
+export const OFFER_WATCH_READS = {
+  status: { queryKey: qk.competitorStatus, queryFn: () => endpoints.competitorStatus() },
+  sellers: { queryKey: qk.competitors, queryFn: () => endpoints.competitors() },
+  settings: { queryKey: qk.competitorSettings, queryFn: () => endpoints.competitorSettings() },
+  products: { queryKey: qk.monitoredAsins, queryFn: () => endpoints.monitoredAsins() },
+};
+
+/** The seller activity alert is no record of its own: it is these four, and exists once a seller is in it. */
+export function useOfferWatch() {
+  const reads = [
+    useQuery(OFFER_WATCH_READS.status),
+    useQuery(OFFER_WATCH_READS.sellers),
+    useQuery(OFFER_WATCH_READS.settings),
+    useQuery(OFFER_WATCH_READS.products),
+  ] as const;
+  const [{ data: status }, { data: sellers }, { data: settings }, { data: products }] = reads;
+  const inAlert = sellersInAlert(sellers);
+  const configured = inAlert.length > 0;
+  return {
+    data: status && sellers && settings && products && { status, sellers, settings, products },
+    inAlert,
+    configured,
+    available: configured || status?.amazon_connected === true,
+    /** Of a read that has no answer. */
+    error: reads.find(({ data, error }) => error && !data)?.error ?? null,
+    refetch() {
+      for (const read of reads) void read.refetch();
+    },
+  };
+}
+
+export function useOfferWatchRights() {
+  const role = useOptionalAuth()?.me?.role;
+  return { canEdit: role !== "viewer", canConfigure: isOwnerOrAdmin(role) };
+}
+
+export const choicesOf = ({ max_daily_asin_budget: _, ...choices }: OfferWatchSettings): OfferWatchChoices => choices;
+
+/** Every write of the alert refreshes all that is shown of it. */
+export const useOfferWatchWrite = <Input = void, Answer = unknown>(options: WriteOptions<Input, Answer>) =>
+  useWrite({ refreshes: [qk.competitorsAll], ...options });
+
+const changeSettings = sendWhole(() => endpoints.competitorSettings().then(choicesOf), (choices) => endpoints.putCompetitorSettings(choices));
+
+export const useSetSellerActivityEnabled = () =>
+  useOfferWatchWrite({
+    send: (enabled: boolean) => changeSettings({ enabled }),
+    stores: () => qk.competitorSettings,
+    says: ({ enabled }) => `Seller activity alert ${enabled ? "enabled" : "paused"}`,
+    fails: "Couldn't change the alert",
+  });
+
+export const useDeleteSellerActivityAlert = () =>
+  useOfferWatchWrite({
+    send: (sellers: readonly OfferWatchSeller[]) => endpoints.offerWatchBulk(offerWatchBulkBody(sellers, false)),
+    says: "Seller activity alert deleted",
+    fails: "Couldn't delete the alert",
+  });
