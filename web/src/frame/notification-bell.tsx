@@ -6,20 +6,24 @@ import { Link } from "#ui/link.tsx";
 
 const POLL_MS = 60_000;
 
-/** Unread notifications of both planes; null while neither is known. */
-export const useUnreadNotificationCount = (): number | null =>
+/** The counts of each plane that has answered. */
+export const useNotificationSummaries = () =>
   useQueries({
     queries: (["amazon", "keepa"] as const).map((plane) => ({
       queryKey: qk.notificationSummary(plane),
       queryFn: () => endpoints.notificationSummary(plane),
+      retry: false,
       // Rests while the window is hidden.
       refetchInterval: POLL_MS,
     })),
-    combine: (answers) => {
-      const known = answers.flatMap(({ data }) => data ?? []);
-      return known.length > 0 ? known.reduce((sum, { all }) => sum + (all?.unread ?? 0), 0) : null;
-    },
+    combine: (answers) => answers.flatMap(({ data }) => data ?? []),
   });
+
+/** Unread notifications of both planes; null while neither is known. */
+export function useUnreadNotificationCount(): number | null {
+  const known = useNotificationSummaries();
+  return known.length > 0 ? known.reduce((sum, { all }) => sum + (all?.unread ?? 0), 0) : null;
+}
 
 export function NotificationBell() {
   const unread = useUnreadNotificationCount() ?? 0;

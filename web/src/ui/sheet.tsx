@@ -100,6 +100,14 @@ export const SheetHeader = ({ className, ...attributes }: ComponentProps<"div">)
   />
 );
 
+export const SheetBody = ({ className, ...attributes }: ComponentProps<"div">) => (
+  <div
+    data-slot="sheet-body"
+    className={mergeClasses("grid grid-cols-1 gap-5 p-5 aura:p-6", className)}
+    {...attributes}
+  />
+);
+
 export const SheetFooter = ({ className, ...attributes }: ComponentProps<"div">) => (
   <div
     ref={panelFoot}

@@ -5,4 +5,7 @@ export const API_CONFIG = {
   clientKind: "desktop",
   /** One of the hosts that the window may load pictures from. */
   productImageHost: import.meta.env.VITE_PRODUCT_IMAGE_HOST ?? "m.media-amazon.com",
+  /** Where the service's e-mails come from. */
+  notificationSender: import.meta.env.VITE_NOTIFICATION_SENDER ?? "notifications@zanquill.example",
+  securitySender: import.meta.env.VITE_SECURITY_SENDER ?? "security@zanquill.example",
 } as const;

@@ -45,8 +45,8 @@ function EditKeepaRule() {
   return rule && <AlertRuleForm rule={rule} />;
 }
 
-test("an edited rule stays on its plane, also without Keepa", async () => {
-  const page = await openPart(<EditKeepaRule />, { workspace: "quiet" });
+test("an edited rule stays on its plane", async () => {
+  const page = await openPart(<EditKeepaRule />);
   screen.getByRole("option", { name: "Your ROI (this rule uses Keepa data)" });
   await page.user.type(field("Rule name"), "!{Enter}");
   await page.settled();

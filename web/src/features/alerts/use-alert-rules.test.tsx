@@ -9,18 +9,17 @@ function Rules() {
   return <output>{[rules, error && "partial", isError && "failed"].filter(Boolean).join(" · ")}</output>;
 }
 
-const rules = (name: string) => ({ status: 200, body: [{ id: "1", name }] });
-const REFUSED = { status: 424 };
-
 test.each([
-  ["Alpha (keepa),beta (amazon)", rules("beta"), rules("Alpha")],
-  ["beta (amazon) · partial", rules("beta"), REFUSED],
-  ["nothing · partial · failed", REFUSED, REFUSED],
-])("both planes make one list: %s", async (text, amazon, keepa) => {
+  ["Alpha (keepa),beta (amazon)", []],
+  ["beta (amazon) · partial", ["/keepa/alerts/rules"]],
+  ["nothing · partial · failed", ["/alerts/rules", "/keepa/alerts/rules"]],
+])("both planes make one list: %s", async (text, failing) => {
   await openPart(<Rules />, {
-    before({ control }) {
-      control.fault({ path: "/alerts/rules", ...amazon });
-      control.fault({ path: "/keepa/alerts/rules", ...keepa });
+    workspace: "setup",
+    async before({ ask, control }) {
+      await ask("POST /alerts/rules", { name: "beta", metric: "bsr", operator: "changed" });
+      await ask("POST /keepa/alerts/rules", { name: "Alpha", metric: "keepa_bsr", operator: "changed" });
+      for (const path of failing) control.fault({ path, status: 500 });
     },
   });
   expect(await screen.findByText(text)).toBeDefined();

@@ -52,7 +52,6 @@ function NewTarget() {
 test("without Google the form asks to connect and keeps its values; a success empties it", async () => {
   const page = await openPart(<NewTarget />);
   page.control.fault({ path: "/sheets/targets", status: 424, times: 1 });
-  page.control.fault({ path: "/sheets/targets", status: 201, body: { id: "1", name: "Q4" } });
   const name = screen.getByLabelText<HTMLInputElement>("Name");
   await page.user.type(name, "Q4{Enter}");
   await screen.findByText("Connect first");

@@ -4,8 +4,10 @@ import type { TrackedSellerQuery } from "#core/api/records/seller-tracking.ts";
 
 const TRACKED_SELLERS_BY_NAME = { sort: "name" };
 
-export const useTrackedSellers = (query: TrackedSellerQuery, enabled = true) =>
-  useQuery({ queryKey: qk.trackedSellers(query), queryFn: () => endpoints.trackedSellers(query), enabled });
+type ReadOptions = { retry?: false; staleTime?: number };
 
-export const useTrackedSellersByName = (enabled = true) =>
-  useTrackedSellers(TRACKED_SELLERS_BY_NAME, enabled);
+export const useTrackedSellers = (query: TrackedSellerQuery, enabled = true, options?: ReadOptions) =>
+  useQuery({ queryKey: qk.trackedSellers(query), queryFn: () => endpoints.trackedSellers(query), enabled, ...options });
+
+export const useTrackedSellersByName = (enabled = true, options?: ReadOptions) =>
+  useTrackedSellers(TRACKED_SELLERS_BY_NAME, enabled, options);

@@ -7,28 +7,17 @@ const ASIN = "B0SB000001";
 
 test("a product of a storefront becomes a lead of the Keepa plane, and the message leads to it", async () => {
   const page = await openPart(<ProductRowActions asin={ASIN} />);
-  page.control.fault({
-    path: "/keepa/leads",
-    status: 201,
-    body: { id: "7", asin: ASIN, origin: "keepa_seller_tracking", existing: false, warnings: [] },
-  });
   await page.user.click(screen.getByRole("button", { name: `Save ${ASIN} to leads` }));
   await page.user.click(await screen.findByRole("button", { name: "Open lead" }));
   expect(page.sent("POST /keepa/leads").map(({ body }) => body)).toMatchObject([
     { asin: ASIN, title: null, analyze: false },
   ]);
-  expect(page.address()).toBe("/leads?lead=7&plane=keepa");
+  expect(page.address()).toMatch(/^\/leads\?lead=[\w-]+&plane=keepa$/);
 });
 
 test("another try after a failed adding keeps what was typed and makes no second watchlist", async () => {
-  const page = await openPart(<ProductRowActions asin={ASIN} />);
-  const { fault } = page.control;
-  const list = { id: "w1", name: "My watchlist", items: [] };
-  fault({ method: "GET", path: "/keepa/watchlists", status: 200, body: [], times: 1 });
-  fault({ method: "GET", path: "/keepa/watchlists", status: 200, body: [list] });
-  fault({ method: "POST", path: "/keepa/watchlists", status: 201, body: list });
-  fault({ path: "/keepa/watchlists/w1/items", status: 500, times: 1 });
-  fault({ path: "/keepa/watchlists/w1/items", status: 201, body: { id: "i1" } });
+  const page = await openPart(<ProductRowActions asin={ASIN} />, { workspace: "bare" });
+  page.control.fault({ path: "/keepa/watchlists/*/items", status: 500, times: 1 });
 
   await page.user.click(screen.getByRole("button", { name: "Add to watchlist" }));
   await screen.findByLabelText("New watchlist name");

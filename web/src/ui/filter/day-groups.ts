@@ -18,13 +18,14 @@ export function groupByDay<Item>(
   items: readonly Item[],
   timeOf: (item: Item) => string | null | undefined,
   now = new Date(),
+  formatOlder: (day: string) => string | null = formatDate,
 ): DayGroup<Item>[] {
   const today = toCalendarDay(now);
   const yesterday = toCalendarDay(new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1));
   const labelOf = (day: string | null) => {
     if (day === today) return "Today";
     if (day === yesterday) return "Yesterday";
-    return formatDate(day) ?? "Unknown date";
+    return (day && formatOlder(day)) ?? "Unknown date";
   };
 
   const groups: DayGroup<Item>[] = [];

@@ -13,13 +13,24 @@ interface PagerProps {
   /** Neither way can be taken, as a rule while a page loads. */
   disabled?: boolean;
   onPage: (page: number) => void;
+  /** Offers the pages by their numbers too. */
+  pages?: number;
   className?: string;
   /** Where the list stands, in words. */
   children: ReactNode;
 }
 
 /** "Previous" and "Next" under a list whose page words its own place. */
-export function Pager({ label = "Pages", page, hasNext, disabled, onPage, className, children }: PagerProps) {
+export function Pager({
+  label = "Pages",
+  page,
+  hasNext,
+  disabled,
+  pages,
+  onPage,
+  className,
+  children,
+}: PagerProps) {
   const turn = (step: number) => (event: MouseEvent) => {
     onPage(page + step);
     scrollListToTop(event.currentTarget);
@@ -33,12 +44,48 @@ export function Pager({ label = "Pages", page, hasNext, disabled, onPage, classN
         <ChevronLeft aria-hidden="true" />
         Previous
       </Button>
+      {pageNumberList(page + 1, pages ?? 0).map((number) =>
+        typeof number === "string" ? (
+          <span key={number} aria-hidden="true" className="text-ink-3 text-label">
+            …
+          </span>
+        ) : (
+          <Button
+            key={number}
+            type="button"
+            size="sm"
+            variant={number === page + 1 ? "secondary" : "ghost"}
+            className="-mx-0.5 min-w-7 px-1.5 aura:px-1.5"
+            aria-label={`Page ${number}`}
+            aria-current={number === page + 1 ? "page" : undefined}
+            disabled={disabled}
+            onClick={turn(number - 1 - page)}
+          >
+            {number}
+          </Button>
+        ),
+      )}
       <Button type="button" size="sm" disabled={disabled || !hasNext} onClick={turn(1)}>
         Next
         <ChevronRight aria-hidden="true" />
       </Button>
     </nav>
   );
+}
+
+/** The numbers that a pager shows, counted from 1, with a text for each gap. */
+export function pageNumberList(current: number, pages: number): (number | "earlier" | "later")[] {
+  const run = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, i) => from + i);
+  if (pages <= 7) return run(1, pages);
+  const low = Math.max(2, Math.min(current - 1, pages - 4));
+  const high = Math.min(pages - 1, Math.max(current + 1, 5));
+  return [
+    1,
+    ...(low > 2 ? (["earlier"] as const) : []),
+    ...run(low, high),
+    ...(high < pages - 1 ? (["later"] as const) : []),
+    pages,
+  ];
 }
 
 /** Such as "51–100 of 1,204". */

@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Notifications" />;
+export { NotificationsPage as default } from "#features/notifications/inbox/notifications-page.tsx";

@@ -46,8 +46,14 @@ export interface NotificationSummary {
 
 export type EmailFrequency = "instant" | "daily" | "weekly" | "off";
 
+export interface CategoryChannels {
+  email: EmailFrequency;
+  in_app: boolean;
+  desktop: boolean;
+}
+
 export interface NotificationPreferences {
-  categories?: Record<string, { email: EmailFrequency; in_app: boolean; desktop: boolean }>;
+  categories?: Record<string, CategoryChannels>;
   desktop_enabled: boolean;
   desktop_show_details: boolean;
   low_stock_units: number;

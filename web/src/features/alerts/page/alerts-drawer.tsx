@@ -33,7 +33,8 @@ export function AlertsDrawer({ target, onCreate, onClose }: AlertsDrawerProps) {
       onClose={onClose}
     >
       {(wiring) => {
-        if (target.kind === "seller") return <SellerActivityAlertEditor prefill={target.prefill} {...wiring} />;
+        if (target.kind === "seller")
+          return <SellerActivityAlertEditor prefill={target.prefill} {...wiring} />;
         if (target.kind === "new") return <AlertKindSwitch asin={target.asin} wiring={wiring} />;
         return <WatchlistAlertRule id={target.id} plane={target.plane} wiring={wiring} onCreate={onCreate} />;
       }}
@@ -62,7 +63,9 @@ function AlertKindSwitch({ asin, wiring }: { asin: string; wiring: EditorWiring 
           }}
         />
         {kind === "seller" && configured && (
-          <Callout role="status">Your workspace has one seller activity alert. Add sellers and products to it here.</Callout>
+          <Callout role="status">
+            Your workspace has one seller activity alert. Add sellers and products to it here.
+          </Callout>
         )}
       </div>
       {kind === "product" ? (

@@ -29,8 +29,14 @@ export function AlertsPage() {
         description="Conditions on products and sellers that notify you when they come true."
         about={
           <>
-            Tell Zanquill what to watch for a product, and it notifies you when the condition becomes true. It checks your Amazon-account rules every few hours; Keepa rules run on Keepa's schedule. A seller activity alert tells you when chosen sellers start, stop or reprice offers on products you choose. To hear when a seller adds or removes products anywhere in their storefront,{" "}
-            <Link href="/competitors" className={TEXT_LINK}>track the seller</Link>.
+            Tell Zanquill what to watch for a product, and it notifies you when the condition becomes true. It
+            checks your Amazon-account rules every few hours; Keepa rules run on Keepa's schedule. A seller
+            activity alert tells you when chosen sellers start, stop or reprice offers on products you choose.
+            To hear when a seller adds or removes products anywhere in their storefront,{" "}
+            <Link href="/competitors" className={TEXT_LINK}>
+              track the seller
+            </Link>
+            .
           </>
         }
         secondaryActions={<CheckRulesButton />}
@@ -45,7 +51,11 @@ export function AlertsPage() {
         <StickyColumn className="max-xl:static xl:order-last">
           <FiredRecentlyFeed />
         </StickyColumn>
-        <Panel title="Your rules" description="Switch a rule off to pause it. Edit or duplicate opens the rule beside the list." flush>
+        <Panel
+          title="Your rules"
+          description="Switch a rule off to pause it. Edit or duplicate opens the rule beside the list."
+          flush
+        >
           <AlertRuleList
             onCreate={createRule}
             hasLeading={configured}
@@ -53,8 +63,20 @@ export function AlertsPage() {
           />
         </Panel>
       </div>
-      <SellerActivitySheet view={view} onView={showView} onClose={() => showView(null)} onEdit={editSellerActivity} />
-      {target && <AlertsDrawer key={JSON.stringify(target)} target={target} onCreate={createRule} onClose={closeDrawer} />}
+      <SellerActivitySheet
+        view={view}
+        onView={showView}
+        onClose={() => showView(null)}
+        onEdit={editSellerActivity}
+      />
+      {target && (
+        <AlertsDrawer
+          key={JSON.stringify(target)}
+          target={target}
+          onCreate={createRule}
+          onClose={closeDrawer}
+        />
+      )}
     </>
   );
 }

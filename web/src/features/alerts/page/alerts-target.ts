@@ -1,6 +1,6 @@
 import type { DataPlane } from "#core/api/plane.ts";
-import { looksLikeAsin } from "../seller-activity/vocabulary.ts";
 import type { SellerActivityPrefill } from "../seller-activity/editor/form-value.ts";
+import { looksLikeAsin } from "../seller-activity/vocabulary.ts";
 
 /** What the drawer of the alerts page shows. */
 export type AlertsDrawerTarget =
@@ -11,7 +11,10 @@ export type AlertsDrawerTarget =
 export function readAlertsTarget(query: URLSearchParams): AlertsDrawerTarget | null {
   const asin = query.get("asin")?.trim().toUpperCase();
   if (query.get("alert") === "seller_activity")
-    return { kind: "seller", prefill: { seller: query.get("seller") ?? undefined, name: query.get("name"), asin } };
+    return {
+      kind: "seller",
+      prefill: { seller: query.get("seller") ?? undefined, name: query.get("name"), asin },
+    };
   const id = query.get("watchlist");
   if (id) return { kind: "list", id, plane: query.get("plane") === "keepa" ? "keepa" : "amazon" };
   return asin && looksLikeAsin(asin) ? { kind: "new", asin } : null;

@@ -8,7 +8,8 @@ export function summarizeAlertEvaluation(result: Partial<Record<keyof AlertEvalu
   const errors: { name?: string }[] = Array.isArray(result.errors) ? result.errors : [];
   const names = errors.slice(0, NAMES_SHOWN).map(({ name }) => name || "a rule");
   if (errors.length > NAMES_SHOWN) names.push("…");
-  const issue = (number: number, noun: string, words: string) => (number ? [`${countOf(number, noun)} ${words}`] : []);
+  const issue = (number: number, noun: string, words: string) =>
+    number ? [`${countOf(number, noun)} ${words}`] : [];
   const issues = [
     issue(errors.length, "rule", `couldn't be checked (${names.join(", ")})`),
     issue(count("unauthorized"), "rule", "waiting for you to resume Amazon checks"),

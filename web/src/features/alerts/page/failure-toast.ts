@@ -5,5 +5,8 @@ import { failureText } from "#ui/use-write.ts";
 export const failsUnder = (title: string) => ({
   fails: false as const,
   onError: (error: unknown) =>
-    toast.error(title, { id: title, description: failureText(error, "Something went wrong. Try again in a moment.") }),
+    toast.error(title, {
+      id: title,
+      description: failureText(error, "Something went wrong. Try again in a moment."),
+    }),
 });

@@ -16,8 +16,16 @@ export function FiredRecentlyFeed() {
     <Panel aria-labelledby={id}>
       <div className="flex flex-wrap items-baseline justify-between gap-x-3 px-panel py-3">
         <h2 id={id} className="font-semibold text-ink text-subhead">
-          <button type="button" aria-expanded={isOpen} className="-ml-1 flex items-baseline gap-1 rounded-tag" onClick={() => setOpen(!isOpen)}>
-            <ChevronRight aria-hidden="true" className="size-4 self-center text-ink-3 transition-transform in-aria-expanded:rotate-90" />
+          <button
+            type="button"
+            aria-expanded={isOpen}
+            className="-ml-1 flex items-baseline gap-1 rounded-tag"
+            onClick={() => setOpen(!isOpen)}
+          >
+            <ChevronRight
+              aria-hidden="true"
+              className="size-4 self-center text-ink-3 transition-transform in-aria-expanded:rotate-90"
+            />
             Fired recently {fired.length > 0 && <CountBadge count={fired.length} />}
           </button>
         </h2>
@@ -27,7 +35,9 @@ export function FiredRecentlyFeed() {
       </div>
       {isOpen && fired.length === 0 && (
         <p className="px-panel pb-4 text-copy text-ink-3">
-          {isLoading ? "Loading…" : "No rule has fired yet. When one does, it shows here and under Notifications."}
+          {isLoading
+            ? "Loading…"
+            : "No rule has fired yet. When one does, it shows here and under Notifications."}
         </p>
       )}
       {isOpen && fired.length > 0 && (
@@ -35,12 +45,15 @@ export function FiredRecentlyFeed() {
           {fired.map((rule) => (
             <li key={`${rule.plane} ${rule.id}`} className="border-rule border-t px-panel py-2">
               <div className="flex items-baseline justify-between gap-3">
-                <span title={rule.name} className="truncate font-medium text-copy text-ink">{rule.name}</span>
+                <span title={rule.name} className="truncate font-medium text-copy text-ink">
+                  {rule.name}
+                </span>
                 <RelativeTime at={rule.last_triggered_at} className="shrink-0 text-ink-3 text-label" />
               </div>
               <p className="text-ink-2 text-label">
                 {alertRuleSummary(rule)}
-                {rule.last_value != null && ` (at ${formatAlertValue(rule.metric, rule.last_value)})`} · {alertRuleProductLabel(rule)}
+                {rule.last_value != null && ` (at ${formatAlertValue(rule.metric, rule.last_value)})`} ·{" "}
+                {alertRuleProductLabel(rule)}
               </p>
             </li>
           ))}

@@ -1,7 +1,11 @@
 import { useState } from "react";
 import { useLocation } from "react-router";
 import { useAppRouter } from "#core/session/router-hooks.ts";
-import { parseSellerActivityView, type SellerActivityView, sellerActivityLink } from "#features/seller-tracking/links.ts";
+import {
+  parseSellerActivityView,
+  type SellerActivityView,
+  sellerActivityLink,
+} from "#features/seller-tracking/links.ts";
 import { type AlertsDrawerTarget, readAlertsTarget } from "./alerts-target.ts";
 
 /** The drawer and the activity sheet. The address opens them and never closes them; closing one cleans it. */

@@ -3,10 +3,10 @@ import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import { Callout } from "#ui/callout.tsx";
 import { Link } from "#ui/link.tsx";
 import { LoadingBlock } from "#ui/loading.tsx";
+import { SheetBody } from "#ui/sheet.tsx";
 import { TEXT_LINK } from "#ui/text-styles.ts";
 import { AlertRuleForm } from "../alert-rule-form.tsx";
 import type { EditorWiring } from "../rule-list/alert-rule-editor-sheet.tsx";
-import { SheetBody } from "#ui/sheet.tsx";
 
 const WATCHLIST_RULE_LIMIT = 50;
 
@@ -20,7 +20,12 @@ interface WatchlistAlertRuleProps {
 /** One rule for each product of a watchlist. */
 export function WatchlistAlertRule({ id, plane, wiring, onCreate }: WatchlistAlertRuleProps) {
   const lists = useQuery({ queryKey: qk.watchlistsOf(plane), queryFn: () => endpoints.watchlists(plane) });
-  if (lists.isLoading) return <SheetBody><LoadingBlock className="h-64" /></SheetBody>;
+  if (lists.isLoading)
+    return (
+      <SheetBody>
+        <LoadingBlock className="h-64" />
+      </SheetBody>
+    );
 
   const list = lists.data?.find((it) => String(it.id) === id);
   const asins = [...new Set(list?.items.map(({ asin }) => asin.toUpperCase()))];
@@ -30,7 +35,10 @@ export function WatchlistAlertRule({ id, plane, wiring, onCreate }: WatchlistAle
         <p role="status" className="text-copy text-ink-2">
           {list ? `“${list.name}” has no products yet. ` : "Zanquill couldn't find that watchlist. "}
           Add products to it, or{" "}
-          <Link href="/alerts" replace className={TEXT_LINK} onClick={onCreate}>create a rule for one product</Link>.
+          <Link href="/alerts" replace className={TEXT_LINK} onClick={onCreate}>
+            create a rule for one product
+          </Link>
+          .
         </p>
       </SheetBody>
     );
@@ -43,7 +51,11 @@ export function WatchlistAlertRule({ id, plane, wiring, onCreate }: WatchlistAle
           {label} has {asins.length} products; one action covers its first {WATCHLIST_RULE_LIMIT}.
         </Callout>
       )}
-      <AlertRuleForm inDrawer bulk={{ asins: asins.slice(0, WATCHLIST_RULE_LIMIT), label, plane }} {...wiring} />
+      <AlertRuleForm
+        inDrawer
+        bulk={{ asins: asins.slice(0, WATCHLIST_RULE_LIMIT), label, plane }}
+        {...wiring}
+      />
     </>
   );
 }

@@ -32,10 +32,16 @@ export function AlertRuleList(props: AlertRuleListProps) {
   );
 }
 
-function Rules({ onCreate, leading, hasLeading, onOpen }: AlertRuleListProps & { onOpen: (opened: Opened) => void }) {
+function Rules({
+  onCreate,
+  leading,
+  hasLeading,
+  onOpen,
+}: AlertRuleListProps & { onOpen: (opened: Opened) => void }) {
   const { data: rules, isLoading, error, refetch } = useAlertRules();
   const toggle = useWrite({
-    send: ({ id, plane, enabled }: Pick<PlaneAlertRule, "id" | "plane" | "enabled">) => endpoints.toggleAlertRule(id, enabled, plane),
+    send: ({ id, plane, enabled }: Pick<PlaneAlertRule, "id" | "plane" | "enabled">) =>
+      endpoints.toggleAlertRule(id, enabled, plane),
     refreshes: [qk.alertRules],
     waitsForRefresh: true,
     says: ({ name, enabled }) => `“${name}” ${enabled ? "enabled" : "paused"}`,
@@ -45,8 +51,16 @@ function Rules({ onCreate, leading, hasLeading, onOpen }: AlertRuleListProps & {
   if (!rules) return <ErrorState thing="your alert rules" error={error} onRetry={refetch} />;
   if (rules.length === 0 && !hasLeading) {
     return (
-      <EmptyState title="No rules yet" actions={<Button type="button" variant="primary" onClick={onCreate}>Create your first rule</Button>}>
-        A rule is a condition like “Buy Box price drops below $20”. When it becomes true, you get a notification. Zanquill checks rules every few hours.
+      <EmptyState
+        title="No rules yet"
+        actions={
+          <Button type="button" variant="primary" onClick={onCreate}>
+            Create your first rule
+          </Button>
+        }
+      >
+        A rule is a condition like “Buy Box price drops below $20”. When it becomes true, you get a
+        notification. Zanquill checks rules every few hours.
       </EmptyState>
     );
   }
@@ -84,7 +98,11 @@ const RuleEditor = ({ task, rule, onClose }: TaskProps) => (
 );
 
 function DeleteRuleDialog({ rule: { id, plane, name }, onClose }: TaskProps) {
-  const removal = useWrite({ send: () => endpoints.deleteAlertRule(id, plane), refreshes: [qk.alertRules], says: "Rule deleted" });
+  const removal = useWrite({
+    send: () => endpoints.deleteAlertRule(id, plane),
+    refreshes: [qk.alertRules],
+    says: "Rule deleted",
+  });
   return (
     <ConfirmDialog
       title={`Delete “${name}”?`}

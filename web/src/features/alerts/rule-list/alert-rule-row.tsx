@@ -5,7 +5,13 @@ import { Link } from "#ui/link.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { TEXT_LINK } from "#ui/text-styles.ts";
 import { StatusText } from "#ui/tone.tsx";
-import { alertChannelsText, alertCooldownSummary, alertRuleProblem, alertRuleSummary, formatAlertValue } from "../alert-rule-texts.ts";
+import {
+  alertChannelsText,
+  alertCooldownSummary,
+  alertRuleProblem,
+  alertRuleSummary,
+  formatAlertValue,
+} from "../alert-rule-texts.ts";
 import type { PlaneAlertRule } from "../use-alert-rules.ts";
 import { RuleRow } from "./rule-row.tsx";
 
@@ -44,14 +50,26 @@ export function AlertRuleRow({ rule, switching, onSwitch, onTask }: AlertRuleRow
         buttons: [
           { ...edit, name: `Edit rule ${name}`, icon: Pencil, iconOnly: true },
           { ...copy, name: `Duplicate rule ${name}`, icon: Copy, iconOnly: true },
-          { label: "Delete", name: `Delete rule ${name}`, icon: Trash2, iconOnly: true, onSelect: () => onTask("delete") },
+          {
+            label: "Delete",
+            name: `Delete rule ${name}`,
+            icon: Trash2,
+            iconOnly: true,
+            onSelect: () => onTask("delete"),
+          },
         ],
       }}
     >
       {enabled && confirmNeeded && (
         <p className="flex flex-wrap items-center gap-x-2.5 gap-y-1">
           Saved before Amazon checks needed your confirmation.
-          <Button type="button" variant="amazon" size="xs" disabled={switching} onClick={() => onSwitch(true)}>
+          <Button
+            type="button"
+            variant="amazon"
+            size="xs"
+            disabled={switching}
+            onClick={() => onSwitch(true)}
+          >
             Resume Amazon checks
           </Button>
         </p>
@@ -60,29 +78,51 @@ export function AlertRuleRow({ rule, switching, onSwitch, onTask }: AlertRuleRow
         <span className={enabled ? "font-medium text-ink" : "font-medium"}>{alertRuleSummary(rule)}</span>
         {" · "}
         {(!asin || rule.product_title) && `${product} `}
-        {productPage && <Link href={productPage} className={TEXT_LINK}>{asin}</Link>}
+        {productPage && (
+          <Link href={productPage} className={TEXT_LINK}>
+            {asin}
+          </Link>
+        )}
         {` · ${alertChannelsText(rule.channels)} · ${alertCooldownSummary(rule)}`}
       </p>
       {problem && (
         <p role="status" className={tone === "error" ? "text-negative" : "text-warning"}>
           {problem}{" "}
-          {fix === "edit" && <button type="button" className={TEXT_LINK} onClick={edit.onSelect}>Edit rule</button>}
-          {fix === "integrations" && <Link href="/integrations" className={TEXT_LINK}>Check Discord</Link>}
+          {fix === "edit" && (
+            <button type="button" className={TEXT_LINK} onClick={edit.onSelect}>
+              Edit rule
+            </button>
+          )}
+          {fix === "integrations" && (
+            <Link href="/integrations" className={TEXT_LINK}>
+              Check Discord
+            </Link>
+          )}
         </p>
       )}
     </RuleRow>
   );
 }
 
-function LastResult({ rule: { metric, last_triggered_at, last_value, last_checked_at } }: { rule: PlaneAlertRule }) {
+function LastResult({
+  rule: { metric, last_triggered_at, last_value, last_checked_at },
+}: {
+  rule: PlaneAlertRule;
+}) {
   if (last_triggered_at) {
     return (
       <>
         Fired <RelativeTime at={last_triggered_at} />
-        {last_value != null && <span className="text-ink-3 @xl/rules:block"> at {formatAlertValue(metric, last_value)}</span>}
+        {last_value != null && (
+          <span className="text-ink-3 @xl/rules:block"> at {formatAlertValue(metric, last_value)}</span>
+        )}
       </>
     );
   }
   if (!last_checked_at) return <span className="text-ink-3">Not checked yet</span>;
-  return <span className="text-ink-3">Checked <RelativeTime at={last_checked_at} />, not triggered</span>;
+  return (
+    <span className="text-ink-3">
+      Checked <RelativeTime at={last_checked_at} />, not triggered
+    </span>
+  );
 }

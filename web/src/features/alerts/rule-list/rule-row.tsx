@@ -5,7 +5,8 @@ import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions
 import { LABEL_STYLE } from "#ui/text-styles.ts";
 import { StatusText } from "#ui/tone.tsx";
 
-const COLUMNS = "grid grid-cols-[2.25rem_minmax(0,1fr)_auto] gap-x-3 px-panel @xl/rules:grid-cols-[2.25rem_minmax(0,1fr)_9rem_5rem]";
+const COLUMNS =
+  "grid grid-cols-[2.25rem_minmax(0,1fr)_auto] gap-x-3 px-panel @xl/rules:grid-cols-[2.25rem_minmax(0,1fr)_9rem_5rem]";
 
 export const RuleColumnHeads = () => (
   <li aria-hidden="true" className={`${COLUMNS} ${LABEL_STYLE} pb-2 @max-xl/rules:hidden`}>
@@ -29,13 +30,30 @@ interface RuleRowProps {
   children: ReactNode;
 }
 
-export const RuleRow = ({ name, enabled, toggle, editTitle, onEdit, status, result, actions, testId, children }: RuleRowProps) => (
+export const RuleRow = ({
+  name,
+  enabled,
+  toggle,
+  editTitle,
+  onEdit,
+  status,
+  result,
+  actions,
+  testId,
+  children,
+}: RuleRowProps) => (
   <RowActions actions={{ heading: name, ...actions }}>
     <li
       data-testid={testId}
       className={`${COLUMNS} group/rule items-start gap-y-1 border-rule border-t py-3 text-label hover:bg-row-hover ${enabled ? "text-ink-2" : "text-ink-3"}`}
     >
-      <Switch size="sm" className="sleek:mt-0.5" checked={enabled} aria-label={`${enabled ? "Pause" : "Enable"} rule ${name}`} {...toggle} />
+      <Switch
+        size="sm"
+        className="sleek:mt-0.5"
+        checked={enabled}
+        aria-label={`${enabled ? "Pause" : "Enable"} rule ${name}`}
+        {...toggle}
+      />
       <div className="grid gap-1 @max-xl/rules:col-span-2">
         <div className="flex flex-wrap items-baseline gap-x-2.5">
           <button

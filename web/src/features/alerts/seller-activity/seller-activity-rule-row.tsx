@@ -5,8 +5,13 @@ import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { alertChannelsText } from "../alert-rule-texts.ts";
 import { RuleRow } from "../rule-list/rule-row.tsx";
-import { useDeleteSellerActivityAlert, useOfferWatch, useOfferWatchRights, useSetSellerActivityEnabled } from "./use-offer-watch.ts";
-import { offerWatchChannels, SELLER_ACTIVITY_TITLE as TITLE, sellerActivitySummary } from "./vocabulary.ts";
+import {
+  useDeleteSellerActivityAlert,
+  useOfferWatch,
+  useOfferWatchRights,
+  useSetSellerActivityEnabled,
+} from "./use-offer-watch.ts";
+import { offerWatchChannels, sellerActivitySummary, SELLER_ACTIVITY_TITLE as TITLE } from "./vocabulary.ts";
 
 interface SellerActivityRuleRowProps {
   onEdit: () => void;
@@ -40,13 +45,34 @@ export function SellerActivityRuleRow({ onEdit, onView }: SellerActivityRuleRowP
         }}
         editTitle="Edit this alert"
         onEdit={onEdit}
-        result={status.last_check ? <>Checked <RelativeTime at={status.last_check.started_at} /></> : "Not checked yet"}
+        result={
+          status.last_check ? (
+            <>
+              Checked <RelativeTime at={status.last_check.started_at} />
+            </>
+          ) : (
+            "Not checked yet"
+          )
+        }
         actions={{
-          menu: [edit, view, canConfigure && { label: enabled ? "Pause alert" : "Enable alert", onSelect: () => toggle.run(!enabled) }],
+          menu: [
+            edit,
+            view,
+            canConfigure && {
+              label: enabled ? "Pause alert" : "Enable alert",
+              onSelect: () => toggle.run(!enabled),
+            },
+          ],
           buttons: [
             { ...view, name: `View activity for ${TITLE}`, icon: Activity, iconOnly: true },
             { ...edit, name: `Edit rule ${TITLE}`, icon: Pencil, iconOnly: true },
-            canEdit && { label: "Delete", name: `Delete rule ${TITLE}`, icon: Trash2, iconOnly: true, onSelect: () => setDeleting(true) },
+            canEdit && {
+              label: "Delete",
+              name: `Delete rule ${TITLE}`,
+              icon: Trash2,
+              iconOnly: true,
+              onSelect: () => setDeleting(true),
+            },
           ],
         }}
       >
@@ -54,7 +80,11 @@ export function SellerActivityRuleRow({ onEdit, onView }: SellerActivityRuleRowP
           <span className={enabled ? "font-medium text-ink" : "font-medium"}>{scope}</span>
           {` · ${events} · ${alertChannelsText(offerWatchChannels(settings))} · up to ${settings.max_notifications_per_day} a day`}
         </p>
-        {status.reason && <p role="status" className="text-warning">{status.reason}</p>}
+        {status.reason && (
+          <p role="status" className="text-warning">
+            {status.reason}
+          </p>
+        )}
       </RuleRow>
       {isDeleting && (
         <ConfirmDialog

@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchChoices, OfferWatchSeller, OfferWatchSettings } from "#core/api/records/alerts.ts";
-import { useOptionalAuth } from "#core/session/desktop-auth-context.tsx";
+import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { sendWhole, useWrite, type WriteOptions } from "#ui/use-write.ts";
 import { offerWatchBulkBody, sellersInAlert } from "./vocabulary.ts";
@@ -42,13 +42,17 @@ export function useOfferWatchRights() {
   return { canEdit: role !== "viewer", canConfigure: isOwnerOrAdmin(role) };
 }
 
-export const choicesOf = ({ max_daily_asin_budget: _, ...choices }: OfferWatchSettings): OfferWatchChoices => choices;
+export const choicesOf = ({ max_daily_asin_budget: _, ...choices }: OfferWatchSettings): OfferWatchChoices =>
+  choices;
 
 /** Every write of the alert refreshes all that is shown of it. */
 export const useOfferWatchWrite = <Input = void, Answer = unknown>(options: WriteOptions<Input, Answer>) =>
   useWrite({ refreshes: [qk.competitorsAll], ...options });
 
-const changeSettings = sendWhole(() => endpoints.competitorSettings().then(choicesOf), (choices) => endpoints.putCompetitorSettings(choices));
+const changeSettings = sendWhole(
+  () => endpoints.competitorSettings().then(choicesOf),
+  (choices) => endpoints.putCompetitorSettings(choices),
+);
 
 export const useSetSellerActivityEnabled = () =>
   useOfferWatchWrite({
@@ -60,7 +64,8 @@ export const useSetSellerActivityEnabled = () =>
 
 export const useDeleteSellerActivityAlert = () =>
   useOfferWatchWrite({
-    send: (sellers: readonly OfferWatchSeller[]) => endpoints.offerWatchBulk(offerWatchBulkBody(sellers, false)),
+    send: (sellers: readonly OfferWatchSeller[]) =>
+      endpoints.offerWatchBulk(offerWatchBulkBody(sellers, false)),
     says: "Seller activity alert deleted",
     fails: "Couldn't delete the alert",
   });

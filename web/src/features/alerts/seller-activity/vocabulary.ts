@@ -1,7 +1,6 @@
 import type {
   AlertChannel,
   MonitoredProduct,
-  OfferChangeKind,
   OfferWatchBulkRequest,
   OfferWatchChoices,
   OfferWatchProduct,
@@ -14,20 +13,58 @@ import type { Tone } from "#ui/tone.tsx";
 export const SELLER_ACTIVITY_TITLE = "Seller activity";
 
 export const OFFER_WATCH_EVENTS = [
-  { key: "alert_new", label: "Starts offering a product", hint: "Only after a complete earlier check without them.", word: "starts" },
-  { key: "alert_removed", label: "Stops offering a product", hint: "Only after repeated complete checks without them.", word: "stops" },
+  {
+    key: "alert_new",
+    label: "Starts offering a product",
+    hint: "Only after a complete earlier check without them.",
+    word: "starts",
+  },
+  {
+    key: "alert_removed",
+    label: "Stops offering a product",
+    hint: "Only after repeated complete checks without them.",
+    word: "stops",
+  },
   { key: "alert_price", label: "Changes price", hint: "Above the price thresholds below.", word: "price" },
-  { key: "alert_fulfillment", label: "Switches fulfillment", hint: "FBA and merchant-fulfilled.", word: "fulfillment" },
-  { key: "alert_offer_count", label: "Big change in competing offers", hint: "Offers added or removed on the listing.", word: "competing offers" },
-  { key: "alert_first_observed", label: "First seen with no earlier evidence", hint: "Off by default: they may have offered it for a long time.", word: "first sightings" },
-  { key: "alert_buy_box", label: "Wins or loses the Buy Box", hint: "Off by default: the Buy Box can rotate often. At most one of each a day per product.", word: "Buy Box" },
+  {
+    key: "alert_fulfillment",
+    label: "Switches fulfillment",
+    hint: "FBA and merchant-fulfilled.",
+    word: "fulfillment",
+  },
+  {
+    key: "alert_offer_count",
+    label: "Big change in competing offers",
+    hint: "Offers added or removed on the listing.",
+    word: "competing offers",
+  },
+  {
+    key: "alert_first_observed",
+    label: "First seen with no earlier evidence",
+    hint: "Off by default: they may have offered it for a long time.",
+    word: "first sightings",
+  },
+  {
+    key: "alert_buy_box",
+    label: "Wins or loses the Buy Box",
+    hint: "Off by default: the Buy Box can rotate often. At most one of each a day per product.",
+    word: "Buy Box",
+  },
 ] as const;
 
 export const OFFER_WATCH_SOURCES = [
   { key: "include_watchlists", label: "Your watchlists" },
   { key: "include_leads", label: "Your leads" },
-  { key: "include_inventory", label: "Your inventory", hint: "See which sellers compete on your own listings." },
-  { key: "include_sightings", label: "Products where one of these sellers appears in your research", hint: "Offers you look up in Product Research; no extra Amazon calls." },
+  {
+    key: "include_inventory",
+    label: "Your inventory",
+    hint: "See which sellers compete on your own listings.",
+  },
+  {
+    key: "include_sightings",
+    label: "Products where one of these sellers appears in your research",
+    hint: "Offers you look up in Product Research; no extra Amazon calls.",
+  },
 ] as const;
 
 const WATCHED_PRODUCT_ORIGINS: Partial<Record<string, string>> = {
@@ -42,10 +79,25 @@ const WATCHED_PRODUCT_ORIGINS: Partial<Record<string, string>> = {
 export const originsText = (origins: readonly string[]) =>
   [...new Set(origins)].map((origin) => WATCHED_PRODUCT_ORIGINS[origin] ?? origin).join(", ");
 
-export const WATCHED_OFFER_STATES: Record<OfferWatchProduct["state"], { label: string; tone: Tone; hint: string }> = {
-  observed: { label: "Observed", tone: "pass", hint: "Seen among this product's offers at the latest check." },
-  missing: { label: "Confirming", tone: "warn", hint: "Not among the offers at the latest complete check. Zanquill confirms before calling it removed." },
-  not_observed: { label: "No longer observed", tone: "neutral", hint: "Absent from complete offer lists at repeated checks." },
+export const WATCHED_OFFER_STATES: Record<
+  OfferWatchProduct["state"],
+  { label: string; tone: Tone; hint: string }
+> = {
+  observed: {
+    label: "Observed",
+    tone: "pass",
+    hint: "Seen among this product's offers at the latest check.",
+  },
+  missing: {
+    label: "Confirming",
+    tone: "warn",
+    hint: "Not among the offers at the latest complete check. Zanquill confirms before calling it removed.",
+  },
+  not_observed: {
+    label: "No longer observed",
+    tone: "neutral",
+    hint: "Absent from complete offer lists at repeated checks.",
+  },
 };
 
 export const OFFER_CHANGE_BADGES: Partial<Record<string, { label: string; variant: BadgeVariant }>> = {
@@ -57,7 +109,7 @@ export const OFFER_CHANGE_BADGES: Partial<Record<string, { label: string; varian
   fulfillment: { label: "Fulfillment change", variant: "caution" },
   offer_count: { label: "Competing offers", variant: "caution" },
   buy_box: { label: "Buy Box", variant: "caution" },
-} satisfies Record<OfferChangeKind, unknown>;
+};
 
 export const OFFER_WATCH_RUN_BADGES: Partial<Record<string, BadgeVariant>> = {
   succeeded: "up",
@@ -92,13 +144,22 @@ export const sellersInAlert = (sellers: readonly OfferWatchSeller[] = []) =>
 
 export const isManual = ({ origins }: MonitoredProduct) => origins.includes("manual");
 
-export const offerWatchBulkBody = (sellers: readonly NamedSeller[], enabled: boolean): OfferWatchBulkRequest => ({
+export const offerWatchBulkBody = (
+  sellers: readonly NamedSeller[],
+  enabled: boolean,
+): OfferWatchBulkRequest => ({
   seller_ids: [...new Set(sellers.map(({ seller_id }) => seller_id))],
   enabled,
-  names: Object.fromEntries(sellers.flatMap(({ seller_id, display_name }) => (display_name ? [[seller_id, display_name]] : []))),
+  names: Object.fromEntries(
+    sellers.flatMap(({ seller_id, display_name }) => (display_name ? [[seller_id, display_name]] : [])),
+  ),
 });
 
-export function sellerActivitySummary(sellers: number, products: number, settings: Partial<OfferWatchChoices>) {
+export function sellerActivitySummary(
+  sellers: number,
+  products: number,
+  settings: Partial<OfferWatchChoices>,
+) {
   const words = OFFER_WATCH_EVENTS.filter(({ key }) => settings[key]).map(({ word }) => word);
   return {
     scope: `${countOf(sellers, "seller")} on ${countOf(products, "product")}`,

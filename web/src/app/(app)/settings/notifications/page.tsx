@@ -1,1 +1,1 @@
-export { ComingSettingsPage as default } from "#app/coming-settings-page.tsx";
+export { NotificationSettingsPage as default } from "#features/notifications/preferences/notification-settings-page.tsx";

@@ -5,7 +5,15 @@ import { Checkbox } from "#ui/checkbox.tsx";
 import { FormField } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
 
-export const OfferWatchFieldset = ({ title, hint, children }: { title: string; hint?: string; children: ReactNode }) => (
+export const OfferWatchFieldset = ({
+  title,
+  hint,
+  children,
+}: {
+  title: string;
+  hint?: string;
+  children: ReactNode;
+}) => (
   <div className="border-rule border-t pt-5">
     <fieldset className="grid min-w-0 gap-3">
       <legend className="mb-3">
@@ -21,7 +29,11 @@ export const OfferWatchFieldset = ({ title, hint, children }: { title: string; h
 export function Problem({ children }: { children: ReactNode }) {
   const line = useRef<HTMLParagraphElement>(null);
   useEffect(() => void line.current?.scrollIntoView({ block: "center" }), []);
-  return <p ref={line} role="alert" className="text-label text-negative">{children}</p>;
+  return (
+    <p ref={line} role="alert" className="text-label text-negative">
+      {children}
+    </p>
+  );
 }
 
 interface CheckRowProps {
@@ -34,7 +46,10 @@ interface CheckRowProps {
 }
 
 export const OfferWatchCheckRow = ({ label, hint, checked = false, onChange, ...box }: CheckRowProps) => (
-  <label htmlFor={box.id} className="grid w-fit grid-cols-[auto_minmax(0,1fr)] items-center gap-x-2.5 text-copy text-ink">
+  <label
+    htmlFor={box.id}
+    className="grid w-fit grid-cols-[auto_minmax(0,1fr)] items-center gap-x-2.5 text-copy text-ink"
+  >
     <Checkbox {...box} checked={checked} onCheckedChange={(state) => onChange(state === true)} />
     {label} {hint && <span className="col-start-2 text-ink-3 text-label">{hint}</span>}
   </label>
@@ -72,8 +87,12 @@ export const Chips = ({ label, items, disabled, onRemove }: ChipsProps) =>
   items.length > 0 && (
     <ul aria-label={label} className="flex max-h-40 flex-wrap gap-1.5 overflow-y-auto">
       {items.map(({ id, name }) => (
-        <li key={id} className="flex h-7 max-w-full items-center gap-1.5 rounded-ctl bg-well pr-0.5 pl-2.5 text-ink text-label">
-          <span className="truncate">{name || id}</span> {name && <span className="text-ink-3 text-meta">{id}</span>}
+        <li
+          key={id}
+          className="flex h-7 max-w-full items-center gap-1.5 rounded-ctl bg-well pr-0.5 pl-2.5 text-ink text-label"
+        >
+          <span className="truncate">{name || id}</span>{" "}
+          {name && <span className="text-ink-3 text-meta">{id}</span>}
           <BareButton
             aria-label={`Remove ${name || id}`}
             disabled={disabled}

@@ -1,7 +1,18 @@
-import type { MonitoredProduct, OfferWatchChoices, OfferWatchSeller, OfferWatchSettings } from "#core/api/records/alerts.ts";
+import type {
+  MonitoredProduct,
+  OfferWatchChoices,
+  OfferWatchSeller,
+  OfferWatchSettings,
+} from "#core/api/records/alerts.ts";
 import { isSame, keepEdits } from "#ui/form/values.ts";
 import { choicesOf } from "../use-offer-watch.ts";
-import { isManual, looksLikeAsin, OFFER_WATCH_EVENTS, offerWatchChannels, sellersInAlert } from "../vocabulary.ts";
+import {
+  isManual,
+  looksLikeAsin,
+  OFFER_WATCH_EVENTS,
+  offerWatchChannels,
+  sellersInAlert,
+} from "../vocabulary.ts";
 
 export type ChosenSeller = Pick<OfferWatchSeller, "seller_id" | "display_name">;
 
@@ -18,7 +29,11 @@ export interface SellerActivityPrefill {
   asin?: string;
 }
 
-export const loadedValue = (held: { sellers: OfferWatchSeller[]; settings: OfferWatchSettings; products: MonitoredProduct[] }): OfferWatchFormValue => ({
+export const loadedValue = (held: {
+  sellers: OfferWatchSeller[];
+  settings: OfferWatchSettings;
+  products: MonitoredProduct[];
+}): OfferWatchFormValue => ({
   sellers: sellersInAlert(held.sellers).map(({ seller_id, display_name }) => ({ seller_id, display_name })),
   products: held.products.filter(isManual).map(({ asin }) => asin),
   settings: { ...choicesOf(held.settings), channels: offerWatchChannels(held.settings) },
@@ -33,7 +48,10 @@ export function without<Item extends Member>(list: readonly Item[], others: read
   return list.filter((item) => !ids.has(idOf(item)));
 }
 
-export const joined = <Item extends Member>(list: readonly Item[], more: readonly Item[]) => [...list, ...without(more, list)];
+export const joined = <Item extends Member>(list: readonly Item[], more: readonly Item[]) => [
+  ...list,
+  ...without(more, list),
+];
 
 export function withPrefill(value: OfferWatchFormValue, prefill: SellerActivityPrefill): OfferWatchFormValue {
   const seller_id = prefill.seller?.trim().toUpperCase();
@@ -46,7 +64,11 @@ export function withPrefill(value: OfferWatchFormValue, prefill: SellerActivityP
 }
 
 /** What the service holds now, with the changes that lead from `before` to `edited`. */
-export function withChanges(held: OfferWatchFormValue, before: OfferWatchFormValue, edited: OfferWatchFormValue): OfferWatchFormValue {
+export function withChanges(
+  held: OfferWatchFormValue,
+  before: OfferWatchFormValue,
+  edited: OfferWatchFormValue,
+): OfferWatchFormValue {
   function merged<Item extends Member>(listOf: (value: OfferWatchFormValue) => Item[]): Item[] {
     const [old, now] = [listOf(before), listOf(edited)];
     return joined(without(listOf(held), without(old, now)), without(now, old));
@@ -63,7 +85,11 @@ export function withChanges(held: OfferWatchFormValue, before: OfferWatchFormVal
   };
 }
 
-export const offerWatchSavePlan = (held: OfferWatchFormValue, wanted: OfferWatchFormValue, canConfigure: boolean) => ({
+export const offerWatchSavePlan = (
+  held: OfferWatchFormValue,
+  wanted: OfferWatchFormValue,
+  canConfigure: boolean,
+) => ({
   sellersOn: without(wanted.sellers, held.sellers),
   sellersOff: without(held.sellers, wanted.sellers),
   productsAdd: without(wanted.products, held.products),

@@ -23,7 +23,9 @@ export const SellersGroup = ({ form }: { form: OfferWatchForm }) => (
       label="Sellers in this alert"
       items={form.sellers.map(({ seller_id, display_name }) => ({ id: seller_id, name: display_name }))}
       disabled={!form.canEdit}
-      onRemove={(id) => form.change(({ sellers }) => ({ sellers: sellers.filter(({ seller_id }) => seller_id !== id) }))}
+      onRemove={(id) =>
+        form.change(({ sellers }) => ({ sellers: sellers.filter(({ seller_id }) => seller_id !== id) }))
+      }
     />
     {form.canEdit && <SellerInputs form={form} />}
     {form.problems?.sellers && <Problem>{form.problems.sellers}</Problem>}
@@ -72,13 +74,23 @@ function SellerInputs({ form }: { form: OfferWatchForm }) {
               if (input) parse.run(input);
             }}
           />
-          <Button type="button" className="h-field" loading={parse.pending} disabled={!input || parse.pending} onClick={() => parse.run(input)}>
+          <Button
+            type="button"
+            className="h-field"
+            loading={parse.pending}
+            disabled={!input || parse.pending}
+            onClick={() => parse.run(input)}
+          >
             Add
           </Button>
         </div>
       </FormField>
       {choices.length > 0 && (
-        <FormField label="From Seller Tracking" htmlFor="sa-tracked" hint="Sellers you track by their storefront.">
+        <FormField
+          label="From Seller Tracking"
+          htmlFor="sa-tracked"
+          hint="Sellers you track by their storefront."
+        >
           <NativeSelect
             id="sa-tracked"
             value=""
@@ -89,7 +101,9 @@ function SellerInputs({ form }: { form: OfferWatchForm }) {
           >
             <option value="">Add a tracked seller…</option>
             {choices.map((seller) => (
-              <option key={seller.id} value={seller.seller_id}>{sellerDisplayName(seller)}</option>
+              <option key={seller.id} value={seller.seller_id}>
+                {sellerDisplayName(seller)}
+              </option>
             ))}
           </NativeSelect>
         </FormField>
@@ -119,12 +133,17 @@ export function ProductsGroup({ form, others, maxProducts }: ProductsGroupProps)
         disabled={!form.canEdit}
         onRemove={(asin) => form.change(({ products }) => ({ products: without(products, [asin]) }))}
       />
-      {form.canEdit && <ProductInput onAdd={(asins) => form.change(({ products }) => ({ products: joined(products, asins) }))} />}
+      {form.canEdit && (
+        <ProductInput
+          onAdd={(asins) => form.change(({ products }) => ({ products: joined(products, asins) }))}
+        />
+      )}
       <p className="mt-1 font-medium text-ink-2 text-label">Also watch products from</p>
       <SettingChecks form={form} entries={OFFER_WATCH_SOURCES} />
       {others.length > 0 && (
         <p className="text-ink-3 text-label">
-          Watching {countOf(others.length, "more product")} from these sources ({origins}), for example {examples.join(" and ")}.
+          Watching {countOf(others.length, "more product")} from these sources ({origins}), for example{" "}
+          {examples.join(" and ")}.
         </p>
       )}
     </OfferWatchFieldset>
@@ -143,7 +162,14 @@ function ProductInput({ onAdd }: { onAdd: (asins: string[]) => void }) {
       error={wrong.length > 0 ? `Not ASINs: ${wrong.slice(0, 5).join(", ")}` : undefined}
     >
       <div className="flex items-start gap-2">
-        <Textarea id="sa-products" rows={2} placeholder="B0…" aria-invalid={wrong.length > 0 || undefined} value={text} onChange={({ target }) => setText(target.value)} />
+        <Textarea
+          id="sa-products"
+          rows={2}
+          placeholder="B0…"
+          aria-invalid={wrong.length > 0 || undefined}
+          value={text}
+          onChange={({ target }) => setText(target.value)}
+        />
         <Button
           type="button"
           className="h-field"

@@ -34,7 +34,10 @@ export function SellerActivityAlertEditor(props: Omit<OfferWatchFormOptions, "in
         <Callout role="status">
           <p>
             A seller activity alert checks sellers' offers through your Amazon account. Connect it on the{" "}
-            <Link href="/integrations" className={TEXT_LINK}>Integrations page</Link> first. {data.status.reason}
+            <Link href="/integrations" className={TEXT_LINK}>
+              Integrations page
+            </Link>{" "}
+            first. {data.status.reason}
           </p>
         </Callout>
       )}
@@ -62,7 +65,9 @@ function SellerActivityAlertForm({ maxBudget, maxProducts, otherProducts, ...opt
     >
       <SheetBody>
         <p className="text-copy text-ink-2">
-          Tells you when one of these sellers starts or stops offering one of these products, changes its price or fulfillment, or when the number of competing offers moves a lot. It checks the products' public offers through your Amazon account.
+          Tells you when one of these sellers starts or stops offering one of these products, changes its
+          price or fulfillment, or when the number of competing offers moves a lot. It checks the products'
+          public offers through your Amazon account.
         </p>
         <SellersGroup form={form} />
         <ProductsGroup form={form} others={otherProducts} maxProducts={maxProducts} />
@@ -71,14 +76,22 @@ function SellerActivityAlertForm({ maxBudget, maxProducts, otherProducts, ...opt
         <ScheduleGroup form={form} maxBudget={maxBudget} />
         {form.canEdit && !form.canConfigure && (
           <p className="text-ink-3 text-label">
-            Only owners and admins can change the events, thresholds, channels and schedule; you can change the sellers and products.
+            Only owners and admins can change the events, thresholds, channels and schedule; you can change
+            the sellers and products.
           </p>
         )}
       </SheetBody>
       <SheetFooter>
-        <Button type="button" onClick={options.onDone}>Cancel</Button>
+        <Button type="button" onClick={options.onDone}>
+          Cancel
+        </Button>
         {form.canEdit && (
-          <Button type="submit" variant="primary" loading={form.saving} disabled={form.saving || form.blocked}>
+          <Button
+            type="submit"
+            variant="primary"
+            loading={form.saving}
+            disabled={form.saving || form.blocked}
+          >
             {form.creating ? "Create alert" : "Save changes"}
           </Button>
         )}

@@ -25,12 +25,50 @@ interface NumberSetting {
 }
 
 const THRESHOLDS: NumberSetting[] = [
-  { name: "price_change_pct", id: "sa-price-pct", label: "Price change at least (%)", min: 0, max: 100, step: 0.5, usual: 2 },
-  { name: "price_change_min_usd", id: "sa-price-usd", label: "…and at least ($)", min: 0, max: 1000, step: 0.05, usual: 0.25 },
-  { name: "offer_count_min_delta", id: "sa-offers", label: "Competing offers change at least", min: 1, max: 100, usual: 3 },
+  {
+    name: "price_change_pct",
+    id: "sa-price-pct",
+    label: "Price change at least (%)",
+    min: 0,
+    max: 100,
+    step: 0.5,
+    usual: 2,
+  },
+  {
+    name: "price_change_min_usd",
+    id: "sa-price-usd",
+    label: "…and at least ($)",
+    min: 0,
+    max: 1000,
+    step: 0.05,
+    usual: 0.25,
+  },
+  {
+    name: "offer_count_min_delta",
+    id: "sa-offers",
+    label: "Competing offers change at least",
+    min: 1,
+    max: 100,
+    usual: 3,
+  },
   { name: "offer_count_pct", id: "sa-offers-pct", label: "…and at least (%)", min: 0, max: 500, usual: 30 },
-  { name: "removal_confirmations", id: "sa-confirm", label: "Confirm “stops offering” over", hint: "Complete checks without the seller.", min: 1, max: 6, usual: 2 },
-  { name: "removal_min_hours", id: "sa-confirm-hours", label: "…spread over at least (hours)", min: 0, max: 168, usual: 12 },
+  {
+    name: "removal_confirmations",
+    id: "sa-confirm",
+    label: "Confirm “stops offering” over",
+    hint: "Complete checks without the seller.",
+    min: 1,
+    max: 6,
+    usual: 2,
+  },
+  {
+    name: "removal_min_hours",
+    id: "sa-confirm-hours",
+    label: "…spread over at least (hours)",
+    min: 0,
+    max: 168,
+    usual: 12,
+  },
 ];
 const INTERVALS = [6, 12, 24, 48];
 const PRODUCTS_PER_CALL = 20;
@@ -44,13 +82,18 @@ const SettingNumber = ({ form, name, usual, ...field }: OfForm & NumberSetting) 
     {...field}
     value={String(form.settings[name] ?? usual)}
     disabled={!form.canConfigure}
-    onChange={(text) => form.configure({ [name]: field.step ? text : clampWhole(text, field.min, field.max) })}
+    onChange={(text) =>
+      form.configure({ [name]: field.step ? text : clampWhole(text, field.min, field.max) })
+    }
   />
 );
 
 type Flag = (typeof OFFER_WATCH_EVENTS | typeof OFFER_WATCH_SOURCES)[number]["key"];
 
-export const SettingChecks = ({ form, entries }: OfForm & { entries: readonly { key: Flag; label: string; hint?: string }[] }) =>
+export const SettingChecks = ({
+  form,
+  entries,
+}: OfForm & { entries: readonly { key: Flag; label: string; hint?: string }[] }) =>
   entries.map(({ key, label, hint }) => (
     <OfferWatchCheckRow
       key={key}
@@ -69,7 +112,9 @@ export const EventsGroup = ({ form }: OfForm) => (
     {form.problems?.events && <Problem>{form.problems.events}</Problem>}
     <Disclosure summary="Thresholds">
       <div className="grid grid-cols-2 items-start gap-3">
-        {THRESHOLDS.map((setting) => <SettingNumber key={setting.id} form={form} {...setting} />)}
+        {THRESHOLDS.map((setting) => (
+          <SettingNumber key={setting.id} form={form} {...setting} />
+        ))}
       </div>
     </Disclosure>
   </OfferWatchFieldset>
@@ -78,7 +123,10 @@ export const EventsGroup = ({ form }: OfForm) => (
 export function ChannelsGroup({ form }: OfForm) {
   const { channels } = form.settings;
   return (
-    <OfferWatchFieldset title="Notify me by" hint="Changes found in one check are grouped into one notification.">
+    <OfferWatchFieldset
+      title="Notify me by"
+      hint="Changes found in one check are grouped into one notification."
+    >
       <div className="flex flex-wrap gap-x-6 gap-y-2">
         {ALERT_CHANNELS.map((channel) => (
           <OfferWatchCheckRow
@@ -87,7 +135,9 @@ export function ChannelsGroup({ form }: OfForm) {
             label={ALERT_CHANNEL_LABELS[channel]}
             checked={channels.includes(channel)}
             disabled={!form.canConfigure}
-            onChange={(checked) => form.configure({ channels: (checked ? joined : without)(channels, [channel]) })}
+            onChange={(checked) =>
+              form.configure({ channels: (checked ? joined : without)(channels, [channel]) })
+            }
           />
         ))}
       </div>
@@ -95,10 +145,22 @@ export function ChannelsGroup({ form }: OfForm) {
       {form.discordMissing && (
         <p role="alert" className="text-label text-warning">
           Discord isn't connected yet:{" "}
-          <Link href="/integrations" className="underline underline-offset-3">add a webhook on the Integrations page</Link> or untick Discord.
+          <Link href="/integrations" className="underline underline-offset-3">
+            add a webhook on the Integrations page
+          </Link>{" "}
+          or untick Discord.
         </p>
       )}
-      <SettingNumber form={form} name="max_notifications_per_day" id="sa-max" label="Most notifications per day" hint="Anything over the limit waits for the next notification." min={0} max={24} usual={4} />
+      <SettingNumber
+        form={form}
+        name="max_notifications_per_day"
+        id="sa-max"
+        label="Most notifications per day"
+        hint="Anything over the limit waits for the next notification."
+        min={0}
+        max={24}
+        usual={4}
+      />
     </OfferWatchFieldset>
   );
 }
@@ -109,18 +171,49 @@ export function ScheduleGroup({ form, maxBudget }: OfForm & { maxBudget: number 
   return (
     <OfferWatchFieldset title="Schedule">
       <div className="grid grid-cols-2 items-start gap-3">
-        <FormField label="Check each product every" htmlFor="sa-interval" hint="Checks run with the 6-hourly alerts schedule.">
-          <NativeSelect id="sa-interval" value={interval_hours} disabled={!form.canConfigure} onChange={({ target }) => form.configure({ interval_hours: Number(target.value) })}>
+        <FormField
+          label="Check each product every"
+          htmlFor="sa-interval"
+          hint="Checks run with the 6-hourly alerts schedule."
+        >
+          <NativeSelect
+            id="sa-interval"
+            value={interval_hours}
+            disabled={!form.canConfigure}
+            onChange={({ target }) => form.configure({ interval_hours: Number(target.value) })}
+          >
             {!INTERVALS.includes(interval_hours) && <option value={interval_hours} />}
-            {INTERVALS.map((hours) => <option key={hours} value={hours}>{hours} hours</option>)}
+            {INTERVALS.map((hours) => (
+              <option key={hours} value={hours}>
+                {hours} hours
+              </option>
+            ))}
           </NativeSelect>
         </FormField>
-        <SettingNumber form={form} name="daily_asin_budget" id="sa-budget" label="Products checked per day" hint={`At most ${formatInteger(maxBudget)}. About ${formatInteger(calls)} Amazon calls a day.`} min={0} max={maxBudget} usual={0} />
+        <SettingNumber
+          form={form}
+          name="daily_asin_budget"
+          id="sa-budget"
+          label="Products checked per day"
+          hint={`At most ${formatInteger(maxBudget)}. About ${formatInteger(calls)} Amazon calls a day.`}
+          min={0}
+          max={maxBudget}
+          usual={0}
+        />
       </div>
       <div className="grid grid-cols-[auto_minmax(0,1fr)] items-center gap-x-2.5">
-        <Switch id="sa-enabled" checked={enabled} disabled={!form.canConfigure} onCheckedChange={(checked) => form.configure({ enabled: checked })} />
-        <label htmlFor="sa-enabled" className="w-fit text-copy text-ink">Run checks</label>
-        <p className="col-start-2 text-ink-3 text-label">Switch off to pause the alert without changing it.</p>
+        <Switch
+          id="sa-enabled"
+          checked={enabled}
+          disabled={!form.canConfigure}
+          onCheckedChange={(checked) => form.configure({ enabled: checked })}
+        />
+        <label htmlFor="sa-enabled" className="w-fit text-copy text-ink">
+          Run checks
+        </label>
+        <p className="col-start-2 text-ink-3 text-label">
+          Switch off to pause the alert without changing it.
+        </p>
       </div>
     </OfferWatchFieldset>
   );

@@ -6,7 +6,12 @@ import { isSame } from "#ui/form/values.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import type { EditorWiring } from "../../rule-list/alert-rule-editor-sheet.tsx";
 import { useOfferWatchRights } from "../use-offer-watch.ts";
-import { type OfferWatchFormValue, problemsOf, type SellerActivityPrefill, withPrefill } from "./form-value.ts";
+import {
+  type OfferWatchFormValue,
+  problemsOf,
+  type SellerActivityPrefill,
+  withPrefill,
+} from "./form-value.ts";
 import { useSaveOfferWatch } from "./use-save-offer-watch.ts";
 
 export interface OfferWatchFormOptions extends EditorWiring {
@@ -24,7 +29,11 @@ export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: O
   const [value, setValue] = useState(() => withPrefill(initial, prefill));
   const [submitted, setSubmitted] = useState(false);
   const save = useSaveOfferWatch();
-  const { data: integrations } = useQuery({ queryKey: qk.integrations, queryFn: () => endpoints.integrations(), retry: false });
+  const { data: integrations } = useQuery({
+    queryKey: qk.integrations,
+    queryFn: () => endpoints.integrations(),
+    retry: false,
+  });
 
   const isDirty = bases.some((base) => !isSame(base, value));
   useEffect(() => onDirtyChange(isDirty), [onDirtyChange, isDirty]);
@@ -46,12 +55,17 @@ export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: O
     problems: submitted ? problems : undefined,
     saving: save.pending,
     blocked: submitted && isBlocked,
-    change: (changes: (now: OfferWatchFormValue) => Partial<OfferWatchFormValue>) => setValue((now) => ({ ...now, ...changes(now) })),
-    configure: (changes: Partial<OfferWatchChoices>) => setValue((now) => ({ ...now, settings: { ...now.settings, ...changes } })),
+    change: (changes: (now: OfferWatchFormValue) => Partial<OfferWatchFormValue>) =>
+      setValue((now) => ({ ...now, ...changes(now) })),
+    configure: (changes: Partial<OfferWatchChoices>) =>
+      setValue((now) => ({ ...now, settings: { ...now.settings, ...changes } })),
     submit() {
       setSubmitted(true);
       if (isBlocked || !canEdit || save.pending) return;
-      save.run({ edited: value, bases, canConfigure, creating }, { onSuccess: onDone, onError: () => setBases([...bases, value]) });
+      save.run(
+        { edited: value, bases, canConfigure, creating },
+        { onSuccess: onDone, onError: () => setBases([...bases, value]) },
+      );
     },
   };
 }

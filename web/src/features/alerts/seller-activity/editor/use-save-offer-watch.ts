@@ -23,7 +23,8 @@ export const useSaveOfferWatch = () =>
     onSuccess(refusals, { creating }) {
       const title = `Seller activity alert ${creating ? "created" : "saved"}`;
       if (refusals.length === 0) toast.success(title);
-      else toast.warning(title, { description: `Not added: ${refusals.slice(0, REFUSALS_SHOWN).join("; ")}.` });
+      else
+        toast.warning(title, { description: `Not added: ${refusals.slice(0, REFUSALS_SHOWN).join("; ")}.` });
     },
     ...failsUnder("Couldn't save the seller activity alert"),
   });
@@ -48,7 +49,8 @@ async function sendChanges({ edited, bases, canConfigure }: Save): Promise<strin
     const { skipped } = await endpoints.offerWatchBulk(offerWatchBulkBody(plan.sellersOn, true));
     refusals.push(...skipped.map(({ seller_id, reason }) => `${seller_id}: ${reason}`));
   }
-  if (isCurrent() && plan.sellersOff.length > 0) await endpoints.offerWatchBulk(offerWatchBulkBody(plan.sellersOff, false));
+  if (isCurrent() && plan.sellersOff.length > 0)
+    await endpoints.offerWatchBulk(offerWatchBulkBody(plan.sellersOff, false));
   if (isCurrent() && plan.productsAdd.length > 0) {
     const { skipped_over_limit: over, invalid } = await endpoints.addMonitoredAsins(plan.productsAdd);
     if (over.length > 0) refusals.push(`${over.length} products over the limit`);

@@ -42,11 +42,20 @@ export function OfferWatchChangesFeed({ view, ...choice }: SellerChoice & { view
   const [search, setSearch] = useState("");
   const [kind, setKind] = useState("");
   const [days, setDays] = useState("30");
-  const query = { kind: kinds.filter((one) => !kind || one === kind), competitor_id: choice.sellerId, days: Number(days) };
-  const read = useQuery({ queryKey: qk.competitorEvents(query), queryFn: () => endpoints.competitorEvents(query) });
+  const query = {
+    kind: kinds.filter((one) => !kind || one === kind),
+    competitor_id: choice.sellerId,
+    days: Number(days),
+  };
+  const read = useQuery({
+    queryKey: qk.competitorEvents(query),
+    queryFn: () => endpoints.competitorEvents(query),
+  });
 
   const text = search.trim().toLowerCase();
-  const matches = (read.data ?? []).filter(({ asin, title }) => [asin, title].some((it) => it?.toLowerCase().includes(text)));
+  const matches = (read.data ?? []).filter(({ asin, title }) =>
+    [asin, title].some((it) => it?.toLowerCase().includes(text)),
+  );
   const empty = search ? NO_MATCH : FEEDS[view];
   return (
     <FilteredPanel
@@ -54,13 +63,21 @@ export function OfferWatchChangesFeed({ view, ...choice }: SellerChoice & { view
       count={matches.length > 0 ? `${countOf(matches.length, "change")} · last ${days} days` : undefined}
       filters={
         <>
-          <FilterSearch label="Search alerts" placeholder="Search ASIN or title" value={search} onChange={setSearch} />
+          <FilterSearch
+            label="Search alerts"
+            placeholder="Search ASIN or title"
+            value={search}
+            onChange={setSearch}
+          />
           <SellerSelect {...choice} />
           {kinds.length > 1 && (
             <FilterSelect
               label="Change type"
               value={kind}
-              options={[["", "All changes"], ...kinds.map((one) => [one, OFFER_CHANGE_BADGES[one]!.label] as const)]}
+              options={[
+                ["", "All changes"],
+                ...kinds.map((one) => [one, OFFER_CHANGE_BADGES[one]!.label] as const),
+              ]}
               onChange={setKind}
             />
           )}
@@ -69,7 +86,13 @@ export function OfferWatchChangesFeed({ view, ...choice }: SellerChoice & { view
       }
     >
       <Answered read={read} thing="the changes" rows={4}>
-        {() => (matches.length > 0 ? <ChangeDays changes={matches} /> : <EmptyState title={empty.title}>{empty.body}</EmptyState>)}
+        {() =>
+          matches.length > 0 ? (
+            <ChangeDays changes={matches} />
+          ) : (
+            <EmptyState title={empty.title}>{empty.body}</EmptyState>
+          )
+        }
       </Answered>
     </FilteredPanel>
   );
@@ -77,12 +100,19 @@ export function OfferWatchChangesFeed({ view, ...choice }: SellerChoice & { view
 
 const ChangeDays = ({ changes }: { changes: OfferWatchChange[] }) =>
   groupByDay(changes, ({ occurred_at }) => occurred_at).map(({ key, label, items }) => (
-    <section key={key} aria-label={label} className="[contain-intrinsic-size:auto_20rem] [content-visibility:auto]">
+    <section
+      key={key}
+      aria-label={label}
+      className="[contain-intrinsic-size:auto_20rem] [content-visibility:auto]"
+    >
       <h4 className={`${LABEL_STYLE} border-rule border-t bg-band px-panel py-1.5`}>{label}</h4>
       <ol>
         <RowsInView as="li" rows={items} rowKey={({ id }) => id}>
           {(change, marks) => (
-            <li {...marks} className="flex items-start justify-between gap-4 border-rule border-t px-panel py-2.5">
+            <li
+              {...marks}
+              className="flex items-start justify-between gap-4 border-rule border-t px-panel py-2.5"
+            >
               <Change change={change} />
             </li>
           )}

@@ -27,12 +27,27 @@ export function OfferWatchChecksPanel(props: ChecksPanelProps) {
   return (
     <>
       <div className="grid grid-cols-2 gap-4">
-        <Panel title="Checks" description="Requires an authorized Amazon connection." headingAs="h3" bodyClassName="grid content-start justify-items-start gap-3">
+        <Panel
+          title="Checks"
+          description="Requires an authorized Amazon connection."
+          headingAs="h3"
+          bodyClassName="grid content-start justify-items-start gap-3"
+        >
           <p className="text-copy text-ink-2">
-            The public Amazon offers of the sellers in your seller activity alert, on the products it watches. Zanquill tells you when one of them starts or stops offering a product, or changes price or fulfillment.
+            The public Amazon offers of the sellers in your seller activity alert, on the products it watches.
+            Zanquill tells you when one of them starts or stops offering a product, or changes price or
+            fulfillment.
           </p>
-          <p className="text-ink-3 text-label">A check runs by itself when one is due; Check again now runs one more.</p>
-          <Button type="button" variant="amazon" loading={check.pending} disabled={!canCheck || check.pending} onClick={() => check.run()}>
+          <p className="text-ink-3 text-label">
+            A check runs by itself when one is due; Check again now runs one more.
+          </p>
+          <Button
+            type="button"
+            variant="amazon"
+            loading={check.pending}
+            disabled={!canCheck || check.pending}
+            onClick={() => check.run()}
+          >
             Check again now
           </Button>
         </Panel>
@@ -41,10 +56,16 @@ export function OfferWatchChecksPanel(props: ChecksPanelProps) {
         </Answered>
       </div>
       {status.data?.reason && (
-        <Callout variant="caution" role="status" className="flex flex-wrap items-center justify-between gap-2">
+        <Callout
+          variant="caution"
+          role="status"
+          className="flex flex-wrap items-center justify-between gap-2"
+        >
           {status.data.reason}
           {!status.data.amazon_connected && (
-            <Button asChild size="sm"><Link href="/integrations">Open Integrations</Link></Button>
+            <Button asChild size="sm">
+              <Link href="/integrations">Open Integrations</Link>
+            </Button>
           )}
         </Callout>
       )}
@@ -90,30 +111,50 @@ function ViewContent({ view, onViewProducts, onOpenSettings, ...given }: ChecksP
 }
 
 const OfferWatchCoverage = ({ status }: { status: OfferWatchStatus }) => (
-  <Panel title="Coverage" headingAs="h3" description={`Data source: ${status.data_source}. A check of the products this alert watches, not a complete storefront snapshot.`}>
+  <Panel
+    title="Coverage"
+    headingAs="h3"
+    description={`Data source: ${status.data_source}. A check of the products this alert watches, not a complete storefront snapshot.`}
+  >
     {status.missing_capability && <p className="mb-3 text-copy text-ink-2">{status.missing_capability}</p>}
     <KeyValueList className="*:min-h-8">
-      <KeyValueRow label="Products monitored">{formatInteger(status.monitored_asins)} of {formatInteger(status.max_asins)}</KeyValueRow>
-      <KeyValueRow label="Daily checks used">{formatInteger(status.checks_last_24h)} of {formatInteger(status.daily_budget)}</KeyValueRow>
+      <KeyValueRow label="Products monitored">
+        {formatInteger(status.monitored_asins)} of {formatInteger(status.max_asins)}
+      </KeyValueRow>
+      <KeyValueRow label="Daily checks used">
+        {formatInteger(status.checks_last_24h)} of {formatInteger(status.daily_budget)}
+      </KeyValueRow>
       <KeyValueRow label="Each product checked">every {status.interval_hours} hours</KeyValueRow>
       <KeyValueRow label="Last run">
-        <RelativeTime at={status.last_check?.started_at} fallback={<span className="text-ink-3">Not run yet</span>} />
+        <RelativeTime
+          at={status.last_check?.started_at}
+          fallback={<span className="text-ink-3">Not run yet</span>}
+        />
       </KeyValueRow>
     </KeyValueList>
   </Panel>
 );
 
 function OfferWatchFigures({ sellers }: { sellers: readonly OfferWatchSeller[] }) {
-  const sum = (figure: "observed" | "new_7d" | "removed_7d") => formatInteger(sellers.reduce((total, seller) => total + seller[figure], 0));
+  const sum = (figure: "observed" | "new_7d" | "removed_7d") =>
+    formatInteger(sellers.reduce((total, seller) => total + seller[figure], 0));
   const active = sellers.filter(({ status }) => status === "active").length;
   return (
     <Panel aria-label="Seller activity figures">
       <PanelBody>
         <StatGrid cols={4}>
-          <StatCell label="Tracked sellers" detail={`${active} active`}>{formatInteger(sellers.length)}</StatCell>
-          <StatCell label="Products observed" detail="Across tracked sellers">{sum("observed")}</StatCell>
-          <StatCell label="Newly observed" detail="Last 7 days, after the baseline">{sum("new_7d")}</StatCell>
-          <StatCell label="No longer observed" detail="Last 7 days, confirmed">{sum("removed_7d")}</StatCell>
+          <StatCell label="Tracked sellers" detail={`${active} active`}>
+            {formatInteger(sellers.length)}
+          </StatCell>
+          <StatCell label="Products observed" detail="Across tracked sellers">
+            {sum("observed")}
+          </StatCell>
+          <StatCell label="Newly observed" detail="Last 7 days, after the baseline">
+            {sum("new_7d")}
+          </StatCell>
+          <StatCell label="No longer observed" detail="Last 7 days, confirmed">
+            {sum("removed_7d")}
+          </StatCell>
         </StatGrid>
       </PanelBody>
     </Panel>

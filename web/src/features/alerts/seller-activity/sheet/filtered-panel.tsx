@@ -15,7 +15,13 @@ export const FilteredPanel = byLayout(
   ({ title, count, filters, children }: FilteredPanelProps): ReactNode => (
     <div className="grid grid-cols-1 gap-3">
       <div className="flex flex-wrap items-center gap-2">{filters}</div>
-      {count ? <Panel title={title} description={count} headingAs="h3" flush>{children}</Panel> : children}
+      {count ? (
+        <Panel title={title} description={count} headingAs="h3" flush>
+          {children}
+        </Panel>
+      ) : (
+        children
+      )}
     </div>
   ),
   ({ title, count, filters, children }: FilteredPanelProps) => (

@@ -1,4 +1,9 @@
-import type { OfferWatchChange, OfferWatchObservation, OfferWatchProduct, OfferWatchRun } from "#core/api/records/alerts.ts";
+import type {
+  OfferWatchChange,
+  OfferWatchObservation,
+  OfferWatchProduct,
+  OfferWatchRun,
+} from "#core/api/records/alerts.ts";
 import { OFFER_CHANGE_BADGES, offerFulfillmentLabel, offerPriceText } from "../vocabulary.ts";
 
 export function offerChangeText({ kind, details }: Pick<OfferWatchChange, "kind" | "details">): string {
@@ -21,7 +26,9 @@ export function offerChangeText({ kind, details }: Pick<OfferWatchChange, "kind"
     case "offer_count":
       return `New offers on the listing: ${old ?? "Unknown"} → ${now ?? "Unknown"}`;
     case "buy_box":
-      return won ? `Won the Buy Box at ${price}.` : `Lost the Buy Box; the Buy Box is now ${offerPriceText(buy_box_price)}.`;
+      return won
+        ? `Won the Buy Box at ${price}.`
+        : `Lost the Buy Box; the Buy Box is now ${offerPriceText(buy_box_price)}.`;
     default:
       return "";
   }
@@ -41,10 +48,16 @@ export const shippingText = ({ listing_price, shipping }: OfferWatchProduct) =>
   `${offerPriceText(listing_price)} + ${offerPriceText(shipping)} shipping`;
 
 export const observationText = ({ price, fulfillment, is_buy_box, total_offers }: OfferWatchObservation) =>
-  dotted(offerPriceText(price), offerFulfillmentLabel(fulfillment), is_buy_box && "Buy Box", total_offers !== null && `${total_offers} offers`);
+  dotted(
+    offerPriceText(price),
+    offerFulfillmentLabel(fulfillment),
+    is_buy_box && "Buy Box",
+    total_offers !== null && `${total_offers} offers`,
+  );
 
 export function eligibilityVerdict(status: string | null | undefined) {
   if (status === "eligible") return { verdict: "up", verdictText: "You can sell it" };
-  if (status === "restricted") return { verdict: "caution", verdictText: "Restricted: needs approval before you can sell it" };
+  if (status === "restricted")
+    return { verdict: "caution", verdictText: "Restricted: needs approval before you can sell it" };
   return { verdict: "unknown", verdictText: "Eligibility unknown: Amazon didn't say" };
 }

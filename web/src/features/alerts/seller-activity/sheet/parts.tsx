@@ -32,8 +32,17 @@ interface FilterSelectProps {
 }
 
 export const FilterSelect = ({ label, value, options, onChange }: FilterSelectProps) => (
-  <NativeSelect aria-label={label} className="h-8 w-auto max-w-52" value={value} onChange={({ target }) => onChange(target.value)}>
-    {options.map(([key, text]) => <option key={key} value={key}>{text}</option>)}
+  <NativeSelect
+    aria-label={label}
+    className="h-8 w-auto max-w-52"
+    value={value}
+    onChange={({ target }) => onChange(target.value)}
+  >
+    {options.map(([key, text]) => (
+      <option key={key} value={key}>
+        {text}
+      </option>
+    ))}
   </NativeSelect>
 );
 
@@ -48,7 +57,10 @@ export const SellerSelect = ({ sellers, sellerId, onSellerChange }: SellerChoice
   <FilterSelect
     label="Seller"
     value={sellerId ?? ""}
-    options={[["", "All sellers"], ...sellers.map((seller) => [seller.id, offerWatchSellerName(seller)] as const)]}
+    options={[
+      ["", "All sellers"],
+      ...sellers.map((seller) => [seller.id, offerWatchSellerName(seller)] as const),
+    ]}
     onChange={(id) => onSellerChange(id || null)}
   />
 );
@@ -58,11 +70,24 @@ export const SECOND_LINE = "block font-normal text-ink-3 text-label";
 
 export function WatchedOfferStateText({ state }: Pick<OfferWatchProduct, "state">) {
   const { label, tone, hint } = WATCHED_OFFER_STATES[state] ?? WATCHED_OFFER_STATES.observed;
-  return <StatusText tone={tone} title={hint}>{label}</StatusText>;
+  return (
+    <StatusText tone={tone} title={hint}>
+      {label}
+    </StatusText>
+  );
 }
 
-const SOURCES: Partial<Record<string, string>> = { sighting: "Seen in your research", notification: "Amazon offer notification" };
+const SOURCES: Partial<Record<string, string>> = {
+  sighting: "Seen in your research",
+  notification: "Amazon offer notification",
+};
 
-export const ObservationSourceText = ({ product: { in_baseline, source } }: { product: OfferWatchProduct }) => (
-  <span className={SECOND_LINE}>{in_baseline ? "Baseline (first check)" : (SOURCES[source] ?? "Scheduled check")}</span>
+export const ObservationSourceText = ({
+  product: { in_baseline, source },
+}: {
+  product: OfferWatchProduct;
+}) => (
+  <span className={SECOND_LINE}>
+    {in_baseline ? "Baseline (first check)" : (SOURCES[source] ?? "Scheduled check")}
+  </span>
 );

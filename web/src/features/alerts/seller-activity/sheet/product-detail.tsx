@@ -55,9 +55,13 @@ const TheirOffer = ({ product }: OfProduct) => (
       <KeyValueRow label="Fulfillment">{offerFulfillmentLabel(product.fulfillment)}</KeyValueRow>
       <KeyValueRow label="Prime">{yesNoUnknown(product.is_prime)}</KeyValueRow>
       <KeyValueRow label="Has the Buy Box">{yesNoUnknown(product.is_buy_box)}</KeyValueRow>
-      <KeyValueRow label="First observed by Zanquill">{formatDateTime(product.first_observed_at)}</KeyValueRow>
+      <KeyValueRow label="First observed by Zanquill">
+        {formatDateTime(product.first_observed_at)}
+      </KeyValueRow>
       <KeyValueRow label="Last observed">{formatDateTime(product.last_observed_at)}</KeyValueRow>
-      {product.removed_at && <KeyValueRow label="No longer observed since">{formatDateTime(product.removed_at)}</KeyValueRow>}
+      {product.removed_at && (
+        <KeyValueRow label="No longer observed since">{formatDateTime(product.removed_at)}</KeyValueRow>
+      )}
     </KeyValueList>
   </Part>
 );
@@ -75,22 +79,36 @@ function Competition({ product }: OfProduct) {
             : `${formatInteger(total_offers)} (${formatInteger(fba_offers ?? 0)} FBA, ${formatInteger(fbm_offers ?? 0)} merchant)`}
         </KeyValueRow>
         <KeyValueRow label="Amazon sells it">{yesNoUnknown(product.amazon_on_listing)}</KeyValueRow>
-        <KeyValueRow label="Last checked" detail={product.last_check_status === "partial" && "More than 20 offers: Amazon returned the lowest 20"}>
+        <KeyValueRow
+          label="Last checked"
+          detail={
+            product.last_check_status === "partial" && "More than 20 offers: Amazon returned the lowest 20"
+          }
+        >
           <RelativeTime at={product.last_checked_at} fallback="Not yet" />
         </KeyValueRow>
-        <KeyValueRow label="In your leads">{research.lead_status ? humanizeLabel(research.lead_status) : "No"}</KeyValueRow>
+        <KeyValueRow label="In your leads">
+          {research.lead_status ? humanizeLabel(research.lead_status) : "No"}
+        </KeyValueRow>
         <KeyValueRow label="On a watchlist">{yesNoUnknown(research.in_watchlist)}</KeyValueRow>
         <KeyValueRow label="Your last eligibility check">
-          {research.eligibility ? [humanizeLabel(research.eligibility), checkedWhen].filter(Boolean).join(" · ") : "Not checked"}
+          {research.eligibility
+            ? [humanizeLabel(research.eligibility), checkedWhen].filter(Boolean).join(" · ")
+            : "Not checked"}
         </KeyValueRow>
       </KeyValueList>
-      <p className="mt-1 text-ink-3 text-label">Zanquill doesn't estimate competitors' sales, revenue or stock; Amazon doesn't publish them.</p>
+      <p className="mt-1 text-ink-3 text-label">
+        Zanquill doesn't estimate competitors' sales, revenue or stock; Amazon doesn't publish them.
+      </p>
     </Part>
   );
 }
 
 function History({ product: { competitor_id, asin } }: OfProduct) {
-  const read = useQuery({ queryKey: qk.competitorHistory(competitor_id, asin), queryFn: () => endpoints.competitorHistory(competitor_id, asin) });
+  const read = useQuery({
+    queryKey: qk.competitorHistory(competitor_id, asin),
+    queryFn: () => endpoints.competitorHistory(competitor_id, asin),
+  });
   return (
     <Part title="Observation history">
       <Answered read={read} thing="the observations" rows={3}>
@@ -100,7 +118,9 @@ function History({ product: { competitor_id, asin } }: OfProduct) {
           ) : (
             <KeyValueList className="text-label *:min-h-8">
               {observations.slice(0, OBSERVATIONS_SHOWN).map((seen) => (
-                <KeyValueRow key={seen.observed_at} label={formatDateTime(seen.observed_at)}>{observationText(seen)}</KeyValueRow>
+                <KeyValueRow key={seen.observed_at} label={formatDateTime(seen.observed_at)}>
+                  {observationText(seen)}
+                </KeyValueRow>
               ))}
             </KeyValueList>
           )

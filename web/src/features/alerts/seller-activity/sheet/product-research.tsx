@@ -33,17 +33,32 @@ export function ProductResearch({ product }: { product: OfferWatchProduct }) {
     runOnOpen: { vars: {} },
   });
   const isBusy = loading || running;
-  const analysis = runError ? <ErrorState thing="the analysis" error={runError} /> : data ? <Analysis analysis={data} /> : isBusy && <TableSkeleton rows={3} />;
+  const analysis = runError ? (
+    <ErrorState thing="the analysis" error={runError} />
+  ) : data ? (
+    <Analysis analysis={data} />
+  ) : (
+    isBusy && <TableSkeleton rows={3} />
+  );
   return (
     <>
       <div className="flex flex-wrap gap-2">
-        <Button type="button" variant="amazon" title="Runs the Amazon analysis of this product again for your account (eligibility and fees)." loading={isBusy} disabled={isBusy} onClick={() => run({})}>
+        <Button
+          type="button"
+          variant="amazon"
+          title="Runs the Amazon analysis of this product again for your account (eligibility and fees)."
+          loading={isBusy}
+          disabled={isBusy}
+          onClick={() => run({})}
+        >
           {isBusy ? "Checking eligibility & fees…" : "Recheck eligibility & fees"}
         </Button>
         <SaveLeadButton product={product} />
         <AddToWatchlistPopover asin={asin} source={SOURCE} />
         <OpenOnAmazonButton asin={asin} />
-        <Button asChild variant="ghost"><Link href={researchLink(asin, SOURCE)}>Open in Product Research</Link></Button>
+        <Button asChild variant="ghost">
+          <Link href={researchLink(asin, SOURCE)}>Open in Product Research</Link>
+        </Button>
       </div>
       {analysis && (
         <div>
@@ -103,7 +118,11 @@ function Analysis({ analysis }: { analysis: ProductAnalysis }) {
       {...eligibilityVerdict(eligibility?.status)}
       footnote={
         <>
-          {eligibility?.reasons.slice(0, 2).map(({ message }) => <span key={message} className="block">{message}</span>)}
+          {eligibility?.reasons?.slice(0, 2).map(({ message }) => (
+            <span key={message} className="block">
+              {message}
+            </span>
+          ))}
           From your own seller account. It is never shared with, or combined into, another workspace.
         </>
       }

@@ -20,20 +20,41 @@ const MODES = {
   new: {
     title: "Newly observed products (30 days)",
     sort: "first_observed",
-    empty: ["No newly observed products", "Products a tracked seller starts offering after its first check appear here. The first check is a baseline, so it never fills this list."],
+    empty: [
+      "No newly observed products",
+      "Products a tracked seller starts offering after its first check appear here. The first check is a baseline, so it never fills this list.",
+    ],
   },
   observed: {
     title: "Offers seen",
     sort: "last_observed",
-    empty: ["No products observed yet", "Tracked sellers appear here once a check finds them among the offers on a product you monitor. Add products in the seller activity alert, or save them to a watchlist or your leads."],
+    empty: [
+      "No products observed yet",
+      "Tracked sellers appear here once a check finds them among the offers on a product you monitor. Add products in the seller activity alert, or save them to a watchlist or your leads.",
+    ],
   },
 };
 const NO_MATCH = ["No products match these filters", "Clear the filters to see every product."];
-const STATES = Object.entries({ current: "Observed or confirming", observed: "Observed", missing: "Confirming", not_observed: "No longer observed", all: "All" });
-const SORTS = Object.entries({ last_observed: "Last observed", first_observed: "First observed", price: "Lowest price", offers: "Most offers", title: "Title" });
+const STATES = Object.entries({
+  current: "Observed or confirming",
+  observed: "Observed",
+  missing: "Confirming",
+  not_observed: "No longer observed",
+  all: "All",
+});
+const SORTS = Object.entries({
+  last_observed: "Last observed",
+  first_observed: "First observed",
+  price: "Lowest price",
+  offers: "Most offers",
+  title: "Title",
+});
 
 export function OfferWatchProductsList({ mode, ...choice }: SellerChoice & { mode: keyof typeof MODES }) {
-  const { values, asked, set } = useListFilters({ search: "", state: "current", sort: MODES[mode].sort }, { typed: ["search"], waitMs: 250 });
+  const { values, asked, set } = useListFilters(
+    { search: "", state: "current", sort: MODES[mode].sort },
+    { typed: ["search"], waitMs: 250 },
+  );
   const query = {
     competitor_id: choice.sellerId,
     state: mode === "new" ? "all" : asked.state,
@@ -42,7 +63,10 @@ export function OfferWatchProductsList({ mode, ...choice }: SellerChoice & { mod
     sort: asked.sort,
     limit: 500,
   };
-  const list = useListAnswer(query, { queryKey: qk.competitorProducts(query), queryFn: () => endpoints.competitorProducts(query) });
+  const list = useListAnswer(query, {
+    queryKey: qk.competitorProducts(query),
+    queryFn: () => endpoints.competitorProducts(query),
+  });
   const rows = list.answer ?? [];
   const isFiltered = values.search !== "" || choice.sellerId !== null || values.state !== "current";
   const [emptyTitle, emptyBody] = isFiltered ? NO_MATCH : MODES[mode].empty;
@@ -66,10 +90,27 @@ export function OfferWatchProductsList({ mode, ...choice }: SellerChoice & { mod
 
   const filters = (
     <>
-      <FilterSearch label="Search products" placeholder="Search ASIN, title or brand" value={values.search} onChange={(search) => set({ search })} />
+      <FilterSearch
+        label="Search products"
+        placeholder="Search ASIN, title or brand"
+        value={values.search}
+        onChange={(search) => set({ search })}
+      />
       <SellerSelect {...choice} />
-      {mode === "observed" && <FilterSelect label="Status" value={values.state} options={STATES} onChange={(state) => set({ state })} />}
-      <FilterSelect label="Sort products" value={values.sort} options={SORTS} onChange={(sort) => set({ sort })} />
+      {mode === "observed" && (
+        <FilterSelect
+          label="Status"
+          value={values.state}
+          options={STATES}
+          onChange={(state) => set({ state })}
+        />
+      )}
+      <FilterSelect
+        label="Sort products"
+        value={values.sort}
+        options={SORTS}
+        onChange={(sort) => set({ sort })}
+      />
       {isFiltered && (
         <Button
           type="button"
@@ -106,7 +147,9 @@ export function OfferWatchProductsList({ mode, ...choice }: SellerChoice & { mod
         list={
           <FilteredPanel
             title={MODES[mode].title}
-            count={rows.length > 0 ? `${countOf(rows.length, "product")} · select one for its detail` : undefined}
+            count={
+              rows.length > 0 ? `${countOf(rows.length, "product")} · select one for its detail` : undefined
+            }
             filters={filters}
           >
             {content()}

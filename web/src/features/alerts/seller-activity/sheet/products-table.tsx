@@ -51,7 +51,12 @@ export function ProductsTable({ rows, mode, selected, onSelect }: ProductsTableP
           <RowActions actions={actionsOf(product)}>
             <TableRow {...marks} aria-current={offerKey(product) === selected || undefined}>
               <TableCell className="w-full min-w-32 max-w-0 pl-panel">
-                <button type="button" data-by-key className="line-clamp-2 whitespace-normal text-left font-medium text-ink" onClick={() => onSelect(product)}>
+                <button
+                  type="button"
+                  data-by-key
+                  className="line-clamp-2 whitespace-normal text-left font-medium text-ink"
+                  onClick={() => onSelect(product)}
+                >
                   {product.title || product.asin}
                 </button>
                 <span className={`${SECOND_LINE} truncate`}>{productLine(product)}</span>
@@ -60,11 +65,29 @@ export function ProductsTable({ rows, mode, selected, onSelect }: ProductsTableP
                 {product.competitor_name}
                 <ObservationSourceText product={product} />
               </TableCell>
-              <TableCell numeric title={product.shipping == null ? undefined : shippingText(product)}>{offerPriceText(product.price)}</TableCell>
-              {isWide && <TableCell className="whitespace-normal">{offerFulfillmentLabel(product.fulfillment)}</TableCell>}
-              <TableCell numeric>{product.is_buy_box ? <StatusText tone="pass">Theirs</StatusText> : offerPriceText(product.buy_box_price)}</TableCell>
-              {isWide && <TableCell numeric><OfferCounts product={product} /></TableCell>}
-              <TableCell className="whitespace-normal"><WatchedOfferStateText state={product.state} /></TableCell>
+              <TableCell numeric title={product.shipping == null ? undefined : shippingText(product)}>
+                {offerPriceText(product.price)}
+              </TableCell>
+              {isWide && (
+                <TableCell className="whitespace-normal">
+                  {offerFulfillmentLabel(product.fulfillment)}
+                </TableCell>
+              )}
+              <TableCell numeric>
+                {product.is_buy_box ? (
+                  <StatusText tone="pass">Theirs</StatusText>
+                ) : (
+                  offerPriceText(product.buy_box_price)
+                )}
+              </TableCell>
+              {isWide && (
+                <TableCell numeric>
+                  <OfferCounts product={product} />
+                </TableCell>
+              )}
+              <TableCell className="whitespace-normal">
+                <WatchedOfferStateText state={product.state} />
+              </TableCell>
               {isWide && (
                 <TableCell className="text-ink-2">
                   <RelativeTime at={mode === "new" ? product.first_observed_at : product.last_observed_at} />
@@ -78,12 +101,18 @@ export function ProductsTable({ rows, mode, selected, onSelect }: ProductsTableP
   );
 }
 
-const OfferCounts = ({ product: { total_offers, fba_offers, fbm_offers } }: { product: OfferWatchProduct }) =>
+const OfferCounts = ({
+  product: { total_offers, fba_offers, fbm_offers },
+}: {
+  product: OfferWatchProduct;
+}) =>
   total_offers === null ? (
     <span className="text-ink-3">Unknown</span>
   ) : (
     <>
       {formatInteger(total_offers)}
-      <span className={SECOND_LINE}>{formatInteger(fba_offers ?? 0)} FBA · {formatInteger(fbm_offers ?? 0)} FBM</span>
+      <span className={SECOND_LINE}>
+        {formatInteger(fba_offers ?? 0)} FBA · {formatInteger(fbm_offers ?? 0)} FBM
+      </span>
     </>
   );

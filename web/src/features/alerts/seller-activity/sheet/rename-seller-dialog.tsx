@@ -1,6 +1,13 @@
 import { z } from "zod";
 import { Button } from "#ui/button.tsx";
-import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from "#ui/dialog.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "#ui/dialog.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
@@ -15,7 +22,11 @@ interface RenameSellerDialogProps {
 }
 
 export function RenameSellerDialog({ name, busy, onSave, onClose }: RenameSellerDialogProps) {
-  const form = useForm({ schema, defaults: { name }, onSubmit: (values) => busy || onSave(values.name || null) });
+  const form = useForm({
+    schema,
+    defaults: { name },
+    onSubmit: (values) => busy || onSave(values.name || null),
+  });
   return (
     <Dialog open onOpenChange={onClose}>
       <DialogContent size="sm">
@@ -26,8 +37,12 @@ export function RenameSellerDialog({ name, busy, onSave, onClose }: RenameSeller
         <Form form={form} className="contents">
           <TextField form={form} name="name" label="Name" maxLength={120} />
           <DialogFooter>
-            <Button type="button" variant="quiet" onClick={onClose}>Cancel</Button>
-            <SubmitButton form={form} disabled={busy}>Save</SubmitButton>
+            <Button type="button" variant="quiet" onClick={onClose}>
+              Cancel
+            </Button>
+            <SubmitButton form={form} disabled={busy}>
+              Save
+            </SubmitButton>
           </DialogFooter>
         </Form>
       </DialogContent>

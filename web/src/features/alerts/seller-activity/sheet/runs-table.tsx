@@ -13,7 +13,11 @@ import { Answered, SECOND_LINE } from "./parts.tsx";
 import { POLL_MS } from "./use-offer-checks.ts";
 
 export function OfferWatchRunsTable() {
-  const read = useQuery({ queryKey: qk.competitorChecks, queryFn: () => endpoints.competitorChecks(), refetchInterval: POLL_MS });
+  const read = useQuery({
+    queryKey: qk.competitorChecks,
+    queryFn: () => endpoints.competitorChecks(),
+    refetchInterval: POLL_MS,
+  });
   return (
     <Answered read={read} thing="the check runs" rows={4}>
       {(runs) =>
@@ -21,7 +25,8 @@ export function OfferWatchRunsTable() {
           <Runs runs={runs} />
         ) : (
           <EmptyState title="No checks yet">
-            Checks run on the 6-hourly schedule once your seller activity alert has a seller, or when you choose Check again now on Amazon.
+            Checks run on the 6-hourly schedule once your seller activity alert has a seller, or when you
+            choose Check again now on Amazon.
           </EmptyState>
         )
       }
@@ -52,14 +57,22 @@ const Runs = ({ runs }: { runs: OfferWatchRun[] }) => (
       <TableBody>
         {runs.map((run) => (
           <TableRow key={run.id}>
-            <TableCell className="pl-panel"><RelativeTime at={run.started_at} /></TableCell>
+            <TableCell className="pl-panel">
+              <RelativeTime at={run.started_at} />
+            </TableCell>
             <TableCell>{run.trigger === "manual" ? "Check now" : "Scheduled"}</TableCell>
             <TableCell className="whitespace-normal">
               <Badge variant={OFFER_WATCH_RUN_BADGES[run.status]}>{humanizeLabel(run.status)}</Badge>
-              {run.notes.map((note) => <span key={note} className={`${SECOND_LINE} min-w-32`}>{note}</span>)}
+              {run.notes.map((note) => (
+                <span key={note} className={`${SECOND_LINE} min-w-32`}>
+                  {note}
+                </span>
+              ))}
             </TableCell>
             <TableCell numeric>{formatInteger(run.asins_checked)}</TableCell>
-            <TableCell numeric>{[run.complete, run.partial, run.errors].map(formatInteger).join(" / ")}</TableCell>
+            <TableCell numeric>
+              {[run.complete, run.partial, run.errors].map(formatInteger).join(" / ")}
+            </TableCell>
             <TableCell numeric title={JSON.stringify(run.api_calls)}>
               {formatInteger(Object.values(run.api_calls).reduce((sum, calls) => sum + calls, 0))}
             </TableCell>

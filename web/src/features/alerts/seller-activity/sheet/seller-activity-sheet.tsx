@@ -34,7 +34,8 @@ export function SellerActivitySheet({ view, onView, onClose, onEdit }: SellerAct
         <SheetHeader>
           <SheetTitle>{SELLER_ACTIVITY_TITLE}</SheetTitle>
           <SheetDescription>
-            What the sellers in your seller activity alert did on the products it watches, checked through your Amazon account.
+            What the sellers in your seller activity alert did on the products it watches, checked through
+            your Amazon account.
           </SheetDescription>
         </SheetHeader>
         <SheetBody>

@@ -31,7 +31,7 @@ export function OfferWatchSellersList({ sellers, onViewProducts }: SellersListPr
   const [removed, setRemoved] = useState<OfferWatchSeller | null>(null);
   const update = useOfferWatchWrite({
     send: ({ id, ...changes }: Update) => endpoints.updateCompetitor(id, changes),
-    says: (seller, { status }) => `${status === "paused" ? "Paused" : "Saved"} ${offerWatchSellerName(seller)}`,
+    says: (seller) => `${seller.status === "paused" ? "Paused" : "Saved"} ${offerWatchSellerName(seller)}`,
   });
   const removal = useOfferWatchWrite({
     send: ({ id }: OfferWatchSeller) => endpoints.removeCompetitor(id),
@@ -47,7 +47,10 @@ export function OfferWatchSellersList({ sellers, onViewProducts }: SellersListPr
       menuLabel: `Actions for ${name}`,
       menu: [
         { label: "View products", onSelect: () => onViewProducts(id) },
-        <SaveToFolderSubmenu key="save" item={{ entity_type: "seller", entity_key: seller_id, label: name, data: {}, shared: false }} />,
+        <SaveToFolderSubmenu
+          key="save"
+          item={{ entity_type: "seller", entity_key: seller_id, label: name, data: {}, shared: false }}
+        />,
         canEdit && { label: "Rename…", onSelect: () => setRenamed(seller) },
         canEdit && {
           label: isPaused ? "Resume tracking" : "Pause tracking",
@@ -55,7 +58,12 @@ export function OfferWatchSellersList({ sellers, onViewProducts }: SellersListPr
           onSelect: () => update.run({ id, status: isPaused ? "active" : "paused" }),
         },
         "separator",
-        canEdit && { label: "Stop tracking…", destructive: true, disabled: removal.pending, onSelect: () => setRemoved(seller) },
+        canEdit && {
+          label: "Stop tracking…",
+          destructive: true,
+          disabled: removal.pending,
+          onSelect: () => setRemoved(seller),
+        },
       ],
     };
   }
@@ -63,7 +71,9 @@ export function OfferWatchSellersList({ sellers, onViewProducts }: SellersListPr
   if (sellers.length === 0) {
     return (
       <EmptyState title="No sellers in the alert yet">
-        Add sellers to your seller activity alert (it needs your Amazon account connected). Zanquill then checks the public offers on the products it watches and tells you when one of them starts or stops offering one.
+        Add sellers to your seller activity alert (it needs your Amazon account connected). Zanquill then
+        checks the public offers on the products it watches and tells you when one of them starts or stops
+        offering one.
       </EmptyState>
     );
   }
@@ -79,14 +89,22 @@ export function OfferWatchSellersList({ sellers, onViewProducts }: SellersListPr
           </>
         }
       >
-        <SellersTable rows={findSellers(sellers, search, order)} search={search} actionsOf={actionsOf} onOpen={onViewProducts} />
+        <SellersTable
+          rows={findSellers(sellers, search, order)}
+          search={search}
+          actionsOf={actionsOf}
+          onOpen={onViewProducts}
+        />
       </FilteredPanel>
       {renamed && (
         <RenameSellerDialog
           name={renamed.display_name ?? ""}
           busy={update.pending}
           onSave={(display_name) =>
-            update.run({ id: renamed.id, display_name }, { onSuccess: () => setRenamed((open) => (open === renamed ? null : open)) })
+            update.run(
+              { id: renamed.id, display_name },
+              { onSuccess: () => setRenamed((open) => (open === renamed ? null : open)) },
+            )
           }
           onClose={() => setRenamed(null)}
         />

@@ -21,19 +21,25 @@ export const SellersTable = ({ rows, search, actionsOf, onOpen }: SellersTablePr
       <TableRow className="*:whitespace-normal">
         <TableHead className="pl-panel">Seller</TableHead>
         <TableHead numeric>Rating</TableHead>
-        <TableHead numeric title="Lifetime seller ratings, from the seller's latest offer">Reviews</TableHead>
+        <TableHead numeric title="Lifetime seller ratings, from the seller's latest offer">
+          Reviews
+        </TableHead>
         <TableHead numeric>Observed</TableHead>
         <TableHead numeric>New (7 days)</TableHead>
         <TableHead numeric>No longer observed (7 days)</TableHead>
         <TableHead>Last successful check</TableHead>
         <TableHead>Data</TableHead>
-        <TableHead sticky="end" resizable={false}><span className="sr-only">Actions</span></TableHead>
+        <TableHead sticky="end" resizable={false}>
+          <span className="sr-only">Actions</span>
+        </TableHead>
       </TableRow>
     </TableHeader>
     {rows.length === 0 ? (
       <TableBody>
         <TableRow>
-          <TableCell colSpan={9} className="py-8 text-center text-ink-2">No sellers match “{search}”.</TableCell>
+          <TableCell colSpan={9} className="py-8 text-center text-ink-2">
+            No sellers match “{search}”.
+          </TableCell>
         </TableRow>
       </TableBody>
     ) : (
@@ -61,7 +67,11 @@ function SellerCells({ seller, onOpen }: { seller: OfferWatchSeller; onOpen: () 
   return (
     <>
       <TableCell className="min-w-44 whitespace-normal pl-panel">
-        <button type="button" className={`text-left hover:underline ${display_name ? "font-medium text-ink" : "text-ink-3"}`} onClick={onOpen}>
+        <button
+          type="button"
+          className={`text-left hover:underline ${display_name ? "font-medium text-ink" : "text-ink-3"}`}
+          onClick={onOpen}
+        >
           {display_name || "Name not available from Amazon"}
         </button>
         <span className={SECOND_LINE}>{facts.filter(Boolean).join(" · ")}</span>
@@ -76,13 +86,19 @@ function SellerCells({ seller, onOpen }: { seller: OfferWatchSeller; onOpen: () 
       <TableCell numeric>{formatInteger(seller.removed_7d)}</TableCell>
       <TableCell>
         <RelativeTime at={seller.last_success_at} fallback="Never" />
-        {last_error && <span title={last_error} className="block max-w-28 truncate text-label text-negative">{last_error}</span>}
+        {last_error && (
+          <span title={last_error} className="block max-w-28 truncate text-label text-negative">
+            {last_error}
+          </span>
+        )}
       </TableCell>
       <TableCell>
         <SellerFreshnessText freshness={seller.freshness} />
         <span className={SECOND_LINE}>Seller activity check</span>
       </TableCell>
-      <TableCell sticky="end" className="py-0"><RowButtons /></TableCell>
+      <TableCell sticky="end" className="py-0">
+        <RowButtons />
+      </TableCell>
     </>
   );
 }

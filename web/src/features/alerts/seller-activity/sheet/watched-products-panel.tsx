@@ -34,7 +34,8 @@ export function WatchedProductsPanel() {
       description="Each product is checked with your Amazon account for all tracked sellers. Checks run only for products you added here, your FBA inventory and leads from supplier scans. Products seen in your research, or listed before this rule, aren't checked until you confirm them."
       actions={
         <span className="text-ink-3 text-label">
-          {formatInteger(status?.monitored_asins ?? read.data?.length ?? 0)} of {formatInteger(status?.max_asins ?? 0)}
+          {formatInteger(status?.monitored_asins ?? read.data?.length ?? 0)} of{" "}
+          {formatInteger(status?.max_asins ?? 0)}
         </span>
       }
       flush
@@ -46,7 +47,8 @@ export function WatchedProductsPanel() {
             <WatchedTable products={products} canEdit={canEdit} />
           ) : (
             <EmptyState title="No products monitored yet">
-              Add ASINs above, or save products to a watchlist or your leads. Offer watch checks only cover these products.
+              Add ASINs above, or save products to a watchlist or your leads. Offer watch checks only cover
+              these products.
             </EmptyState>
           )
         }
@@ -62,15 +64,33 @@ function AddProducts() {
     send: (typed: string) => endpoints.addMonitoredAsins(parseAsinList(typed)),
     onSuccess({ added, skipped_over_limit: over, invalid }, typed) {
       setText((now) => (now === typed ? "" : now));
-      const left = [over.length && `${over.length} over the limit`, invalid.length && `${invalid.length} not ASINs`];
-      toast.success(`${countOf(added.length, "product")} monitored`, { description: left.filter(Boolean).join(" · ") || undefined });
+      const left = [
+        over.length && `${over.length} over the limit`,
+        invalid.length && `${invalid.length} not ASINs`,
+      ];
+      toast.success(`${countOf(added.length, "product")} monitored`, {
+        description: left.filter(Boolean).join(" · ") || undefined,
+      });
     },
   });
   return (
     <FormField label="Add products" htmlFor="cm-add-asins" className="px-panel pb-4">
       <div className="flex items-start gap-2">
-        <Textarea id="cm-add-asins" rows={2} placeholder={`ASINs, one per line or comma-separated (up to ${MOST_AT_ONCE})`} value={text} onChange={({ target }) => setText(target.value)} />
-        <Button type="button" variant="amazon" size="sm" loading={add.pending} disabled={add.pending || pieces.length === 0 || pieces.length > MOST_AT_ONCE} onClick={() => add.run(text)}>
+        <Textarea
+          id="cm-add-asins"
+          rows={2}
+          placeholder={`ASINs, one per line or comma-separated (up to ${MOST_AT_ONCE})`}
+          value={text}
+          onChange={({ target }) => setText(target.value)}
+        />
+        <Button
+          type="button"
+          variant="amazon"
+          size="sm"
+          loading={add.pending}
+          disabled={add.pending || pieces.length === 0 || pieces.length > MOST_AT_ONCE}
+          onClick={() => add.run(text)}
+        >
           Monitor {pieces.length > 0 && `${formatInteger(pieces.length)} `}on Amazon
         </Button>
       </div>
@@ -80,13 +100,27 @@ function AddProducts() {
 
 function WatchedTable({ products, canEdit }: { products: MonitoredProduct[]; canEdit: boolean }) {
   const [filter, setFilter] = useState("");
-  const confirm = useOfferWatchWrite({ send: (asin: string) => endpoints.addMonitoredAsins([asin]), says: "Amazon checks confirmed" });
-  const removal = useOfferWatchWrite({ send: (asin: string) => endpoints.removeMonitoredAsin(asin), waitsForRefresh: true });
-  const rows = products.filter(({ asin, title }) => asin.includes(filter.toUpperCase()) || title?.toLowerCase().includes(filter.toLowerCase()));
+  const confirm = useOfferWatchWrite({
+    send: (asin: string) => endpoints.addMonitoredAsins([asin]),
+    says: "Amazon checks confirmed",
+  });
+  const removal = useOfferWatchWrite({
+    send: (asin: string) => endpoints.removeMonitoredAsin(asin),
+    waitsForRefresh: true,
+  });
+  const rows = products.filter(
+    ({ asin, title }) =>
+      asin.includes(filter.toUpperCase()) || title?.toLowerCase().includes(filter.toLowerCase()),
+  );
   return (
     <>
       <div className="flex px-panel pb-3">
-        <FilterSearch label="Filter monitored products" placeholder="Filter by ASIN or title" value={filter} onChange={setFilter} />
+        <FilterSearch
+          label="Filter monitored products"
+          placeholder="Filter by ASIN or title"
+          value={filter}
+          onChange={setFilter}
+        />
       </div>
       <Table aria-labelledby="monitored-heading">
         <TableHeader>
@@ -94,7 +128,9 @@ function WatchedTable({ products, canEdit }: { products: MonitoredProduct[]; can
             <TableHead className="pl-panel">Product</TableHead>
             <TableHead>Why it's monitored</TableHead>
             <TableHead>Last checked</TableHead>
-            <TableHead resizable={false} className="w-px"><span className="sr-only">Remove</span></TableHead>
+            <TableHead resizable={false} className="w-px">
+              <span className="sr-only">Remove</span>
+            </TableHead>
           </TableRow>
         </TableHeader>
         <TableRows rows={rows} rowKey={({ asin }) => asin}>
@@ -103,7 +139,9 @@ function WatchedTable({ products, canEdit }: { products: MonitoredProduct[]; can
             return (
               <TableRow {...marks}>
                 <TableCell className="w-full max-w-0 pl-panel">
-                  <span title={title ?? undefined} className="block truncate">{title || asin}</span>
+                  <span title={title ?? undefined} className="block truncate">
+                    {title || asin}
+                  </span>
                   {title && <span className={SECOND_LINE}>{asin}</span>}
                 </TableCell>
                 <TableCell className="text-ink-2">{originsText(product.origins)}</TableCell>
@@ -114,18 +152,35 @@ function WatchedTable({ products, canEdit }: { products: MonitoredProduct[]; can
                     <span className="flex items-center gap-2">
                       <StatusText tone="unknown">Not checked</StatusText>
                       {canEdit && (
-                        <Button type="button" variant="amazon" size="xs" aria-label={`Confirm Amazon checks for ${asin}`} disabled={confirm.pending} onClick={() => confirm.run(asin)}>
+                        <Button
+                          type="button"
+                          variant="amazon"
+                          size="xs"
+                          aria-label={`Confirm Amazon checks for ${asin}`}
+                          disabled={confirm.pending}
+                          onClick={() => confirm.run(asin)}
+                        >
                           Confirm
                         </Button>
                       )}
                     </span>
                   )}
                   {last_status === "partial" && <span className={SECOND_LINE}>Over 20 offers</span>}
-                  {last_status === "error" && <span className="block text-label text-negative">Check failed; retrying</span>}
+                  {last_status === "error" && (
+                    <span className="block text-label text-negative">Check failed; retrying</span>
+                  )}
                 </TableCell>
                 <TableCell>
                   {canEdit && isManual(product) && (
-                    <Button type="button" variant="ghost" size="icon-xs" title="Stop monitoring" aria-label={`Stop monitoring ${asin}`} disabled={removal.pending} onClick={() => removal.run(asin)}>
+                    <Button
+                      type="button"
+                      variant="ghost"
+                      size="icon-xs"
+                      title="Stop monitoring"
+                      aria-label={`Stop monitoring ${asin}`}
+                      disabled={removal.pending}
+                      onClick={() => removal.run(asin)}
+                    >
                       <X aria-hidden="true" />
                     </Button>
                   )}

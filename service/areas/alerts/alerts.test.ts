@@ -1,0 +1,65 @@
+import { expect, test } from "vitest";
+import type { AlertRule, OfferWatchCheckResult, OfferWatchSettings } from "#core/api/records/alerts.ts";
+import type { NotificationPage } from "#core/api/records/notifications.ts";
+import { HOUR } from "#service/kernel/clock.ts";
+import { testService } from "#service/testing.ts";
+import { AMAZON } from "#service/world/sellers.ts";
+import { compareOffers } from "./offer-watch/compare.ts";
+import { offerWatchOf } from "./offer-watch/state.ts";
+
+const { ask, call, control, workspace, world } = testService();
+
+const notifications = async () => (await ask<NotificationPage>("GET /notifications?limit=200")).items;
+
+test("a rule fires once for a crossing, and again when its condition was edited and its quiet time is over", async () => {
+  const fields = { name: "Mine", asin: "B0SB000001", metric: "buy_box_price", operator: "gt", threshold: 1 };
+  const { id } = await ask<AlertRule>("POST /alerts/rules", fields);
+  const fired = async () => (await notifications()).filter(({ title }) => title === "Mine").length;
+  await ask("POST /alerts/evaluate");
+  await ask(`PATCH /alerts/rules/${id}`, fields);
+  control.advance(24 * HOUR);
+  expect(await fired()).toBe(1);
+
+  for (const threshold of [2, 3]) {
+    await ask(`PATCH /alerts/rules/${id}`, { threshold });
+    await ask("POST /alerts/evaluate");
+  }
+  expect(await fired()).toBe(2);
+  control.advance(12 * HOUR);
+  expect(await fired()).toBe(3);
+});
+
+// A check every 6 hours: the seller is among the offers (+), missing from all (-), or from the lowest 20 of more (?).
+test.each([
+  ["++", ""],
+  ["-+", "new"],
+  ["?+", "first_observed"],
+  ["+--+", ""],
+  ["+????", ""],
+  ["+---+", "removed returned"],
+])("the checks %s find: %s", (checks, kinds) => {
+  const watch = offerWatchOf(workspace());
+  const offer = { price: 9, fulfillment: "FBA", buyBox: false, stock: 1, seller: AMAZON } as const;
+  const theirs = { ...offer, seller: world().seller(watch.sellers[0]!.seller_id)! };
+  const found = [...checks].flatMap((check, i) => {
+    const offers = check === "?" ? Array.from({ length: 21 }, () => offer) : [check === "+" ? theirs : offer];
+    return compareOffers(watch, "B0TEST0001", offers, i * 6 * HOUR);
+  });
+  expect(found.flatMap(({ kind, followedId }) => (followedId ? kind : [])).join(" ")).toBe(kinds);
+});
+
+test("checks keep to the daily budget, and notifications to the daily cap", async () => {
+  const settings = await ask<OfferWatchSettings>("GET /competitors/settings");
+  const told = async () => (await notifications()).filter(({ category }) => category === "competitors").length;
+  const before = await told();
+  await ask("PUT /competitors/settings", { ...settings, daily_asin_budget: 5, max_notifications_per_day: 0 });
+  control.advance(48 * HOUR);
+  expect(await ask<OfferWatchCheckResult>("POST /competitors/check")).toMatchObject({ status: "skipped" });
+  expect(await ask("GET /competitors/status")).toMatchObject({ checks_last_24h: 5 });
+  expect([before > 0, await told()]).toEqual([true, before]);
+});
+
+test("a check has nothing to do without a seller, and asks nothing in a demo workspace", async () => {
+  expect((await call("POST /competitors/check", undefined, { in: "quiet" })).status).toBe(204);
+  expect(await ask("POST /competitors/check", undefined, { in: "demo" })).toMatchObject({ status: "skipped" });
+});

@@ -1,0 +1,76 @@
+import { screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { Watchlist } from "#core/api/records/sourcing.ts";
+import { openPage } from "#testing/open-page.tsx";
+import { readAlertsTarget } from "./alerts-target.ts";
+import { summarizeAlertEvaluation } from "./evaluation-summary.ts";
+
+const button = (name: string | RegExp) => screen.getByRole("button", { name });
+
+test.each([
+  ["alert=seller_activity&watchlist=7&asin=B0SB000001", { kind: "seller", prefill: { asin: "B0SB000001" } }],
+  ["watchlist=7&plane=Keepa&asin=B0SB000001", { kind: "list", id: "7", plane: "amazon" }],
+  ["asin=+b0sb000001+", { kind: "new", asin: "B0SB000001" }],
+  ["watchlist=&asin=B0SB0000011", null],
+])("the address ?%s", (query, target) => {
+  expect({ target: readAlertsTarget(new URLSearchParams(query)) }).toMatchObject({ target });
+});
+
+test.each([
+  [{ evaluated: "9", errors: 3 }, "Checked 0 rules: 0 fired", []],
+  [
+    { evaluated: 1, fired: 1, errors: [{ name: "A" }, {}, { name: "C" }, { name: "D" }], delivery_errors: 1 },
+    "Checked 1 rule: 1 fired",
+    ["4 rules couldn't be checked (A, a rule, C, …)", "1 alert not delivered to Discord"],
+  ],
+])("a check's summary %#", (result, title, issues) => {
+  expect(summarizeAlertEvaluation(result)).toMatchObject({ title, issues });
+});
+
+test("a new rule is tried out: it fires, and shows among those fired recently", async () => {
+  const rule = { name: "Any price", asin: "B0SB000001", metric: "buy_box_price", operator: "gt", threshold: 1 };
+  const page = await openPage("/alerts", { before: ({ ask }) => ask("POST /alerts/rules", rule) });
+  await page.user.click(button("Check rules now"));
+  await page.settled();
+  screen.getByText(/1 rule waiting for you to resume Amazon checks; .* 1 rule without a product/);
+  within(screen.getByRole("region", { name: /^Fired recently/ })).getByText("Any price");
+
+  await page.user.click(button("Resume Amazon checks"));
+  await page.settled();
+  expect(screen.queryByText("Amazon checks paused")).toBeNull();
+});
+
+test("an edited rule asks before it is discarded; a failed delete closes its question and keeps the row", async () => {
+  const page = await openPage("/alerts");
+  await page.user.click(button("Edit rule Under $15"));
+  await page.user.type(screen.getByLabelText("Rule name"), "!{Escape}");
+  await page.user.click(button("Discard"));
+  expect(screen.queryByRole("dialog")).toBeNull();
+
+  page.control.fault({ method: "DELETE", path: "/alerts/rules/*", status: 409, body: { detail: "Busy" } });
+  await page.user.click(button("Delete rule Under $15"));
+  await page.user.click(button("Delete"));
+  await screen.findByText("Busy");
+  await page.settled();
+  await page.user.click(screen.getByRole("switch", { name: "Pause rule Under $15" }));
+  await screen.findByText("“Under $15” paused");
+});
+
+test("without Keepa the other plane's rules show, and no error", async () => {
+  const page = await openPage("/alerts", { workspace: "quiet" });
+  page.main.getByText("Under $15");
+  expect(page.main.queryByRole("alert")).toBeNull();
+});
+
+test("a watchlist gets its rules and the address is cleaned; an unknown one leads to a single rule", async () => {
+  const page = await openPage("/alerts?watchlist=none");
+  await page.user.click(await screen.findByRole("link", { name: "create a rule for one product" }));
+  screen.getByRole("dialog", { name: "New alert" });
+
+  const [list] = await page.ask<Watchlist[]>("GET /watchlists");
+  await page.go(`/alerts?watchlist=${list!.id}&plane=amazon`);
+  await page.user.type(await screen.findByLabelText("Value"), "10{Enter}");
+  await screen.findByText(`${list!.items.length} rules created for “${list!.name}”`);
+  await page.settled();
+  expect(page.address()).toBe("/alerts");
+});

@@ -1,0 +1,84 @@
+import { screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { qk } from "#core/api/endpoints.ts";
+import type { OfferWatchSeller, OfferWatchSettings } from "#core/api/records/alerts.ts";
+import { type Opening, openPage } from "#testing/open-page.tsx";
+
+const [MINE, THEIRS] = ["A1MINE00000001", "A1THEIRS000001"];
+
+const button = (name: string) => screen.getByRole("button", { name });
+
+async function openEditor(query = "", opening?: Opening) {
+  const page = await openPage(`/alerts?alert=seller_activity${query}`, opening);
+  return {
+    ...page,
+    settings: () => page.ask<OfferWatchSettings>("GET /competitors/settings"),
+    inAlert: async () =>
+      (await page.ask<OfferWatchSeller[]>("GET /competitors")).flatMap((it) => (it.known_asin_enabled ? it.seller_id : [])),
+    async save(name = "Save changes") {
+      await page.user.click(button(name));
+      await page.settled();
+    },
+  };
+}
+
+test("two people edit at once, and neither loses anything", async () => {
+  const page = await openEditor(`&seller=${MINE.toLowerCase()}`);
+  await page.user.click(screen.getByLabelText("Email"));
+  await page.user.tripleClick(screen.getByLabelText("Most notifications per day"));
+  await page.user.keyboard("99");
+  await page.ask("PUT /competitors/settings", { ...(await page.settings()), offer_count_pct: 77 });
+  await page.ask("POST /competitors/offer-watch", { seller_ids: [THEIRS], enabled: true });
+  await page.save();
+
+  expect(await page.settings()).toMatchObject({ channels: ["in_app"], max_notifications_per_day: 24, offer_count_pct: 77 });
+  expect(await page.inAlert()).toEqual(expect.arrayContaining([MINE, THEIRS]));
+
+  await page.ask("PUT /competitors/settings", { ...(await page.settings()), offer_count_pct: 88 });
+  await page.user.click(screen.getByRole("switch", { name: "Pause rule Seller activity" }));
+  await screen.findByText("Seller activity alert paused");
+  expect(await page.settings()).toMatchObject({ enabled: false, offer_count_pct: 88 });
+});
+
+test("neither a failed refetch nor a colleague's change makes the form go or count as unsaved", async () => {
+  const page = await openEditor();
+  await page.ask("POST /competitors/offer-watch", { seller_ids: [THEIRS], enabled: true });
+  page.control.fault({ path: "/competitors/status", status: 400 });
+  void page.cache.invalidateQueries({ queryKey: qk.competitorsAll });
+  await page.settled();
+  screen.getByRole("form", { name: "Seller activity alert" });
+  await page.user.keyboard("{Escape}");
+  expect(screen.queryByRole("dialog")).toBeNull();
+});
+
+test("what a half-failed save stored can be taken back, and what the service refuses is named", async () => {
+  const page = await openEditor(`&seller=${MINE}&asin=B0SB000001`, { role: "analyst" });
+  page.control.fault({ method: "POST", path: "/competitors/asins", status: 409, times: 1 });
+  await page.save();
+  screen.getByText("Couldn't save the seller activity alert");
+  expect(await page.inAlert()).toContain(MINE);
+
+  const body = { added: [], skipped_over_limit: [], invalid: ["B0SB000001"] };
+  page.control.fault({ method: "POST", path: "/competitors/asins", status: 200, body });
+  await page.user.click(button(`Remove ${MINE}`));
+  await page.save();
+  screen.getByText("Not added: 1 not ASINs.");
+  expect(await page.inAlert()).not.toContain(MINE);
+  expect(page.sent("PUT *")).toEqual([]);
+});
+
+test("a first alert needs a seller, and no Discord without a webhook", async () => {
+  const page = await openEditor("", { workspace: "quiet" });
+  await page.save("Create alert");
+  screen.getByText("Add at least one seller.");
+  await page.user.type(screen.getByLabelText("Seller ID or link"), `https://www.amazon.com/s?me=${MINE}{Enter}`);
+  await screen.findByRole("button", { name: `Remove ${MINE}` });
+  await page.user.click(screen.getByLabelText("Discord"));
+  await page.save("Create alert");
+  expect(await page.inAlert()).toEqual([]);
+
+  await page.user.click(screen.getByLabelText("Discord"));
+  await page.save("Create alert");
+  screen.getByText("Seller activity alert created");
+  screen.getByTestId("seller-activity-rule");
+});

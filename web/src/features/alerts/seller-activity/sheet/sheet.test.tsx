@@ -1,0 +1,75 @@
+import { screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { OfferWatchRun, OfferWatchStatus } from "#core/api/records/alerts.ts";
+import { type Opening, openPage } from "#testing/open-page.tsx";
+import { offerChangeText } from "./offer-texts.ts";
+
+const button = (name: string | RegExp) => screen.getAllByRole("button", { name })[0]!;
+
+test.each([
+  ["new", { price: "12.5", fulfillment: "FBM" }, "Now offering at $12.50 (Merchant fulfilled). Not among the offers at the previous complete check."],
+  ["removed", undefined, "Not among the offers at 2 complete checks. Last price Unknown."],
+  ["price", { old: 19.99, new: "18.5" }, "$19.99 → $18.50"],
+  ["buy_box", { won: false }, "Lost the Buy Box; the Buy Box is now Unknown."],
+] as const)("the sentence of a change: %s", (kind, details, text) => {
+  expect(offerChangeText({ kind, details })).toBe(text);
+});
+
+test.each<[string, Opening["role"], Partial<OfferWatchStatus>, number]>([
+  ["overdue", "analyst", { interval_hours: 1 }, 1],
+  ["not due", "analyst", {}, 0],
+  ["a viewer", "viewer", { interval_hours: 1 }, 0],
+  ["with a reason", "owner", { last_check: null, reason: "Paused." }, 0],
+])("the check that runs by itself, across views: %s", async (_, role, status, checks) => {
+  const page = await openPage("/alerts?activity=new", {
+    role,
+    async before({ ask, control }) {
+      const body = { ...(await ask<OfferWatchStatus>("GET /competitors/status")), ...status };
+      control.fault({ path: "/competitors/status", status: 200, body });
+    },
+  });
+  await page.user.click(button("Stopped offering"));
+  await page.settled();
+  expect(page.address()).toBe("/alerts?activity=removed");
+  const runs = await page.ask<OfferWatchRun[]>("GET /competitors/checks");
+  expect([page.sent("POST /competitors/check").length, runs.filter((run) => run.trigger === "manual").length]).toEqual([checks, checks]);
+});
+
+test("a pause that ends doesn't close the rename dialog", async () => {
+  const page = await openPage("/alerts?activity=sellers");
+  const pause = page.hold("PATCH /competitors/*");
+  for (const name of ["Pause tracking", "Rename…"]) {
+    await page.user.click(button(/^Actions for/));
+    await page.user.click(await screen.findByRole("menuitem", { name }));
+  }
+  await pause.release();
+  await page.settled();
+  await page.user.clear(screen.getByLabelText("Name"));
+  await page.user.keyboard("  {Enter}");
+  await screen.findByText("Name not available from Amazon");
+  expect(page.sent("PATCH /competitors/*").at(-1)?.body).toEqual({ display_name: null });
+  expect(screen.queryByLabelText("Name")).toBeNull();
+});
+
+test("an offer's detail analyses once and saves a lead; Escape closes it before the sheet", async () => {
+  const page = await openPage("/alerts?activity=observed");
+  await page.user.click(within(screen.getByRole("table")).getAllByRole("button")[0]!);
+  await page.settled();
+  screen.getByText("Max cost: the most you can pay");
+  await page.user.click(button("Save to leads"));
+  await page.settled();
+  expect(page.sent("POST /leads")).toMatchObject([{ body: { tags: ["competitor"], source: "amazon_research" } }]);
+  expect(page.sent("POST */analyze")).toHaveLength(1);
+
+  await page.user.keyboard("{Escape}");
+  expect(screen.queryByText("Observation history")).toBeNull();
+  screen.getByRole("dialog", { name: "Seller activity" });
+});
+
+test("watched products are added as typed, and the service says which it took", async () => {
+  const page = await openPage("/alerts?activity=products");
+  await page.user.type(screen.getByLabelText("Add products"), "b0sb000001, B0SB000001; x");
+  await page.user.click(button("Monitor 2 on Amazon"));
+  await screen.findByText("1 not ASINs");
+  await screen.findByLabelText("Stop monitoring B0SB000001");
+});

@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import type { DataPlane } from "#core/api/plane.ts";
+import { type FeedItem, feedPage, mergePlanes } from "./feed.ts";
+
+/** "9a" came at 9 and has the id a; a "+" at the end says that there are more. */
+function plane(plane: DataPlane, text: string) {
+  const blank = { title: "", body: null, category: "", severity: "info", read_at: null, link: null, desktop: false } as const;
+  const items = (text.match(/\d\w/g) ?? []).map((it): FeedItem => ({ ...blank, plane, created_at: it[0]!, id: it[1]! }));
+  return { items, hasMore: text.endsWith("+") };
+}
+
+test.each([
+  ["9a 7a +", "8k 6k 5k +", "9a 8k 7a"],
+  ["9a 7a", "8k +", "9a 8k"],
+  ["+", "8k 6k", "8k 6k"],
+  ["7a 1a", "7k", "7k 7a 1a"],
+])("%s and %s merge to %s", (amazon, keepa, merged) => {
+  const { items } = mergePlanes([plane("amazon", amazon), plane("keepa", keepa)]);
+  expect(items.map(({ created_at, id }) => created_at + id).join(" ")).toBe(merged);
+});
+
+test.each([
+  [30, true, 3, undefined, { page: 3, pages: 3, from: 0, isShort: true }],
+  [50, true, 2, 120, { pages: 5, from: 26, to: 50, total: 120, isShort: false }],
+  [50, true, 2, 40, { pages: 3, total: undefined }],
+  [30, false, 9, 99, { page: 2, pages: 2, to: 30, total: 30 }],
+])("%i items, more: %s, page %i, counted %s", (length, hasMore, asked, known, page) => {
+  expect(feedPage(Array.from({ length }), hasMore, asked, known)).toMatchObject(page);
+});

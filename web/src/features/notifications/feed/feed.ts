@@ -1,0 +1,88 @@
+import type { DataPlane } from "#core/api/plane.ts";
+import type {
+  Notification,
+  NotificationCount,
+  NotificationSummary,
+} from "#core/api/records/notifications.ts";
+
+export type FeedItem = Notification & { plane: DataPlane };
+
+export const NOTIFICATION_GROUPS = [
+  { key: "all", label: "All" },
+  { key: "deals", label: "Sourcing" },
+  { key: "tracking", label: "Seller Tracking" },
+  { key: "alerts", label: "Price & stock alerts" },
+  { key: "account", label: "Amazon & account" },
+  { key: "updates", label: "Updates" },
+] as const;
+
+export type NotificationGroup = (typeof NOTIFICATION_GROUPS)[number]["key"];
+
+export interface FeedFilter {
+  show: "all" | "unread";
+  group: NotificationGroup;
+}
+
+export const PAGE_SIZE = 25;
+
+const INBOX_PLANE_LABELS: Record<DataPlane, string> = { amazon: "Amazon account", keepa: "Keepa" };
+
+export const planesText = (planes: readonly DataPlane[]) =>
+  planes.map((plane) => INBOX_PLANE_LABELS[plane]).join(" and ");
+
+export const itemKey = ({ plane, id }: FeedItem) => `${plane} ${id}`;
+
+const downwards = (a: string, b: string) => Number(a < b) - Number(a > b);
+
+const compareNotifications = (a: Notification, b: Notification) =>
+  downwards(a.created_at, b.created_at) || downwards(String(a.id), String(b.id));
+
+/**
+ * The planes' items, the newest first, down to the cut: the newest place below which a plane has yet to load. What
+ * lies below waits, or a later page would have to go in between.
+ */
+export function mergePlanes(planes: readonly { items: readonly FeedItem[]; hasMore: boolean }[]) {
+  const [cut] = planes
+    .flatMap(({ items, hasMore }) => (hasMore ? items.slice(-1) : []))
+    .sort(compareNotifications);
+  const items = planes
+    .flatMap((plane) => plane.items)
+    .filter((item) => !cut || compareNotifications(item, cut) <= 0)
+    .sort(compareNotifications);
+  return { items, cutBy: cut?.plane };
+}
+
+/** A group's counts over the planes; none where no plane has any. */
+export function summedCount(
+  summaries: readonly NotificationSummary[],
+  group: NotificationGroup,
+): NotificationCount | undefined {
+  const counts = summaries.flatMap(
+    (summary) => (group === "all" ? summary.all : summary.groups?.[group]) ?? [],
+  );
+  if (counts.length === 0) return undefined;
+  return counts.reduce((sum, { total, unread }) => ({
+    total: sum.total + total,
+    unread: sum.unread + unread,
+  }));
+}
+
+/** The page that is shown for the one asked for, both counted from 1. `known` is the service's count, if any. */
+export function feedPage<Item>(items: readonly Item[], hasMore: boolean, asked: number, known?: number) {
+  const loaded = Math.max(1, Math.ceil(items.length / PAGE_SIZE));
+  const pages = hasMore
+    ? Math.max(known === undefined ? asked : Math.ceil(known / PAGE_SIZE), loaded + 1)
+    : loaded;
+  const page = Math.min(asked, pages);
+  const before = (page - 1) * PAGE_SIZE;
+  const rows = items.slice(before, before + PAGE_SIZE);
+  return {
+    page,
+    pages,
+    rows,
+    from: rows.length > 0 ? before + 1 : 0,
+    to: before + rows.length,
+    total: !hasMore ? items.length : known !== undefined && known > items.length ? known : undefined,
+    isShort: hasMore && items.length < page * PAGE_SIZE,
+  };
+}

@@ -1,0 +1,67 @@
+import { useInfiniteQuery } from "@tanstack/react-query";
+import { useEffect } from "react";
+import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import { useNotificationSummaries } from "#frame/notification-bell.tsx";
+import { type FeedFilter, feedPage, mergePlanes, PAGE_SIZE, summedCount } from "./feed.ts";
+
+const INBOX_REFRESH_MS = 60_000;
+
+function usePlane(plane: DataPlane, { show, group }: FeedFilter) {
+  const query = { unread_only: show === "unread" || undefined, group: group === "all" ? undefined : group };
+  const read = useInfiniteQuery({
+    queryKey: qk.notificationList({ show, group }, plane),
+    queryFn: ({ pageParam }) => endpoints.notifications(PAGE_SIZE, { ...query, cursor: pageParam }, plane),
+    initialPageParam: "",
+    getNextPageParam: ({ next_cursor }) => next_cursor || undefined,
+    retry: false,
+    refetchInterval: INBOX_REFRESH_MS,
+    refetchOnWindowFocus: true,
+  });
+  const items = read.data?.pages.flatMap((page) => page.items.map((item) => ({ ...item, plane }))) ?? [];
+  return { plane, read, items, hasMore: read.hasNextPage };
+}
+
+export type NotificationFeed = ReturnType<typeof useNotificationFeed>;
+
+/** One page of both planes' notifications. Older ones are loaded for as long as it runs short. */
+export function useNotificationFeed(filter: FeedFilter, askedPage: number) {
+  const planes = [usePlane("amazon", filter), usePlane("keepa", filter)];
+  const summaries = useNotificationSummaries();
+  const failed = planes.filter(({ read }) => read.isError);
+  const working = planes.filter(({ read }) => !read.isError);
+
+  const { items, cutBy } = mergePlanes(planes);
+  const known = summedCount(summaries, filter.group)?.[filter.show === "unread" ? "unread" : "total"];
+  const { isShort, ...page } = feedPage(
+    items,
+    planes.some(({ hasMore }) => hasMore),
+    askedPage,
+    known,
+  );
+  // While a failed plane holds the cut, nothing that the other brings can fill the page.
+  const isFilling =
+    isShort && working.some(({ hasMore }) => hasMore) && !failed.some(({ plane }) => plane === cutBy);
+  const isDue = isFilling && !planes.some(({ read }) => read.isFetching);
+  useEffect(() => {
+    if (!isDue) return;
+    for (const { read, hasMore } of working) if (hasMore) void read.fetchNextPage({ cancelRefetch: false });
+  });
+
+  return {
+    ...page,
+    summaries,
+    isEmpty: items.length === 0,
+    isFilling,
+    isLoading: planes.some(({ read }) => read.isLoading),
+    /** Null until a plane has answered. */
+    unread: planes.some(({ read }) => read.data)
+      ? working.reduce((sum, { read }) => sum + (read.data?.pages[0]?.unread ?? 0), 0)
+      : null,
+    failed: failed.map(({ plane }) => plane),
+    /** Only when every plane has failed. */
+    error: working.length === 0 ? failed[0]?.read.error : null,
+    retryFailed() {
+      for (const { read } of failed) void read.refetch();
+    },
+  };
+}

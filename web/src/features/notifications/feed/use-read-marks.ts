@@ -1,0 +1,30 @@
+import { toast } from "sonner";
+import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import { useWrite } from "#ui/use-write.ts";
+import { type FeedItem, planesText } from "./feed.ts";
+
+const PLANES: DataPlane[] = ["amazon", "keepa"];
+
+export const useSetRead = () =>
+  useWrite({
+    send: ({ id, plane, read }: Pick<FeedItem, "id" | "plane"> & { read: boolean }) =>
+      read ? endpoints.readNotification(id, plane) : endpoints.unreadNotification(id, plane),
+    refreshes: [qk.notifications],
+    fails: "Couldn't update the notification",
+  });
+
+export const useReadAll = () =>
+  useWrite({
+    send: () => Promise.allSettled(PLANES.map((plane) => endpoints.readAllNotifications(plane))),
+    refreshes: [qk.notifications],
+    onSuccess(outcomes) {
+      const those = (status: string) => planesText(PLANES.filter((_, i) => outcomes[i]?.status === status));
+      const [done, failed] = [those("fulfilled"), those("rejected")];
+      if (!failed) toast.success("All notifications marked as read");
+      else if (!done) toast.error("Couldn't mark your notifications as read. Try again.");
+      else
+        toast.warning(
+          `Marked ${done} notifications as read; ${failed} notifications couldn't be updated. Try again.`,
+        );
+    },
+  });

@@ -1,0 +1,65 @@
+import type { KeyboardEvent } from "react";
+import type { NotificationSummary } from "#core/api/records/notifications.ts";
+import { formatInteger } from "#ui/format.ts";
+import { NOTIFICATION_GROUPS, type NotificationGroup, summedCount } from "../feed/feed.ts";
+
+const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
+
+interface GroupTabsProps {
+  selected: NotificationGroup;
+  summaries: readonly NotificationSummary[];
+  panelId: string;
+  onSelect: (group: NotificationGroup) => void;
+}
+
+/** A column beside the list, or on a narrow page a row above it; so the arrows of both directions step. */
+export function GroupTabs({ selected, summaries, panelId, onSelect }: GroupTabsProps) {
+  function step(event: KeyboardEvent<HTMLElement>): void {
+    const by = STEPS[event.key];
+    if (!by) return;
+    event.preventDefault();
+    const { length } = NOTIFICATION_GROUPS;
+    const next = (NOTIFICATION_GROUPS.findIndex(({ key }) => key === selected) + by + length) % length;
+    onSelect(NOTIFICATION_GROUPS[next]!.key);
+    event.currentTarget.querySelectorAll("button")[next]?.focus();
+  }
+
+  return (
+    <div
+      role="tablist"
+      aria-label="Notification types"
+      aria-orientation="vertical"
+      className="-m-1 flex gap-px overflow-x-auto p-1 @3xl/main:flex-col"
+      onKeyDown={step}
+    >
+      {NOTIFICATION_GROUPS.map(({ key, label }) => {
+        const { unread = 0, total = 0 } = summedCount(summaries, key) ?? {};
+        return (
+          <button
+            key={key}
+            type="button"
+            role="tab"
+            aria-selected={key === selected}
+            aria-controls={panelId}
+            tabIndex={key === selected ? 0 : -1}
+            className="relative grid min-h-11 shrink-0 content-center whitespace-nowrap rounded-ctl px-2.5 py-1 text-left text-control text-ink-2 transition-colors hover:bg-hover hover:text-ink aria-selected:bg-tab-on aria-selected:font-medium aria-selected:text-ink aria-selected:shadow-control"
+            onClick={() => onSelect(key)}
+          >
+            {label}{" "}
+            <span className="font-normal text-ink-3 text-label tabular-nums">
+              {unread > 0 && (
+                <>
+                  <span aria-hidden="true">
+                    <span className="text-accent-text">{formatInteger(unread)} new</span> ·{" "}
+                  </span>
+                  <span className="sr-only">{formatInteger(unread)} unread, </span>
+                </>
+              )}
+              {total > 0 && formatInteger(total)}
+            </span>
+          </button>
+        );
+      })}
+    </div>
+  );
+}

@@ -1,0 +1,94 @@
+import { useState } from "react";
+import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { KEY_CAP } from "#frame/key-combo.tsx";
+import { Link } from "#ui/link.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { LABEL_STYLE, TEXT_LINK } from "#ui/text-styles.ts";
+import { type FeedFilter, type FeedItem, itemKey } from "../feed/feed.ts";
+import type { NotificationFeed } from "../feed/use-notification-feed.ts";
+import { useSetRead } from "../feed/use-read-marks.ts";
+import { groupNotificationsByDay, safeNotificationLink } from "./notification-facts.ts";
+import { NotificationRow } from "./notification-row.tsx";
+import { useFeedKeyboard } from "./use-feed-keyboard.ts";
+import { useSellerNaming } from "./use-seller-naming.ts";
+
+/** The page's rows by day, or what stands in their place. */
+export function NotificationList({ feed, show }: { feed: NotificationFeed; show: FeedFilter["show"] }) {
+  const { rows } = feed;
+  const navigate = useAppNavigate();
+  const nameOf = useSellerNaming(rows);
+  const setRead = useSetRead();
+  const [expanded, setExpanded] = useState<readonly string[]>([]);
+
+  const toggleRead = ({ id, plane, read_at }: FeedItem) => setRead.run({ id, plane, read: !read_at });
+  const markFollowed = (item: FeedItem) => item.read_at || toggleRead(item);
+  const expand = (key: string) =>
+    setExpanded((open) => (open.includes(key) ? open.filter((it) => it !== key) : [...open, key]));
+  const { listProps, rowProps } = useFeedKeyboard(rows.map(itemKey), {
+    onToggleRead: (index) => toggleRead(rows[index]!),
+    onExpand: (index) => expand(itemKey(rows[index]!)),
+    onOpen(index) {
+      const link = safeNotificationLink(rows[index]!.link);
+      if (!link) return;
+      markFollowed(rows[index]!);
+      navigate(link);
+    },
+  });
+
+  if (feed.isLoading || (rows.length === 0 && feed.isFilling)) return <TableSkeleton rows={6} />;
+  if (feed.error)
+    return <ErrorState thing="your notifications" error={feed.error} onRetry={feed.retryFailed} />;
+  if (feed.isEmpty)
+    return show === "unread" ? (
+      <EmptyState title="No unread notifications">You're all caught up.</EmptyState>
+    ) : (
+      <NoNotifications />
+    );
+  return (
+    <>
+      <div {...listProps}>
+        {groupNotificationsByDay(rows).map(({ key, label, items }) => (
+          <section key={key} aria-label={label}>
+            <h3 className={`${LABEL_STYLE} border-rule border-t bg-band px-panel py-1.5`}>{label}</h3>
+            <ul>
+              {items.map((item) => (
+                <NotificationRow
+                  key={itemKey(item)}
+                  item={item}
+                  named={nameOf(item)}
+                  expanded={expanded.includes(itemKey(item))}
+                  marking={setRead.pending}
+                  onExpand={() => expand(itemKey(item))}
+                  onToggleRead={() => toggleRead(item)}
+                  onFollow={() => markFollowed(item)}
+                  {...rowProps(itemKey(item))}
+                />
+              ))}
+            </ul>
+          </section>
+        ))}
+      </div>
+      <p className="border-rule border-t px-panel py-2.5 text-ink-3 text-label">
+        <Key>j</Key>/<Key>k</Key> move · <Key>e</Key> mark read · <Key>x</Key> details · <Key>Enter</Key> open
+      </p>
+    </>
+  );
+}
+
+const Key = ({ children }: { children: string }) => <kbd className={KEY_CAP}>{children}</kbd>;
+
+const NoNotifications = () => (
+  <EmptyState title="No notifications">
+    When an alert rule fires, stock runs low or a new lead is found, it shows up here. Set up your first rule
+    on the{" "}
+    <Link href="/alerts" className={TEXT_LINK}>
+      Alert rules
+    </Link>{" "}
+    page, and choose what also reaches you by email in{" "}
+    <Link href="/settings/notifications" className={TEXT_LINK}>
+      notification settings
+    </Link>
+    .
+  </EmptyState>
+);

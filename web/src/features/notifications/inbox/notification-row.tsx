@@ -1,0 +1,133 @@
+import { ArrowRight, ChevronDown, FlaskConical, Mail, MailOpen } from "lucide-react";
+import type { ComponentProps } from "react";
+import { Button } from "#ui/button.tsx";
+import { formatDateTime, formatRelativeTime } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { RowActions } from "#ui/table/row-actions.tsx";
+import type { FeedItem } from "../feed/feed.ts";
+import { categoryOf, isSample, safeNotificationLink } from "./notification-facts.ts";
+import type { NamedNotification } from "./seller-naming.ts";
+
+interface NotificationRowProps extends ComponentProps<"li"> {
+  item: FeedItem;
+  named: NamedNotification;
+  expanded: boolean;
+  /** A read or unread write runs. */
+  marking: boolean;
+  onExpand: () => void;
+  onToggleRead: () => void;
+  /** Its link is being followed. */
+  onFollow: () => void;
+}
+
+export function NotificationRow({
+  item,
+  named,
+  expanded,
+  marking,
+  onExpand,
+  onToggleRead,
+  onFollow,
+  ...attributes
+}: NotificationRowProps) {
+  const { title, body, sellerId } = named;
+  const { label, Icon } = categoryOf(item.category);
+  const link = safeNotificationLink(item.link);
+  const isUnread = !item.read_at;
+  const danger = item.category === "security" ? "text-negative" : "";
+  const mark = isUnread ? "Mark as read" : "Mark as unread";
+  const details = expanded ? "Hide details" : "Show details";
+  const time = formatDateTime(item.created_at) ?? undefined;
+  const { tabIndex } = attributes;
+  return (
+    <RowActions
+      actions={{
+        heading: title,
+        menu: [
+          link && { label: "Open", href: link, onSelect: onFollow },
+          { label: mark, onSelect: onToggleRead },
+        ],
+      }}
+    >
+      <li
+        data-unread={isUnread || undefined}
+        className="flex scroll-mt-28 scroll-mb-12 items-start gap-3 border-rule border-t px-panel py-2.5 -outline-offset-2 hover:bg-row-hover"
+        {...attributes}
+      >
+        <span
+          aria-hidden="true"
+          className="relative mt-0.5 grid size-7 shrink-0 place-items-center rounded-ctl bg-well text-ink-3"
+        >
+          <Icon className={`size-4 ${danger}`} />
+          {isUnread && (
+            <span className="absolute -top-0.5 -left-0.5 size-2 rounded-pill bg-accent ring-2 ring-panel" />
+          )}
+        </span>
+        <div className="min-w-0 flex-1">
+          <p className={`wrap-anywhere text-copy ${isUnread ? "font-medium text-ink" : "text-ink-2"}`}>
+            {isUnread && <span className="sr-only">Unread: </span>}
+            {title}
+          </p>
+          {body && (
+            <p
+              className={`text-copy ${isUnread ? "text-ink-2" : "text-ink-3"} ${expanded ? "wrap-anywhere whitespace-pre-line" : "truncate"}`}
+            >
+              {body}
+            </p>
+          )}
+          <p className="mt-0.5 flex flex-wrap gap-x-3 text-ink-3 text-label">
+            <span className={danger}>{label}</span>
+            {sellerId && <span>Seller ID {sellerId}</span>}
+            {isSample(item) && (
+              <span className="flex items-center gap-1">
+                <FlaskConical aria-hidden="true" className="size-3" />
+                Sample
+              </span>
+            )}
+            <time dateTime={item.created_at} title={time}>
+              {expanded ? time : formatRelativeTime(item.created_at)}
+            </time>
+          </p>
+        </div>
+        <div className="flex shrink-0 items-center gap-0.5">
+          {link && (
+            <Button asChild variant="ghost" size="sm">
+              <Link href={link} aria-label={`Open: ${title}`} tabIndex={tabIndex} onClick={onFollow}>
+                Open
+                <ArrowRight aria-hidden="true" />
+              </Link>
+            </Button>
+          )}
+          {body && (
+            <Button
+              type="button"
+              variant="ghost"
+              size="icon-sm"
+              className="aria-expanded:not-hover:bg-transparent"
+              tabIndex={tabIndex}
+              aria-label={`${details}: ${title}`}
+              aria-expanded={expanded}
+              title={`${details} (x)`}
+              onClick={onExpand}
+            >
+              <ChevronDown aria-hidden="true" className={expanded ? "rotate-180" : undefined} />
+            </Button>
+          )}
+          <Button
+            type="button"
+            variant="ghost"
+            size="icon-sm"
+            className="disabled:opacity-100"
+            tabIndex={tabIndex}
+            aria-label={`${mark}: ${title}`}
+            title={`${mark} (e)`}
+            disabled={marking}
+            onClick={onToggleRead}
+          >
+            {isUnread ? <MailOpen aria-hidden="true" /> : <Mail aria-hidden="true" />}
+          </Button>
+        </div>
+      </li>
+    </RowActions>
+  );
+}

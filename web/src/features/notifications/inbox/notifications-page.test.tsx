@@ -1,0 +1,65 @@
+import { act, screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { NotificationPage } from "#core/api/records/notifications.ts";
+import { openPage } from "#testing/open-page.tsx";
+
+const rows = () => [...document.querySelectorAll<HTMLElement>("[data-feed-row]")];
+const button = (name: string) => screen.getByText(name, { selector: "button" });
+
+test("among the unread, e alone clears one after the other, and the focus goes along", async () => {
+  const page = await openPage("/notifications");
+  await page.user.click(button("Unread"));
+  await page.settled();
+  const before = rows();
+  await page.user.keyboard("jj");
+  for (const next of before.slice(2, 5)) {
+    await page.user.keyboard("e");
+    await page.settled();
+    expect(document.activeElement?.textContent).toBe(next.textContent);
+  }
+  expect(rows()).toHaveLength(before.length - 3);
+});
+
+test("e marks the focused notification, also after a newer one has arrived above it", async () => {
+  const page = await openPage("/notifications");
+  const row = rows()[1]!;
+  act(() => row.focus());
+  await page.ask("POST /alerts/rules", { name: "Newer", asin: "B0SB000001", metric: "bsr", operator: "gt", threshold: 0 });
+  await page.ask("POST /alerts/evaluate");
+  await page.pass(60_000);
+  await page.main.findByText("Newer");
+  await page.user.keyboard("e");
+  await page.settled();
+  expect(rows().slice(0, 5).filter((it) => !it.dataset.unread)).toEqual([row]);
+});
+
+test("a far page fills from both planes without gap or duplicate, and a tab goes back to the first", async () => {
+  const page = await openPage("/notifications?tab=bogus&page=4&keep=1");
+  const planes = await Promise.all(["", "/keepa"].map((at) => page.ask<NotificationPage>(`GET ${at}/notifications?limit=200`)));
+  const times = planes.flatMap(({ items }) => items.map(({ created_at }) => created_at)).sort().reverse();
+  await page.main.findByText(`76–100 of ${times.length}`);
+  expect(rows().map((row) => row.querySelector("time")?.dateTime)).toEqual(times.slice(75, 100));
+
+  await page.user.click(page.main.getByText("Sourcing", { selector: "[role=tab]" }));
+  await page.user.keyboard("{ArrowDown}");
+  await page.settled();
+  expect(page.address()).toBe("/notifications?keep=1&tab=tracking");
+});
+
+test("once a failed plane holds the cut, neither plane is asked for more until a retry", async () => {
+  const page = await openPage("/notifications");
+  page.control.fault({ path: "/notifications", status: 400, times: 1 });
+  await page.user.click(page.main.getByLabelText("Page 3"));
+  await page.main.findByText(/^Amazon account notifications couldn't be loaded/);
+  await page.settled();
+  expect(page.sent("GET */notifications").filter(({ query }) => query.cursor).length).toBeLessThanOrEqual(2);
+  await page.user.click(button("Try again"));
+  await page.main.findByText(/^51–75 of/);
+});
+
+test("marking all read says which plane failed", async () => {
+  const page = await openPage("/notifications");
+  page.control.fault({ path: "/keepa/notifications/read-all", status: 400 });
+  await page.user.click(button("Mark all read"));
+  await screen.findByText("Marked Amazon account notifications as read; Keepa notifications couldn't be updated. Try again.");
+});

@@ -1,0 +1,142 @@
+import { CheckCheck, Settings2 } from "lucide-react";
+import { useId, useState } from "react";
+import { Button } from "#ui/button.tsx";
+import { Callout } from "#ui/callout.tsx";
+import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { StickyColumn } from "#ui/sticky-column.tsx";
+import { Pager } from "#ui/table/pager.tsx";
+import { type AddressForm, useAddressState } from "#ui/use-address-state.ts";
+import { type FeedFilter, NOTIFICATION_GROUPS, type NotificationGroup, planesText } from "../feed/feed.ts";
+import { useNotificationFeed } from "../feed/use-notification-feed.ts";
+import { useReadAll } from "../feed/use-read-marks.ts";
+import { GroupTabs } from "./group-tabs.tsx";
+import { NotificationList } from "./notification-list.tsx";
+
+const groupOf = (key: string | null) =>
+  NOTIFICATION_GROUPS.find((group) => group.key === key) ?? NOTIFICATION_GROUPS[0];
+
+type InboxPlace = { group: NotificationGroup; page: number };
+
+const INBOX_URL_STATE: AddressForm<InboxPlace> = {
+  read: (query) => ({
+    group: groupOf(query.get("tab")).key,
+    page: Math.max(1, Number.parseInt(query.get("page") ?? "", 10) || 1),
+  }),
+  write: ({ group, page }) => ({ tab: group !== "all" && group, page: page > 1 && page }),
+};
+
+const SHOWN = [
+  { value: "all", label: "All" },
+  { value: "unread", label: "Unread" },
+] as const;
+
+export const NotificationsPage = () => (
+  <>
+    <PageHeader
+      title="Notifications"
+      description="Everything Zanquill has told you, newest first."
+      about="Sourcing, sellers you track, price and stock alerts, and account notices, from your Amazon account and Keepa together. Press j and k to move through the feed, e to mark one read, x for its details and Enter to open it."
+      secondaryActions={
+        <Button asChild variant="ghost" size="sm">
+          <Link href="/settings/notifications">
+            <Settings2 aria-hidden="true" />
+            Email & pop-up settings
+          </Link>
+        </Button>
+      }
+    />
+    <NotificationInbox />
+  </>
+);
+
+function NotificationInbox() {
+  const [{ group, page }, goTo] = useAddressState<InboxPlace>({ group: "all", page: 1 }, INBOX_URL_STATE);
+  const [show, setShow] = useState<FeedFilter["show"]>("all");
+  const feed = useNotificationFeed({ show, group }, page);
+  const readAll = useReadAll();
+  const panelId = useId();
+  const { unread, failed } = feed;
+
+  function changeShown(next: FeedFilter["show"]): void {
+    if (next === show) return;
+    setShow(next);
+    goTo({ page: 1 });
+  }
+
+  return (
+    <div
+      data-scroll-anchor=""
+      className="grid grid-cols-1 items-start gap-4 @3xl/main:grid-cols-[13.5rem_minmax(0,1fr)]"
+    >
+      <StickyColumn className="@max-3xl/main:static">
+        <GroupTabs
+          selected={group}
+          summaries={feed.summaries}
+          panelId={panelId}
+          onSelect={(next) => goTo({ group: next, page: 1 })}
+        />
+      </StickyColumn>
+      <Panel
+        id={panelId}
+        role="tabpanel"
+        title={group === "all" ? "All notifications" : groupOf(group).label}
+        description={
+          <span aria-live="polite" className="inline-block min-h-lh">
+            {unread !== null &&
+              !feed.error &&
+              (unread > 0 ? `${formatInteger(unread)} unread` : "All caught up")}
+          </span>
+        }
+        actions={
+          <>
+            <SegmentedFilter label="Show" items={SHOWN} value={show} onChange={changeShown} />
+            <Button
+              type="button"
+              variant="ghost"
+              size="sm"
+              disabled={!unread || readAll.pending}
+              onClick={() => readAll.run()}
+            >
+              <CheckCheck aria-hidden="true" />
+              Mark all read
+            </Button>
+          </>
+        }
+        flush
+      >
+        {failed.length > 0 && (
+          <Callout
+            variant="caution"
+            role="status"
+            className="mx-panel mb-3 flex w-auto flex-wrap items-center justify-between gap-2"
+          >
+            {planesText(failed)} notifications couldn't be loaded, so they're missing below.
+            <Button type="button" variant="ghost" size="sm" onClick={feed.retryFailed}>
+              Try again
+            </Button>
+          </Callout>
+        )}
+        <NotificationList feed={feed} show={show} />
+        {feed.pages > 1 && !feed.error && (
+          <Pager
+            label="Notification pages"
+            page={feed.page - 1}
+            pages={feed.pages}
+            hasNext={feed.page < feed.pages}
+            onPage={(next) => goTo({ page: next + 1 })}
+            className="border-rule border-t px-panel py-2.5"
+          >
+            {feed.isFilling
+              ? "Loading older notifications…"
+              : feed.from > 0 &&
+                `${feed.from}–${feed.to}${feed.total === undefined ? "" : ` of ${formatInteger(feed.total)}`}`}
+          </Pager>
+        )}
+      </Panel>
+    </div>
+  );
+}

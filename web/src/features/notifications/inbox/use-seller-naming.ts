@@ -1,0 +1,25 @@
+import { useQuery } from "@tanstack/react-query";
+import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import { useTrackedSellersByName } from "#features/seller-tracking/use-tracked-sellers.ts";
+import type { FeedItem } from "../feed/feed.ts";
+import { type NamedNotification, nameSellers } from "./seller-naming.ts";
+
+const SPARINGLY = { staleTime: 300_000, retry: false } as const;
+
+const isAboutSeller = ({ category }: FeedItem) => category === "competitors";
+
+/** A plane's sellers are read only while one of the rows needs them. */
+export function useSellerNaming(rows: readonly FeedItem[]) {
+  const needs = (plane: DataPlane) => rows.some((row) => row.plane === plane && isAboutSeller(row));
+  const sellers = {
+    amazon: useQuery({
+      queryKey: qk.competitorList(),
+      queryFn: () => endpoints.competitorList(),
+      enabled: needs("amazon"),
+      ...SPARINGLY,
+    }).data,
+    keepa: useTrackedSellersByName(needs("keepa"), SPARINGLY).data,
+  };
+  return (row: FeedItem): NamedNotification =>
+    isAboutSeller(row) ? nameSellers(row, sellers[row.plane]) : row;
+}

@@ -1,0 +1,108 @@
+import { Lock } from "lucide-react";
+import type { CategoryChannels, NotificationCategoryInfo } from "#core/api/records/notifications.ts";
+import { Badge } from "#ui/badge.tsx";
+import { NativeSelect } from "#ui/native-select.tsx";
+import { Switch } from "#ui/switch.tsx";
+import {
+  Table,
+  TableBody,
+  TableCaption,
+  TableCell,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from "#ui/table/table.tsx";
+import type { PreferencesState } from "./use-notification-preferences.ts";
+
+const DEFAULT_CATEGORY_CHANNELS: CategoryChannels = { email: "instant", in_app: true, desktop: true };
+
+const EMAIL_FREQUENCY_LABELS = { instant: "Right away", daily: "Daily digest", weekly: "Weekly", off: "Off" };
+
+export const CategoryTable = ({
+  categories,
+  ...state
+}: PreferencesState & { categories: NotificationCategoryInfo[] }) => (
+  <Table resizableColumns={false} className="min-w-140">
+    <TableCaption className="sr-only">Notification channels by category</TableCaption>
+    <TableHeader>
+      <TableRow>
+        <TableHead>Category</TableHead>
+        <TableHead>Email</TableHead>
+        <TableHead>In app</TableHead>
+        <TableHead>Desktop pop-up</TableHead>
+      </TableRow>
+    </TableHeader>
+    <TableBody>
+      {categories.map((category) => (
+        <CategoryRow key={category.key} category={category} {...state} />
+      ))}
+    </TableBody>
+  </Table>
+);
+
+function CategoryRow({
+  category,
+  preferences,
+  saving,
+  save,
+}: PreferencesState & { category: NotificationCategoryInfo }) {
+  const { key, label, description, essential, marketing, email_options, in_app } = category;
+  const channels = preferences.categories?.[key] ?? DEFAULT_CATEGORY_CHANNELS;
+  const change = (changes: Partial<CategoryChannels>) =>
+    save({ categories: { ...preferences.categories, [key]: { ...channels, ...changes } } });
+  // A stored value that isn't offered any more still shows.
+  const options = [...new Set([...email_options, channels.email])];
+  return (
+    <TableRow>
+      <TableCell className="w-full whitespace-normal py-2">
+        <span className="flex items-center gap-1.5 font-medium text-ink">
+          {label}
+          {essential && <Lock role="img" aria-label="Required" className="size-3.5 text-ink-3" />}
+          {marketing && <Badge>Marketing</Badge>}
+        </span>
+        <span className="block text-ink-3 text-label">{description}</span>
+      </TableCell>
+      <TableCell>
+        <NativeSelect
+          aria-label={`${label} email`}
+          className="h-7 w-36"
+          value={channels.email}
+          disabled={essential || saving}
+          onChange={({ target }) => change({ email: options[target.selectedIndex] })}
+        >
+          {options.map((option) => (
+            <option key={option} value={option}>
+              {EMAIL_FREQUENCY_LABELS[option] ?? option}
+            </option>
+          ))}
+        </NativeSelect>
+      </TableCell>
+      <TableCell className="text-ink-3">
+        {in_app ? (
+          <Switch
+            aria-label={`${label} in app`}
+            className="align-middle"
+            checked={channels.in_app}
+            disabled={essential || saving}
+            onCheckedChange={(checked) => change({ in_app: checked })}
+          />
+        ) : (
+          "Email only"
+        )}
+      </TableCell>
+      <TableCell className="text-ink-3">
+        {in_app ? (
+          <Switch
+            aria-label={`${label} desktop pop-up`}
+            className="align-middle"
+            checked={channels.desktop}
+            disabled={!preferences.desktop_enabled || saving}
+            onCheckedChange={(desktop) => change({ desktop })}
+          />
+        ) : (
+          "Not offered"
+        )}
+      </TableCell>
+    </TableRow>
+  );
+}

@@ -1,0 +1,33 @@
+import { screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { openPage } from "#testing/open-page.tsx";
+
+test("a change shows at once and keeps the focus; it sends the whole record, and a failure takes it back", async () => {
+  const page = await openPage("/settings/notifications", { before: ({ ask }) => ask("PUT /me/notifications", { quiet_hours: "22-7" }) });
+  const inApp = screen.getByLabelText("Price in app");
+  const save = page.hold("PUT /me/notifications");
+  await page.user.click(inApp);
+  await page.user.keyboard(" ");
+  expect([inApp.getAttribute("aria-checked"), document.activeElement]).toEqual(["false", inApp]);
+  await save.release();
+  await page.settled();
+  expect(page.sent("PUT /me/notifications")).toMatchObject([
+    { body: { quiet_hours: "22-7", categories: { price: { email: "instant", in_app: false, desktop: true } } } },
+  ]);
+
+  page.control.fault({ method: "PUT", path: "/me/notifications", status: 409, body: { detail: "Busy" } });
+  await page.user.click(inApp);
+  await screen.findByText("Busy");
+  await page.settled();
+  expect(inApp.getAttribute("aria-checked")).toBe("false");
+});
+
+test("the low-stock threshold saves only a whole number within its bounds", async () => {
+  const page = await openPage("/settings/notifications");
+  for (const text of ["12.5", "-1", "100001", "10", "100000"]) {
+    await page.user.clear(screen.getByLabelText("Low-stock threshold"));
+    await page.user.keyboard(`${text}{Enter}`);
+  }
+  await page.settled();
+  expect(page.sent("PUT /me/notifications")).toMatchObject([{ body: { low_stock_units: 100_000 } }]);
+});

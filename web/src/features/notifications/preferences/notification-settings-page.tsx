@@ -1,0 +1,169 @@
+import { Send } from "lucide-react";
+import { useState } from "react";
+import { toast } from "sonner";
+import { API_CONFIG } from "#core/api/config.ts";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { NotificationSettings } from "#core/api/records/notifications.ts";
+import { SettingsFrame } from "#features/settings/settings-frame.tsx";
+import { SettingsRow, SettingsSection } from "#features/settings/settings-section.tsx";
+import { Button } from "#ui/button.tsx";
+import { Input } from "#ui/input.tsx";
+import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+import { Link } from "#ui/link.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { Well } from "#ui/surface.tsx";
+import { Switch } from "#ui/switch.tsx";
+import { TEXT_LINK } from "#ui/text-styles.ts";
+import { useWrite } from "#ui/use-write.ts";
+import { CategoryTable } from "./category-table.tsx";
+import { type PreferencesState, useNotificationPreferences } from "./use-notification-preferences.ts";
+
+const MOST_UNITS = 100_000;
+
+export const NotificationSettingsPage = () => (
+  <SettingsFrame sheet>
+    <NotificationPreferencesPanel />
+  </SettingsFrame>
+);
+
+function NotificationPreferencesPanel() {
+  const { read, state } = useNotificationPreferences();
+  if (!read.data || !state)
+    return read.error ? (
+      <ErrorState error={read.error} onRetry={() => void read.refetch()} />
+    ) : (
+      <TableSkeleton rows={6} />
+    );
+
+  const { preferences, saving, save } = state;
+  return (
+    <>
+      <EmailStatusBar {...read.data.email} />
+      <SettingsSection
+        title="What you're notified about"
+        description="Choose a channel for each kind of notification. Security notices are always on."
+      >
+        <CategoryTable categories={read.data.categories} {...state} />
+      </SettingsSection>
+      <SettingsSection
+        title="Desktop and inventory"
+        description="Pop-ups from the desktop app, and when to warn you about low stock."
+      >
+        <SettingsRow
+          label="Desktop pop-ups"
+          description="Native notifications from the Zanquill desktop app for the categories above."
+          htmlFor="desktop-enabled"
+        >
+          <Switch
+            id="desktop-enabled"
+            checked={preferences.desktop_enabled}
+            disabled={saving}
+            onCheckedChange={(desktop_enabled) => save({ desktop_enabled })}
+          />
+        </SettingsRow>
+        <SettingsRow
+          label="Show details in pop-ups"
+          description="Off: pop-ups only say which kind of notification arrived, so nothing sensitive shows on a locked screen."
+          htmlFor="desktop-details"
+        >
+          <Switch
+            id="desktop-details"
+            checked={preferences.desktop_show_details}
+            disabled={!preferences.desktop_enabled || saving}
+            onCheckedChange={(desktop_show_details) => save({ desktop_show_details })}
+          />
+        </SettingsRow>
+        <LowStockThresholdForm {...state} />
+      </SettingsSection>
+      <p className="border-rule border-t pt-4 text-ink-3 text-label">
+        Settings apply to you in this organization only. Security notices are always emailed. Notifications
+        come from {API_CONFIG.notificationSender} and security notices from {API_CONFIG.securitySender}, and
+        replies reach our support team. Alerts can also post to a Discord channel: an owner or admin sets its
+        webhook under{" "}
+        <Link href="/integrations#discord" className={TEXT_LINK}>
+          Integrations › Discord
+        </Link>
+        .
+      </p>
+    </>
+  );
+}
+
+type EmailStatus = NotificationSettings["email"];
+
+function statusText({ verified, suppressed }: EmailStatus): string {
+  if (suppressed) {
+    const why = suppressed === "complaint" ? "reported our email as spam" : "bounced";
+    return `Email paused: this address ${why}. Contact support to resume.`;
+  }
+  return verified
+    ? "Verified. Notifications are sent to this address."
+    : "Not verified yet. We can't email you until your sign-in email is verified.";
+}
+
+function EmailStatusBar(email: EmailStatus) {
+  const canSend = email.verified && !email.suppressed;
+  const test = useWrite({
+    send: () => endpoints.sendTestEmail(),
+    onSuccess: ({ queued, detail }) => (queued ? toast.success(detail) : toast.error(detail)),
+    fails: "Couldn't send a test email",
+  });
+  return (
+    <Well className="flex flex-wrap items-center justify-between gap-3">
+      <div className="min-w-0">
+        <p className="wrap-anywhere font-semibold text-ink text-section">{email.address}</p>
+        <p className={`text-label ${canSend ? "text-ink-2" : "font-medium text-warning"}`}>
+          {statusText(email)}
+        </p>
+      </div>
+      <Button
+        type="button"
+        variant="quiet"
+        size="sm"
+        disabled={!canSend || test.pending}
+        onClick={() => test.run()}
+      >
+        <Send aria-hidden="true" />
+        Send test email
+      </Button>
+    </Well>
+  );
+}
+
+function LowStockThresholdForm({ preferences: { low_stock_units: stored }, saving, save }: PreferencesState) {
+  const [text, setText] = useState(String(stored));
+  const units = Number(text);
+  const isValid = Number.isInteger(units) && units >= 0 && units <= MOST_UNITS;
+  const canSave = isValid && units !== stored && !saving;
+  useUnsavedChanges(text !== String(stored), "Notification settings");
+  return (
+    <SettingsRow
+      label="Low-stock threshold"
+      description="Alert me when fulfillable units drop to this or below."
+      htmlFor="low-stock"
+    >
+      <form
+        noValidate
+        className="flex items-center gap-2"
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (canSave) save({ low_stock_units: units });
+        }}
+      >
+        <Input
+          id="low-stock"
+          inputMode="numeric"
+          autoComplete="off"
+          className="w-28"
+          aria-invalid={!isValid}
+          value={text}
+          onChange={({ target }) => setText(target.value)}
+        />
+        <Button type="submit" size="sm" disabled={!canSave}>
+          Save
+        </Button>
+      </form>
+    </SettingsRow>
+  );
+}

@@ -1,0 +1,30 @@
+import { useQuery } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { NotificationPreferences } from "#core/api/records/notifications.ts";
+import { useWrite } from "#ui/use-write.ts";
+
+export interface PreferencesState {
+  preferences: NotificationPreferences;
+  saving: boolean;
+  save: (changes: Partial<NotificationPreferences>) => void;
+}
+
+/** The member's choices. A change shows while it is on its way, so a failure leaves nothing to put back. */
+export function useNotificationPreferences() {
+  const read = useQuery({ queryKey: qk.notificationPrefs, queryFn: () => endpoints.notificationPrefs() });
+  const write = useWrite({
+    key: qk.notificationPrefs,
+    send: (whole: NotificationPreferences) => endpoints.putNotificationPrefs(whole),
+    stores: () => qk.notificationPrefs,
+    refreshes: [qk.notifications],
+    says: "Notification settings saved",
+    fails: "Couldn't save notification settings",
+  });
+  const preferences = write.running.at(-1) ?? read.data?.preferences;
+  const state: PreferencesState | undefined = preferences && {
+    preferences,
+    saving: write.pending,
+    save: (changes) => write.run({ ...preferences, ...changes }),
+  };
+  return { read, state };
+}
