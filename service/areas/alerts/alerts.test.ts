@@ -50,7 +50,8 @@ test.each([
 
 test("checks keep to the daily budget, and notifications to the daily cap", async () => {
   const settings = await ask<OfferWatchSettings>("GET /competitors/settings");
-  const told = async () => (await notifications()).filter(({ category }) => category === "competitors").length;
+  const told = async () =>
+    (await notifications()).filter(({ category }) => category === "competitors").length;
   const before = await told();
   await ask("PUT /competitors/settings", { ...settings, daily_asin_budget: 5, max_notifications_per_day: 0 });
   control.advance(48 * HOUR);
@@ -61,5 +62,7 @@ test("checks keep to the daily budget, and notifications to the daily cap", asyn
 
 test("a check has nothing to do without a seller, and asks nothing in a demo workspace", async () => {
   expect((await call("POST /competitors/check", undefined, { in: "quiet" })).status).toBe(204);
-  expect(await ask("POST /competitors/check", undefined, { in: "demo" })).toMatchObject({ status: "skipped" });
+  expect(await ask("POST /competitors/check", undefined, { in: "demo" })).toMatchObject({
+    status: "skipped",
+  });
 });

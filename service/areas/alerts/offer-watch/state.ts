@@ -1,3 +1,4 @@
+import { quirkOf } from "#service/areas/research/quirks.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
 import { random } from "#service/kernel/random.ts";
@@ -6,7 +7,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { type OfferWatch, watchedOf } from "./records.ts";
 import { finishRun, startRun } from "./run.ts";
 
-const SEEDS = { small: { sellers: 3, each: 2, days: 10 }, large: { sellers: 6, each: 8, days: 35 } };
+const SEEDS = { small: { sellers: 3, each: 2, days: 10 }, large: { sellers: 6, each: 5, days: 35 } };
 
 export const offerWatchOf = stateOf("alerts.offer-watch", (workspace: Workspace): OfferWatch => {
   const watch: OfferWatch = {
@@ -59,7 +60,10 @@ function seed(workspace: Workspace, watch: OfferWatch): void {
     const now = new Set(world.storefront(seller, last - DAY));
     const groups = Map.groupBy(new Set([...before, ...now]), (it) => `${before.has(it)} ${now.has(it)}`);
     for (const group of groups.values())
-      for (const { asin } of dice.sample(group, each))
+      for (const { asin } of dice.sample(
+        group.filter((it) => quirkOf(it) !== "fails"),
+        each,
+      ))
         Object.assign(watchedOf(watch, asin), { isManual: true, isConfirmed: true });
   }
   for (let at = last - days * DAY; at <= last; at += DAY)

@@ -17,7 +17,7 @@ test("a product of a storefront becomes a lead of the Keepa plane, and the messa
 
 test("another try after a failed adding keeps what was typed and makes no second watchlist", async () => {
   const page = await openPart(<ProductRowActions asin={ASIN} />, { workspace: "bare" });
-  page.control.fault({ path: "/keepa/watchlists/*/items", status: 500, times: 1 });
+  page.control.fault({ method: "POST", path: "/keepa/watchlists/*", status: 500, times: 1 });
 
   await page.user.click(screen.getByRole("button", { name: "Add to watchlist" }));
   await screen.findByLabelText("New watchlist name");

@@ -28,7 +28,13 @@ test.each([
 });
 
 test("a new rule is tried out: it fires, and shows among those fired recently", async () => {
-  const rule = { name: "Any price", asin: "B0SB000001", metric: "buy_box_price", operator: "gt", threshold: 1 };
+  const rule = {
+    name: "Any price",
+    asin: "B0SB000001",
+    metric: "buy_box_price",
+    operator: "gt",
+    threshold: 1,
+  };
   const page = await openPage("/alerts", { before: ({ ask }) => ask("POST /alerts/rules", rule) });
   await page.user.click(button("Check rules now"));
   await page.settled();

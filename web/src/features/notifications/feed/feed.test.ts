@@ -4,8 +4,18 @@ import { type FeedItem, feedPage, mergePlanes } from "./feed.ts";
 
 /** "9a" came at 9 and has the id a; a "+" at the end says that there are more. */
 function plane(plane: DataPlane, text: string) {
-  const blank = { title: "", body: null, category: "", severity: "info", read_at: null, link: null, desktop: false } as const;
-  const items = (text.match(/\d\w/g) ?? []).map((it): FeedItem => ({ ...blank, plane, created_at: it[0]!, id: it[1]! }));
+  const blank = {
+    title: "",
+    body: null,
+    category: "",
+    severity: "info",
+    read_at: null,
+    link: null,
+    desktop: false,
+  } as const;
+  const items = (text.match(/\d\w/g) ?? []).map(
+    (it): FeedItem => ({ ...blank, plane, created_at: it[0]!, id: it[1]! }),
+  );
   return { items, hasMore: text.endsWith("+") };
 }
 

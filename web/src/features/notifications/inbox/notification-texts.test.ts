@@ -4,14 +4,35 @@ import { groupNotificationsByDay, safeNotificationLink } from "./notification-fa
 import { nameSellers } from "./seller-naming.ts";
 
 test("only plain paths of the application are links", () => {
-  const links = ["/", "/leads?status=Approved&a_b=1.5", "//evil", "https://a.example", "/Research/B0", "/a?q=a b", "/a?q=", "/a#b", "/a\n"];
+  const links = [
+    "/",
+    "/leads?status=Approved&a_b=1.5",
+    "//evil",
+    "https://a.example",
+    "/Research/B0",
+    "/a?q=a b",
+    "/a?q=",
+    "/a#b",
+    "/a\n",
+  ];
   expect(links.filter(safeNotificationLink)).toEqual(links.slice(0, 2));
 });
 
 test("days are local, and carry their year when it is another", () => {
-  const days = [new Date(2025, 0, 3, 0, 5), new Date(2025, 0, 2, 23), new Date(2025, 0, 1), new Date(2024, 11, 30)];
+  const days = [
+    new Date(2025, 0, 3, 0, 5),
+    new Date(2025, 0, 2, 23),
+    new Date(2025, 0, 1),
+    new Date(2024, 11, 30),
+  ];
   const rows = [...days.map((day) => day.toISOString()), "soon"].map((created_at) => ({ created_at }));
-  expect(groupNotificationsByDay(rows, days[0]).map(({ label }) => label)).toEqual(["Today", "Yesterday", "Wed, Jan 1", "Mon, Dec 30, 2024", "Unknown date"]);
+  expect(groupNotificationsByDay(rows, days[0]).map(({ label }) => label)).toEqual([
+    "Today",
+    "Yesterday",
+    "Wed, Jan 1",
+    "Mon, Dec 30, 2024",
+    "Unknown date",
+  ]);
 });
 
 test.each([
@@ -30,7 +51,13 @@ const SELLERS = [{ id: RECORD, seller_id: ID, display_name: ID.toLowerCase(), ke
 test.each([
   [{ payload: { seller_id: ID, seller_name: " Own " } }, { title: "Own: news", sellerId: ID }],
   [{ link: `/competitors/${RECORD.toUpperCase()}?tab=alerts` }, { title: "Acme: news", sellerId: ID }],
-  [{ body: `${ID}, Acme (${ID}), X${ID}` }, { title: `Acme (${ID}): news`, body: `Acme (${ID}), Acme (${ID}), X${ID}` }],
+  [
+    { body: `${ID}, Acme (${ID}), X${ID}` },
+    { title: `Acme (${ID}): news`, body: `Acme (${ID}), Acme (${ID}), X${ID}` },
+  ],
 ])("sellers get their names %#", (sent, shown) => {
-  expect(nameSellers({ title: `${ID}: news`, body: null, link: null, ...sent }, SELLERS)).toEqual({ body: null, ...shown });
+  expect(nameSellers({ title: `${ID}: news`, body: null, link: null, ...sent }, SELLERS)).toEqual({
+    body: null,
+    ...shown,
+  });
 });

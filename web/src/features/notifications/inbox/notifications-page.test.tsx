@@ -24,19 +24,34 @@ test("e marks the focused notification, also after a newer one has arrived above
   const page = await openPage("/notifications");
   const row = rows()[1]!;
   act(() => row.focus());
-  await page.ask("POST /alerts/rules", { name: "Newer", asin: "B0SB000001", metric: "bsr", operator: "gt", threshold: 0 });
+  await page.ask("POST /alerts/rules", {
+    name: "Newer",
+    asin: "B0SB000001",
+    metric: "bsr",
+    operator: "gt",
+    threshold: 0,
+  });
   await page.ask("POST /alerts/evaluate");
   await page.pass(60_000);
   await page.main.findByText("Newer");
   await page.user.keyboard("e");
   await page.settled();
-  expect(rows().slice(0, 5).filter((it) => !it.dataset.unread)).toEqual([row]);
+  expect(
+    rows()
+      .slice(0, 5)
+      .filter((it) => !it.dataset.unread),
+  ).toEqual([row]);
 });
 
 test("a far page fills from both planes without gap or duplicate, and a tab goes back to the first", async () => {
   const page = await openPage("/notifications?tab=bogus&page=4&keep=1");
-  const planes = await Promise.all(["", "/keepa"].map((at) => page.ask<NotificationPage>(`GET ${at}/notifications?limit=200`)));
-  const times = planes.flatMap(({ items }) => items.map(({ created_at }) => created_at)).sort().reverse();
+  const planes = await Promise.all(
+    ["", "/keepa"].map((at) => page.ask<NotificationPage>(`GET ${at}/notifications?limit=200`)),
+  );
+  const times = planes
+    .flatMap(({ items }) => items.map(({ created_at }) => created_at))
+    .sort()
+    .reverse();
   await page.main.findByText(`76–100 of ${times.length}`);
   expect(rows().map((row) => row.querySelector("time")?.dateTime)).toEqual(times.slice(75, 100));
 
@@ -61,5 +76,7 @@ test("marking all read says which plane failed", async () => {
   const page = await openPage("/notifications");
   page.control.fault({ path: "/keepa/notifications/read-all", status: 400 });
   await page.user.click(button("Mark all read"));
-  await screen.findByText("Marked Amazon account notifications as read; Keepa notifications couldn't be updated. Try again.");
+  await screen.findByText(
+    "Marked Amazon account notifications as read; Keepa notifications couldn't be updated. Try again.",
+  );
 });

@@ -3,7 +3,9 @@ import { expect, test } from "vitest";
 import { openPage } from "#testing/open-page.tsx";
 
 test("a change shows at once and keeps the focus; it sends the whole record, and a failure takes it back", async () => {
-  const page = await openPage("/settings/notifications", { before: ({ ask }) => ask("PUT /me/notifications", { quiet_hours: "22-7" }) });
+  const page = await openPage("/settings/notifications", {
+    before: ({ ask }) => ask("PUT /me/notifications", { quiet_hours: "22-7" }),
+  });
   const inApp = screen.getByLabelText("Price in app");
   const save = page.hold("PUT /me/notifications");
   await page.user.click(inApp);
@@ -12,7 +14,12 @@ test("a change shows at once and keeps the focus; it sends the whole record, and
   await save.release();
   await page.settled();
   expect(page.sent("PUT /me/notifications")).toMatchObject([
-    { body: { quiet_hours: "22-7", categories: { price: { email: "instant", in_app: false, desktop: true } } } },
+    {
+      body: {
+        quiet_hours: "22-7",
+        categories: { price: { email: "instant", in_app: false, desktop: true } },
+      },
+    },
   ]);
 
   page.control.fault({ method: "PUT", path: "/me/notifications", status: 409, body: { detail: "Busy" } });

@@ -14,7 +14,9 @@ async function openEditor(query = "", opening?: Opening) {
     ...page,
     settings: () => page.ask<OfferWatchSettings>("GET /competitors/settings"),
     inAlert: async () =>
-      (await page.ask<OfferWatchSeller[]>("GET /competitors")).flatMap((it) => (it.known_asin_enabled ? it.seller_id : [])),
+      (await page.ask<OfferWatchSeller[]>("GET /competitors")).flatMap((it) =>
+        it.known_asin_enabled ? it.seller_id : [],
+      ),
     async save(name = "Save changes") {
       await page.user.click(button(name));
       await page.settled();
@@ -24,14 +26,18 @@ async function openEditor(query = "", opening?: Opening) {
 
 test("two people edit at once, and neither loses anything", async () => {
   const page = await openEditor(`&seller=${MINE.toLowerCase()}`);
-  await page.user.click(screen.getByLabelText("Email"));
+  await page.user.click(screen.getByRole("checkbox", { name: "Email" }));
   await page.user.tripleClick(screen.getByLabelText("Most notifications per day"));
   await page.user.keyboard("99");
   await page.ask("PUT /competitors/settings", { ...(await page.settings()), offer_count_pct: 77 });
   await page.ask("POST /competitors/offer-watch", { seller_ids: [THEIRS], enabled: true });
   await page.save();
 
-  expect(await page.settings()).toMatchObject({ channels: ["in_app"], max_notifications_per_day: 24, offer_count_pct: 77 });
+  expect(await page.settings()).toMatchObject({
+    channels: ["in_app"],
+    max_notifications_per_day: 24,
+    offer_count_pct: 77,
+  });
   expect(await page.inAlert()).toEqual(expect.arrayContaining([MINE, THEIRS]));
 
   await page.ask("PUT /competitors/settings", { ...(await page.settings()), offer_count_pct: 88 });
@@ -71,13 +77,16 @@ test("a first alert needs a seller, and no Discord without a webhook", async () 
   const page = await openEditor("", { workspace: "quiet" });
   await page.save("Create alert");
   screen.getByText("Add at least one seller.");
-  await page.user.type(screen.getByLabelText("Seller ID or link"), `https://www.amazon.com/s?me=${MINE}{Enter}`);
+  await page.user.type(
+    screen.getByLabelText("Seller ID or link"),
+    `https://www.amazon.com/s?me=${MINE}{Enter}`,
+  );
   await screen.findByRole("button", { name: `Remove ${MINE}` });
-  await page.user.click(screen.getByLabelText("Discord"));
+  await page.user.click(screen.getByRole("checkbox", { name: "Discord" }));
   await page.save("Create alert");
   expect(await page.inAlert()).toEqual([]);
 
-  await page.user.click(screen.getByLabelText("Discord"));
+  await page.user.click(screen.getByRole("checkbox", { name: "Discord" }));
   await page.save("Create alert");
   screen.getByText("Seller activity alert created");
   screen.getByTestId("seller-activity-rule");

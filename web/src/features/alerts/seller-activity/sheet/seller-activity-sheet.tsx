@@ -1,7 +1,7 @@
 import { useState } from "react";
-import type { SellerActivityView } from "#features/seller-tracking/links.ts";
-import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { parseSellerActivityView, type SellerActivityView } from "#features/seller-tracking/links.ts";
 import { Sheet, SheetBody, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { Tabs, TabsList, TabsTrigger } from "#ui/tabs.tsx";
 import { SELLER_ACTIVITY_TITLE } from "../vocabulary.ts";
 import { OfferWatchChecksPanel } from "./checks-panel.tsx";
 import { OfferWatchRunsTable } from "./runs-table.tsx";
@@ -39,7 +39,23 @@ export function SellerActivitySheet({ view, onView, onClose, onEdit }: SellerAct
           </SheetDescription>
         </SheetHeader>
         <SheetBody>
-          <SegmentedFilter label="Seller activity views" items={VIEWS} value={view} onChange={onView} />
+          <Tabs
+            mode="filter"
+            value={view}
+            onValueChange={(next) => onView(parseSellerActivityView(next) ?? view)}
+          >
+            <TabsList
+              variant="segment"
+              aria-label="Seller activity views"
+              className="max-w-full overflow-x-auto [scrollbar-width:none]"
+            >
+              {VIEWS.map(({ value, label }) => (
+                <TabsTrigger key={value} value={value}>
+                  {label}
+                </TabsTrigger>
+              ))}
+            </TabsList>
+          </Tabs>
           {view === "products" ? (
             <WatchedProductsPanel />
           ) : view === "runs" ? (

@@ -7,7 +7,11 @@ import { offerChangeText } from "./offer-texts.ts";
 const button = (name: string | RegExp) => screen.getAllByRole("button", { name })[0]!;
 
 test.each([
-  ["new", { price: "12.5", fulfillment: "FBM" }, "Now offering at $12.50 (Merchant fulfilled). Not among the offers at the previous complete check."],
+  [
+    "new",
+    { price: "12.5", fulfillment: "FBM" },
+    "Now offering at $12.50 (Merchant fulfilled). Not among the offers at the previous complete check.",
+  ],
   ["removed", undefined, "Not among the offers at 2 complete checks. Last price Unknown."],
   ["price", { old: 19.99, new: "18.5" }, "$19.99 → $18.50"],
   ["buy_box", { won: false }, "Lost the Buy Box; the Buy Box is now Unknown."],
@@ -28,11 +32,14 @@ test.each<[string, Opening["role"], Partial<OfferWatchStatus>, number]>([
       control.fault({ path: "/competitors/status", status: 200, body });
     },
   });
-  await page.user.click(button("Stopped offering"));
+  await page.user.click(screen.getByText("Stopped offering"));
   await page.settled();
   expect(page.address()).toBe("/alerts?activity=removed");
   const runs = await page.ask<OfferWatchRun[]>("GET /competitors/checks");
-  expect([page.sent("POST /competitors/check").length, runs.filter((run) => run.trigger === "manual").length]).toEqual([checks, checks]);
+  expect([
+    page.sent("POST /competitors/check").length,
+    runs.filter((run) => run.trigger === "manual").length,
+  ]).toEqual([checks, checks]);
 });
 
 test("a pause that ends doesn't close the rename dialog", async () => {
@@ -58,7 +65,9 @@ test("an offer's detail analyses once and saves a lead; Escape closes it before 
   screen.getByText("Max cost: the most you can pay");
   await page.user.click(button("Save to leads"));
   await page.settled();
-  expect(page.sent("POST /leads")).toMatchObject([{ body: { tags: ["competitor"], source: "amazon_research" } }]);
+  expect(page.sent("POST /leads")).toMatchObject([
+    { body: { tags: ["competitor"], source: "amazon_research" } },
+  ]);
   expect(page.sent("POST */analyze")).toHaveLength(1);
 
   await page.user.keyboard("{Escape}");

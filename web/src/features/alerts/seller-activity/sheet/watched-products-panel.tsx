@@ -31,7 +31,6 @@ export function WatchedProductsPanel() {
       title="Watched products"
       titleId="monitored-heading"
       headingAs="h3"
-      description="Each product is checked with your Amazon account for all tracked sellers. Checks run only for products you added here, your FBA inventory and leads from supplier scans. Products seen in your research, or listed before this rule, aren't checked until you confirm them."
       actions={
         <span className="text-ink-3 text-label">
           {formatInteger(status?.monitored_asins ?? read.data?.length ?? 0)} of{" "}
@@ -40,6 +39,11 @@ export function WatchedProductsPanel() {
       }
       flush
     >
+      <p className="px-panel pb-4 text-copy text-ink-2">
+        Each product is checked with your Amazon account for all tracked sellers. Checks run only for products
+        you added here, your FBA inventory and leads from supplier scans. Products seen in your research, or
+        listed before this rule, aren't checked until you confirm them.
+      </p>
       {canEdit && <AddProducts />}
       <Answered read={read} thing="the watched products" rows={3}>
         {(products) =>
