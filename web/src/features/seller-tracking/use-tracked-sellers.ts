@@ -7,7 +7,12 @@ const TRACKED_SELLERS_BY_NAME = { sort: "name" };
 type ReadOptions = { retry?: false; staleTime?: number };
 
 export const useTrackedSellers = (query: TrackedSellerQuery, enabled = true, options?: ReadOptions) =>
-  useQuery({ queryKey: qk.trackedSellers(query), queryFn: () => endpoints.trackedSellers(query), enabled, ...options });
+  useQuery({
+    queryKey: qk.trackedSellers(query),
+    queryFn: () => endpoints.trackedSellers(query),
+    enabled,
+    ...options,
+  });
 
 export const useTrackedSellersByName = (enabled = true, options?: ReadOptions) =>
   useTrackedSellers(TRACKED_SELLERS_BY_NAME, enabled, options);

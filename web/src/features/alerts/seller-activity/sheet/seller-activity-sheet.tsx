@@ -50,7 +50,7 @@ export function SellerActivitySheet({ view, onView, onClose, onEdit }: SellerAct
               className="max-w-full overflow-x-auto [scrollbar-width:none]"
             >
               {VIEWS.map(({ value, label }) => (
-                <TabsTrigger key={value} value={value}>
+                <TabsTrigger key={value} value={value} className="focus-visible:-outline-offset-2">
                   {label}
                 </TabsTrigger>
               ))}
