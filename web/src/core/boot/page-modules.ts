@@ -1,11 +1,9 @@
-import type { ComponentType } from "react";
 import { matchRoutes } from "react-router";
 import { lazyModule } from "./lazy-page.tsx";
 
-type PageModule = { default: ComponentType };
+const PAGE_FILES = Object.keys(import.meta.glob("../../app/**/page.tsx"));
 
-/** Every page by the path of its module, as a function that loads it. */
-const PAGE_MODULES = import.meta.glob<PageModule>("../../app/**/page.tsx");
+const loadPage = async (file: string) => (await import("./page-loaders.ts")).PAGE_LOADERS[file]!();
 
 /** The folders below `src/app` are the address; one in parentheses only groups, one in brackets is a parameter. */
 export function routePathFromFile(file: string): string {
@@ -19,9 +17,8 @@ export function routePathFromFile(file: string): string {
 }
 
 const pagesOf = (group: string) =>
-  Object.entries(PAGE_MODULES)
-    .filter(([file]) => file.includes(`/app/${group}/`))
-    .map(([file, load]) => ({ path: routePathFromFile(file), module: lazyModule(load) }))
+  PAGE_FILES.filter((file) => file.includes(`/app/${group}/`))
+    .map((file) => ({ path: routePathFromFile(file), module: lazyModule(() => loadPage(file)) }))
     .sort((a, b) => a.path.localeCompare(b.path));
 
 export const APP_ROUTES = pagesOf("(app)");

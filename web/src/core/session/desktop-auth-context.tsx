@@ -5,7 +5,9 @@ import type { AuthState, SignInResult } from "#shared/ipc.ts";
 import { unreadableAnswer } from "../api/answer-shapes.ts";
 import { isApiError } from "../api/api-error.ts";
 import { desktopBridge } from "../api/desktop-bridge.ts";
-import { endpoints, qk } from "../api/endpoints.ts";
+// Not through `endpoints`, which would bring every area's requests into the first script.
+import * as account from "../api/operations/account.ts";
+import { qk } from "../api/query-keys.ts";
 import type { AuthConfig, MeRecord } from "../api/records/account.ts";
 import { safeRedirect } from "../api/safe-redirect.ts";
 import { DEMO_ACCOUNT } from "./demo-account.ts";
@@ -86,7 +88,7 @@ function useFreshCache(cache: QueryClient): void {
 async function loadMe(): Promise<MeRecord> {
   const { workspaceId } = sessionStore.get();
   try {
-    const me = await endpoints.me();
+    const me = await account.me();
     // Every page goes by this record for minutes, so it has to be one.
     if (!me.user_id) throw unreadableAnswer(200, true);
     return me;
@@ -122,7 +124,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
 
   const config = useQuery({
     queryKey: qk.authConfig,
-    queryFn: endpoints.authConfig,
+    queryFn: account.authConfig,
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: Number.POSITIVE_INFINITY,
   });
