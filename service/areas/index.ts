@@ -11,6 +11,7 @@ import { inventoryRoutes } from "./inventory/routes.ts";
 import { ipRiskRoutes } from "./ip-risk/routes.ts";
 import { keepaRoutes } from "./keepa/routes.ts";
 import { listingRoutes } from "./listings/routes.ts";
+import { marketRoutes } from "./market/routes.ts";
 import { notificationRoutes } from "./notifications/routes.ts";
 import { profitRoutes } from "./profit/routes.ts";
 import { repricerRoutes } from "./repricer/routes.ts";
@@ -36,6 +37,7 @@ export const routes: readonly Route[] = [
   ...keepaRoutes,
   ...ipRiskRoutes,
   ...listingRoutes,
+  ...marketRoutes,
   ...notificationRoutes,
   ...profitRoutes,
   ...repricerRoutes,

@@ -18,6 +18,7 @@ import { markedRows } from "./rows.ts";
 import { MAX_BULK_ASINS } from "./tokens.ts";
 
 const MOST_MATCHES = 40;
+const CATEGORIES_PER_TOKEN = 10;
 
 const categoryOf = ({ world }: Context, id: number) =>
   found(world.category(id), `Keepa has no category ${id}.`);
@@ -54,10 +55,18 @@ function level(member: Context): KeepaCategoryLevel {
   );
   const node = parent === 0 ? null : categoryOf(member, parent);
   const children = sorted(node?.children ?? member.world.categories, ({ name }) => name);
+  const listed = children.slice(offset, offset + limit);
+  spendTokens(member, false, {
+    kind: "category_search",
+    keys: [`level ${parent} from ${offset}`],
+    tokens: Math.max(1, Math.ceil(listed.length / CATEGORIES_PER_TOKEN)),
+    purpose: "category_tree",
+    cacheMs: 7 * DAY,
+  });
   return {
     node: node && keepaCategory(node),
     path: node ? pathOf(node).map(({ id, name }) => ({ id, name })) : [],
-    children: children.slice(offset, offset + limit).map(keepaCategory),
+    children: listed.map(keepaCategory),
     total_children: children.length,
     offset,
     has_more: offset + limit < children.length,

@@ -4,7 +4,7 @@ import type { Product } from "#service/world/world.ts";
 import { provenanceOf } from "./catalog.ts";
 
 /** Amazon names only the cheapest offers, and counts all. */
-const OFFERS_NAMED = 20;
+export const OFFERS_NAMED = 20;
 
 /** A product's offers as Amazon reported them at a moment. */
 export function offersOf(workspace: Workspace, product: Product, at: number): ProductOffers {

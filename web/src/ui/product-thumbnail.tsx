@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { mergeClasses } from "./merge-classes.ts";
 
-const SIZES = { sm: "size-6", md: "size-8", roomy: "size-10", lg: "size-14" };
+const SIZES = { sm: "size-6", md: "size-8", row: "size-9", roomy: "size-10", lg: "size-14" };
 
 interface ProductThumbnailProps {
   src?: string | null;
@@ -19,6 +19,7 @@ export function ProductThumbnail({ src, alt = "", size = "md" }: ProductThumbnai
           src={src}
           alt={alt}
           loading="lazy"
+          referrerPolicy="no-referrer"
           onError={() => setFailed(src)}
           className="size-full rounded-tag bg-white object-contain outline outline-rule -outline-offset-1"
         />

@@ -75,6 +75,8 @@ export interface ListAnswer<Asked, Answer> {
   fetching: boolean;
   /** Why there is no answer. One that is on screen stays when reading it again fails. */
   error: unknown;
+  /** Why the latest read failed, also while its earlier answer is at hand. */
+  lastError: unknown;
   retry(): void;
 }
 
@@ -96,6 +98,7 @@ export function useListAnswer<Asked, Answer, Key extends QueryKey>(
     updating: read.isPlaceholderData,
     fetching: read.isFetching,
     error: read.data === undefined ? read.error : null,
+    lastError: read.error,
     retry: useStableCallback(() => void read.refetch()),
   };
 }

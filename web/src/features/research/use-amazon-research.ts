@@ -1,7 +1,7 @@
 import { hashKey, type QueryKey, useQuery, useQueryClient } from "@tanstack/react-query";
 import { useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { isNotRun } from "#core/api/api-error.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite, type Write } from "#ui/use-write.ts";
 
 export interface AmazonResearchOptions<Kept, Vars> {
   queryKey: QueryKey;
@@ -31,6 +31,8 @@ export interface AmazonResearchState<Kept, Vars> {
   run(vars: Vars): void;
   running: boolean;
   runError: unknown;
+  /** The latest run of just these, for a view whose runs of different records overlap. */
+  runOf: Write<Vars, Kept>["stateOf"];
   /** A run was started, here or elsewhere. */
   autoRan: boolean;
 }
@@ -79,6 +81,7 @@ export function useAmazonResearch<Kept, Vars = void>(
     run: write.run,
     running: write.pending,
     runError: write.last?.error ?? null,
+    runOf: write.stateOf,
     autoRan: write.last !== undefined,
   };
 }

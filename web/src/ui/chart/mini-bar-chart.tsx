@@ -28,6 +28,7 @@ import { formatAxisTick } from "./series-format.ts";
 const MARGIN = { top: 8, right: 8, bottom: 0, left: -16 };
 /** Where not every label fits, only each second or third is drawn, the newest among them. */
 const EVENLY = "equidistantPreserveEnd";
+const SLANTED = { interval: 0, angle: -18, textAnchor: "end", height: 48 } as const;
 const shorten = (value: number) => formatAxisTick(value);
 
 interface FigureChartProps {
@@ -52,6 +53,8 @@ interface MiniBarChartProps<Row> {
   yKey: keyof Row & string;
   /** Names the chart and its series. */
   label: string;
+  /** Every bar has its label, however narrow the chart. */
+  slanted?: boolean;
   height?: number;
   plane?: DataPlane;
 }
@@ -61,6 +64,7 @@ export function MiniBarChart<Row extends object>({
   xKey,
   yKey,
   label,
+  slanted = false,
   height = 180,
   plane = "amazon",
 }: MiniBarChartProps<Row>) {
@@ -69,7 +73,12 @@ export function MiniBarChart<Row extends object>({
     <FigureChart label={label} height={height}>
       <BarChart data={data} margin={MARGIN} barCategoryGap="28%">
         <CartesianGrid {...CHART_GRID_PROPS} />
-        <XAxis dataKey={(row: Row) => row[xKey]} interval={EVENLY} {...CHART_AXIS_PROPS} />
+        <XAxis
+          dataKey={(row: Row) => row[xKey]}
+          interval={EVENLY}
+          {...CHART_AXIS_PROPS}
+          {...(slanted && SLANTED)}
+        />
         <YAxis allowDecimals={false} tickFormatter={shorten} {...CHART_AXIS_PROPS} />
         <Tooltip {...CHART_TOOLTIP_PROPS} cursor={CHART_BAR_CURSOR_PROPS} />
         <Bar

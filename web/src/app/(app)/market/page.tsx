@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Market analysis" />;
+export { MarketAnalysisPage as default } from "#features/market/analysis/market-analysis-page.tsx";

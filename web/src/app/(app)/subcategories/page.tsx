@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Category research" />;
+export { SubcategoriesPage as default } from "#features/market/categories/subcategories-page.tsx";

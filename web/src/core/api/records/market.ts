@@ -13,6 +13,19 @@ export interface ObservedGroupRow {
   opportunity_coverage: number | null;
 }
 
+export interface ObservedProductRow {
+  asin: string;
+  title: string | null;
+  image: string | null;
+  price: Decimal | null;
+  offers: number | null;
+  amazon_present: boolean | null;
+  bsr: number | null;
+  price_variation_pct: number | null;
+  eligibility: string | null;
+  opportunity: number | null;
+}
+
 export interface SubcategoryQuery {
   category?: string | null;
   subcategory?: string | null;
@@ -22,18 +35,7 @@ export interface SubcategoryQuery {
 export interface SubcategoryResearch {
   children: ObservedGroupRow[];
   brands: ObservedGroupRow[];
-  products: {
-    asin: string;
-    title: string | null;
-    image: string | null;
-    price: Decimal | null;
-    offers: number | null;
-    amazon_present: boolean | null;
-    bsr: number | null;
-    price_variation_pct: number | null;
-    eligibility: string | null;
-    opportunity: number | null;
-  }[];
+  products: ObservedProductRow[];
   score: FactorScoreRecord | null;
   price_distribution: Bucket[];
   offers_distribution: Bucket[];
@@ -42,6 +44,35 @@ export interface SubcategoryResearch {
   offers_trend: WeeklyValue[];
   coverage_note: string;
   unavailable?: Record<string, string>;
+}
+
+export interface CompetitionOffer {
+  seller_id: string | null;
+  is_featured_offer: boolean;
+  is_amazon: boolean;
+  fulfillment: string;
+  landed_price: Decimal | null;
+  listing_price: Decimal | null;
+  shipping: Decimal | null;
+  is_prime: boolean | null;
+  feedback_pct: number | null;
+  feedback_count: number | null;
+  ships_from: string | null;
+  ships_from_state: string | null;
+}
+
+export interface FeaturedObservation {
+  observed_at: string;
+  seller_id: string | null;
+  price: Decimal | null;
+  fulfillment: string | null;
+}
+
+export interface FeaturedShare {
+  /** Null stands for the times when nobody held the Featured Offer. */
+  seller_id: string | null;
+  share_pct: number;
+  observations: number;
 }
 
 export interface CompetitionResult {
@@ -53,20 +84,7 @@ export interface CompetitionResult {
   total_offers: number | null;
   /** False when Amazon's list is cut. */
   offers_complete: boolean | null;
-  offers: {
-    seller_id: string | null;
-    is_featured_offer: boolean;
-    is_amazon: boolean;
-    fulfillment: string;
-    landed_price: Decimal | null;
-    listing_price: Decimal | null;
-    shipping: Decimal | null;
-    is_prime: boolean | null;
-    feedback_pct: number | null;
-    feedback_count: number | null;
-    ships_from: string | null;
-    ships_from_state: string | null;
-  }[];
+  offers: CompetitionOffer[];
   featured_offer_price: Decimal | null;
   featured_seller_id: string | null;
   fba_offers: number | null;
@@ -74,14 +92,9 @@ export interface CompetitionResult {
   amazon_present: boolean | null;
   lowest_fba_price: Decimal | null;
   lowest_fbm_price: Decimal | null;
-  /** A null seller stands for the times when nobody held the Featured Offer. */
-  featured_share: { seller_id: string | null; share_pct: number; observations: number }[];
-  featured_history: {
-    observed_at: string;
-    seller_id: string | null;
-    price: Decimal | null;
-    fulfillment: string | null;
-  }[];
+  featured_share: FeaturedShare[];
+  /** The oldest first. */
+  featured_history: FeaturedObservation[];
   price_distribution: Bucket[];
   price_trend: WeeklyValue[];
   offers_trend: WeeklyValue[];
@@ -99,6 +112,19 @@ export interface KeywordList {
 
 export type KeywordListInput = Required<Omit<KeywordList, "id">>;
 
+export interface KeywordCoverage {
+  keyword: string;
+  in_title: boolean;
+  in_bullets: boolean;
+  in_description: boolean;
+}
+
+export interface ListingFinding {
+  /** "good", "warn" or "issue". */
+  level: string;
+  message: string;
+}
+
 export interface ListingKeywordAnalysis {
   asin: string;
   title: string;
@@ -108,8 +134,8 @@ export interface ListingKeywordAnalysis {
   keywords_analyzed: number;
   keywords_dropped: number;
   coverage_pct: number | null;
-  coverage: { keyword: string; in_title: boolean; in_bullets: boolean; in_description: boolean }[];
-  findings: { level: string; message: string }[];
+  coverage: KeywordCoverage[];
+  findings: ListingFinding[];
   source: string;
   note: string;
 }
@@ -139,6 +165,8 @@ export interface SearchQueryPerformanceRow {
   purchases_total?: number | null;
 }
 
+export type SearchReportRow = SearchTermRow & SearchQueryPerformanceRow;
+
 export interface SearchTermReport {
   id: string;
   report_type: string;
@@ -149,7 +177,7 @@ export interface SearchTermReport {
   requested_at: string;
   error: string | null;
   /** On finished reports. */
-  rows?: (SearchTermRow & SearchQueryPerformanceRow)[];
+  rows?: SearchReportRow[];
   truncated: boolean;
   total_rows: number | null;
   max_rows: number;

@@ -1,0 +1,17 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { catalogProduct } from "#service/areas/research/catalog.ts";
+import { quirkOf } from "#service/areas/research/quirks.ts";
+import { SECOND } from "#service/kernel/clock.ts";
+import { refuse } from "#service/kernel/refusal.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+
+/** The rule of a route that only reads a listing at Amazon. */
+export const ASKS_AMAZON = { right: "member", needs: ["amazon"], audit: false } as const;
+
+/** A listing, after the time that Amazon takes to answer. Tests don't wait. */
+export async function askAmazonFor(workspace: Workspace, asin: string, leastMs: number) {
+  const product = catalogProduct(workspace, asin.toUpperCase());
+  if (workspace.world.size === "large") await sleep(leastMs + (product.chance % SECOND));
+  if (quirkOf(product) === "fails") refuse(502, "Amazon didn't answer for this listing.");
+  return product;
+}

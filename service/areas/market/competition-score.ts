@@ -1,0 +1,68 @@
+import type { FeaturedShare } from "#core/api/records/market.ts";
+import { factor, factorScore } from "#service/areas/research/factor-score.ts";
+import type { Offer } from "#service/world/world.ts";
+import { countOf } from "#ui/format.ts";
+
+const LEAST_OBSERVATIONS = 3;
+
+interface Rivalry {
+  /** The cheapest first; null where Amazon wouldn't tell. */
+  offers: readonly Offer[] | null;
+  /** The largest first. */
+  shares: readonly FeaturedShare[];
+  volatility: number | null;
+  sellerTrend: number | null;
+}
+
+/** How hard it is to win the Featured Offer: 10 is the hardest. */
+export function competitionScore({ offers, shares, volatility, sellerTrend }: Rivalry) {
+  const countWhere = (holds: (offer: Offer) => boolean) => offers?.filter(holds).length ?? null;
+  const observations = shares.reduce((sum, it) => sum + it.observations, 0);
+  const topShare = shares.find(({ seller_id }) => seller_id)?.share_pct ?? null;
+  const about = (key: string, label: string, weight: number, explanation: string) => ({
+    key,
+    label,
+    weight,
+    explanation,
+  });
+  return factorScore(
+    [
+      factor(
+        about("offers", "Number of offers", 0.3, "More sellers share the same buyers."),
+        offers?.length ?? null,
+        (count) => [count / 1.5, countOf(count, "offer")],
+      ),
+      factor(
+        about("amazon", "Amazon on the listing", 0.25, "Amazon seldom leaves the Featured Offer to others."),
+        countWhere(({ fulfillment }) => fulfillment === "AMZ"),
+        (count) => (count > 0 ? [10, "Sells it"] : [0, "Doesn't sell it"]),
+      ),
+      factor(
+        about("close", "Close FBA prices", 0.2, "FBA offers within 5% of the Featured Offer contend for it."),
+        countWhere(({ fulfillment, price }) => fulfillment !== "FBM" && price <= 1.05 * offers![0]!.price),
+        (count) => [2 * count, countOf(count, "offer")],
+      ),
+      factor(
+        about("holder", "Top holder", 0.1, "A seller who keeps the Featured Offer is hard to displace."),
+        observations >= LEAST_OBSERVATIONS ? topShare : null,
+        (share) => [share / 10, `${share}%`],
+      ),
+      factor(
+        about(
+          "volatility",
+          "Price volatility",
+          0.1,
+          "Prices that move a lot point to sellers undercutting each other.",
+        ),
+        volatility,
+        (percent) => [0.6 * percent, `${percent}%`],
+      ),
+      factor(
+        about("trend", "Seller-count trend", 0.05, "A listing that draws more sellers gets harder."),
+        sellerTrend,
+        (percent) => [5 + percent / 10, `${percent}%`],
+      ),
+    ],
+    "Factors without data are left out, and the others weigh more.",
+  );
+}

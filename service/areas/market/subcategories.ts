@@ -1,0 +1,112 @@
+import { z } from "zod";
+import type { ObservedGroupRow, SubcategoryQuery, SubcategoryResearch } from "#core/api/records/market.ts";
+import {
+  bucketsOf,
+  groupFigures,
+  type ObservedProduct,
+  observedProductRow,
+  observedProducts,
+  priceBuckets,
+  UNAVAILABLE_FIGURES,
+  weeklyTrends,
+} from "#service/areas/research/observed-groups.ts";
+import { sorted } from "#service/kernel/lists.ts";
+import { get } from "#service/kernel/route.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Product } from "#service/world/world.ts";
+import { countOf, formatInteger } from "#ui/format.ts";
+
+const MOST_PRODUCTS = 50;
+const MOST_BRANDS = 20;
+
+const OFFER_LIMITS: [string, number][] = [
+  ["0–2", 3],
+  ["3–5", 6],
+  ["6–10", 11],
+  ["11–20", 21],
+  ["21+", Infinity],
+];
+const RANK_LIMITS: [string, number][] = [
+  ["<1K", 1e3],
+  ["1–10K", 1e4],
+  ["10–50K", 5e4],
+  ["50–200K", 2e5],
+  ["200K+", Infinity],
+];
+
+/** The largest first. */
+const groupsOf = (observed: readonly ObservedProduct[], nameOf: (product: Product) => string) =>
+  [...Map.groupBy(observed, ({ product }) => nameOf(product))].sort(
+    ([a, ofA], [b, ofB]) => ofB.length - ofA.length || a.localeCompare(b),
+  );
+
+function groupRow([name, group]: [string, ObservedProduct[]]): ObservedGroupRow {
+  const { products, avg_price, avg_offers, amazon_pct, median_bsr, opportunity, opportunity_coverage } =
+    groupFigures(group).figures;
+  const brands = new Set(group.map(({ product }) => product.brand)).size;
+  return {
+    name,
+    products,
+    brands,
+    avg_price,
+    avg_offers,
+    amazon_pct,
+    median_bsr,
+    opportunity,
+    opportunity_coverage,
+  };
+}
+
+function researchOf(
+  workspace: Workspace,
+  { category, subcategory, brand }: SubcategoryQuery,
+): SubcategoryResearch {
+  const fits = (wanted: string | null | undefined, name: string) => !wanted || wanted === name;
+  const observed = observedProducts(
+    workspace,
+    workspace.world.products.filter(
+      (it) => fits(category, it.category.name) && fits(subcategory, it.subcategory) && fits(brand, it.brand),
+    ),
+  );
+  const children = subcategory
+    ? []
+    : groupsOf(observed, (it) => (category ? it.subcategory : it.category.name));
+  const allBrands = groupsOf(observed, (it) => it.brand);
+  // The figures of the last level are added up from its brands, so there none is left out.
+  const brands = subcategory ? allBrands : allBrands.slice(0, MOST_BRANDS);
+  const products = sorted(observed.map(observedProductRow), ({ opportunity }) => opportunity, "desc");
+  return {
+    children: children.map(groupRow),
+    brands: brands.map(groupRow),
+    products: products.slice(0, MOST_PRODUCTS),
+    score: observed.length > 0 ? groupFigures(observed).score : null,
+    price_distribution: priceBuckets(observed.flatMap(({ price }) => price ?? [])),
+    offers_distribution: bucketsOf(
+      observed.flatMap(({ offers }) => offers?.length ?? []),
+      OFFER_LIMITS,
+    ),
+    bsr_distribution: bucketsOf(
+      observed.flatMap(({ rank }) => rank ?? []),
+      RANK_LIMITS,
+    ),
+    ...weeklyTrends(observed),
+    coverage_note: [
+      `The figures cover the ${countOf(observed.length, "product")} that your workspace observed here, each as it was last seen, and not the whole category.`,
+      brands.length < allBrands.length &&
+        `The ${MOST_BRANDS} largest of ${formatInteger(allBrands.length)} brands are listed.`,
+      products.length > MOST_PRODUCTS &&
+        `The ${MOST_PRODUCTS} products with the best opportunity score are listed; choose a category or a brand for others.`,
+    ]
+      .filter(Boolean)
+      .join(" "),
+    unavailable: UNAVAILABLE_FIGURES,
+  };
+}
+
+const name = z.string().optional();
+
+export const subcategoryRoutes = [
+  get("/subcategories", "member", ({ workspace, query }) =>
+    researchOf(workspace, query(z.object({ category: name, subcategory: name, brand: name }))),
+  ),
+];

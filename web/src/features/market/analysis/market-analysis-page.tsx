@@ -1,0 +1,56 @@
+import { useState } from "react";
+import { useSearchParams } from "#core/session/router-hooks.ts";
+import { PageHeader } from "#ui/page-header.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { BuyBoxCompetitionTab } from "../competition/buy-box-competition-tab.tsx";
+import { ListingKeywordsTab } from "../keywords/listing-keywords-tab.tsx";
+import { SearchTermReportsTab } from "../search-terms/search-term-reports-tab.tsx";
+
+const MARKET_TABS = ["buy-box", "keywords", "search-terms"] as const;
+type MarketTab = (typeof MARKET_TABS)[number];
+
+const TAB_LABELS: Record<MarketTab, string> = {
+  "buy-box": "Buy Box & competition",
+  keywords: "Listing keywords",
+  "search-terms": "What shoppers search",
+};
+
+const toMarketTab = (text: string) => MARKET_TABS.find((tab) => tab === text) ?? "buy-box";
+
+/** The address only says where the page starts; a link to another tab or ASIN starts it afresh. */
+export function MarketAnalysisPage() {
+  const query = useSearchParams();
+  const tab = toMarketTab(query.get("tab") ?? "");
+  const asin = query.get("asin") ?? "";
+  return <MarketAnalysisTabs key={`${tab} ${asin}`} initialTab={tab} initialAsin={asin} />;
+}
+
+function MarketAnalysisTabs({ initialTab, initialAsin }: { initialTab: MarketTab; initialAsin: string }) {
+  const [tab, setTab] = useState(initialTab);
+  return (
+    <Tabs value={tab} onValueChange={(next) => setTab(toMarketTab(next))} className="gap-0">
+      <PageHeader
+        title="Market Analysis"
+        description="Featured Offer (Buy Box) and competition for any ASIN, keyword checks for a listing, and what shoppers search for in your categories."
+        tabs={
+          <TabsList aria-label="Market Analysis views">
+            {MARKET_TABS.map((value) => (
+              <TabsTrigger key={value} value={value}>
+                {TAB_LABELS[value]}
+              </TabsTrigger>
+            ))}
+          </TabsList>
+        }
+      />
+      <TabsContent value="buy-box">
+        <BuyBoxCompetitionTab initialAsin={initialAsin} />
+      </TabsContent>
+      <TabsContent value="keywords">
+        <ListingKeywordsTab />
+      </TabsContent>
+      <TabsContent value="search-terms">
+        <SearchTermReportsTab />
+      </TabsContent>
+    </Tabs>
+  );
+}

@@ -1,0 +1,45 @@
+import { within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { openPage } from "#testing/open-page.tsx";
+
+const TREE = "GET /keepa/categories/tree";
+
+test("rows keep the links of their own level while the next loads, and the keyboard keeps its place", async () => {
+  const page = await openPage("/subcategories?cat=-4");
+  const next = page.hold(TREE);
+  const row = page.main.getByRole("button", { name: "Home & Kitchen" });
+  await page.user.click(row);
+  const link = (name: string) => within(row.closest("li")!).getByRole("link", { name }).getAttribute("href");
+  expect(link("Brands")).toMatch(
+    /^\/brands\?tab=discover&source=keepa&mode=category&category_id=\d+&category_name=Home\+%26\+Kitchen$/,
+  );
+  expect(link("Find products")).toMatch(/&root=1$/);
+
+  await next.release();
+  expect(page.main.queryByRole("link", { name: "Brands" })).toBeNull();
+  expect(document.activeElement).toBe(page.main.getByRole("region", { name: "Home & Kitchen" }));
+  await page.user.click(page.main.getByRole("button", { name: "All of Amazon" }));
+  expect([page.address(), page.sent(TREE).length]).toEqual(["/subcategories", 2]);
+});
+
+test("the page number belongs to its category, and paging waits for its answer", async () => {
+  const page = await openPage("/subcategories");
+  await page.user.type(page.main.getByRole("textbox", { name: "Find a category" }), " travel {Enter}");
+  await page.user.click(await page.main.findByRole("button", { name: /^Travel ·/ }));
+  await page.main.findByText(/^1–50 of/);
+  const second = page.hold(TREE);
+  await page.user.dblClick(page.main.getByText("Next"));
+  await second.release();
+  page.main.getByText(/^51–100 of/);
+
+  await page.go(-1);
+  page.main.getByText("Amazon's top-level categories");
+  expect(page.sent(TREE).map(({ query }) => query.offset)).toEqual(["0", "0", "50"]);
+});
+
+test("without Keepa the researched categories are still there", async () => {
+  const page = await openPage("/subcategories", { workspace: "quiet" });
+  page.main.getByText("Amazon's category list isn't available for this workspace yet");
+  await page.user.click(page.main.getByRole("tab", { name: "From products you've researched" }));
+  await page.main.findByText("All categories at a glance");
+});

@@ -1,0 +1,49 @@
+import { useAppRouter, usePathname, useSearchParams } from "#core/session/router-hooks.ts";
+import { PageHeader } from "#ui/page-header.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { ResearchedCategoriesView } from "../researched/researched-categories-view.tsx";
+import { researchedCategoriesLink, scopeOf } from "../researched/scope.ts";
+import { CategoryTreeView } from "./category-tree-view.tsx";
+
+/** Where the page stands is all in its address, and every step is one of the history. */
+export function SubcategoriesPage() {
+  const query = useSearchParams();
+  const path = usePathname();
+  const { push } = useAppRouter();
+  const scope = scopeOf(query);
+  const isResearched = query.get("view") === "researched" || Object.values(scope).some(Boolean);
+  const cat = Number(query.get("cat"));
+
+  return (
+    <Tabs
+      value={isResearched ? "researched" : "amazon"}
+      onValueChange={(view) => push(view === "researched" ? researchedCategoriesLink(path, {}) : path)}
+      className="gap-0"
+    >
+      <PageHeader
+        title="Subcategories"
+        plane={null}
+        description="Browse Amazon's category tree down to the most specific categories."
+        about="Every category on Amazon, down to the most specific ones, with Keepa's product counts and a way into each one's best sellers, products and brands. The second view lists the categories of products your workspace has researched."
+        tabs={
+          <TabsList aria-label="Category views">
+            <TabsTrigger value="amazon">All Amazon categories</TabsTrigger>
+            <TabsTrigger value="researched">From products you've researched</TabsTrigger>
+          </TabsList>
+        }
+      />
+      <TabsContent value="amazon">
+        <CategoryTreeView
+          categoryId={Number.isFinite(cat) && cat > 0 ? cat : 0}
+          onNavigate={(id) => push(id === 0 ? path : `${path}?cat=${id}`)}
+        />
+      </TabsContent>
+      <TabsContent value="researched">
+        <ResearchedCategoriesView
+          scope={scope}
+          onNavigate={(target) => push(researchedCategoriesLink(path, target))}
+        />
+      </TabsContent>
+    </Tabs>
+  );
+}

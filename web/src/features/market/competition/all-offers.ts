@@ -1,0 +1,27 @@
+import { isApiError } from "#core/api/api-error.ts";
+import type { KeepaOffer } from "#core/api/records/keepa.ts";
+import { keepaErrorText } from "#features/keepa/keepa-errors.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+
+export type AllOffersState =
+  | { step: "idle" | "estimating" | "loading" }
+  | { step: "confirm"; tokens: number }
+  | { step: "done"; offers: KeepaOffer[]; note?: string | null }
+  | { step: "error"; message: string; unavailable: boolean };
+
+/** Keepa lists offers by tens, from 20 to 100. */
+export const offersLimit = (total?: number | null) =>
+  Math.min(100, Math.ceil(Math.max(20, total ?? 0) / 10) * 10);
+
+const priceOf = ({ total_price }: KeepaOffer) => toNumberOrNull(total_price) ?? Number.MAX_VALUE;
+
+/** The cheapest first, those without a price last. */
+export const liveNewOffers = (offers: readonly KeepaOffer[]) =>
+  offers
+    .filter(({ is_live, condition }) => is_live && condition?.toLowerCase() === "new")
+    .sort((a, b) => priceOf(a) - priceOf(b));
+
+export function failedState(error: unknown): AllOffersState {
+  const unavailable = isApiError(error) && error.status === 424;
+  return { step: "error", unavailable, message: (unavailable && error.reason) || keepaErrorText(error) };
+}

@@ -1,0 +1,125 @@
+import { memo, useMemo, useState } from "react";
+import type { KeepaOffer } from "#core/api/records/keepa.ts";
+import type { CompetitionResult } from "#core/api/records/market.ts";
+import { researchLink } from "#features/research/product-links.ts";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { Badge } from "#ui/badge.tsx";
+import { Button } from "#ui/button.tsx";
+import { PlainUnknownValue } from "#ui/explain.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { Link } from "#ui/link.tsx";
+import { FactorScore } from "#ui/money/score.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { SellerLocationMap } from "#ui/seller-map/seller-location-map.tsx";
+import { offerLocationPoints, profileLocationPoints } from "#ui/seller-map/seller-locations.ts";
+import { listingItem } from "../parts/listing-item.ts";
+import { Bullets } from "../parts/notes.tsx";
+import { AllOffersPanel } from "./all-offers-panel.tsx";
+import { CompetitionCharts } from "./competition-charts.tsx";
+import { CompetitionSummary } from "./competition-summary.tsx";
+import { featuredShareBySeller, formatTrendPercent, totalIfCut } from "./competition-words.ts";
+import { CurrentOffers } from "./current-offers.tsx";
+import { FeaturedObservations } from "./featured-observations.tsx";
+
+export const RESULT_COLUMNS = "grid items-start gap-4 @min-[68rem]/main:grid-cols-[minmax(0,1fr)_20rem]";
+
+/** Built anew for each ASIN and after each fresh look. Memoised: the field above it changes with every key. */
+export const CompetitionResultView = memo(function CompetitionResultView({
+  result,
+}: {
+  result: CompetitionResult;
+}) {
+  const { asin, offers, notes } = result;
+  const [keepaOffers, setKeepaOffers] = useState<KeepaOffer[]>();
+  const share = featuredShareBySeller(result.featured_share);
+  const total = totalIfCut(result) ?? 0;
+  const amazonPoints = useMemo(() => offerLocationPoints(offers), [offers]);
+  const keepaPoints = useMemo(() => profileLocationPoints(keepaOffers), [keepaOffers]);
+
+  return (
+    <div className="grid gap-4">
+      <ResultHeader result={result} />
+      <CompetitionSummary result={result} />
+      <div className={RESULT_COLUMNS}>
+        <div className="grid gap-4">
+          <CurrentOffers result={result} share={share} />
+          {total > offers.length && result.data_status !== "sample" && (
+            <AllOffersPanel asin={asin} total={total} share={share} onOffers={setKeepaOffers} />
+          )}
+          {offers.length > 0 && (
+            <Panel
+              title="Seller locations"
+              headingAs="h3"
+              description="Where the sellers ship from, as far as the offers say."
+            >
+              <SellerLocationMap compact amazon={amazonPoints} keepa={keepaPoints} />
+            </Panel>
+          )}
+          <CompetitionCharts result={result} />
+          <FeaturedObservations result={result} />
+        </div>
+        <div className="grid gap-4">
+          <ScorePanel result={result} />
+          {notes.length > 0 && (
+            <Panel title="About this data" headingAs="h3">
+              <Bullets items={notes} />
+            </Panel>
+          )}
+        </div>
+      </div>
+    </div>
+  );
+});
+
+function ResultHeader({ result }: { result: CompetitionResult }) {
+  const { asin, title } = result;
+  return (
+    <div className="flex items-center gap-2">
+      <div className="mr-2 min-w-0 flex-1">
+        <h2 title={title ?? undefined} className="truncate font-semibold text-ink text-subhead">
+          {title || asin}
+        </h2>
+        <p className="flex flex-wrap items-center gap-x-1.5 text-ink-3 text-label">
+          {title && (
+            <>
+              <span className="font-mono">{asin}</span> <span>·</span>{" "}
+            </>
+          )}
+          <span>{formatInteger(result.observations)} past observations</span>
+          {result.data_status === "sample" && <Badge variant="caution">Sample data</Badge>}
+        </p>
+      </div>
+      <Button asChild size="sm">
+        <Link href={researchLink(asin, "amazon_research")}>Open in Product Research</Link>
+      </Button>
+      <SaveToFolderButton item={listingItem(result)} />
+    </div>
+  );
+}
+
+const TOO_FEW = <PlainUnknownValue why="Too few observations" />;
+
+const ScorePanel = ({ result }: { result: CompetitionResult }) => (
+  <Panel
+    title={
+      <>
+        Competition score <span className="font-normal text-ink-3">(10 = hardest)</span>
+      </>
+    }
+    headingAs="h3"
+    description="From observed data only; it does not predict profit."
+  >
+    <FactorScore score={result.score} invert hideScore />
+    <div className="mt-3 border-rule border-t pt-2">
+      <KeyValueList>
+        <KeyValueRow label="Price volatility, 90 days">
+          {formatTrendPercent(result.volatility_pct) ?? TOO_FEW}
+        </KeyValueRow>
+        <KeyValueRow label="Seller-count trend, 90 days">
+          {formatTrendPercent(result.seller_trend_pct, true) ?? TOO_FEW}
+        </KeyValueRow>
+      </KeyValueList>
+    </div>
+  </Panel>
+);

@@ -1,0 +1,143 @@
+import { within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { KeepaOffer } from "#core/api/records/keepa.ts";
+import type { CompetitionResult } from "#core/api/records/market.ts";
+import { type Opening, openPage } from "#testing/open-page.tsx";
+import { liveNewOffers, offersLimit } from "./all-offers.ts";
+import { competitionLevel } from "./competition-words.ts";
+
+const ASIN = "B0SB000001";
+const PATH = `/market/competition/${ASIN}`;
+
+test.each([
+  [3.49, "Light"],
+  [3.5, "Moderate"],
+  [6.46, "Moderate"],
+  [6.5, "Crowded"],
+])("a score of %s is %s", (score, word) => {
+  expect(competitionLevel(score).word).toBe(word);
+});
+
+test.each([
+  [null, 20],
+  [15, 20],
+  [20.5, 30],
+  [30, 30],
+  [31, 40],
+  [250, 100],
+])("for %s offers Keepa is asked for %s", (total, limit) => {
+  expect(offersLimit(total)).toBe(limit);
+});
+
+test("live new offers stand by their price as a number, those without one last and as they came", () => {
+  const offer = (seller_id: string, total_price: string | null, own = {}) =>
+    ({ seller_id, total_price, is_live: true, condition: "NEW", ...own }) as KeepaOffer;
+  const offers = [
+    offer("d", null),
+    offer("c", "100.00"),
+    offer("e", null),
+    offer("a", "9.50"),
+    offer("b", "9.5"),
+    offer("gone", "1", { is_live: false }),
+    offer("used", "1", { condition: "Used" }),
+  ];
+  expect(
+    liveNewOffers(offers)
+      .map((it) => it.seller_id)
+      .join(""),
+  ).toBe("abcde");
+});
+
+test("an ASIN from a link is only read, and a typed one is looked at once", async () => {
+  const page = await openPage(`/market?asin=${ASIN.toLowerCase()}`);
+  page.main.getByText(`No stored check for ${ASIN}`);
+  expect(page.sent(`POST ${PATH}`)).toEqual([]);
+
+  await page.user.type(page.main.getByLabelText("ASIN"), "{Backspace}1");
+  await page.main.findByText("Competition summary");
+  await page.user.keyboard("{Backspace}1{Backspace}");
+  page.main.getByText("Competition summary");
+  expect(page.sent(`POST ${PATH}`)).toHaveLength(1);
+
+  const look = page.hold(`POST ${PATH}`);
+  await page.user.dblClick(page.main.getByRole("button", { name: "Refresh" }));
+  page.main.getByText("Asking Amazon for the current offers…");
+  expect(page.main.queryByText("Competition summary")).toBeNull();
+  await look.lose();
+  page.main.getByText("Competition summary");
+  expect([page.sent(`POST ${PATH}`).length, page.toasts().length]).toEqual([2, 1]);
+});
+
+test("neither a slow read nor the look at an earlier ASIN hides a fresh answer", async () => {
+  const page = await openPage("/market");
+  const earlier = page.hold("POST /market/competition/0123456789");
+  const read = page.hold(`GET ${PATH}`);
+  const field = page.main.getByLabelText("ASIN");
+  await page.user.type(field, "0123456789");
+  await page.user.clear(field);
+  await page.user.type(field, ASIN);
+  await page.main.findByText("Competition summary");
+  await read.release();
+  await earlier.release();
+  page.main.getByText("Competition summary");
+});
+
+test("a link to another tab starts the page afresh, one to the same place leaves it alone", async () => {
+  const page = await openPage("/market?tab=Keywords");
+  await page.user.type(page.main.getByLabelText("ASIN"), "b0");
+  await page.go("/market?tab=Keywords");
+  page.main.getByDisplayValue("B0");
+  await page.go("/market?tab=keywords");
+  page.main.getByText("Listing keyword analysis");
+});
+
+const openCutList = (before?: Opening["before"], workspace?: Opening["workspace"]) =>
+  openPage(`/market?asin=${ASIN}`, {
+    workspace,
+    async before(backstage) {
+      const result = await backstage.ask<CompetitionResult>(`POST ${PATH}`);
+      backstage.control.fault({
+        path: PATH,
+        status: 200,
+        body: { ...result, offers_complete: false, total_offers: 137 },
+      });
+      await before?.(backstage);
+    },
+  });
+const LIST = `GET /keepa/research/${ASIN}`;
+
+test("the full list spends nothing before it is agreed to, and rests after Not now", async () => {
+  const page = await openCutList();
+  const panel = within(page.main.getByRole("region", { name: "All 137 offers" }));
+  await page.user.click(panel.getByRole("button", { name: "Not now" }));
+  expect(panel.queryByRole("status")).toBeNull();
+  await page.user.click(panel.getByRole("button", { name: "List every seller" }));
+  const agree = await panel.findByRole("button", { name: "Load all offers" });
+  expect(page.sent(LIST)).toEqual([]);
+
+  await page.user.click(agree);
+  await page.user.click(await panel.findByRole("button", { name: "Refresh all offers" }));
+  await panel.findByRole("table", { name: "All offers" });
+  expect(page.sent(LIST).map(({ query }) => `${query.offers_count} ${query.confirm}`)).toEqual([
+    "100 true",
+    "100 false",
+  ]);
+});
+
+test("a list that was said to be cached and isn't asks after all", async () => {
+  const page = await openCutList(({ control }) =>
+    control.fault({
+      path: `/keepa/research/${ASIN}/estimate`,
+      status: 200,
+      body: { cached: true, tokens: 40 },
+    }),
+  );
+  page.main.getByText("Listing every seller uses about 63 Keepa tokens (cached for an hour).");
+});
+
+test("without Keepa the full list leads to the integrations", async () => {
+  const page = await openCutList(undefined, "quiet");
+  const panel = within(page.main.getByRole("region", { name: "All 137 offers" }));
+  panel.getByRole("link", { name: "Integrations" });
+  expect(panel.getByRole("button")).toHaveProperty("disabled", true);
+});

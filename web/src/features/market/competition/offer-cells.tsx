@@ -1,0 +1,48 @@
+/** What Amazon's and Keepa's tables of offers have in common. */
+import type { Decimal } from "#core/api/records/common.ts";
+import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
+import { PlainUnknownValue } from "#ui/explain.tsx";
+import { formatCurrency, formatInteger } from "#ui/format.ts";
+import { TableCell, TableHead } from "#ui/table/table.tsx";
+import { PercentTrack } from "../parts/percent-track.tsx";
+import { NOT_GIVEN, type ShareMap } from "./competition-words.ts";
+
+export const SELLER_LINK = "rounded-tag text-ink underline-offset-3 hover:underline";
+
+export const priceOrUnknown = (price: Decimal | null, why = NOT_GIVEN) =>
+  formatCurrency(price) ?? <PlainUnknownValue why={why} />;
+
+export const primeWord = (isPrime: boolean) => (isPrime ? "Prime" : <span className="text-ink-3">No</span>);
+
+interface FeedbackCellProps {
+  percent: number | null;
+  count: number | null;
+  unknown: string;
+}
+
+export const FeedbackCell = ({ percent, count, unknown }: FeedbackCellProps) => (
+  <TableCell numeric>
+    <TwoLineCell
+      main={percent == null ? <PlainUnknownValue why={unknown} /> : `${percent}%`}
+      sub={count != null && `${formatInteger(count)} ratings`}
+    />
+  </TableCell>
+);
+
+/** The column is there once any seller was seen holding the Buy Box. */
+export const ShareHead = ({ share }: { share: ShareMap }) =>
+  share.size > 0 && <TableHead numeric>Buy Box share</TableHead>;
+
+export const ShareCell = ({ share, sellerId }: { share: ShareMap; sellerId: string | null }) =>
+  share.size > 0 && (
+    <TableCell numeric>
+      <BuyBoxShareBar share={share.get(sellerId)?.share ?? 0} observed={share.has(sellerId)} />
+    </TableCell>
+  );
+
+const BuyBoxShareBar = ({ share, observed }: { share: number; observed: boolean }) => (
+  <span role="img" aria-label={`Buy Box share ${share}%`} className="flex items-center justify-end gap-2">
+    <PercentTrack percent={share} fill={observed ? undefined : "bg-transparent"} className="w-10" />
+    <span className={`w-[5.5ch] ${share === 0 ? "text-ink-3" : ""}`}>{share}%</span>
+  </span>
+);

@@ -1,0 +1,57 @@
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { keepaApi } from "#core/api/operations/keepa.ts";
+import type { KeepaOffer } from "#core/api/records/keepa.ts";
+import { keepaTokenEstimate } from "#features/keepa/keepa-errors.ts";
+import { type AllOffersState, failedState, liveNewOffers, offersLimit } from "./all-offers.ts";
+
+/** Every offer of a listing from Keepa. It finds out the cost by itself, and spends tokens only once agreed to. */
+export function useAllOffers(asin: string, total: number | null, onOffers?: (offers: KeepaOffer[]) => void) {
+  const count = offersLimit(total);
+  const [state, setState] = useState<AllOffersState>({ step: "estimating" });
+  /** Only the answer to the latest request counts, and none once the panel is gone. */
+  const latest = useRef<symbol>(undefined);
+
+  function begin(step: "estimating" | "loading") {
+    const own = Symbol();
+    latest.current = own;
+    setState({ step });
+    return () => latest.current === own;
+  }
+
+  async function load(confirm: boolean) {
+    const isWanted = begin("loading");
+    try {
+      const answer = await keepaApi.offers(asin, count, confirm);
+      if (!isWanted()) return;
+      const offers = liveNewOffers(answer.offers ?? []);
+      setState({ step: "done", offers, note: answer.offers_note });
+      onOffers?.(offers);
+    } catch (error) {
+      const tokens = keepaTokenEstimate(error);
+      if (isWanted()) setState(tokens === null ? failedState(error) : { step: "confirm", tokens });
+    }
+  }
+
+  async function start() {
+    const isWanted = begin("estimating");
+    try {
+      const { cached, sample, tokens } = await keepaApi.offersEstimate(asin, count);
+      if (!isWanted()) return;
+      if (cached || sample || tokens === 0) await load(false);
+      else setState({ step: "confirm", tokens });
+    } catch (error) {
+      if (isWanted()) setState(failedState(error));
+    }
+  }
+
+  const startByItself = useEffectEvent(start);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each ASIN
+  useEffect(() => {
+    void startByItself();
+    return () => {
+      latest.current = undefined;
+    };
+  }, [asin]);
+
+  return { state, count, start, confirm: () => load(true), reset: () => setState({ step: "idle" }) };
+}

@@ -1,0 +1,39 @@
+import { useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { useAmazonResearch } from "#features/research/use-amazon-research.ts";
+import { isCompleteAsin } from "../parts/typed-text.ts";
+
+/** The ASIN field, and the check of the last complete ASIN in it. One that came with a link is only read. */
+export function useCompetition(initialAsin: string) {
+  const [text, setText] = useState(initialAsin.toUpperCase());
+  const [asin, setAsin] = useState(isCompleteAsin(text) ? text : "");
+  const [lastSent, setLastSent] = useState<string>();
+  const research = useAmazonResearch({
+    queryKey: qk.competition(asin),
+    read: () => endpoints.competition(asin),
+    run: endpoints.runCompetition,
+    keyFor: qk.competition,
+    enabled: asin !== "",
+  });
+  const look = research.runOf(asin);
+
+  function lookAt(wanted: string) {
+    setLastSent(wanted);
+    setAsin(wanted);
+    research.run(wanted);
+  }
+
+  return {
+    text,
+    asin,
+    result: research.data,
+    reading: research.loading,
+    looking: look?.status === "pending",
+    error: look?.error ?? research.error,
+    lookAgain: () => lookAt(asin),
+    type(next: string) {
+      setText(next);
+      if (isCompleteAsin(next) && next !== lastSent) lookAt(next);
+    },
+  };
+}

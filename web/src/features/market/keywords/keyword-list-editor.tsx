@@ -1,0 +1,60 @@
+import { z } from "zod";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { KeywordList } from "#core/api/records/market.ts";
+import { Button } from "#ui/button.tsx";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+import { splitAsins, splitKeywords } from "../parts/typed-text.ts";
+
+const schema = z.object({
+  name: z.string().trim().min(1, "Enter a name"),
+  keywords: z.string().transform(splitKeywords),
+  asins: z.string().transform(splitAsins),
+});
+
+const GROWS = "max-h-64 min-h-24 resize-y";
+
+interface KeywordListEditorProps {
+  /** None for a new one. */
+  list?: KeywordList;
+  onClose: () => void;
+}
+
+export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
+  const form = useForm({
+    schema,
+    defaults: {
+      name: list?.name ?? "",
+      keywords: list?.keywords?.join("\n") ?? "",
+      asins: list?.asins?.join("\n") ?? "",
+    },
+    send: (body) => (list ? endpoints.updateKeywordList(list.id, body) : endpoints.createKeywordList(body)),
+    refreshes: [qk.keywordLists],
+    says: "Keyword list saved",
+    fails: "Couldn't save the list",
+    onSuccess: onClose,
+  });
+  return (
+    <Form form={form} className="mb-3 grid gap-3 border-rule border-b pb-4">
+      <TextField form={form} name="name" label="Name" required maxLength={120} autoFocus />
+      <TextareaField form={form} name="keywords" label="Keywords (one per line)" rows={4} className={GROWS} />
+      <TextareaField
+        form={form}
+        name="asins"
+        label="Listings to check (optional ASINs)"
+        rows={4}
+        spellCheck={false}
+        className={`${GROWS} font-mono`}
+      />
+      <div className="flex justify-end gap-2">
+        <Button type="button" variant="plain" onClick={onClose}>
+          Cancel
+        </Button>
+        <SubmitButton form={form} disabled={!form.watch("name").trim()}>
+          Save list
+        </SubmitButton>
+      </div>
+    </Form>
+  );
+}

@@ -1,0 +1,106 @@
+import { Pencil, Plus, Trash2 } from "lucide-react";
+import { useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { KeywordList } from "#core/api/records/market.ts";
+import { Button } from "#ui/button.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { type RowActionSet, RowActions } from "#ui/table/row-actions.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { QuietLine } from "../parts/notes.tsx";
+import { useCaughtFocus } from "../parts/use-caught-focus.ts";
+import { KeywordListEditor } from "./keyword-list-editor.tsx";
+import { useKeywordLists } from "./use-keyword-lists.ts";
+
+export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
+  const { data: lists, error, refetch } = useKeywordLists();
+  const [editor, setEditor] = useState<{ key: string; list?: KeywordList }>();
+  const open = (list?: KeywordList) => setEditor({ key: crypto.randomUUID(), list });
+  const remove = useWrite({ send: endpoints.deleteKeywordList, refreshes: [qk.keywordLists] });
+
+  return (
+    <Panel
+      {...useCaughtFocus(editor ?? lists)}
+      title="Keyword lists"
+      description="Your own keyword research, saved for listing checks."
+      actions={
+        canEdit && (
+          <Button type="button" size="sm" onClick={() => open()}>
+            <Plus aria-hidden="true" /> New list
+          </Button>
+        )
+      }
+    >
+      {editor && (
+        <KeywordListEditor
+          key={editor.key}
+          list={editor.list}
+          // A save that ends late doesn't close an editor that was opened since.
+          onClose={() => setEditor((shown) => (shown === editor ? undefined : shown))}
+        />
+      )}
+      {error ? (
+        <ErrorState error={error} thing="your keyword lists" onRetry={refetch} />
+      ) : lists?.length === 0 ? (
+        <QuietLine>
+          No keyword lists yet.{canEdit && " Create one with New list, then pick it in the listing analysis."}
+        </QuietLine>
+      ) : (
+        lists && (
+          <ul className="-my-2">
+            {lists.map((list) => (
+              <ListRow
+                key={list.id}
+                list={list}
+                canEdit={canEdit}
+                onEdit={() => open(list)}
+                onDelete={() => remove.run(list.id)}
+              />
+            ))}
+          </ul>
+        )
+      )}
+    </Panel>
+  );
+}
+
+interface ListRowProps {
+  list: KeywordList;
+  canEdit: boolean;
+  onEdit: () => void;
+  onDelete: () => void;
+}
+
+function ListRow({ list: { name, keywords = [], asins = [] }, canEdit, onEdit, onDelete }: ListRowProps) {
+  const actions = [
+    { verb: "Edit", icon: Pencil, onSelect: onEdit },
+    { verb: "Delete", icon: Trash2, onSelect: onDelete, destructive: true },
+  ].filter(() => canEdit);
+  const menu: RowActionSet["menu"] = actions.map((action) => ({ ...action, label: `${action.verb} list` }));
+  const summary = `${keywords.length} keywords · ${keywords.slice(0, 6).join(", ")}${asins.length > 0 ? ` · ${asins.length} ASINs` : ""}`;
+  return (
+    <RowActions actions={{ menu }}>
+      <li className="flex items-center gap-1 border-rule not-first:border-t py-2">
+        <div className="min-w-0 flex-1">
+          <p className="truncate font-medium text-copy text-ink">{name}</p>
+          <p title={summary} className="truncate text-ink-3 text-label">
+            {summary}
+          </p>
+        </div>
+        {actions.map(({ verb, icon: Icon, onSelect }) => (
+          <Button
+            key={verb}
+            type="button"
+            variant="ghost"
+            size="icon-sm"
+            aria-label={`${verb} ${name}`}
+            title={`${verb} list`}
+            onClick={onSelect}
+          >
+            <Icon aria-hidden="true" />
+          </Button>
+        ))}
+      </li>
+    </RowActions>
+  );
+}

@@ -1,0 +1,61 @@
+import { expect, test } from "vitest";
+import { type Opening, openPage } from "#testing/open-page.tsx";
+import { highlightSegments } from "./highlight.ts";
+
+const open = (opening?: Opening) => openPage("/market?tab=keywords", opening);
+const ANALYZE = "POST /keywords/analyze/*";
+
+test.each([
+  ["Steel Spatula and steel", ["steel", "steel spatula"], "[Steel Spatula] and [steel]"],
+  ["A spatula (2 pack) x", [" spatula (2 pack) ", "x"], "A [spatula (2 pack)] x"],
+  ["Wheat a.b axb", ["heat", "a.b"], "W[heat] [a.b] axb"],
+  ["No terms", [], "No terms"],
+])("%s is marked by %j", (text, terms, marked) => {
+  expect(
+    highlightSegments(text, terms)
+      .map((piece) => (piece.match ? `[${piece.text}]` : piece.text))
+      .join(""),
+  ).toBe(marked);
+});
+
+test("the analysis asks once for each change, and again only when told to", async () => {
+  const page = await open({ role: "viewer" });
+  expect(page.main.queryByRole("button", { name: /^(New list|Edit |Delete )/ })).toBeNull();
+  await page.user.type(page.main.getByLabelText("ASIN"), "b0sb000001");
+  await page.user.type(page.main.getByLabelText("Keywords"), "water bottle, ,Spatula");
+  expect(page.sent(ANALYZE)).toEqual([]);
+  await page.user.keyboard("{Enter}");
+  await page.main.findByText("50%");
+  page.main.getByText("Water Bottle", { selector: "mark" });
+
+  await page.user.type(page.main.getByLabelText("ASIN"), "{Backspace}1");
+  expect(page.sent(ANALYZE).map(({ body }) => body)).toEqual([{ keywords: ["water bottle", "Spatula"] }]);
+  await page.user.click(page.main.getByRole("button", { name: "Analyze again" }));
+  await page.settled();
+  await page.user.selectOptions(
+    page.main.getByLabelText("Keywords from"),
+    "Insulated water bottle keywords (8)",
+  );
+  await page.main.findByText(/8 keywords checked/);
+  expect(page.sent(ANALYZE)).toHaveLength(3);
+});
+
+test("a list keeps its input through a refusal, and can be left once it is deleted", async () => {
+  const page = await open();
+  const press = (name: string) => page.user.click(page.main.getByRole("button", { name }));
+  await press("New list");
+  await page.user.type(page.main.getByLabelText("Name"), "insulated water bottle keywords");
+  await page.user.type(page.main.getByLabelText("Keywords (one per line)"), "a b{Enter}{Enter} c,d");
+  await press("Save list");
+  await page.settled();
+  expect(page.toasts().join()).toMatch(/already/);
+
+  await page.user.type(page.main.getByLabelText("Name"), " 2 ");
+  await press("Save list");
+  await page.main.findByText("3 keywords · a b, c, d");
+  const source = page.main.getByLabelText("Keywords from");
+  await page.user.selectOptions(source, "insulated water bottle keywords 2 (3)");
+  await press("Delete insulated water bottle keywords 2");
+  await page.main.findByText("0 of up to 500 keywords");
+  page.main.getByDisplayValue("Deleted list");
+});

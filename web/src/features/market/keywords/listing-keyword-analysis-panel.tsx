@@ -1,0 +1,126 @@
+import { RefreshCw } from "lucide-react";
+import { useId } from "react";
+import { Button } from "#ui/button.tsx";
+import { Contained } from "#ui/contained.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { Input } from "#ui/input.tsx";
+import { NativeSelect } from "#ui/native-select.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { Spinner } from "#ui/spinner.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { AsinInput } from "../parts/asin-input.tsx";
+import { ListingKeywordResult } from "./listing-keyword-result.tsx";
+import { MOST_KEYWORDS, OWN_KEYWORDS, useKeywordAnalysis } from "./use-keyword-analysis.ts";
+
+const THING = "the keyword analysis";
+
+export function ListingKeywordAnalysisPanel() {
+  const analysis = useKeywordAnalysis();
+  const { result, error, ready, analyzeAgain } = analysis;
+  return (
+    <Panel
+      title="Listing keyword analysis"
+      description="Checks a listing's public title and bullet points against your keywords with fixed rules. No search volumes or rankings are involved."
+      actions={
+        result && (
+          <Button type="button" size="sm" disabled={!ready} onClick={analyzeAgain}>
+            <RefreshCw aria-hidden="true" /> Analyze again
+          </Button>
+        )
+      }
+      // The button comes and goes; beside the words, it doesn't push the form down.
+      className="*:data-[slot=panel-header]:*:flex-nowrap"
+      bodyClassName="@container"
+    >
+      <AnalysisForm {...analysis} />
+      {error != null && <ErrorState error={error} thing={THING} onRetry={analyzeAgain} className="mt-4" />}
+      {result && (
+        <div className="mt-4 border-rule border-t pt-4">
+          <Contained thing={THING}>
+            <ListingKeywordResult result={result} />
+          </Contained>
+        </div>
+      )}
+    </Panel>
+  );
+}
+
+function AnalysisForm(analysis: ReturnType<typeof useKeywordAnalysis>) {
+  const { source, lists, keywords, running, change, analyze } = analysis;
+  const id = useId();
+  const isOwn = source === OWN_KEYWORDS;
+  const isTooMany = keywords.length > MOST_KEYWORDS;
+  return (
+    <form
+      className="grid grid-cols-[9rem_minmax(0,1fr)] items-start gap-x-3 gap-y-2 @2xl:grid-cols-[9rem_14rem_minmax(0,1fr)]"
+      onSubmit={(event) => {
+        event.preventDefault();
+        analyze();
+      }}
+    >
+      <FormField label="ASIN" htmlFor={`${id}-asin`}>
+        <AsinInput
+          id={`${id}-asin`}
+          value={analysis.asinText}
+          onChange={(asinText) => change({ asinText })}
+        />
+      </FormField>
+      <FormField label="Keywords from" htmlFor={`${id}-source`}>
+        <NativeSelect
+          id={`${id}-source`}
+          value={source}
+          onChange={({ target }) => change({ source: target.value })}
+        >
+          <option value={OWN_KEYWORDS}>Enter your own keywords</option>
+          {lists.map((list) => (
+            <option key={list.id} value={list.id}>
+              {list.name} ({list.keywords?.length ?? 0})
+            </option>
+          ))}
+          {/* Else the select would show the first option as chosen, and choosing it would do nothing. */}
+          {!isOwn && !lists.some((list) => list.id === source) && (
+            <option hidden value={source}>
+              Deleted list
+            </option>
+          )}
+        </NativeSelect>
+      </FormField>
+      <FormField
+        label={isOwn ? "Keywords" : "Keywords (from the list)"}
+        htmlFor={`${id}-keywords`}
+        className="@max-2xl:col-span-full"
+      >
+        <Input
+          id={`${id}-keywords`}
+          aria-describedby={`${id}-count`}
+          placeholder="steel spatula, heat resistant, dishwasher safe"
+          autoComplete="off"
+          disabled={!isOwn}
+          value={isOwn ? analysis.ownText : keywords.join(", ")}
+          onChange={({ target }) => change({ ownText: target.value })}
+          onBlur={analyze}
+        />
+        <p
+          id={`${id}-count`}
+          aria-live="polite"
+          className={`text-label ${isTooMany ? "text-negative" : "text-ink-3"}`}
+        >
+          {formatInteger(keywords.length)} of up to {MOST_KEYWORDS} keywords
+          {isTooMany && ": remove some to analyze"}
+        </p>
+      </FormField>
+      <p role="status" className="col-span-full flex items-center gap-2 text-ink-2 text-label">
+        {running && <Spinner />}
+        {running
+          ? "Reading the listing's public text from Amazon…"
+          : analysis.ready
+            ? "Reads the listing's public text from Amazon once the ASIN and keywords are complete (once per change)."
+            : "Enter a 10-character ASIN and at least one keyword: the check runs by itself."}
+      </p>
+      <button type="submit" tabIndex={-1} className="sr-only">
+        Analyze listing
+      </button>
+    </form>
+  );
+}

@@ -1,0 +1,9 @@
+/** A listing as it is saved to a folder. */
+export const listingItem = ({ asin, title }: { asin: string; title: string | null }) =>
+  ({
+    entity_type: "asin",
+    entity_key: asin,
+    label: title || asin,
+    data: { source: "amazon_research" },
+    shared: false,
+  }) as const;

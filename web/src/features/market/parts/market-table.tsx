@@ -1,0 +1,29 @@
+import type { ComponentProps, ReactNode } from "react";
+import { useLayout } from "#ui/layout/store.ts";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { Table } from "#ui/table/table.tsx";
+
+/** On the Market Analysis page, columns can be dragged wider in the sleek layout only. */
+export function MarketTable(table: ComponentProps<typeof Table>) {
+  return <Table density="regular" resizableColumns={useLayout().layout === "sleek"} {...table} />;
+}
+
+interface TableScrollBoxProps {
+  label: string;
+  /** Gives the greatest height. */
+  className: string;
+  children: ReactNode;
+}
+
+/** A long table that scrolls under its own head. */
+export const TableScrollBox = ({ label, className, children }: TableScrollBoxProps) => (
+  <div
+    role="group"
+    aria-label={`${label}, scrolls`}
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+    tabIndex={0}
+    className={mergeClasses("overflow-y-auto -outline-offset-2 [--app-header-h:0px]", className)}
+  >
+    {children}
+  </div>
+);

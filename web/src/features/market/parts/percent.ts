@@ -1,0 +1,1 @@
+export const clampPercent = (percent: number) => Math.min(100, Math.max(0, percent));

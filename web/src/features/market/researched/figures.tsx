@@ -1,0 +1,23 @@
+import type { ReactNode } from "react";
+import type { Decimal } from "#core/api/records/common.ts";
+import { formatDollarsOr, formatRankOrUnknown } from "#features/sellers/entity-format.ts";
+import { PlainUnknownValue } from "#ui/explain.tsx";
+import { TableCell } from "#ui/table/table.tsx";
+
+/** Why a figure of a group is missing. */
+export const MISSING = {
+  price: "No observed prices",
+  offers: "No observed offer counts",
+  amazon: "Amazon's presence wasn't observed",
+  rank: "No sales ranks observed",
+  score: "Not enough data to score",
+};
+
+export const dollars = (amount: Decimal | null) => formatDollarsOr(amount, "") || null;
+
+/** A rank of 0 is none. */
+export const rankText = (rank: number | null) => (rank ? formatRankOrUnknown(rank) : null);
+
+export const FigureCell = ({ value, unknown }: { value: ReactNode; unknown: string }) => (
+  <TableCell numeric>{value ?? <PlainUnknownValue why={unknown} />}</TableCell>
+);

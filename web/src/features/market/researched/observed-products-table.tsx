@@ -1,0 +1,96 @@
+import type { ObservedProductRow, SubcategoryResearch } from "#core/api/records/market.ts";
+import { researchLink } from "#features/research/product-links.ts";
+import { yesNo } from "#features/research/yes-no.ts";
+import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
+import { ProductRowActions } from "#features/sellers/product-row-actions.tsx";
+import { PlainUnknownValue } from "#ui/explain.tsx";
+import { formatInteger, formatPercent } from "#ui/format.ts";
+import { useLayout } from "#ui/layout/store.ts";
+import { Link } from "#ui/link.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { dollars, FigureCell, MISSING, rankText } from "./figures.tsx";
+
+const ORIGIN = "amazon_research";
+
+export const ObservedProductsTable = ({ answer: { products } }: { answer: SubcategoryResearch }) =>
+  products.length > 0 && (
+    <Panel flush title="Products" description={`${formatInteger(products.length)} products`}>
+      <Table aria-label="Products" density="regular" stickyHeader>
+        <TableHeader>
+          <TableRow className="*:whitespace-normal *:py-1">
+            <TableHead>Product</TableHead>
+            <TableHead numeric>Price</TableHead>
+            <TableHead numeric>Offers</TableHead>
+            <TableHead>Amazon</TableHead>
+            <TableHead numeric>Sales rank</TableHead>
+            <TableHead numeric>Price variation</TableHead>
+            <TableHead>Your eligibility</TableHead>
+            <TableHead numeric>Opportunity</TableHead>
+            <TableHead numeric sticky="end" resizable={false}>
+              <span className="sr-only">Actions</span>
+            </TableHead>
+          </TableRow>
+        </TableHeader>
+        <TableBody>
+          {products.map((product) => (
+            <ProductRow key={product.asin} product={product} />
+          ))}
+        </TableBody>
+      </Table>
+    </Panel>
+  );
+
+function ProductRow({ product }: { product: ObservedProductRow }) {
+  const { asin, title, eligibility, opportunity } = product;
+  const isToned = useLayout().layout === "aura";
+  return (
+    <TableRow>
+      <TableCell className="w-full min-w-56 max-w-0 py-1">
+        <span className="flex items-center gap-2.5">
+          <ProductThumbnail src={product.image} size="row" />
+          <span className="grid min-w-0">
+            <Link
+              href={researchLink(asin, ORIGIN)}
+              title={title ?? undefined}
+              className="truncate rounded-tag text-ink underline-offset-3 hover:underline"
+            >
+              {title || asin}
+            </Link>
+            <span className="font-mono text-ink-3 text-meta">{asin}</span>
+          </span>
+        </span>
+      </TableCell>
+      <FigureCell value={dollars(product.price)} unknown="No observed price" />
+      <FigureCell value={product.offers} unknown="No observed offer count" />
+      <TableCell>{yesNo(product.amazon_present) ?? <PlainUnknownValue why="Not observed" />}</TableCell>
+      <FigureCell value={rankText(product.bsr)} unknown="No sales rank observed" />
+      <FigureCell
+        value={formatPercent(product.price_variation_pct)}
+        unknown="Needs more price observations"
+      />
+      <TableCell>
+        {!eligibility ? (
+          <span className="text-ink-3">Not checked</span>
+        ) : isToned ? (
+          <StatusText
+            tone={eligibility === "eligible" ? "pass" : eligibility === "restricted" ? "warn" : "neutral"}
+          >
+            {eligibility}
+          </StatusText>
+        ) : (
+          eligibility
+        )}
+      </TableCell>
+      <FigureCell
+        value={isToned && opportunity != null ? <OpportunityScoreBadge score={opportunity} /> : opportunity}
+        unknown={MISSING.score}
+      />
+      <TableCell numeric sticky="end">
+        <ProductRowActions asin={asin} title={title} origin={ORIGIN} />
+      </TableCell>
+    </TableRow>
+  );
+}

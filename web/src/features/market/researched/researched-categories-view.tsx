@@ -1,0 +1,174 @@
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { SubcategoryQuery, SubcategoryResearch } from "#core/api/records/market.ts";
+import { Button } from "#ui/button.tsx";
+import { Contained } from "#ui/contained.tsx";
+import { formatInteger, formatPercent } from "#ui/format.ts";
+import { useLayout } from "#ui/layout/store.ts";
+import { Link } from "#ui/link.tsx";
+import { FiguresSkeleton, LoadingBlock, TableSkeleton } from "#ui/loading.tsx";
+import { FactorScore } from "#ui/money/score.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { StatGrid } from "#ui/stat-grid.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { StickyColumn } from "#ui/sticky-column.tsx";
+import { useListAnswer } from "#ui/use-list.ts";
+import { Fact } from "../parts/fact.tsx";
+import { Bullets } from "../parts/notes.tsx";
+import { useCaughtFocus } from "../parts/use-caught-focus.ts";
+import { dollars, MISSING, rankText } from "./figures.tsx";
+import { ObservedGroupTable } from "./observed-group-table.tsx";
+import { ObservedProductsTable } from "./observed-products-table.tsx";
+import { rollUpRows } from "./roll-up.ts";
+import { type Scope, scopeName } from "./scope.ts";
+import { ScopeBreadcrumb } from "./scope-breadcrumb.tsx";
+import { Distributions, WeeklyTrends } from "./scope-charts.tsx";
+
+const THING = "your researched categories";
+const DESCRIPTION =
+  "Only the categories of products your workspace has researched on Amazon, with competition, price and sales-rank indicators from that data.";
+
+interface ViewProps {
+  scope: Scope;
+  onNavigate: (target: SubcategoryQuery) => void;
+}
+
+export function ResearchedCategoriesView({ scope, onNavigate }: ViewProps) {
+  const { answer, shown, updating, lastError, retry } = useListAnswer(scope, {
+    queryKey: qk.subcategories(scope),
+    queryFn: () => endpoints.subcategories(scope),
+  });
+  return (
+    <section {...useCaughtFocus(answer)} className="grid gap-4 outline-none">
+      <ScopeBreadcrumb scope={scope} onNavigate={onNavigate} />
+      {lastError ? (
+        <Panel title={scopeName(scope)}>
+          <ErrorState error={lastError} thing={THING} onRetry={retry} />
+        </Panel>
+      ) : answer ? (
+        <div
+          aria-busy={updating || undefined}
+          className={`grid gap-4 transition-opacity ${updating ? "opacity-60 delay-150" : ""}`}
+        >
+          <Contained key={JSON.stringify(shown)} thing={THING}>
+            <Level answer={answer} scope={shown} onNavigate={onNavigate} />
+          </Contained>
+        </div>
+      ) : (
+        <Placeholders />
+      )}
+    </section>
+  );
+}
+
+function Placeholders() {
+  return (
+    <>
+      {useLayout().layout === "aura" ? <FiguresSkeleton count={6} /> : <LoadingBlock />}
+      <TableSkeleton rows={6} />
+    </>
+  );
+}
+
+/** Its names and links go by the scope of the answer, which the address may have left already. */
+function Level({ answer, scope, onNavigate }: ViewProps & { answer: SubcategoryResearch }) {
+  const { children, brands, score } = answer;
+  const { category, subcategory, brand } = scope;
+  const name = scopeName(scope);
+  if (children.length === 0 && answer.products.length === 0) return <NothingObserved name={name} />;
+
+  return (
+    <>
+      <Glance answer={answer} scope={scope} />
+      <div
+        className={`grid items-start gap-4 ${score ? "@min-[68rem]/main:grid-cols-[minmax(0,1fr)_20rem]" : ""}`}
+      >
+        <div className="grid gap-4">
+          {!subcategory && children.length > 0 && (
+            <ObservedGroupTable
+              title={category ? "Subcategories" : "Categories"}
+              nodes={children}
+              onOpen={(child) =>
+                onNavigate(category ? { category, subcategory: child, brand } : { category: child, brand })
+              }
+            />
+          )}
+          {brands.length > 0 && (
+            <ObservedGroupTable
+              brandLinks
+              title="Brands"
+              nodes={brands}
+              onOpen={(chosen) => onNavigate({ ...scope, brand: chosen })}
+            />
+          )}
+        </div>
+        {score && (
+          <StickyColumn className="@max-[68rem]/main:static">
+            <Panel title={`Opportunity score · ${name}`}>
+              <FactorScore score={score} />
+            </Panel>
+          </StickyColumn>
+        )}
+      </div>
+      <Distributions answer={answer} name={name} />
+      {(category || subcategory || brand) && <WeeklyTrends answer={answer} />}
+      <ObservedProductsTable answer={answer} />
+      <Panel title="What this covers" bodyClassName="grid gap-2">
+        <p className="text-copy text-ink-2">{answer.coverage_note}</p>
+        {answer.unavailable && <Bullets items={Object.values(answer.unavailable)} />}
+      </Panel>
+    </>
+  );
+}
+
+function Glance({
+  answer: { children, brands, products },
+  scope,
+}: {
+  answer: SubcategoryResearch;
+  scope: Scope;
+}) {
+  const total = rollUpRows(scope.subcategory || children.length === 0 ? brands : children);
+  return (
+    <Panel title={`${scopeName(scope)} at a glance`} description={DESCRIPTION}>
+      <StatGrid cols={3}>
+        <Fact label="Products observed" value={formatInteger(total.products || products.length)} />
+        <Fact label="Brands" value={formatInteger(total.brands || brands.length)} />
+        <Fact label="Average price" value={dollars(total.avgPrice)} unknown={MISSING.price} />
+        <Fact label="Average offers" value={total.avgOffers?.toFixed(1)} unknown={MISSING.offers} />
+        <Fact
+          label="Amazon sells"
+          value={formatPercent(total.amazonPct, 0)}
+          unknown={MISSING.amazon}
+          detail="Share of listings with Amazon as a seller"
+        />
+        <Fact
+          label="Median sales rank"
+          value={rankText(total.medianRank)}
+          unknown={MISSING.rank}
+          detail="Demand indicator, not sales"
+        />
+      </StatGrid>
+    </Panel>
+  );
+}
+
+const NothingObserved = ({ name }: { name: string }) => (
+  <Panel title={name} description={DESCRIPTION}>
+    <EmptyState
+      title="No observed products yet"
+      actions={
+        <>
+          <Button asChild size="sm">
+            <Link href="/brands">Research a brand</Link>
+          </Button>
+          <Button asChild size="sm">
+            <Link href="/research">Product Research</Link>
+          </Button>
+        </>
+      }
+    >
+      Categories fill in as your workspace observes products on Amazon: brand research, Product Research and
+      Seller Tracking all add to them.
+    </EmptyState>
+  </Panel>
+);

@@ -1,0 +1,56 @@
+import { within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { ObservedGroupRow } from "#core/api/records/market.ts";
+import { openPage } from "#testing/open-page.tsx";
+import { rollUpRows } from "./roll-up.ts";
+
+test("rows weigh by their products, and those without a figure not at all", () => {
+  const row = (products: number, avg_price: string | null, median_bsr: number) =>
+    ({
+      products,
+      brands: 1,
+      avg_price,
+      avg_offers: null,
+      amazon_pct: products ? null : 50,
+      median_bsr,
+    }) as ObservedGroupRow;
+  expect(rollUpRows([row(10, "20", 900), row(30, "40", 100), row(5, null, 500), row(0, "9", 300)])).toEqual({
+    products: 45,
+    brands: 4,
+    avgPrice: 35,
+    avgOffers: null,
+    amazonPct: null,
+    medianRank: 500,
+  });
+});
+
+test("a brand stays on the way down, and the crumbs drop it", async () => {
+  const page = await openPage("/subcategories?view=researched", { layout: "aura" });
+  const asked = () => [...new URLSearchParams(page.address().split("?")[1]).keys()].join();
+  const openFirstOf = async (table: string) => {
+    await page.user.click(
+      page.main.getByLabelText(table, { selector: "table" }).querySelector("tbody button")!,
+    );
+    await page.settled();
+  };
+  expect(page.main.queryByText("Median competing offers by week")).toBeNull();
+  await openFirstOf("Brands");
+  page.main.getByText("Median competing offers by week");
+  await openFirstOf("Categories");
+  await openFirstOf("Subcategories");
+  expect(asked()).toBe("category,subcategory,brand");
+  await page.go(-1);
+  expect(asked()).toBe("category,brand");
+
+  const [all, category] = within(page.main.getByLabelText("Breadcrumb")).getAllByRole("button");
+  await page.user.click(category!);
+  expect(asked()).toBe("category");
+  await page.user.click(all!);
+  expect(page.address()).toBe("/subcategories?view=researched");
+});
+
+test("a category that nothing was observed in says how to fill it", async () => {
+  const page = await openPage("/subcategories?cat=12&category=Nothing");
+  page.main.getByText("No observed products yet");
+  expect(page.sent("/keepa/categories/tree")).toEqual([]);
+});

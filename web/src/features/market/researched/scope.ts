@@ -1,0 +1,35 @@
+import type { SubcategoryQuery } from "#core/api/records/market.ts";
+
+/** A level of the researched categories, and the brand that narrows it. */
+export type Scope = Required<SubcategoryQuery>;
+
+export const scopeOf = (query: Pick<URLSearchParams, "get">): Scope => ({
+  category: query.get("category") || null,
+  subcategory: query.get("subcategory") || null,
+  brand: query.get("brand") || null,
+});
+
+export const scopeName = ({ category, subcategory }: Scope) => subcategory ?? category ?? "All categories";
+
+export function researchedCategoriesLink(
+  path: string,
+  { category, subcategory, brand }: SubcategoryQuery,
+): string {
+  // With nothing to name, the bare path would lead to Amazon's tree.
+  if (!category && !brand) return `${path}?view=researched`;
+  const given = Object.entries({ category, subcategory, brand }).flatMap(([name, value]) =>
+    value ? [[name, value]] : [],
+  );
+  return `${path}?${new URLSearchParams(given)}`;
+}
+
+export function categoryItem(category: string, subcategory: string | null) {
+  const name = subcategory ? `${category} › ${subcategory}` : category;
+  return {
+    entity_type: "category",
+    entity_key: name,
+    label: name,
+    data: { category, subcategory },
+    shared: false,
+  } as const;
+}

@@ -1,0 +1,86 @@
+import { useQuery } from "@tanstack/react-query";
+import { useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { Contained } from "#ui/contained.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { useCanEdit } from "../parts/use-can-edit.ts";
+import { ReportRequests } from "./report-requests.tsx";
+import { isDone, isProcessing } from "./reports.ts";
+import { ReportsPanel } from "./reports-panel.tsx";
+import { SearchTermRowsViewer } from "./search-term-rows-viewer.tsx";
+
+const REFRESH_MS = 30_000;
+const THING = "your search term reports";
+
+export function SearchTermReportsTab() {
+  const canRequest = useCanEdit();
+  return (
+    <div className="grid gap-4">
+      <Panel title="What shoppers search for, from your own Amazon account">
+        <p className="max-w-[110ch] text-copy text-ink-2">
+          See the week's top search terms in your categories and how shoppers found, clicked and bought your
+          own products. Amazon offers these reports to brand owners enrolled in Brand Registry; for other
+          accounts Amazon declines the request, and this page says so instead of estimating.
+        </p>
+      </Panel>
+      <Contained thing={THING}>
+        <Reports canRequest={canRequest} />
+      </Contained>
+      {canRequest && <ReportRequests />}
+    </div>
+  );
+}
+
+function Reports({ canRequest }: { canRequest: boolean }) {
+  const {
+    data: reports,
+    error,
+    refetch,
+  } = useQuery({
+    queryKey: qk.searchTermReports,
+    queryFn: endpoints.searchTermReports,
+    refetchInterval: ({ state }) => (state.data?.some(isProcessing) ? REFRESH_MS : false),
+  });
+  const [selected, select] = useState<string>();
+  // Kept here, it outlasts a failed refresh, which takes the viewer away.
+  const [search, setSearch] = useState("");
+
+  if (error) return <ErrorState error={error} thing={THING} onRetry={refetch} />;
+  if (!reports) {
+    return (
+      <Panel aria-busy="true">
+        <TableSkeleton rows={3} />
+      </Panel>
+    );
+  }
+  if (reports.length === 0) {
+    return (
+      <Panel title="Your reports">
+        <EmptyState title="No search term reports yet">
+          {canRequest
+            ? "Request one below: Brand Analytics search terms for your categories, or Search Query Performance for up to 18 of your own ASINs. A finished report opens here with a search box. If your account isn't eligible, Amazon's refusal is shown instead."
+            : "Nobody in this workspace has requested one yet. An owner or editor can request Brand Analytics search terms or Search Query Performance; finished reports open here."}
+        </EmptyState>
+      </Panel>
+    );
+  }
+
+  const finished = reports.filter(isDone);
+  const shown = finished.find(({ id }) => id === selected) ?? finished[0];
+  return (
+    <>
+      {shown && (
+        <SearchTermRowsViewer
+          report={shown}
+          finished={finished}
+          onSelect={select}
+          search={search}
+          onSearch={setSearch}
+        />
+      )}
+      <ReportsPanel reports={reports} shownId={shown?.id} onSelect={select} />
+    </>
+  );
+}

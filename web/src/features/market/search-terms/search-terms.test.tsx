@@ -1,0 +1,49 @@
+import { expect, test } from "vitest";
+import { type Opening, openPage } from "#testing/open-page.tsx";
+import { formatShare } from "./reports.ts";
+
+const open = (opening?: Opening) => openPage("/market?tab=search-terms", opening);
+
+test.each([
+  [0.125, "12.5%"],
+  [12.5, "12.5%"],
+  [1, "100.0%"],
+  [0, "0.0%"],
+  [null, "Unknown"],
+])("a share of %s reads %s", (share, text) => {
+  expect(formatShare(share)).toBe(text);
+});
+
+test("a requested report is followed until it is ready, and the search outlasts a failed refresh", async () => {
+  const page = await open();
+  await page.user.type(page.main.getByLabelText("Search rows"), " B0");
+  await page.user.click(page.main.getByRole("button", { name: "Request search terms" }));
+  await page.main.findByText(/^1 report is still processing/);
+
+  page.control.fault({ path: "/keywords/reports", status: 400, times: 1 });
+  await page.pass(31_000);
+  expect(page.main.queryByRole("table")).toBeNull();
+  await page.pass(31_000);
+  page.main.getByRole("table", { name: "Search term rows" });
+  page.main.getByText(/^(\d+) of \1 rows match\.$/);
+
+  const reads = page.sent("GET /keywords/reports").length;
+  await page.pass(61_000);
+  expect(page.sent("GET /keywords/reports")).toHaveLength(reads);
+});
+
+test("a click on a report's row shows its rows, and says where they are cut", async () => {
+  const page = await open({ role: "viewer" });
+  expect(page.main.queryByRole("region", { name: "Request a report" })).toBeNull();
+  await page.user.click(page.main.getByTitle(/^The first 60 of \d+ rows are kept$/));
+  page.main.getByText(/the first 60 are kept here/);
+});
+
+test("Amazon's refusal is shown instead of a report", async () => {
+  const page = await open({ workspace: "quiet" });
+  page.main.getByText("No search term reports yet");
+  await page.user.type(page.main.getByLabelText("Your ASINs (up to 18)"), "b0sb000001, ,");
+  await page.user.click(page.main.getByRole("button", { name: "Request Search Query Performance" }));
+  await page.main.findByText("Not eligible");
+  expect(page.toasts().join()).toMatch(/Amazon refused the report/);
+});
