@@ -63,12 +63,21 @@ export function scoreOf(workspace: Workspace, lead: LeadRecord): number | null {
     : null;
 }
 
+const results = derivedOf((_: Workspace) => new WeakMap<LeadRecord, ReturnType<typeof profitOf>>());
+
+/** Kept, since the home page reads 500 leads at every visit. */
+function resultOf(workspace: Workspace, lead: LeadRecord) {
+  const known = results(workspace);
+  const pricing = !known.has(lead) && pricingOf(workspace, lead);
+  if (pricing) known.set(lead, profitOf(...pricing));
+  return known.get(lead);
+}
+
 /** A lead as it travels, with all its figures. */
 export function leadAnswer(workspace: Workspace, lead: LeadRecord): Lead {
   const { plane, analysis, discoveredAt, updatedAt, tags, ...fields } = lead;
   const { world, mode } = workspace;
-  const pricing = pricingOf(workspace, lead);
-  const result = pricing && profitOf(...pricing);
+  const result = resultOf(workspace, lead);
   const judged = judgedOf(workspace, lead);
   const { min_profit, min_roi_pct, min_margin_pct } = analysis?.criteria ?? {};
   return {
