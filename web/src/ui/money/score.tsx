@@ -95,21 +95,19 @@ export const FactorScore = ({
       {factors.map((factor) => (
         <li
           key={factor.key}
-          className="flex flex-wrap justify-between gap-x-6 gap-y-1 border-rule not-first:border-t py-2.5 text-copy"
+          className="grid grid-cols-[minmax(0,1fr)_auto] gap-x-6 border-rule not-first:border-t py-2.5 text-copy"
         >
-          <div className="min-w-[min(24ch,100%)] flex-1">
-            <p className="font-medium text-ink">{factor.label}</p>
-            <p className="text-ink-3 text-label">
+          <p className="font-medium text-ink">{factor.label}</p>
+          <p className={`text-right ${factor.score === null ? "text-ink-3" : "font-medium text-ink"}`}>
+            {factor.score?.toFixed(1) ?? "Unknown"}
+          </p>
+          <div className="col-span-full flex flex-wrap justify-between gap-x-6 text-ink-3 text-label">
+            <p>
               {factor.score === null
                 ? "No data yet, so it doesn't count toward the score."
                 : factor.explanation}
             </p>
-          </div>
-          <div className="ml-auto text-right">
-            <p className={factor.score === null ? "text-ink-3" : "font-medium text-ink"}>
-              {factor.score?.toFixed(1) ?? "Unknown"}
-            </p>
-            <p className="text-ink-3 text-label">
+            <p>
               {factor.value || "missing"} · weight {percent(factor.weight)}
             </p>
           </div>

@@ -31,7 +31,11 @@ export const FeedbackCell = ({ percent, count, unknown }: FeedbackCellProps) => 
 
 /** The column is there once any seller was seen holding the Buy Box. */
 export const ShareHead = ({ share }: { share: ShareMap }) =>
-  share.size > 0 && <TableHead numeric>Buy Box share</TableHead>;
+  share.size > 0 && (
+    <TableHead numeric className="whitespace-normal py-1">
+      Buy Box share
+    </TableHead>
+  );
 
 export const ShareCell = ({ share, sellerId }: { share: ShareMap; sellerId: string | null }) =>
   share.size > 0 && (
@@ -41,7 +45,11 @@ export const ShareCell = ({ share, sellerId }: { share: ShareMap; sellerId: stri
   );
 
 const BuyBoxShareBar = ({ share, observed }: { share: number; observed: boolean }) => (
-  <span role="img" aria-label={`Buy Box share ${share}%`} className="flex items-center justify-end gap-2">
+  <span
+    role="img"
+    aria-label={`Buy Box share ${share}%`}
+    className="flex items-center justify-end gap-x-2 gap-y-1 @max-[46rem]/table:flex-col-reverse @max-[46rem]/table:items-end"
+  >
     <PercentTrack percent={share} fill={observed ? undefined : "bg-transparent"} className="w-10" />
     <span className={`w-[5.5ch] ${share === 0 ? "text-ink-3" : ""}`}>{share}%</span>
   </span>

@@ -13,7 +13,7 @@ const schema = z.object({
   asins: z.string().transform(splitAsins),
 });
 
-const GROWS = "max-h-64 min-h-24 resize-y";
+const GROWS = "[&_textarea]:max-h-64 [&_textarea]:min-h-24 [&_textarea]:resize-y";
 
 interface KeywordListEditorProps {
   /** None for a new one. */
@@ -45,7 +45,7 @@ export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
         label="Listings to check (optional ASINs)"
         rows={4}
         spellCheck={false}
-        className={`${GROWS} font-mono`}
+        className={`${GROWS} [&_textarea]:font-mono`}
       />
       <div className="flex justify-end gap-2">
         <Button type="button" variant="plain" onClick={onClose}>

@@ -21,6 +21,7 @@ export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
   return (
     <Panel
       {...useCaughtFocus(editor ?? lists)}
+      className="outline-none *:data-[slot=panel-header]:*:flex-nowrap"
       title="Keyword lists"
       description="Your own keyword research, saved for listing checks."
       actions={

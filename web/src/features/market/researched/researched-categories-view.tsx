@@ -128,11 +128,13 @@ function Glance({
   scope: Scope;
 }) {
   const total = rollUpRows(scope.subcategory || children.length === 0 ? brands : children);
+  // Added up, the chosen brand would count once for each row that it has products in.
+  const brandCount = scope.brand ? brands.length : total.brands || brands.length;
   return (
     <Panel title={`${scopeName(scope)} at a glance`} description={DESCRIPTION}>
       <StatGrid cols={3}>
         <Fact label="Products observed" value={formatInteger(total.products || products.length)} />
-        <Fact label="Brands" value={formatInteger(total.brands || brands.length)} />
+        <Fact label="Brands" value={formatInteger(brandCount)} />
         <Fact label="Average price" value={dollars(total.avgPrice)} unknown={MISSING.price} />
         <Fact label="Average offers" value={total.avgOffers?.toFixed(1)} unknown={MISSING.offers} />
         <Fact
