@@ -13,7 +13,7 @@ const WELCOME: News = {
   plane: "amazon",
   category: "announcements",
   title: "Welcome to Zanquill",
-  body: "Your Amazon seller account, Keepa and Google Sheets are connected on the Integrations page.",
+  body: "The Integrations page is where you connect your Amazon seller account and Google Sheets.",
   link: "/integrations",
 };
 
@@ -72,7 +72,7 @@ function marketNews({ world, hasKeepa }: Workspace, dice: Random, at: number): N
   const today = world.market(product, at);
   const before = world.market(product, at - 7 * DAY);
   const place =
-    hasKeepa && dice.chance(0.12)
+    hasKeepa && dice.chance(0.2)
       ? ({ plane: "keepa", link: `/keepa?asin=${asin}` } as const)
       : ({ plane: "amazon", link: `/research/${asin.toLowerCase()}` } as const);
   const about = (category: string, title: string, body: string): News => ({

@@ -17,7 +17,10 @@ const combine = (reads: UseQueryResult<PlaneAlertRule[]>[]) => ({
   data: reads.some(({ data }) => data)
     ? reads.flatMap(({ data }) => data ?? []).sort((a, b) => a.name.localeCompare(b.name))
     : undefined,
-  isLoading: reads.some(({ isLoading }) => isLoading),
+  // A plane that failed loads anew at each refresh: the other's rules stay meanwhile.
+  isLoading: reads.some(
+    ({ isLoading, isFetched }) => isLoading && (!isFetched || reads.every(({ data }) => !data)),
+  ),
   isError: reads.every(({ isError }) => isError),
   error: reads.find(({ error }) => error)?.error ?? null,
   refetch() {

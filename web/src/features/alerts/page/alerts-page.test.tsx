@@ -66,6 +66,12 @@ test("without Keepa the other plane's rules show, and no error", async () => {
   const page = await openPage("/alerts", { workspace: "quiet" });
   page.main.getByText("Under $15");
   expect(page.main.queryByRole("alert")).toBeNull();
+  const toggle = page.main.getByLabelText("Pause rule Under $15");
+  const keepa = page.hold("GET /keepa/alerts/rules");
+  await page.user.click(toggle);
+  await page.main.findByLabelText("Enable rule Under $15");
+  await keepa.release();
+  expect(document.activeElement).toBe(toggle);
 });
 
 test("a watchlist gets its rules and the address is cleaned; an unknown one leads to a single rule", async () => {

@@ -18,7 +18,9 @@ function usePlane(plane: DataPlane, { show, group }: FeedFilter) {
     refetchOnWindowFocus: true,
   });
   const items = read.data?.pages.flatMap((page) => page.items.map((item) => ({ ...item, plane }))) ?? [];
-  return { plane, read, items, hasMore: read.hasNextPage };
+  // While it is tried again it still counts as failed, so the other plane's rows stay.
+  const hasFailed = read.isError || (read.isLoading && read.isFetched);
+  return { plane, read, items, hasFailed, hasMore: read.hasNextPage };
 }
 
 export type NotificationFeed = ReturnType<typeof useNotificationFeed>;
@@ -27,8 +29,8 @@ export type NotificationFeed = ReturnType<typeof useNotificationFeed>;
 export function useNotificationFeed(filter: FeedFilter, askedPage: number) {
   const planes = [usePlane("amazon", filter), usePlane("keepa", filter)];
   const summaries = useNotificationSummaries();
-  const failed = planes.filter(({ read }) => read.isError);
-  const working = planes.filter(({ read }) => !read.isError);
+  const failed = planes.filter(({ hasFailed }) => hasFailed);
+  const working = planes.filter(({ hasFailed }) => !hasFailed);
 
   const { items, cutBy } = mergePlanes(planes);
   const known = summedCount(summaries, filter.group)?.[filter.show === "unread" ? "unread" : "total"];
@@ -52,7 +54,7 @@ export function useNotificationFeed(filter: FeedFilter, askedPage: number) {
     summaries,
     isEmpty: items.length === 0,
     isFilling,
-    isLoading: planes.some(({ read }) => read.isLoading),
+    isLoading: (working.length > 0 ? working : failed).some(({ read }) => read.isLoading),
     /** Null until a plane has answered. */
     unread: planes.some(({ read }) => read.data)
       ? working.reduce((sum, { read }) => sum + (read.data?.pages[0]?.unread ?? 0), 0)

@@ -80,3 +80,16 @@ test("marking all read says which plane failed", async () => {
     "Marked Amazon account notifications as read; Keepa notifications couldn't be updated. Try again.",
   );
 });
+
+test("a plane that never answered doesn't take the other's rows away when it is tried again", async () => {
+  const page = await openPage("/notifications", {
+    before: ({ control }) => control.fault({ path: "/keepa/notifications", status: 400 }),
+  });
+  const [first] = rows();
+  const keepa = page.hold("GET /keepa/notifications");
+  await page.user.keyboard("je");
+  await expect.poll(() => first!.dataset.unread).toBeUndefined();
+  page.main.getByText(/^Keepa notifications couldn't be loaded/);
+  await keepa.release();
+  expect(document.activeElement).toBe(first);
+});
