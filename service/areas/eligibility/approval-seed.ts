@@ -41,8 +41,8 @@ const STORIES: [
   ],
   ["asin", "submitted", 6, null, "Amazon asked for photos of all sides of the package."],
   ["brand", "approved", 5, 12, "The brand's letter runs out: ask for a new one in time."],
-  ["category", "not_started", 0, null, null],
-  ["asin", "gathering_documents", 2, null, null],
+  ["brand", "not_started", 0, null, null],
+  ["category", "gathering_documents", 2, null, null],
   ["category", "approved", 5, 240, null],
   ["brand", "submitted", 4, null, null],
   ["asin", "denied", 6, null, "The address on the invoice didn't match Seller Central."],
@@ -58,8 +58,11 @@ function subjectsOf(workspace: Workspace) {
   const needsApproval = (asin: string) =>
     VERDICTS[pastChecks(workspace, asin).at(-1)?.verdict ?? "open"].state === "approval_required";
   return {
-    asin: () =>
-      products.map(({ asin }) => asin).filter((it) => wasSelling(workspace, it) && needsApproval(it)),
+    asin() {
+      const gated = products.map(({ asin }) => asin).filter(needsApproval);
+      const stocked = gated.filter((it) => wasSelling(workspace, it));
+      return stocked.length >= 4 ? stocked : gated;
+    },
     brand: (isOpen: boolean) =>
       brands.filter((it) => brandVerdict(workspace, it) === (isOpen ? "open" : "brand-gated")),
     category: (isOpen: boolean) => categories.filter((it) => isCategoryGated(workspace, it) !== isOpen),

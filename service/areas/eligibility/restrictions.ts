@@ -60,11 +60,16 @@ export const wasSelling = (workspace: Workspace, asin: string) =>
 
 export function brandVerdict(workspace: Workspace, brand: string): Verdict {
   const chance = luck(workspace, `brand ${brand}`);
-  return chance < 0.09 ? "closed" : chance < 0.27 ? "brand-gated" : "open";
+  return chance < 0.025 ? "closed" : chance < 0.1 ? "brand-gated" : "open";
 }
 
 export const isCategoryGated = (workspace: Workspace, subcategory: string) =>
-  luck(workspace, `category ${subcategory}`) < 0.1;
+  luck(workspace, `category ${subcategory}`) < 0.04;
+
+function gateOf(workspace: Workspace, { brand, subcategory }: Product): Verdict {
+  const ofBrand = brandVerdict(workspace, brand);
+  return ofBrand === "open" && isCategoryGated(workspace, subcategory) ? "category-gated" : ofBrand;
+}
 
 export function verdictOf(workspace: Workspace, asin: string, at: number): Verdict {
   const product = workspace.world.product(asin);
@@ -72,17 +77,15 @@ export function verdictOf(workspace: Workspace, asin: string, at: number): Verdi
   // The product that the forms give as an example can be taken all the way to an offer.
   if (asin === EXAMPLE.asin && workspace.sample === "live") return "open";
   const chance = luck(workspace, `product ${asin}`);
-  if (chance < 0.025) return "silent";
-  // Most who sold a product before its gate came may go on.
-  if (chance > 0.35 && wasSelling(workspace, asin)) return "open";
+  if (chance < 0.008) return "silent";
 
-  const ofBrand = brandVerdict(workspace, product.brand);
-  const usual =
-    ofBrand === "open" && isCategoryGated(workspace, product.subcategory) ? "category-gated" : ofBrand;
+  // Who sold a product before its gate came may go on.
+  const usual = wasSelling(workspace, asin) ? "open" : gateOf(workspace, product);
   // A few gates open or close, some of them still to come.
-  const turnsAt = originOf(workspace).at + (luck(workspace, `turn ${asin}`) * 150 - 120) * DAY;
-  if (chance > 0.08 || at < turnsAt) return usual;
-  return usual === "open" ? "brand-gated" : "open";
+  const turnsAt = originOf(workspace).at + (luck(workspace, `turn ${asin}`) * 180 - 160) * DAY;
+  if (chance > 0.05 || at < turnsAt) return usual;
+  if (usual !== "open") return "open";
+  return chance < 0.012 ? "closed" : "brand-gated";
 }
 
 export const approvalUrl = ({ marketplace }: Workspace, asin: string) =>

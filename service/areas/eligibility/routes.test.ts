@@ -29,6 +29,14 @@ test("all five states occur, and workspaces differ on the same products", () => 
   expect(states("quiet")).not.toEqual(states("live"));
 });
 
+test("a seller may sell nearly all that he stocks, and most of the rest", async () => {
+  const { atAmazon } = eligibilityOf(workspace());
+  const openShare = (items: readonly { asin: string }[]) =>
+    items.filter(({ asin }) => atAmazon(asin).state === "eligible").length / items.length;
+  expect(openShare(await inventory())).toBeGreaterThan(0.94);
+  expect(openShare(world().products)).toBeGreaterThan(0.8);
+});
+
 test("a viewer's check is stored, reused that day unless fresh, and stale the next", async () => {
   const { stored, atAmazon, history } = eligibilityOf(workspace());
   const { asin } = world().products.find(

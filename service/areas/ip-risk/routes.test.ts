@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
 import type { IpRiskAssessment, IpRiskEstimate } from "#core/api/records/ip-risk.ts";
+import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
+import type { ProductHistory } from "#core/api/records/research.ts";
 import { HOUR } from "#service/kernel/clock.ts";
 import { tokensLeft } from "#service/kernel/tokens.ts";
 import { testService } from "#service/testing.ts";
@@ -50,6 +52,20 @@ test("assessments agree with the marketplace and with the complaints list", () =
     expect(external.records.length > 0).toBe(isOnComplaintsList(product));
     if (category === "high") expect(external.records).not.toEqual([]);
   }
+});
+
+test("a gap in the report is a gap in Keepa's chart and in the product's history", async () => {
+  const gapsOf = ({ events }: Pick<IpRiskAssessment, "events">) =>
+    events.filter(({ type }) => type === "coverage_gap").map(({ at }) => Date.parse(at));
+  const { asin } = assessAll().find((assessment) => gapsOf(assessment).length === 2)!;
+  const { ip_risk, series } = await ask<KeepaProductAnalysis>(`GET /keepa/products/${asin}?ip_risk=true`);
+  const history = await ask<ProductHistory>(`GET /products/${asin}/history?days=90`);
+  const gaps = gapsOf(ip_risk!);
+  expect(gaps).toHaveLength(2);
+  expect(
+    series.COUNT_NEW?.points.flatMap(([at, count]) => (count === null ? Date.parse(at) : [])).slice(-2),
+  ).toEqual(gaps);
+  expect(history.series.offer_count?.flatMap(({ t, v }) => (v === null ? Date.parse(t) : []))).toEqual(gaps);
 });
 
 test("the world holds every kind of assessment, and a finer sensitivity finds more", () => {

@@ -24,10 +24,14 @@ function recordedDays(workspace: Workspace, product: Product, days: number): Day
     .map((day) => new Day(reader, product, day));
 }
 
-/** The changes of one figure, and where it stood last. */
-const changesOf = (days: Day[], figure: (day: Day) => number | null): HistoryPoint[] =>
+/** The changes of one figure, and where it stood last. With `showsGaps`, null from each day that wasn't read. */
+const changesOf = (days: Day[], showsGaps: boolean, figure: (day: Day) => number | null): HistoryPoint[] =>
   days
-    .map((day) => ({ t: iso(day.number * DAY), v: figure(day) }))
+    .flatMap((day, i) => {
+      const point = { t: iso(day.number * DAY), v: figure(day) };
+      const isBeforeGap = showsGaps && (days[i + 1]?.number ?? 0) > day.number + 1;
+      return isBeforeGap ? [point, { t: iso((day.number + 1) * DAY), v: null }] : point;
+    })
     .filter(({ v }, i, all) => i === all.length - 1 || v !== all[i - 1]?.v);
 
 export function salesEstimateOf(workspace: Workspace, product: Product, at: number): SalesEstimate {
@@ -66,12 +70,13 @@ export const historyRoutes = [
   get("/products/:asin/history", "member", ({ workspace, params, query, now }): ProductHistory => {
     const days = recordedDays(workspace, catalogProduct(workspace, params.asin), query(range).days);
     const provenance = provenanceOf(workspace, now);
+    const seriesOf = (figure: (day: Day) => number | null) => changesOf(days, workspace.hasKeepa, figure);
     return {
       series: {
-        buy_box_price: changesOf(days, SERIES.BUY_BOX_SHIPPING.on),
-        new_price: changesOf(days, ({ offers }) => offers[0]?.price ?? null),
-        bsr: changesOf(days, SERIES.SALES.on),
-        offer_count: changesOf(days, SERIES.COUNT_NEW.on),
+        buy_box_price: seriesOf(SERIES.BUY_BOX_SHIPPING.on),
+        new_price: seriesOf(({ offers }) => offers[0]?.price ?? null),
+        bsr: seriesOf(SERIES.SALES.on),
+        offer_count: seriesOf(SERIES.COUNT_NEW.on),
       },
       provenance: workspace.hasKeepa
         ? { ...provenance, source: "Keepa" }

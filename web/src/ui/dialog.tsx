@@ -5,6 +5,7 @@ import { Button } from "./button.tsx";
 import { Contained } from "./contained.tsx";
 import { useDialogFocusReturn } from "./focus.ts";
 import { mergeClasses } from "./merge-classes.ts";
+import { keepSecondClick } from "./second-click.ts";
 
 export { focusOrMain, mainElement, useDialogFocusReturn, useEscapeClose } from "./focus.ts";
 
@@ -50,6 +51,7 @@ export function DialogContent({
           size ? WIDTH[size] : "sm:max-w-lg",
           className,
         )}
+        onClickCapture={keepSecondClick}
         {...attributes}
         {...focusHandlers}
       >

@@ -6,6 +6,7 @@ import { Contained } from "./contained.tsx";
 import { SCRIM_CLASS } from "./dialog.tsx";
 import { useDialogFocusReturn } from "./focus.ts";
 import { mergeClasses } from "./merge-classes.ts";
+import { keepSecondClick } from "./second-click.ts";
 import { panelFoot } from "./window-foot.ts";
 
 export const Sheet = Primitive.Root;
@@ -65,6 +66,7 @@ export function SheetContent({
           isUpright && size && SHEET_SIZE_CLASSES[size],
           className,
         )}
+        onClickCapture={keepSecondClick}
         {...attributes}
         {...focusHandlers}
       >

@@ -75,7 +75,7 @@ export function BulkCheckProgress({ run }: { run: BulkCheckRun }) {
               </Button>
             </>
           )}
-        </div>{" "}
+        </div>
       </div>
       {phase !== "done" && (
         <ProgressBar

@@ -70,7 +70,7 @@ export function CheckAsinListDialog({ open, onOpenChange, run, canRun }: CheckAs
         onOpenChange(next);
       }}
     >
-      <DialogContent size="md">
+      <DialogContent size="md" className="grid-rows-[auto_minmax(0,1fr)_auto]">
         <DialogHeader>
           <DialogTitle>Check a list of ASINs</DialogTitle>
           <DialogDescription>
@@ -106,6 +106,13 @@ function ListForm({ initial, canRun, busy, onStart }: ListFormProps) {
   const list = useMemo(() => listOf(read), [read]);
   const count = list.items.length;
 
+  // Typing makes it a pasted list, so the drop zone mustn't go on naming the file.
+  const [filesForgotten, setFilesForgotten] = useState(0);
+  function type(text: ListText) {
+    if (draft.fileName) setFilesForgotten(filesForgotten + 1);
+    change({ text, fileName: null });
+  }
+
   async function load(file: File) {
     try {
       change({ text: listTextOf(await file.text()), fileName: file.name });
@@ -116,33 +123,36 @@ function ListForm({ initial, canRun, busy, onStart }: ListFormProps) {
 
   return (
     <>
-      <ListField text={draft.text} onChange={(text) => change({ text, fileName: null })} />
-      <FileDrop
-        accept=".csv,.tsv,.txt,text/csv,text/plain,text/tab-separated-values"
-        label="Or drop a CSV here"
-        hint="A header row with an asin column (and optionally sku), or one ASIN per line."
-        maxBytes={MAX_FILE_BYTES}
-        onFile={load}
-        className="[&>label]:py-3"
-      />
-      <AsinListSummary list={list} fileName={draft.fileName} />
-      <FormField label="Name (optional)" htmlFor={id}>
-        <Input
-          id={id}
-          autoComplete="off"
-          maxLength={200}
-          placeholder="e.g. Supplier list, October"
-          value={draft.name}
-          onChange={({ target }) => change({ name: target.value })}
+      <div className="-m-1 grid gap-4 overflow-y-auto p-1">
+        <ListField text={draft.text} onChange={type} />
+        <FileDrop
+          key={filesForgotten}
+          accept=".csv,.tsv,.txt,text/csv,text/plain,text/tab-separated-values"
+          label="Or drop a CSV here"
+          hint="A header row with an asin column (and optionally sku), or one ASIN per line."
+          maxBytes={MAX_FILE_BYTES}
+          onFile={load}
+          className="[&>label]:py-3"
         />
-      </FormField>
-      <Label className="w-fit gap-2.5 font-normal text-copy text-ink">
-        <Checkbox
-          checked={draft.recheck}
-          onCheckedChange={(checked) => change({ recheck: checked === true })}
-        />
-        Ask Amazon again even if checked recently
-      </Label>
+        <AsinListSummary list={list} fileName={draft.fileName} />
+        <FormField label="Name (optional)" htmlFor={id}>
+          <Input
+            id={id}
+            autoComplete="off"
+            maxLength={200}
+            placeholder="e.g. Supplier list, October"
+            value={draft.name}
+            onChange={({ target }) => change({ name: target.value })}
+          />
+        </FormField>
+        <Label className="w-fit gap-2.5 font-normal text-copy text-ink">
+          <Checkbox
+            checked={draft.recheck}
+            onCheckedChange={(checked) => change({ recheck: checked === true })}
+          />
+          Ask Amazon again even if checked recently
+        </Label>
+      </div>
       <DialogFooter>
         <DialogClose asChild>
           <Button>Cancel</Button>

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import type { ApprovalChanges, ApprovalInput, ApprovalRecord } from "#core/api/records/eligibility.ts";
-import { ASIN_OR_ISBN } from "../checks/asin-list.ts";
+import { normalizeAsin } from "#features/listings/offer-terms.ts";
 import { APPROVAL_STATES, dayOf, normalizeChecklist, stateOf } from "./approval-record.ts";
 
 const day = z.string().regex(/^(\d{4}-\d\d-\d\d)?$/, "Use a valid date");
@@ -23,7 +23,7 @@ export const approvalFormSchema = z
     notes: z.string().max(5000, "Use at most 5,000 characters"),
     checklist: z.array(z.object({ label: z.string().trim().min(1, "Describe the step"), done: z.boolean() })),
   })
-  .refine(({ scope, scope_value }) => scope !== "asin" || ASIN_OR_ISBN.test(scope_value), {
+  .refine(({ scope, scope_value }) => scope !== "asin" || normalizeAsin(scope_value) !== null, {
     path: ["scope_value"],
     message: "An ASIN is 10 characters, like B0XXXXXXXX",
   })

@@ -18,14 +18,20 @@ interface ApprovalDateCellProps {
 
 export function ApprovalDateCell({ label, iso, warnWithin }: ApprovalDateCellProps) {
   const days = daysUntil(iso);
-  if (days === null) return <span className="text-ink-3">Not set</span>;
+  if (days === null) return <span className="whitespace-nowrap text-ink-3">Not set</span>;
   const tone = days < 0 ? "fail" : days <= warnWithin ? "warn" : "neutral";
   return (
     <StatusText tone={tone} className={tone === "neutral" ? "font-normal" : undefined}>
       <span className="sr-only">{label} </span>
-      {formatDate(dayOf(iso))}
-      {tone === "fail" && " (passed)"}
-      {tone === "warn" && ` (in ${countOf(days, "day")})`}
+      <span className="whitespace-nowrap">{formatDate(dayOf(iso))}</span>
+      {tone !== "neutral" && (
+        <>
+          {" "}
+          <span className="whitespace-nowrap">
+            ({tone === "fail" ? "passed" : `in ${countOf(days, "day")}`})
+          </span>
+        </>
+      )}
     </StatusText>
   );
 }

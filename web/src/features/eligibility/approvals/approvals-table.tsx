@@ -1,8 +1,8 @@
 import { ExternalLink, ListChecks, Paperclip, Pencil } from "lucide-react";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import { ContextMenuItem } from "#ui/context-menu.tsx";
-import { formatRelativeTime } from "#ui/format.ts";
 import { Panel } from "#ui/panel.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
 import { RowActions, RowMenuTrigger } from "#ui/table/row-actions.tsx";
 import type { RowMarks } from "#ui/table/rows-in-view.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
@@ -99,10 +99,10 @@ function ApprovalRecordRow({ record, marks, selected, onOpen, onEdit }: Approval
         <TableCell>
           <ChecklistProgress record={record} />
         </TableCell>
-        <TableCell>
+        <TableCell className="whitespace-normal">
           <ApprovalDateCell label="Expires" iso={record.expires_on} warnWithin={EXPIRY_WARNING_DAYS} />
         </TableCell>
-        <TableCell>
+        <TableCell className="whitespace-normal">
           <ApprovalDateCell label="Reminder" iso={record.remind_on} warnWithin={REMINDER_WARNING_DAYS} />
         </TableCell>
         <TableCell numeric>
@@ -114,7 +114,7 @@ function ApprovalRecordRow({ record, marks, selected, onOpen, onEdit }: Approval
         </TableCell>
         <TableCell numeric>
           <span data-by-key="" className="inline-flex items-center gap-1 text-ink-2">
-            {formatRelativeTime(record.updated_at)}
+            <RelativeTime at={record.updated_at} />
             <RowMenuTrigger label={`Actions for ${record.scope_value}`} />
           </span>
         </TableCell>

@@ -1,5 +1,6 @@
 import type { EligibilityBatch, EligibilityState } from "#core/api/records/eligibility.ts";
-import { formatDateTime, formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { formatInteger } from "#ui/format.ts";
+import { RelativeTime } from "#ui/relative-time.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { ELIGIBILITY_STATE_LABELS, ELIGIBILITY_STATES } from "../vocabulary.ts";
@@ -11,13 +12,18 @@ interface BatchesTableProps {
   onOpen: (batch: EligibilityBatch) => void;
 }
 
+/** Beside the open panel of a small window, the results need the width; the panel has the number too. */
+const WHERE_ROOM = "@max-md:hidden";
+
 export const BatchesTable = ({ batches, selected, onOpen }: BatchesTableProps) => (
   <Table aria-label="Bulk eligibility checks">
     <TableHeader>
       <TableRow>
         <TableHead>Check</TableHead>
-        <TableHead numeric>Products</TableHead>
-        <TableHead className="w-2/5">Results</TableHead>
+        <TableHead numeric className={WHERE_ROOM}>
+          Products
+        </TableHead>
+        <TableHead className="w-1/2">Results</TableHead>
       </TableRow>
     </TableHeader>
     <TableRows rows={batches} rowKey={({ id }) => id} onRowOpen={onOpen}>
@@ -27,7 +33,7 @@ export const BatchesTable = ({ batches, selected, onOpen }: BatchesTableProps) =
           data-state={batch.id === selected ? "selected" : undefined}
           className="cursor-pointer"
         >
-          <TableCell className="w-1/2 min-w-36 max-w-0">
+          <TableCell className="w-2/5 min-w-36 max-w-0">
             <button
               type="button"
               data-by-key=""
@@ -39,14 +45,13 @@ export const BatchesTable = ({ batches, selected, onOpen }: BatchesTableProps) =
               {batchTitle(batch)}
             </button>
             <span className="block whitespace-normal text-ink-3 text-label">
-              {batchSource(batch)} ·{" "}
-              <time dateTime={batch.created_at} title={formatDateTime(batch.created_at) ?? undefined}>
-                {formatRelativeTime(batch.created_at)}
-              </time>
+              {batchSource(batch)} · <RelativeTime at={batch.created_at} className="whitespace-nowrap" />
               {batch.checked < batch.total && ` · ${formatInteger(batch.total - batch.checked)} not checked`}
             </span>
           </TableCell>
-          <TableCell numeric>{formatInteger(batch.total)}</TableCell>
+          <TableCell numeric className={WHERE_ROOM}>
+            {formatInteger(batch.total)}
+          </TableCell>
           <TableCell>
             <BatchCountsBar batch={batch} />
           </TableCell>

@@ -114,7 +114,7 @@ function BatchHistory({ history, run, canRun }: { history: History; run: BulkChe
         select,
       )}
       list={
-        <Panel as="div" className="overflow-clip">
+        <Panel as="div" className="@container overflow-clip">
           <BatchesTable
             batches={batches}
             selected={selected}

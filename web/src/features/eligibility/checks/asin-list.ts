@@ -1,4 +1,5 @@
 import type { BulkCheckItem } from "#core/api/records/eligibility.ts";
+import { ASIN_PATTERN } from "#features/listings/offer-terms.ts";
 import { BULK_CHECK_MAX } from "../vocabulary.ts";
 
 export interface AsinCheckList {
@@ -10,8 +11,6 @@ export interface AsinCheckList {
   overflow: number;
 }
 
-/** A book's ASIN is its ISBN-10. */
-export const ASIN_OR_ISBN = /^(B0[A-Z\d]{8}|\d{9}[\dX])$/i;
 const BARCODE = /^\d{12,14}$/;
 
 /** Reads a pasted list, or a table with an asin column. */
@@ -22,7 +21,7 @@ export function parseAsinCheckList(text: string, cap = BULK_CHECK_MAX): AsinChec
   const invalid = new Set<string>();
   for (const [written, seller_sku] of tokensOf(text.replace(/^\uFEFF/, ""))) {
     const token = written.toUpperCase();
-    if (ASIN_OR_ISBN.test(token)) {
+    if (ASIN_PATTERN.test(token)) {
       if (!asins.has(token) && items.length < cap) items.push({ asin: token, seller_sku });
       asins.add(token);
     } else if (BARCODE.test(token)) identifiers.add(token);

@@ -9,6 +9,7 @@ import {
 } from "#ui/chart/chart-series.ts";
 import type { Interval } from "#ui/chart/event-marks.ts";
 import { timeAxisTicks } from "#ui/chart/time-axis.ts";
+import { niceTicks } from "#ui/chart/value-axis.ts";
 import { readPoints } from "../snippet/step-points.ts";
 import { ipRiskShortDate } from "../wording/times.ts";
 
@@ -41,6 +42,14 @@ export function sellerCountModel(
         )
       : [{ t: start, third: third[0]?.[1] ?? null }];
   return { rows, domain, counts: third };
+}
+
+/** Whole numbers to just above the highest count in sight: a spike beside the zoom mustn't flatten it. */
+export function countTicks(counts: ReturnType<typeof readPoints>, [from, to]: Interval): number[] {
+  const inSight = counts.filter(([at], i) => at <= to && (counts[i + 1]?.[0] ?? Infinity) > from);
+  const highest = inSight.reduce((most, [, count]) => Math.max(most, count ?? 0), 3) + 1;
+  const ticks = niceTicks(0, highest, 6);
+  return ticks.every(Number.isInteger) ? ticks : niceTicks(0, highest, 4);
 }
 
 /** The kit's ticks, moved from UTC's midnights to the user's. Over more than a year, days alone would repeat. */

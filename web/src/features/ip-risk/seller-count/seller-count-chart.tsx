@@ -14,7 +14,7 @@ import {
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
 import { Button } from "#ui/button.tsx";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
-import { isFiniteNumber } from "#ui/chart/chart-series.ts";
+import { extentOf, isFiniteNumber } from "#ui/chart/chart-series.ts";
 import {
   CHART_AXIS_PROPS,
   CHART_COLORS,
@@ -28,7 +28,7 @@ import { formatDateTime } from "#ui/format.ts";
 import { useElementWidth } from "#ui/use-element-width.ts";
 import { lastKnownValueAt } from "../snippet/step-points.ts";
 import { ipRiskShortDate } from "../wording/times.ts";
-import { localTimeTicks, sellerCountModel, type Zoom } from "./chart-model.ts";
+import { countTicks, localTimeTicks, sellerCountModel, type Zoom } from "./chart-model.ts";
 import { flaggedMomentMarks } from "./moment-marks.ts";
 
 const AXIS_WIDTH = 36;
@@ -66,6 +66,7 @@ export function SellerCountChart({
     domain,
   );
   const { ticks, format } = localTimeTicks(domain);
+  const levels = countTicks(counts, domain);
 
   return (
     <div className="grid gap-2">
@@ -108,7 +109,13 @@ export function SellerCountChart({
             minTickGap={32}
             tickMargin={8}
           />
-          <YAxis {...CHART_AXIS_PROPS} width={AXIS_WIDTH} allowDecimals={false} />
+          <YAxis
+            {...CHART_AXIS_PROPS}
+            width={AXIS_WIDTH}
+            ticks={levels}
+            domain={extentOf(levels)}
+            allowDataOverflow
+          />
           <YAxis yAxisId="amazon" hide width={0} domain={[0, 8]} />
           <Tooltip
             cursor={CHART_CURSOR_PROPS}
@@ -175,15 +182,7 @@ export function SellerCountChart({
             const count = lastKnownValueAt(counts, time);
             return (
               count !== null && (
-                <ReferenceDot
-                  key={id}
-                  x={time}
-                  y={count}
-                  r={active ? 5 : 3.5}
-                  fill={caution}
-                  stroke={ring}
-                  ifOverflow="extendDomain"
-                />
+                <ReferenceDot key={id} x={time} y={count} r={active ? 5 : 3.5} fill={caution} stroke={ring} />
               )
             );
           })}

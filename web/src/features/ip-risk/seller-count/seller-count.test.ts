@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { IpRiskEventType, StepPoints } from "#core/api/records/ip-risk.ts";
 import { DAY_MS } from "#ui/chart/chart-series.ts";
-import { localTimeTicks, sellerCountModel } from "./chart-model.ts";
+import { countTicks, localTimeTicks, sellerCountModel } from "./chart-model.ts";
 import { flaggedMomentMarks } from "./moment-marks.ts";
 
 const iso = (ms: number) => new Date(ms).toISOString();
@@ -52,6 +52,20 @@ test("a zoom shows its stretch exactly and buckets a day more on each side", () 
   expect([rows[0], rows.at(-1)]).toMatchObject([{ t: from - DAY_MS, third: 7 }, { t: to + DAY_MS }]);
   expect(sellerCountModel({ series: [[5, 3]], amazon_series: [] }, null)?.rows).toEqual([{ t: 5, third: 3 }]);
   expect(sellerCountModel({ series: [], amazon_series: [] }, null)).toBeNull();
+});
+
+test("the count axis fits what is in sight, in whole numbers", () => {
+  const counts: [number, number][] = [
+    [0, 6],
+    [20, 2],
+    [50, 41],
+    [51, 2],
+  ];
+  expect(countTicks(counts, [10, 49])).toEqual([0, 2, 4, 6, 8]);
+  expect(countTicks(counts, [0, 60]).at(-1)).toBe(50);
+  for (let count = 0; count < 200; count++) {
+    expect(countTicks([[0, count]], [0, 1]).filter((tick) => !Number.isInteger(tick))).toEqual([]);
+  }
 });
 
 test("ticks stand at the user's midnights, also across a change of the clocks", () => {

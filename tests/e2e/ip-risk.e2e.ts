@@ -1,0 +1,74 @@
+import { readFileSync } from "node:fs";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { assessmentOf } from "#service/areas/ip-risk/ip-risk.ts";
+import { WORKSPACES } from "#service/kernel/samples.ts";
+import { accessibilityFaults } from "./accessibility.ts";
+import { openDemo } from "./demo.ts";
+
+const demo = openDemo();
+
+async function openReport(layout: string, theme: string) {
+  const { page, service } = demo;
+  const workspace = service.control.service.workspaces.get(WORKSPACES.live.id)!;
+  const moment = { workspace, now: workspace.clock.now() };
+  const { asin } = workspace.world.products.find((it) => assessmentOf(moment, it).category === "high")!;
+  await page.evaluate(
+    (entries) => {
+      for (const [key, value] of Object.entries(entries)) localStorage.setItem(key, value);
+    },
+    {
+      "zq-ui-layout": JSON.stringify({ layout, changedAt: Date.now(), synced: false }),
+      "zq-layout-theme": JSON.stringify({ tide: theme, aura: theme }),
+      "zq-theme": theme,
+    },
+  );
+  await page.goto(new URL(`/keepa?asin=${asin}`, page.url()).href);
+  await page.getByRole("tab", { name: "Risk" }).click();
+  await page.getByRole("button", { name: "Details" }).click();
+  return { asin, report: page.getByRole("dialog", { name: "Seller-count anomalies and IP evidence" }) };
+}
+
+/** The picture's width, the lightness of its ground (0 to 255), and the share of two bands that stands out from it. */
+const inspect = (page: Page, png: Buffer) =>
+  page.evaluate(async (bytes) => {
+    const picture = await createImageBitmap(new Blob([new Uint8Array(bytes)]));
+    const { width, height } = picture;
+    const canvas = new OffscreenCanvas(width, height).getContext("2d")!;
+    canvas.drawImage(picture, 0, 0);
+    const lightness = (top: number, rows: number) =>
+      canvas.getImageData(0, top, width, rows).data.filter((_, i) => i % 4 === 1);
+    const ground = lightness(0, 1)[0]!;
+    const inked = (top: number, rows: number) =>
+      lightness(top, rows).filter((value) => Math.abs(value - ground) > 150).length / (width * rows);
+    return { width, ground, title: inked(40, 44), chart: inked(200, 300) };
+  }, Array.from(png));
+
+test.each([
+  ["sleek", "dark"],
+  ["sleek", "light"],
+  ["aura", "dark"],
+  ["aura", "light"],
+])("a flagged moment is saved as a readable picture in %s, %s", async (layout, theme) => {
+  const { page } = demo;
+  const { asin, report } = await openReport(layout, theme);
+  const [download] = await Promise.all([
+    page.waitForEvent("download"),
+    report.getByRole("button", { name: "Save image" }).first().click(),
+  ]);
+  expect(download.suggestedFilename()).toMatch(new RegExp(`^ip-risk-${asin}-[\\dT-]+Z\\.png$`));
+  const { width, ground, title, chart } = await inspect(page, readFileSync(await download.path()));
+  expect([width, ground > 128 ? "light" : "dark"]).toEqual([1280, theme]);
+  expect(title).toBeGreaterThan(0.01);
+  expect(chart).toBeGreaterThan(0.001);
+});
+
+test("Show zooms the chart and takes the focus there, and Escape closes the report alone", async () => {
+  const { page } = demo;
+  const { report } = await openReport("sleek", "dark");
+  await report.getByRole("button", { name: "Show event 1 on the chart" }).first().press("Enter");
+  await report.locator("[data-chart-anchor]:focus [data-zoom]").waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await page.keyboard.press("Escape");
+  await page.locator("button:focus", { hasText: "Details" }).waitFor();
+});

@@ -1,0 +1,23 @@
+import { expect, test } from "vitest";
+import { openDemo } from "./demo.ts";
+
+const demo = openDemo();
+
+test("a double click starts one check, and its second half doesn't open the row behind the dialog", async () => {
+  const { page } = demo;
+  await page.goto(new URL("/ungating/batches", page.url()).href);
+  await page
+    .getByRole("row", { name: /can sell|eligible/ })
+    .first()
+    .waitFor();
+  await page.getByRole("button", { name: "Check a list of ASINs" }).click();
+  await page.getByRole("textbox", { name: "ASINs" }).fill("B0SB000001");
+  await page.getByRole("button", { name: "Check 1 product" }).dblclick();
+  await page.getByText("Checked 1 product with your Amazon account.").waitFor();
+
+  const saved = page.getByRole("row", { name: /Pasted list \(1 ASIN\).*just now/ });
+  await saved.waitFor();
+  expect(new URL(page.url()).search).toBe("");
+  await saved.click();
+  await page.getByRole("button", { name: "Export CSV" }).waitFor();
+});
