@@ -30,7 +30,7 @@ export function detailsOf(workspace: Workspace) {
 const eventsQuery = z.object({
   kind: listOf(z.string()),
   competitor_id: z.string().optional(),
-  days: pageSize(60, 30),
+  days: pageSize(90, 30),
 });
 
 function events({ workspace, now, query }: Context): StorefrontEvent[] {

@@ -135,6 +135,7 @@ export const qk = keyTable({
   discoverStatus: ["discover", "status"],
   sellerDirectory: (query: object = {}) => ["discover", "directory", query],
   sellerResearch: (sellerId: string) => ["discover", "seller", sellerId],
+  sellerComparison: (sellerIds: readonly string[]) => ["discover", "compare", sellerIds],
   brandProfile: (brand: string) => ["discover", "brand", brand],
   recentBrands: ["discover", "brands", "recent"],
   brandWatchlist: ["discover", "brands", "watchlist"],

@@ -54,7 +54,7 @@ const oneOf = <Word extends string>(words: readonly Word[], text: unknown) =>
 export const trackedSellerLink = (id: string, tab?: SellerDetailTab) =>
   `/competitors/${encodeURIComponent(id)}${tab ? `?tab=${tab}` : ""}`;
 
-export const sellerResearchLink = (sellerId: string) => `/sellers/${encodeURIComponent(sellerId)}`;
+export { sellerLink as sellerResearchLink } from "#features/sellers/seller-links.ts";
 
 /** Into the seller activity of the alerts page; "edit" is the alert's form. */
 export function sellerActivityLink(

@@ -54,3 +54,6 @@ export function productImageUrl(image: unknown): string | undefined {
   if (typeof image !== "string" || !image) return undefined;
   return /^(http|data:)/.test(image) ? image : `https://${API_CONFIG.productImageHost}/images/I/${image}`;
 }
+
+/** With as many decimals as the service sent; null for a missing value. */
+export const percentAsSent = (value: Figure) => (toNumberOrNull(value) === null ? null : `${value}%`);

@@ -26,6 +26,8 @@ export const splitLines = (text: string) => piecesOf(text, /[\n,]/);
 export const parseWholeNumber = (text: string): number | null =>
   !text.trim() || isInvalidNumber(text) ? null : Math.round(Number(text.replace(/[,%]/g, "")));
 
+export const asinOrNothing = (text: string) => /^[A-Z\d]{10}$/.exec(text.trim().toUpperCase())?.[0];
+
 export const isSellerIdOrLink = (entry: string) => SELLER_ID.test(entry.trim()) || LINK_TO_SELLER.test(entry);
 
 export function classifySellerInput(entries: readonly string[]): SellerInputKind {

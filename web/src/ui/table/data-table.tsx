@@ -48,6 +48,8 @@ export interface DataTableProps<Row>
   caption?: string;
   showCaption?: boolean;
   selectPageLabel?: string;
+  /** In place of what the check box in the head does, which leaves the selection on other pages alone. */
+  onSelectPage?: (on: boolean) => void;
   loading?: boolean;
   /** Data is loaded anew while the old one shows. */
   refetching?: boolean;
@@ -238,7 +240,15 @@ interface HeadProps<Row> extends DataTableProps<Row> {
   isEmpty: boolean;
 }
 
-function Head<Row>({ table, noun, showsSort, isEmpty, expandable, selectPageLabel }: HeadProps<Row>) {
+function Head<Row>({
+  table,
+  noun,
+  showsSort,
+  isEmpty,
+  expandable,
+  selectPageLabel,
+  onSelectPage,
+}: HeadProps<Row>) {
   const head = useRef<HTMLTableSectionElement>(null);
   const shown = table.columns.map(({ id }) => id).join();
   // Widths from dragging leave no room for a column that joins them.
@@ -259,7 +269,7 @@ function Head<Row>({ table, noun, showsSort, isEmpty, expandable, selectPageLabe
               checked={table.pageSelected || (table.pageSomeSelected && "indeterminate")}
               disabled={isEmpty}
               aria-label={selectPageLabel ?? `Select every ${noun} on this page`}
-              onCheckedChange={(checked) => table.selectPage(checked === true)}
+              onCheckedChange={(checked) => (onSelectPage ?? table.selectPage)(checked === true)}
             />
           </TableHead>
         )}

@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
-import { Button } from "../button.tsx";
+import { Button, type ButtonProps } from "../button.tsx";
 import { formatInteger } from "../format.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { scrollListToTop } from "../scroll-list-top.ts";
@@ -15,6 +15,8 @@ interface PagerProps {
   onPage: (page: number) => void;
   /** Offers the pages by their numbers too. */
   pages?: number;
+  /** Arrows without their words. */
+  iconOnly?: boolean;
   className?: string;
   /** Where the list stands, in words. */
   children: ReactNode;
@@ -27,6 +29,7 @@ export function Pager({
   hasNext,
   disabled,
   pages,
+  iconOnly,
   onPage,
   className,
   children,
@@ -35,14 +38,16 @@ export function Pager({
     onPage(page + step);
     scrollListToTop(event.currentTarget);
   };
+  const look = (name: string): ButtonProps =>
+    iconOnly ? { size: "icon-sm", "aria-label": name } : { size: "sm" };
   return (
     <nav aria-label={label} className={mergeClasses("flex flex-wrap items-center gap-2", className)}>
       <span aria-live="polite" className="mr-auto text-ink-3 text-label">
         {children}
       </span>
-      <Button type="button" size="sm" disabled={disabled || page === 0} onClick={turn(-1)}>
+      <Button type="button" {...look("Previous page")} disabled={disabled || page === 0} onClick={turn(-1)}>
         <ChevronLeft aria-hidden="true" />
-        Previous
+        {!iconOnly && "Previous"}
       </Button>
       {pageNumberList(page + 1, pages ?? 0).map((number) =>
         typeof number === "string" ? (
@@ -65,8 +70,8 @@ export function Pager({
           </Button>
         ),
       )}
-      <Button type="button" size="sm" disabled={disabled || !hasNext} onClick={turn(1)}>
-        Next
+      <Button type="button" {...look("Next page")} disabled={disabled || !hasNext} onClick={turn(1)}>
+        {!iconOnly && "Next"}
         <ChevronRight aria-hidden="true" />
       </Button>
     </nav>

@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Seller research" />;
+export { SellersPage as default } from "#features/sellers/page/sellers-page.tsx";

@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Seller" />;
+export { SellerProfilePage as default } from "#features/sellers/profile/seller-profile-page.tsx";

@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Compare sellers" />;
+export { SellerComparisonPage as default } from "#features/sellers/compare/seller-comparison-page.tsx";

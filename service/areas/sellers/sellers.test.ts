@@ -1,0 +1,71 @@
+import { expect, test } from "vitest";
+import type * as Api from "#core/api/records/sellers.ts";
+import { testService } from "#service/testing.ts";
+
+const { ask, call, control, world } = testService();
+const SELLERS = "/keepa/discover/sellers";
+const search = (body: object) =>
+  ask<Api.SellerSearchPage>(`POST ${SELLERS}/search`, { confirm: true, ...body });
+
+test("a search asks first, pays once, and its sellers head the directory", async () => {
+  const body = { sort: "currentRatingCount", order: "asc" };
+  expect((await call(`POST ${SELLERS}/search`, body)).status).toBe(409);
+  const { items, tokens } = await search(body);
+  expect(tokens.profiles_consumed! + tokens.profiles_cached!).toBe(50);
+  expect((await search(body)).tokens).toMatchObject({
+    cached: true,
+    finder_consumed: 0,
+    profiles_consumed: 0,
+  });
+  const directory = await ask<Api.SellerDirectoryPage>(`GET ${SELLERS}/directory`);
+  expect(directory.items).toEqual(expect.arrayContaining(items));
+});
+
+test.each<[Api.SellerFinderQuery, (row: Api.KeepaSellerProfile) => boolean]>([
+  [{ countries: ["-us"] }, (row) => row.country !== "US"],
+  [{ countries: ["gb", "ca"] }, (row) => /GB|CA/.test(String(row.country))],
+  [{ min_rating: 99, min_ratings_30d: 20 }, (row) => row.rating_pct! >= 99 && row.ratings_30d! >= 20],
+  [{ min_storefront: 10, max_storefront: 12 }, (row) => Math.abs(row.storefront_asins! - 11) <= 1],
+  [{ min_buybox_rate: 20 }, (row) => row.buybox_new_rate! >= 20],
+])("%j filters", async (query, holds) => {
+  const { items } = await search(query);
+  expect(items).not.toEqual([]);
+  expect(items.filter((row) => !holds(row))).toEqual([]);
+});
+
+test("a lookup reads every kind of link, and without Keepa is blocked", async () => {
+  const { id } = world().sellers[9]!;
+  const links = ["sp?seller=", "s?me=", "s?k=a&merchant=", "dp/B0SB000001?smid=", "shops/"].map(
+    (path) => `https://www.amazon.co.uk/${path}${id.toLowerCase()}`,
+  );
+  const statuses = async (inputs: string[], workspace?: "quiet") =>
+    (await ask<Api.SellerLookupResult>(`POST ${SELLERS}/lookup`, { inputs }, { in: workspace })).rows.map(
+      ({ status }) => status,
+    );
+  expect(await statuses(links)).toEqual(links.map(() => "found"));
+  expect(await statuses(["acme", "ATVPDKIKX0DER", "A000000000"])).toEqual([
+    "invalid",
+    "amazon",
+    "not_in_keepa",
+  ]);
+  expect(await statuses([id], "quiet")).toEqual(["blocked"]);
+});
+
+test("a plain refresh keeps the history that came with the storefront", async () => {
+  const refresh = (storefront: boolean) =>
+    ask<Api.SellerRefreshResult>(`POST ${SELLERS}/${world().sellers[1]!.id}/refresh`, { storefront });
+  const first = await refresh(true);
+  expect(first.profile.storefront_history?.at(-1)?.[1]).toBe(first.storefront_total);
+  control.advance(86_400_000);
+  expect((await refresh(false)).profile.storefront_history).toEqual(first.profile.storefront_history);
+});
+
+test("a seller's page adds up to its row in the observed list", async () => {
+  const { items } = await ask<Api.ObservedSellerListPage>("GET /sellers?days=180&include_amazon=false");
+  const { seller_id, products, offers, brands, shared_with_you } = items[0]!;
+  const seller = await ask<Api.ObservedSeller>(`GET /sellers/${seller_id}`);
+  expect(seller.summary).toMatchObject({ products, offers, brands });
+  expect(seller.history.reduce((sum, day) => sum + day.offers, 0)).toBe(offers);
+  expect(seller.products.filter((it) => it.in_your_inventory)).toHaveLength(shared_with_you);
+  expect((await call(`GET /sellers/${seller_id}`, undefined, { in: "setup" })).status).toBe(404);
+});

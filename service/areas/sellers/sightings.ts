@@ -1,0 +1,46 @@
+import { sellerIdOf } from "#service/account/offers.ts";
+import { type Observation, observationsOf } from "#service/areas/research/observations.ts";
+import { OFFERS_NAMED } from "#service/areas/research/offers.ts";
+import { quirkOf } from "#service/areas/research/quirks.ts";
+import { DAY } from "#service/kernel/clock.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Offer, Product } from "#service/world/world.ts";
+
+/** One seller's offer in one offer list that the workspace fetched. */
+export interface Sighting extends Offer {
+  product: Product;
+  at: number;
+}
+
+const known = new WeakMap<Observation, Sighting[]>();
+
+/** The others that Amazon named. */
+export function sightingsIn(workspace: Workspace, observation: Observation): Sighting[] {
+  if (!known.has(observation)) {
+    const { product, at, offers } = observationsOf(workspace).seen(observation);
+    const named = quirkOf(product) === "no-offers" ? [] : offers.slice(0, OFFERS_NAMED);
+    const own = sellerIdOf(workspace);
+    known.set(
+      observation,
+      named.flatMap((offer) => (offer.seller.id === own ? [] : { ...offer, product, at })),
+    );
+  }
+  return known.get(observation)!;
+}
+
+/** Of the last days, product by product, each product's oldest first. */
+export function sightingsOf(workspace: Workspace, days: number, among?: readonly Product[]): Sighting[] {
+  const observations = observationsOf(workspace);
+  const since = workspace.clock.now() - days * DAY;
+  return (among ?? observations.products())
+    .flatMap(({ asin }) => observations.of(asin))
+    .flatMap((observation) => (observation.at >= since ? sightingsIn(workspace, observation) : []));
+}
+
+export const isFba = ({ fulfillment }: Sighting) => fulfillment !== "FBM";
+
+/** Amazon shows no feedback beside its own offers, nor beside those of a seller that has next to none. */
+export const feedbackOf = ({ seller, fulfillment }: Sighting) =>
+  fulfillment === "AMZ" || seller.ratingCount < 10
+    ? null
+    : { feedback_pct: seller.rating, feedback_count: seller.ratingCount };

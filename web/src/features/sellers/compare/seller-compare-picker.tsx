@@ -1,0 +1,67 @@
+import { Plus } from "lucide-react";
+import { useState } from "react";
+import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { Button } from "#ui/button.tsx";
+import { FieldNote } from "#ui/form-field.tsx";
+import { Input } from "#ui/input.tsx";
+import { canCompare, comparePageLink, MAX_COMPARED_SELLERS, sellerIdsFromText } from "./comparison.ts";
+
+const FULL = {
+  form: "Choose sellers to compare",
+  placeholder: "Seller IDs or storefront links",
+  input: "Seller IDs to compare",
+  help: "Two to five, separated by spaces, commas or new lines. Comparing spends no Keepa tokens.",
+};
+const COMPACT = {
+  form: "Add a seller to the comparison",
+  placeholder: "Seller ID",
+  input: "Seller ID to add",
+  help: null,
+};
+
+export function SellerComparePicker({ current, compact = false }: { current: string[]; compact?: boolean }) {
+  const navigate = useAppNavigate();
+  const [text, setText] = useState("");
+  const added = sellerIdsFromText(text);
+  const ids = [...new Set([...current, ...added])];
+  const isEnabled = canCompare(ids) && (!compact || added.length > 0);
+  const words = compact ? COMPACT : FULL;
+
+  return (
+    <form
+      aria-label={words.form}
+      className="grid max-w-2xl gap-2 whitespace-normal"
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (!isEnabled) return;
+        navigate(comparePageLink(ids));
+        setText("");
+      }}
+    >
+      <div className="flex items-center gap-2">
+        <Input
+          aria-label={words.input}
+          placeholder={words.placeholder}
+          autoComplete="off"
+          spellCheck={false}
+          className={compact ? "h-7 min-w-24 font-normal" : undefined}
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+        />
+        <Button
+          type="submit"
+          variant={compact ? "secondary" : "primary"}
+          size={compact ? "sm" : "md"}
+          disabled={!isEnabled}
+        >
+          {compact && <Plus aria-hidden="true" />}
+          {compact ? "Add" : "Compare"}
+        </Button>
+      </div>
+      <FieldNote
+        error={ids.length > MAX_COMPARED_SELLERS && `Up to ${MAX_COMPARED_SELLERS} sellers at a time.`}
+        hint={words.help}
+      />
+    </form>
+  );
+}

@@ -1,0 +1,150 @@
+import { isApiError, isRecord } from "#core/api/api-error.ts";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { ensureFullStop } from "#features/seller-tracking/links.ts";
+import { FilterBar } from "#ui/filter/filter-bar.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { type ListFilters, useListFilters } from "#ui/use-list.ts";
+import { ButtonLink } from "../parts/cells.tsx";
+import { FilterChoice, FilterText, SellerCount, SellersPager } from "../parts/list-controls.tsx";
+import { isFiltered, type SellerList, TYPING_WAIT_MS, useSellerList } from "../parts/use-seller-list.ts";
+import { SellerProfilesTable } from "../table/seller-profiles-table.tsx";
+import { DIRECTORY_DEFAULTS, DIRECTORY_SORTS, directoryQuery, NO_FILTERS } from "./directory-filters.ts";
+
+const TITLE = "Sellers database";
+const SELLERS_DATABASE_ABOUT =
+  "Every seller this workspace found through Keepa: search, filter and sort them here without spending tokens. Profiles refresh when you open or look a seller up again.";
+
+export function SellersDatabaseTab() {
+  const filters = useListFilters(DIRECTORY_DEFAULTS, { typed: ["search", "brand"], waitMs: TYPING_WAIT_MS });
+  const query = directoryQuery(filters.asked);
+  const list = useSellerList(filters, {
+    queryKey: qk.sellerDirectory(query),
+    queryFn: () => endpoints.sellerDirectory(query),
+    retry: false,
+  });
+  if (isApiError(list.error) && list.error.status === 424) return <Unavailable detail={list.error.detail} />;
+
+  const rows = list.answer?.items ?? [];
+  return (
+    <div className="grid gap-4">
+      <DirectoryFilterBar filters={filters} list={list} />
+      {list.error ? (
+        <ErrorState thing="your sellers database" error={list.error} onRetry={list.retry} />
+      ) : rows.length > 0 ? (
+        <SellerProfilesTable
+          rows={rows}
+          caption={TITLE}
+          description={SELLERS_DATABASE_ABOUT}
+          refetching={list.updating}
+          footer={<SellersPager list={list} />}
+        />
+      ) : (
+        <Panel title={TITLE} description={SELLERS_DATABASE_ABOUT}>
+          {list.loading ? (
+            <TableSkeleton rows={6} />
+          ) : isFiltered(filters.values, NO_FILTERS) ? (
+            <EmptyState title="No sellers match these filters">
+              Clear the filters to see every seller you've found.
+            </EmptyState>
+          ) : (
+            <EmptyState title="Your sellers database is empty">
+              Sellers appear here once you look them up or find them in Discover (Keepa). Searching this list
+              spends no tokens.
+            </EmptyState>
+          )}
+        </Panel>
+      )}
+    </div>
+  );
+}
+
+const NUMBER_FILTERS = [
+  { name: "minRating", label: "Minimum rating", placeholder: "Min rating %" },
+  { name: "minRatings", label: "Minimum ratings", placeholder: "Min ratings" },
+  { name: "minStorefront", label: "Storefront ASINs from", placeholder: "ASINs from" },
+  { name: "maxStorefront", label: "Storefront ASINs to", placeholder: "ASINs to" },
+] as const;
+
+interface DirectoryFilterBarProps {
+  filters: ListFilters<typeof DIRECTORY_DEFAULTS>;
+  list: SellerList;
+}
+
+const DirectoryFilterBar = ({ filters: { values, set }, list }: DirectoryFilterBarProps) => (
+  <FilterBar
+    label="Filter the sellers database"
+    search={{
+      label: "Search the sellers database",
+      placeholder: "Name or seller ID",
+      value: values.search,
+      onChange: (search) => set({ search }),
+    }}
+    onClear={() => set(NO_FILTERS)}
+    actions={<SellerCount list={list} />}
+    // Nine controls take a line of their own, under the search and the count.
+    className="[&_[role=group][aria-label=Filters]]:order-last [&_[role=group][aria-label=Filters]]:basis-full"
+  >
+    <FilterChoice
+      label="Sort the sellers database"
+      options={DIRECTORY_SORTS}
+      value={values.sort}
+      onChange={(sort) => set({ sort })}
+    />
+    <FilterText
+      label="Country"
+      placeholder="Country (US)"
+      maxLength={2}
+      value={values.country}
+      onChange={(country) => set({ country })}
+    />
+    <FilterText label="Brand" value={values.brand} onChange={(brand) => set({ brand })} />
+    {NUMBER_FILTERS.map(({ name, ...words }) => (
+      <FilterText
+        key={name}
+        {...words}
+        inputMode="numeric"
+        value={values[name]}
+        onChange={(text) => set({ [name]: text })}
+      />
+    ))}
+    <FilterChoice
+      label="FBA"
+      options={[
+        ["any", "Any FBA"],
+        ["yes", "Uses FBA"],
+        ["no", "No FBA"],
+      ]}
+      value={values.fba}
+      onChange={(fba) => set({ fba })}
+    />
+    <FilterChoice
+      label="Tracking"
+      options={[
+        ["any", "Tracked or not"],
+        ["yes", "Tracked"],
+        ["no", "Not tracked"],
+      ]}
+      value={values.tracked}
+      onChange={(tracked) => set({ tracked })}
+    />
+  </FilterBar>
+);
+
+const Unavailable = ({ detail }: { detail: unknown }) => (
+  <Panel title="Sellers you've found">
+    <EmptyState
+      title="No sellers found yet"
+      actions={
+        <ButtonLink href="/competitors" size="sm">
+          Open Seller Tracking
+        </ButtonLink>
+      }
+    >
+      Sellers you look up or find appear here once finding sellers is available for this workspace.{" "}
+      {isRecord(detail) && typeof detail.reason === "string" && ensureFullStop(detail.reason)} Meanwhile you
+      can track the sellers you already know in Seller Tracking.
+    </EmptyState>
+  </Panel>
+);

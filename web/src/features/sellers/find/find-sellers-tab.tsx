@@ -1,0 +1,94 @@
+import { useState } from "react";
+import { Contained } from "#ui/contained.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { Tabs, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { DiscoveryCoverageCard, DiscoveryUnavailableNotice } from "../discovery-notices.tsx";
+import { KeepaCategoryPicker } from "../keepa-category-picker.tsx";
+import { useDiscoveryStatus } from "../use-discovery-status.ts";
+import { SellerLookupResults } from "./lookup-results.tsx";
+import { QuickSellerSearch, SellerSearchPanel } from "./search-panels.tsx";
+import { SellerSearchResults } from "./search-results.tsx";
+import { SellersOnProducts } from "./sellers-on-products.tsx";
+import { useSellerFinder } from "./use-seller-finder.ts";
+import { useSellerRequests } from "./use-seller-requests.tsx";
+
+const SELLER_FINDER_MODES = [
+  { value: "name", label: "Name, ID or link" },
+  { value: "products", label: "Sellers on these products" },
+  { value: "brand", label: "Brand", needsKeepa: true },
+  { value: "competitors", label: "Competitors of a seller", needsKeepa: true },
+  { value: "category", label: "Category", needsKeepa: true },
+];
+
+export function FindSellersTab() {
+  const { status, hasKeepa, hasAmazon, isKeepaOff } = useDiscoveryStatus();
+  const modes = SELLER_FINDER_MODES.filter(({ needsKeepa }) => hasKeepa || !needsKeepa);
+  const [picked, pick] = useState<string>();
+  const mode = modes.find(({ value }) => value === picked)?.value ?? (isKeepaOff ? "products" : "name");
+  const [products, setProducts] = useState("");
+
+  const requests = useSellerRequests();
+  const { shown, lastBody, pending } = requests;
+  const finder = useSellerFinder(requests, (asins) => {
+    setProducts(asins.join("\n"));
+    pick("products");
+  });
+
+  return (
+    <div className="grid gap-4">
+      {isKeepaOff && <DiscoveryUnavailableNotice reason={status?.keepa.reason} />}
+      <Tabs mode="filter" value={mode} onValueChange={pick}>
+        <TabsList variant="segment" aria-label="Find sellers by">
+          {modes.map(({ value, label }) => (
+            <TabsTrigger key={value} value={value}>
+              {label}
+            </TabsTrigger>
+          ))}
+        </TabsList>
+      </Tabs>
+      {mode === "name" && <SellerSearchPanel finder={finder} hasKeepa={hasKeepa} isKeepaOff={isKeepaOff} />}
+      {mode === "products" && (
+        <SellersOnProducts hasKeepa={hasKeepa} hasAmazon={hasAmazon} text={products} onText={setProducts} />
+      )}
+      {mode === "brand" && (
+        <QuickSellerSearch
+          title="From a brand"
+          description="Sellers who carry the brand."
+          placeholder="Brand name"
+          pending={pending}
+          onSearch={(brands) => finder.quickSearch({ brands })}
+        />
+      )}
+      {mode === "competitors" && (
+        <QuickSellerSearch
+          title="Competitors of a seller"
+          description="Sellers offering the most of the same products."
+          placeholder="Seller ID"
+          pending={pending}
+          onSearch={(competitorsOf) => finder.quickSearch({ competitorsOf })}
+        />
+      )}
+      {mode === "category" && (
+        <Panel
+          title="From a category"
+          description="Find a root category, then pick it to search its sellers."
+        >
+          <KeepaCategoryPicker selection={[]} onChange={(categories) => finder.quickSearch({ categories })} />
+        </Panel>
+      )}
+      {requests.dialogs}
+      <Contained thing="the results">
+        {shown.lookup && <SellerLookupResults lookup={shown.lookup} />}
+        {shown.page && lastBody && (
+          <SellerSearchResults
+            page={shown.page}
+            body={lastBody}
+            pending={pending}
+            onPage={(page) => requests.search({ ...lastBody, page })}
+          />
+        )}
+      </Contained>
+      <DiscoveryCoverageCard status={status} />
+    </div>
+  );
+}

@@ -1,0 +1,160 @@
+import { fireEvent, screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { openPage } from "#testing/open-page.tsx";
+import { readSellerFinderQuery, sellerFinderLink } from "../seller-search.ts";
+import {
+  hasSellerCriteria,
+  SELLER_FINDER_DEFAULTS,
+  savedSellerSearch,
+  sellerFinderFormOf,
+  sellerSearchBody,
+} from "./finder-form.ts";
+import { searchPageCount, searchTokenText } from "./search-page.ts";
+
+const SEARCH = "POST /keepa/discover/sellers/search";
+const LOOKUP = "POST /keepa/discover/sellers/lookup";
+type Page = Awaited<ReturnType<typeof openPage>>;
+
+const bodyOf = (form: object) => sellerSearchBody("", { ...SELLER_FINDER_DEFAULTS, ...form });
+const idsOf = (page: Page) => page.control.service.world.sellers.slice(200, 203).map(({ id }) => id);
+const press = (page: Page, name: string) => page.user.click(screen.getByRole("button", { name }));
+
+async function submit(page: Page, value: string) {
+  fireEvent.change(page.main.getByLabelText("Seller name, ID or storefront link"), { target: { value } });
+  await press(page, "Search");
+}
+
+test.each([
+  [
+    { minRating: "92.5", minRatingCount: "1,000", minBuybox: "%" },
+    { min_rating: 93, min_rating_count: 1000, min_buybox_rate: 0 },
+  ],
+  [
+    { countries: "US, GB, -CN", competitorsOf: "a1b2c3d4e5" },
+    { countries: ["us", "gb", "-cn"], competitors_of: ["A1B2C3D4E5"] },
+  ],
+  [
+    { brands: "Otter & Pine, Inc", fba: "no", perPage: "100" },
+    { brands: ["Otter & Pine", "Inc"], has_fba: false, per_page: 100 },
+  ],
+])("%j is sent as %j, and comes back from a saved search", (form, expected) => {
+  const body = bodyOf(form);
+  expect(body).toMatchObject(expected);
+  expect(bodyOf(sellerFinderFormOf(readSellerFinderQuery(body)!))).toEqual(body);
+});
+
+test("an order is no criterion, and is cut off the saved key", () => {
+  expect(hasSellerCriteria(bodyOf({ activeOnly: false, order: "asc" }))).toBe(false);
+  expect(hasSellerCriteria(bodyOf({ activeOnly: false, fba: "no" }))).toBe(true);
+  expect(savedSellerSearch(bodyOf({ order: "asc" })).entity_key).toBe(
+    savedSellerSearch(bodyOf({})).entity_key,
+  );
+});
+
+test("pages end at 10,000 sellers, and a missing count of tokens is 0", () => {
+  expect([25_000, 101, null].map((total) => searchPageCount({ total, per_page: 100 }))).toEqual([100, 2, 0]);
+  expect(searchTokenText({ finder_consumed: 2, cached: true, tokens_left: 4980 })).toBe(
+    "Keepa tokens: 2 used (search 2, from cache, profiles 0, 0 already in your database) · 4,980 left",
+  );
+});
+
+test("links of different kinds are looked up as typed; tracking shows in the rows, also after another tab", async () => {
+  const page = await openPage("/sellers");
+  const [a, b] = idsOf(page);
+  const inputs = [`https://www.amazon.com/s?me=${a}`, `amazon.de/shops/${b}`, "A000000000"];
+  await submit(page, inputs.join(" "));
+  await page.main.findByText("1 entry without a Keepa profile");
+  expect(page.sent(LOOKUP).map(({ body }) => body)).toEqual([{ inputs, confirm: false }]);
+
+  await page.user.click(page.main.getByLabelText("Select all sellers"));
+  await press(page, "Track selected");
+  await page.settled();
+  await page.user.click(page.main.getByRole("tab", { name: "Competing on your products" }));
+  await page.settled();
+  await page.user.click(page.main.getByRole("tab", { name: "Find sellers" }));
+  await page.main.findByRole("link", { name: `Open tracking for ${a}` });
+  expect(page.address()).toBe("/sellers");
+  expect(page.toasts()).toEqual(["2 sellers added to Seller Tracking"]);
+});
+
+test("a seller that tracking refused can be tracked again", async () => {
+  const page = await openPage("/sellers");
+  const [input] = idsOf(page);
+  const skipped = [{ input, status: "invalid", reason: "The limit is reached." }];
+  page.control.fault({
+    path: "/keepa/competitors/import",
+    status: 200,
+    body: { created: 0, competitor_ids: [], skipped },
+  });
+  await submit(page, input!);
+  const button = await page.main.findByRole("button", { name: /^Track / });
+  await page.user.click(button);
+  await page.settled();
+  expect([page.toasts(), button.textContent]).toEqual([[`${input}: The limit is reached.`], "Track"]);
+});
+
+test("a saved search is filled in; a filter that is no number stops even ASINs", async () => {
+  const page = await openPage(sellerFinderLink({ root_categories: [123], min_rating: 90 }));
+  page.main.getByRole("button", { name: "Remove 123" });
+  await page.user.type(page.main.getByLabelText("Min rating %"), "x");
+  await press(page, "Filters");
+  await submit(page, "B0SB000001,0123456789");
+  page.main.getByText(/^Fix the highlighted filter:/);
+  expect(document.activeElement).toBe(page.main.getByLabelText("Min rating %"));
+  expect(document.activeElement?.getAttribute("aria-invalid")).toBe("true");
+
+  await press(page, "Reset filters");
+  expect(page.main.getByLabelText("Min rating %")).toHaveProperty("value", "");
+  await press(page, "Search");
+  expect(page.main.getByLabelText("ASINs")).toHaveProperty("value", "B0SB000001\n0123456789");
+  expect(page.sent("POST /keepa/discover/*")).toEqual([]);
+  await press(page, "Find sellers");
+  await page.main.findAllByText(/Buy Box share/);
+});
+
+test("a lookup that answers after a later search doesn't show", async () => {
+  const page = await openPage("/sellers");
+  const lookup = page.hold(LOOKUP);
+  await submit(page, idsOf(page)[0]!);
+  await page.user.click(page.main.getByRole("radio", { name: "Brand" }));
+  await page.user.type(page.main.getByRole("textbox", { name: "From a brand" }), "No such brand{Enter}");
+  await page.main.findByText("0 sellers match");
+  await lookup.release();
+  page.main.getByText("No sellers on this page");
+});
+
+test("the selection keeps its order across pages, and the head's box empties all of it", async () => {
+  const page = await openPage("/sellers");
+  const results = () => within(page.main.getByLabelText("Search results"));
+  const run = async () => {
+    await page.settled();
+    const yes = screen.queryByText("Run");
+    if (yes) await page.user.click(yes);
+    await page.settled();
+  };
+  const tick = async () => {
+    const box = results().getAllByLabelText(/^Select /)[3]!;
+    await page.user.click(box);
+    return box.closest("tr")!.querySelector("a")!.pathname.split("/").at(-1);
+  };
+  await submit(page, "");
+  await run();
+  const first = await tick();
+  await page.user.click(results().getByText("Next"));
+  await run();
+  expect(page.sent(SEARCH).at(-1)?.body).toMatchObject({ page: 1 });
+  const second = await tick();
+  expect(results().getByText("Compare").getAttribute("href")).toBe(`/sellers/compare?ids=${first},${second}`);
+  await page.user.click(results().getByLabelText("Select all sellers"));
+  results().getByText("50 selected");
+  await page.user.click(results().getByLabelText("Select all sellers"));
+  expect(results().queryByLabelText("Selected sellers")).toBeNull();
+});
+
+test("without Keepa the view opens on Amazon's current offers", async () => {
+  const page = await openPage("/sellers", { workspace: "quiet" });
+  expect(page.main.getAllByRole("radio")).toHaveLength(2);
+  await page.user.type(page.main.getByLabelText("ASINs"), "b0sb000001 B0NOTHERE0 word");
+  await press(page, "Find sellers");
+  await page.main.findByText(/Checked 1 product; 1 couldn't be checked\.$/);
+});

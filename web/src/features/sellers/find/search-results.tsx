@@ -1,0 +1,52 @@
+import type { SellerSearchPage, SellerSearchRequest } from "#core/api/records/sellers.ts";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { Panel } from "#ui/panel.tsx";
+import { EmptyState } from "#ui/states.tsx";
+import { Pager } from "#ui/table/pager.tsx";
+import { SellerProfilesTable } from "../table/seller-profiles-table.tsx";
+import { savedSellerSearch } from "./finder-form.ts";
+import { searchPageCount, searchTokenText } from "./search-page.ts";
+
+interface SellerSearchResultsProps {
+  page: SellerSearchPage;
+  /** The search that was sent last, which is the one that is saved and paged. */
+  body: SellerSearchRequest;
+  pending: boolean;
+  onPage: (page: number) => void;
+}
+
+export function SellerSearchResults({ page, body, pending, onPage }: SellerSearchResultsProps) {
+  const pages = searchPageCount(page);
+  const frame = {
+    title: page.total === null ? "Results" : `${formatInteger(page.total)} sellers match`,
+    description: page.coverage_note,
+    actions: <SaveToFolderButton item={savedSellerSearch(body)} label="Save search" />,
+    footer: (
+      <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2">
+        <p>{searchTokenText(page.tokens)}</p>
+        {pages > 1 && (
+          <Pager page={page.page} hasNext={page.page + 1 < pages} disabled={pending} onPage={onPage}>
+            Page {page.page + 1} of {formatInteger(pages)}
+          </Pager>
+        )}
+      </div>
+    ),
+  };
+  return (
+    <section aria-label="Search results">
+      {page.items.length > 0 ? (
+        <SellerProfilesTable
+          rows={page.items}
+          caption="Seller search results"
+          refetching={pending}
+          {...frame}
+        />
+      ) : (
+        <Panel {...frame}>
+          <EmptyState title="No sellers on this page">Try fewer filters, or a shorter name.</EmptyState>
+        </Panel>
+      )}
+    </section>
+  );
+}

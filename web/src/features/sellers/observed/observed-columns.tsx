@@ -1,0 +1,62 @@
+import type { ObservedSellerRow } from "#core/api/records/sellers.ts";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { Badge } from "#ui/badge.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import { RowButtons } from "#ui/table/row-actions.tsx";
+import { formatPercentOrUnknown, percentAsSent, UNKNOWN_TEXT } from "../entity-format.ts";
+import { UnknownOr } from "../entity-parts.tsx";
+import { ACTIONS_COLUMN, Dollars, figureColumn, NameLink, SecondLine } from "../parts/cells.tsx";
+import { sellerLink } from "../seller-links.ts";
+import { observedName, observedSellerSavedItem } from "./observed-sellers.ts";
+
+export const OBSERVED_COLUMNS: DataTableColumn<ObservedSellerRow>[] = [
+  {
+    id: "seller",
+    header: "Seller",
+    cell: (row) => (
+      <>
+        <NameLink href={sellerLink(row.seller_id)}>{observedName(row)}</NameLink>
+        <SecondLine>
+          {row.display_name && row.seller_id} {row.is_amazon && <Badge variant="amazon">Amazon retail</Badge>}
+          {row.tracked && <Badge>Tracked</Badge>}
+        </SecondLine>
+      </>
+    ),
+  },
+  figureColumn("Products", (row) => formatInteger(row.products)),
+  figureColumn("Brands", (row) => formatInteger(row.brands)),
+  figureColumn("Offers", (row) => formatInteger(row.offers)),
+  figureColumn("FBA", (row) => formatPercentOrUnknown(row.fba_pct)),
+  figureColumn("Avg price", (row) => <Dollars value={row.avg_price} />),
+  figureColumn("Featured Offers", (row) => formatInteger(row.featured_offers)),
+  figureColumn("Feedback", ({ feedback_pct, feedback_count }) => (
+    <>
+      <UnknownOr reason="Amazon returned no feedback for this seller">
+        {percentAsSent(feedback_pct) ?? UNKNOWN_TEXT}
+      </UnknownOr>
+      {feedback_count > 0 && <SecondLine>{formatInteger(feedback_count)} ratings</SecondLine>}
+    </>
+  )),
+  figureColumn("Shared with you", ({ shared_with_you }) => (
+    <span className={shared_with_you ? "aura:font-semibold" : "aura:text-ink-3"}>
+      {formatInteger(shared_with_you)}
+    </span>
+  )),
+  {
+    id: "last",
+    header: "Last observed",
+    className: "text-ink-2",
+    cell: (row) => <RelativeTime at={row.last_observed_at} />,
+  },
+  {
+    ...ACTIONS_COLUMN,
+    cell: (row) => (
+      <span className="flex items-center justify-end gap-1">
+        <SaveToFolderButton item={observedSellerSavedItem(row)} variant="ghost" iconOnly />
+        <RowButtons />
+      </span>
+    ),
+  },
+];

@@ -1,0 +1,114 @@
+import { X } from "lucide-react";
+import { useId } from "react";
+import { Button } from "#ui/button.tsx";
+import { FilterSearch } from "#ui/filter/filter-search.tsx";
+import { Label } from "#ui/label.tsx";
+import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "#ui/numeric-input.ts";
+import { Switch } from "#ui/switch.tsx";
+import { Toolbar } from "#ui/toolbar.tsx";
+import type { ListFilters } from "#ui/use-list.ts";
+import { FilterChoice, FilterText, SellerCount } from "../parts/list-controls.tsx";
+import { isFiltered, type SellerList } from "../parts/use-seller-list.ts";
+import { asinOrNothing } from "../seller-search.ts";
+import {
+  FULFILLMENTS,
+  NO_FILTERS,
+  type OBSERVED_DEFAULTS,
+  OBSERVED_SORTS,
+  PERIODS,
+} from "./observed-sellers.ts";
+
+const ROW = "flex basis-full flex-wrap items-center gap-1";
+
+interface ObservedFiltersProps {
+  filters: ListFilters<typeof OBSERVED_DEFAULTS>;
+  list: SellerList;
+}
+
+export function ObservedFilters({ filters: { values, set }, list }: ObservedFiltersProps) {
+  const isNoNumber = isInvalidNumber(values.minProducts);
+  return (
+    <Toolbar role="search" label="Filter observed sellers">
+      <div className={ROW}>
+        <FilterSearch
+          label="Search sellers"
+          placeholder="Seller ID, name or seller profile link"
+          value={values.search}
+          onChange={(search) => set({ search })}
+        />
+        <FilterChoice
+          label="Period"
+          options={PERIODS}
+          value={values.days}
+          onChange={(days) => set({ days })}
+        />
+        <FilterChoice
+          label="Sort sellers"
+          options={OBSERVED_SORTS}
+          value={values.sort}
+          onChange={(sort) => set({ sort })}
+        />
+        <SellerCount list={list} />
+        {isFiltered(values, NO_FILTERS) && (
+          <Button type="button" variant="plain" size="sm" onClick={() => set(NO_FILTERS)}>
+            <X aria-hidden="true" />
+            Clear filters
+          </Button>
+        )}
+      </div>
+      <div className={ROW}>
+        <FilterText label="Brand" value={values.brand} onChange={(brand) => set({ brand })} />
+        <FilterText
+          label="ASIN"
+          className="w-32"
+          aria-invalid={(values.asin.trim() !== "" && !asinOrNothing(values.asin)) || undefined}
+          value={values.asin}
+          onChange={(asin) => set({ asin })}
+        />
+        <FilterText
+          label="Minimum products"
+          placeholder="Min products"
+          inputMode="numeric"
+          aria-invalid={isNoNumber || undefined}
+          title={isNoNumber ? NUMBER_OR_BLANK_MESSAGE : undefined}
+          value={values.minProducts}
+          onChange={(minProducts) => set({ minProducts })}
+        />
+        <FilterChoice
+          label="Fulfillment"
+          options={FULFILLMENTS}
+          value={values.fulfillment}
+          onChange={(fulfillment) => set({ fulfillment })}
+        />
+        <FilterSwitch
+          label="Tracked only"
+          on={values.trackedOnly}
+          onChange={(trackedOnly) => set({ trackedOnly })}
+        />
+        <FilterSwitch
+          label="Include Amazon"
+          on={values.includeAmazon}
+          onChange={(includeAmazon) => set({ includeAmazon })}
+        />
+      </div>
+    </Toolbar>
+  );
+}
+
+function FilterSwitch({
+  label,
+  on,
+  onChange,
+}: {
+  label: string;
+  on: boolean;
+  onChange: (on: boolean) => void;
+}) {
+  const id = useId();
+  return (
+    <div className="flex h-8 items-center gap-2 pl-2">
+      <Switch id={id} size="sm" checked={on} onCheckedChange={onChange} />
+      <Label htmlFor={id}>{label}</Label>
+    </div>
+  );
+}

@@ -1,0 +1,46 @@
+import type { ObservedSellerRow } from "#core/api/records/sellers.ts";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { UnknownValue } from "#ui/explain.tsx";
+import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { percentAsSent } from "../entity-format.ts";
+import { ButtonLink, Dollars } from "../parts/cells.tsx";
+import { sellerLink } from "../seller-links.ts";
+import { observedName, observedSellerSavedItem } from "./observed-sellers.ts";
+
+export const ObservedSellerDetail = ({ row }: { row: ObservedSellerRow }) => (
+  <>
+    <div>
+      <h3 className="font-semibold text-ink text-section">{observedName(row)}</h3>
+      <p className="text-ink-3 text-label">
+        {row.seller_id} · first seen {formatRelativeTime(row.first_observed_at)}
+      </p>
+    </div>
+    <KeyValueList>
+      <KeyValueRow label="Shared with you" hint="Your products where this seller also offers">
+        {formatInteger(row.shared_with_you)}
+      </KeyValueRow>
+      <KeyValueRow label="Products">{formatInteger(row.products)}</KeyValueRow>
+      <KeyValueRow label="Offers observed">{formatInteger(row.offers)}</KeyValueRow>
+      <KeyValueRow label="FBA share">
+        {percentAsSent(row.fba_pct) ?? <UnknownValue why="No fulfillment seen" />}
+      </KeyValueRow>
+      <KeyValueRow label="Featured Offers held">{formatInteger(row.featured_offers)}</KeyValueRow>
+      <KeyValueRow label="Average price">
+        <Dollars value={row.avg_price} reason="No priced offers seen" />
+      </KeyValueRow>
+      <KeyValueRow label="Feedback">
+        {percentAsSent(row.feedback_pct) ?? <UnknownValue why="Amazon returned no feedback" />}
+      </KeyValueRow>
+    </KeyValueList>
+    <p className="text-ink-3 text-label">
+      Counted from offer lists this workspace fetched, not the seller's whole storefront.
+    </p>
+    <div className="flex flex-wrap gap-2">
+      <ButtonLink href={sellerLink(row.seller_id)} variant="primary">
+        Open seller research
+      </ButtonLink>
+      <SaveToFolderButton item={observedSellerSavedItem(row)} size="md" />
+    </div>
+  </>
+);

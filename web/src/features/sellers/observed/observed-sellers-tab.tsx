@@ -1,0 +1,134 @@
+import { PanelRight, Store } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { ObservedSellerRow } from "#core/api/records/sellers.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { isInvalidNumber } from "#ui/numeric-input.ts";
+import { Panel } from "#ui/panel.tsx";
+import { SplitView } from "#ui/split-view.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { DataTable } from "#ui/table/data-table.tsx";
+import type { RowActionSet } from "#ui/table/row-actions.tsx";
+import { useListFilters } from "#ui/use-list.ts";
+import { SellersPager } from "../parts/list-controls.tsx";
+import { isFiltered, TYPING_WAIT_MS, useSellerList } from "../parts/use-seller-list.ts";
+import { sellerLink } from "../seller-links.ts";
+import { OBSERVED_COLUMNS } from "./observed-columns.tsx";
+import { ObservedFilters } from "./observed-filters.tsx";
+import { ObservedSellerDetail } from "./observed-seller-detail.tsx";
+import { NO_FILTERS, OBSERVED_DEFAULTS, observedName, observedSellersQuery } from "./observed-sellers.ts";
+
+const OBSERVED_SELLERS_TITLE = "Sellers competing on your products";
+const OBSERVED_SELLERS_DEFAULT_NOTE =
+  "A seller appears on the products whose offer lists this workspace fetched. Amazon has no API that lists a seller's whole storefront, and returns at most 20 offers per product.";
+
+export function ObservedSellersTab() {
+  const filters = useListFilters(OBSERVED_DEFAULTS, { typed: ["search", "brand"], waitMs: TYPING_WAIT_MS });
+  const query = observedSellersQuery(filters.asked);
+  const canAsk = !isInvalidNumber(filters.asked.minProducts);
+  const list = useSellerList(filters, {
+    // Under a key that has no answer, the last one stays on screen.
+    queryKey: qk.sellers(canAsk ? query : {}),
+    queryFn: () => endpoints.sellers(query),
+    enabled: canAsk,
+  });
+  const [selectedId, select] = useState<string | null>(null);
+  const rows = list.answer?.items ?? [];
+  const note = <ObservedCoverageNote note={list.answer?.coverage_note} />;
+
+  return (
+    <div className="grid gap-4">
+      <ObservedFilters filters={filters} list={list} />
+      {list.error ? (
+        <ErrorState thing="the observed sellers" error={list.error} onRetry={list.retry} />
+      ) : list.loading ? (
+        <Panel flush title={OBSERVED_SELLERS_TITLE}>
+          <TableSkeleton rows={6} />
+        </Panel>
+      ) : rows.length > 0 ? (
+        <ObservedList
+          rows={rows}
+          selected={rows.find(({ seller_id }) => seller_id === selectedId)}
+          onSelect={select}
+          refetching={list.updating && canAsk}
+          footer={
+            <div className="grid gap-2">
+              <SellersPager list={list} />
+              {note}
+            </div>
+          }
+        />
+      ) : (
+        <Panel title={OBSERVED_SELLERS_TITLE} footer={note}>
+          {isFiltered(filters.values, NO_FILTERS) ? (
+            <EmptyState title="No sellers match these filters">
+              Clear the filters to see every observed seller.
+            </EmptyState>
+          ) : (
+            <EmptyState title="No sellers observed yet">
+              Sellers appear once your workspace checks Amazon offer lists: research a product, run brand
+              research on the Brands page, or let Seller Tracking run.
+            </EmptyState>
+          )}
+        </Panel>
+      )}
+    </div>
+  );
+}
+
+interface ObservedListProps {
+  rows: ObservedSellerRow[];
+  selected: ObservedSellerRow | undefined;
+  onSelect: (sellerId: string | null) => void;
+  refetching: boolean;
+  footer: ReactNode;
+}
+
+function ObservedList({ rows, selected, onSelect, refetching, footer }: ObservedListProps) {
+  function actionsOf(row: ObservedSellerRow): RowActionSet {
+    const details = { label: "Show details", icon: PanelRight, onSelect: () => onSelect(row.seller_id) };
+    return {
+      heading: observedName(row),
+      menu: [details, { label: "Open seller research", icon: Store, href: sellerLink(row.seller_id) }],
+      buttons: [
+        { ...details, name: `Show details for ${observedName(row)}`, title: "Details", iconOnly: true },
+      ],
+    };
+  }
+
+  return (
+    <SplitView
+      storageKey="sellers.observed"
+      defaultWidth={360}
+      inspectorLabel={selected ? `${observedName(selected)}: details` : "Seller details"}
+      onClose={() => onSelect(null)}
+      inspector={selected && <ObservedSellerDetail key={selected.seller_id} row={selected} />}
+      list={
+        <Panel flush title={OBSERVED_SELLERS_TITLE} footer={footer}>
+          <DataTable
+            id="observed-sellers"
+            frame="none"
+            caption="Observed sellers"
+            noun="seller"
+            rows={rows}
+            rowKey={({ seller_id }) => seller_id}
+            columns={OBSERVED_COLUMNS}
+            refetching={refetching}
+            rowActions={actionsOf}
+            rowProps={(row) => ({ "aria-current": row === selected || undefined })}
+            onRowOpen={({ seller_id }) => onSelect(seller_id)}
+            onRowFocus={({ seller_id }) => selected && onSelect(seller_id)}
+          />
+        </Panel>
+      }
+    />
+  );
+}
+
+const ObservedCoverageNote = ({ note }: { note?: string }) => (
+  <p role="note">
+    <strong className="font-medium text-ink-2">Observed offers, not complete storefronts.</strong>{" "}
+    {note || OBSERVED_SELLERS_DEFAULT_NOTE} Seller names aren't available from Amazon's API; names shown come
+    from Seller Tracking.
+  </p>
+);

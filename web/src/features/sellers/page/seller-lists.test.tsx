@@ -1,0 +1,43 @@
+import { fireEvent } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { openPage } from "#testing/open-page.tsx";
+
+const DIRECTORY = "/keepa/discover/sellers/directory";
+
+test("the directory leaves out what it can't read, and a page past the end goes to the last", async () => {
+  const page = await openPage("/sellers?tab=database");
+  const asked = () => page.sent(`GET ${DIRECTORY}`).map(({ query }) => query);
+  page.control.fault({ path: DIRECTORY, status: 200, body: { items: [], total: 30 }, times: 1 });
+  await page.user.click(page.main.getByLabelText("Next page"));
+  await page.settled();
+  page.main.getByText("1–50 of 120");
+
+  fireEvent.change(page.main.getByLabelText("Minimum rating"), { target: { value: "abc" } });
+  fireEvent.change(page.main.getByLabelText("Country"), { target: { value: "zz" } });
+  await page.main.findByText("No sellers match these filters");
+  expect(asked().at(-1)).toEqual({ country: "ZZ", sort: "recent", page: "1", page_size: "50" });
+});
+
+test("without Keepa the directory says why", async () => {
+  const page = await openPage("/sellers?tab=database", { workspace: "quiet" });
+  page.main.getByText(/this workspace\. Keepa isn't connected to this workspace\. Meanwhile/);
+});
+
+test("the details follow their row off the page and back; a text that is no number stops the request alone", async () => {
+  const page = await openPage("/sellers?tab=observed");
+  const change = async (value: string) => {
+    fireEvent.change(page.main.getByLabelText("Minimum products"), { target: { value } });
+    await page.settled();
+  };
+  const details = () => page.main.queryByText("Featured Offers held");
+  await page.user.click(page.main.getAllByLabelText(/^Show details for/)[0]!);
+  await change("1,000");
+  expect(details()).toBeNull();
+  await change("2.5");
+  expect(details()).not.toBeNull();
+
+  const count = page.main.getByText(/^\d+ sellers$/).textContent;
+  await change("ten");
+  expect(page.main.getByText(/^\d+ sellers$/).textContent).toBe(count);
+  expect(page.sent("GET /sellers").map(({ query }) => query.min_products)).toEqual([undefined, "1000", "3"]);
+});

@@ -1,0 +1,75 @@
+import { Radar } from "lucide-react";
+import { Activity, useMemo, useState } from "react";
+import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
+import { Button } from "#ui/button.tsx";
+import { PLANE_LABELS } from "#ui/data-plane.tsx";
+import { Link } from "#ui/link.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { SellersDatabaseTab } from "../database/sellers-database-tab.tsx";
+import { FindSellersTab } from "../find/find-sellers-tab.tsx";
+import { ObservedSellersTab } from "../observed/observed-sellers-tab.tsx";
+import { TrackedHere, type TrackedSellers } from "../use-track-sellers.ts";
+
+const SELLER_VIEWS = [
+  { value: "discover", label: "Find sellers", plane: "keepa", View: FindSellersTab },
+  { value: "database", label: "Sellers you've found", plane: "keepa", View: SellersDatabaseTab },
+  { value: "observed", label: "Competing on your products", plane: "amazon", View: ObservedSellersTab },
+] as const;
+
+export function SellersPage() {
+  const router = useAppRouter();
+  const asked = useSearchParams().get("tab");
+  const tab = SELLER_VIEWS.find(({ value }) => value === asked)?.value ?? "discover";
+  // A view that was opened stays alive behind the others: its results were paid for.
+  const [opened, setOpened] = useState([tab]);
+  if (!opened.includes(tab)) setOpened([...opened, tab]);
+
+  const [sellers, setSellers] = useState<TrackedSellers>(new Map());
+  const trackedHere = useMemo(
+    () => ({ sellers, add: (more: TrackedSellers) => setSellers((known) => new Map([...known, ...more])) }),
+    [sellers],
+  );
+
+  return (
+    <Tabs
+      value={tab}
+      onValueChange={(next) => router.replace(next === "discover" ? "/sellers" : `/sellers?tab=${next}`)}
+      className="gap-0"
+    >
+      <PageHeader
+        title="Sellers"
+        description="Find any Amazon seller, then research, compare and track them."
+        about="Search Amazon sellers by name, seller ID or storefront link, including sellers Zanquill has never seen. Then research, compare and track them. Seller lists come from Keepa; sellers competing on your products come from your Amazon account."
+        secondaryActions={
+          <Button asChild variant="ghost">
+            <Link href="/competitors">
+              <Radar aria-hidden="true" />
+              Seller Tracking
+            </Link>
+          </Button>
+        }
+        tabs={
+          <TabsList aria-label="Seller views">
+            {SELLER_VIEWS.map(({ value, label, plane }) => (
+              <TabsTrigger key={value} value={value} title={`${label} (${PLANE_LABELS[plane]} data)`}>
+                {label}
+              </TabsTrigger>
+            ))}
+          </TabsList>
+        }
+      />
+      <TrackedHere value={trackedHere}>
+        {SELLER_VIEWS.map(({ value, View }) => (
+          <TabsContent key={value} value={value} forceMount hidden={value !== tab}>
+            {opened.includes(value) && (
+              <Activity mode={value === tab ? "visible" : "hidden"}>
+                <View />
+              </Activity>
+            )}
+          </TabsContent>
+        ))}
+      </TrackedHere>
+    </Tabs>
+  );
+}

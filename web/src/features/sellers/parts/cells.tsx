@@ -1,0 +1,63 @@
+import type { ReactNode } from "react";
+import type { Decimal } from "#core/api/records/common.ts";
+import { Button, type ButtonProps } from "#ui/button.tsx";
+import { Link, type LinkProps } from "#ui/link.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import { formatDollarsOr, UNKNOWN_TEXT } from "../entity-format.ts";
+import { UnknownOr } from "../entity-parts.tsx";
+
+/** The name of a seller, a brand or a product that leads to its page. */
+export const NameLink = ({ className, ...link }: LinkProps) => (
+  <Link
+    className={mergeClasses("rounded-tag font-medium text-ink underline-offset-3 hover:underline", className)}
+    {...link}
+  />
+);
+
+export const ButtonLink = ({ href, children, ...look }: ButtonProps & { href: string }) => (
+  <Button asChild {...look}>
+    <Link href={href}>{children}</Link>
+  </Button>
+);
+
+/** The small line under a cell's main one. */
+export const SecondLine = ({ children }: { children: ReactNode }) => (
+  <span className="block font-normal text-ink-3 text-meta *:data-[slot=badge]:not-first:ml-1">
+    {children}
+  </span>
+);
+
+/** A sentence in place of figures. */
+export const Remark = ({ children }: { children: ReactNode }) => (
+  <p className="text-copy text-ink-3 [&_strong]:font-semibold [&_strong]:text-ink-2">{children}</p>
+);
+
+export const Dollars = ({ value, reason }: { value: Decimal | null | undefined; reason?: string }) => (
+  <UnknownOr reason={reason}>{formatDollarsOr(value, UNKNOWN_TEXT)}</UnknownOr>
+);
+
+/** A right-aligned column; an "Unknown" in it is muted. */
+export const figureColumn = <Row,>(
+  header: string,
+  figureOf: (row: Row) => ReactNode,
+  reason?: string,
+): DataTableColumn<Row> => ({
+  id: header,
+  header,
+  numeric: true,
+  cell: (row) => <UnknownOr reason={reason}>{figureOf(row)}</UnknownOr>,
+});
+
+/** Makes a column that of a row's buttons, which stays in sight. */
+export const ACTIONS_COLUMN = {
+  id: "actions",
+  header: <span className="sr-only">Actions</span>,
+  label: "Actions",
+  align: "end",
+  sticky: "end",
+  className: "w-px",
+} as const;
+
+/** One line of a list that reaches its panel's edges. */
+export const LIST_LINE = "flex min-h-10 items-center gap-x-4 border-rule border-t px-panel py-1.5 text-copy";

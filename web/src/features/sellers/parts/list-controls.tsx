@@ -1,0 +1,68 @@
+import type { ComponentProps } from "react";
+import { countOf, formatInteger } from "#ui/format.ts";
+import { Input } from "#ui/input.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
+import { NativeSelect } from "#ui/native-select.tsx";
+import { Pager } from "#ui/table/pager.tsx";
+import { SELLERS_PAGE_SIZE, type SellerList } from "./use-seller-list.ts";
+
+interface Control<Value> {
+  label: string;
+  value: Value;
+  onChange: (value: Value) => void;
+}
+
+export const FilterText = ({
+  label,
+  onChange,
+  className,
+  ...attributes
+}: Control<string> & Omit<ComponentProps<"input">, "onChange">) => (
+  <Input
+    aria-label={label}
+    placeholder={label}
+    autoComplete="off"
+    className={mergeClasses("h-8 w-27", className)}
+    onChange={(event) => onChange(event.target.value)}
+    {...attributes}
+  />
+);
+
+interface FilterChoiceProps<Value> extends Control<Value> {
+  options: readonly (readonly [value: Value, label: string])[];
+}
+
+export const FilterChoice = <Value extends string | number>({
+  label,
+  value,
+  options,
+  onChange,
+}: FilterChoiceProps<Value>) => (
+  <NativeSelect
+    aria-label={label}
+    className="field-sizing-content h-8 w-auto"
+    value={value}
+    onChange={(event) => onChange(options[event.target.selectedIndex]![0])}
+  >
+    {options.map(([option, text]) => (
+      <option key={option} value={option}>
+        {text}
+      </option>
+    ))}
+  </NativeSelect>
+);
+
+export const SellerCount = ({ list }: { list: SellerList }) =>
+  list.answer && (
+    <span role="status" className="whitespace-nowrap px-2 text-ink-3 text-label">
+      {countOf(list.total, "seller")}
+      {list.fetching && " · updating"}
+    </span>
+  );
+
+export const SellersPager = ({ list: { page, shown, total, setPage } }: { list: SellerList }) => (
+  <Pager iconOnly page={page} hasNext={(page + 1) * SELLERS_PAGE_SIZE < total} onPage={setPage}>
+    {shown.page * SELLERS_PAGE_SIZE + 1}–{Math.min((shown.page + 1) * SELLERS_PAGE_SIZE, total)} of{" "}
+    {formatInteger(total)}
+  </Pager>
+);

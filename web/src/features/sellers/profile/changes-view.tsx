@@ -1,0 +1,116 @@
+import type { KeepaSellerProfile, SellerResearch } from "#core/api/records/sellers.ts";
+import { TimeSeriesChart } from "#ui/chart/time-series-chart.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { PanelSubhead } from "#ui/panel.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { RetryButton } from "#ui/states.tsx";
+import { LIST_LINE, NameLink, Remark } from "../parts/cells.tsx";
+import { OFFERS_PER_DAY, OffersPerDay } from "./observed-parts.tsx";
+import { KeepaPanel, NOT_AVAILABLE, ObservedPanel, PlanePanel } from "./plane-panel.tsx";
+import { keepaProductLink } from "./seller-profile.ts";
+import type { SellerProfile } from "./use-seller-profile.tsx";
+
+interface ChangesViewProps {
+  research: SellerResearch;
+  seller: SellerProfile;
+}
+
+export const ChangesView = ({ research, seller }: ChangesViewProps) => (
+  <div className="grid gap-4">
+    <section aria-label="Product changes">
+      <StorefrontChanges research={research} seller={seller} />
+    </section>
+    <section aria-label="Historical observations" className="grid gap-4">
+      <KeepaPanel research={research} title="Rating and storefront history">
+        {(profile) => <Histories profile={profile} />}
+      </KeepaPanel>
+      <ObservedPanel first observed={seller.observed} title={OFFERS_PER_DAY}>
+        {(observed) => <OffersPerDay seller={observed} />}
+      </ObservedPanel>
+    </section>
+  </div>
+);
+
+function noChanges({ research, seller: { changes } }: ChangesViewProps) {
+  if (!research.keepa_available) return NOT_AVAILABLE;
+  if (!research.competitor_id)
+    return (
+      <Remark>Product changes are recorded once you track this seller with storefront monitoring.</Remark>
+    );
+  if (changes.data)
+    return changes.data.length === 0 && <Remark>No storefront changes in the last 90 days.</Remark>;
+  if (!changes.error) return <TableSkeleton rows={4} />;
+  return (
+    <div role="alert" className="flex items-center gap-3 text-copy text-negative">
+      Couldn't load the storefront changes.
+      <RetryButton onRetry={changes.refetch}>Try again</RetryButton>
+    </div>
+  );
+}
+
+function StorefrontChanges(props: ChangesViewProps) {
+  const instead = noChanges(props);
+  return (
+    <PlanePanel plane="keepa" title="Storefront changes" flush={!instead}>
+      {instead || (
+        <ul className="max-h-96 overflow-y-auto">
+          {props.seller.changes.data?.map(({ id, asin, line, occurred_at }) => (
+            <li key={id} className={`${LIST_LINE} justify-between`}>
+              {asin ? (
+                <NameLink href={keepaProductLink(asin)} className="font-normal">
+                  {line}
+                </NameLink>
+              ) : (
+                line
+              )}
+              <RelativeTime at={occurred_at} className="shrink-0 text-ink-3 text-label" />
+            </li>
+          ))}
+        </ul>
+      )}
+    </PlanePanel>
+  );
+}
+
+const pointsOf = (history: readonly (readonly [string, ...number[]])[], figure: number) =>
+  history.map((entry) => [entry[0].slice(0, 10), entry[figure]] as const);
+
+function Histories({ profile }: { profile: KeepaSellerProfile }) {
+  const ratings = profile.rating_history ?? [];
+  const sizes = profile.storefront_history ?? [];
+  return (
+    <div className="grid gap-x-8 gap-y-4 xl:grid-cols-2">
+      <div role="group" aria-label="Rating history">
+        <PanelSubhead>Rating and ratings count</PanelSubhead>
+        {ratings.length === 0 ? (
+          <Remark>No history yet.</Remark>
+        ) : (
+          <TimeSeriesChart
+            ariaLabel="Rating history"
+            series={[
+              { key: "rating", label: "Rating %", unit: "percent", points: pointsOf(ratings, 1) },
+              {
+                key: "ratings",
+                label: "Ratings",
+                unit: "count",
+                axis: "right",
+                points: pointsOf(ratings, 2),
+              },
+            ]}
+          />
+        )}
+      </div>
+      <div role="group" aria-label="Storefront size history">
+        <PanelSubhead>Storefront size</PanelSubhead>
+        {sizes.length === 0 ? (
+          <Remark>Keepa's size history comes with the storefront list (Products view).</Remark>
+        ) : (
+          <TimeSeriesChart
+            ariaLabel="Storefront size history"
+            series={[{ key: "listings", label: "Listings", unit: "count", points: pointsOf(sizes, 1) }]}
+          />
+        )}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,77 @@
+import type { KeepaSellerProfile, SellerResearch } from "#core/api/records/sellers.ts";
+import { DataTable } from "#ui/table/data-table.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import { brandLink, countOrUnknown, formatRankOrUnknown } from "../entity-format.ts";
+import { figureColumn, NameLink, Remark } from "../parts/cells.tsx";
+import { KeepaPanel } from "./plane-panel.tsx";
+
+type Brand = NonNullable<KeepaSellerProfile["brands"]>[number];
+type Category = NonNullable<KeepaSellerProfile["categories"]>[number];
+
+const FIGURES: DataTableColumn<Brand | Category>[] = [
+  figureColumn("Products", (row) => countOrUnknown(row.products)),
+  figureColumn("Avg 30-day rank", (row) => formatRankOrUnknown(row.avg30_rank || null), "No rank"),
+  figureColumn("With an Amazon offer", (row) => countOrUnknown(row.with_amazon)),
+];
+
+const BRAND_COLUMNS: DataTableColumn<Brand>[] = [
+  { id: "brand", header: "Brand", cell: ({ brand }) => <NameLink href={brandLink(brand)}>{brand}</NameLink> },
+  ...FIGURES,
+];
+
+const CATEGORY_COLUMNS: DataTableColumn<Category>[] = [
+  { id: "category", header: "Category ID", cell: ({ category_id }) => category_id },
+  ...FIGURES,
+];
+
+export function KeepaBrandsPanel({ research }: { research: SellerResearch }) {
+  const brands = research.keepa?.brands ?? [];
+  return (
+    <KeepaPanel research={research} title="Brands this seller carries" flush={brands.length > 0}>
+      {() =>
+        brands.length === 0 ? (
+          <Remark>Keepa has no brand statistics for this seller.</Remark>
+        ) : (
+          <DataTable
+            id="seller-brands"
+            frame="none"
+            caption="Keepa's figures by brand"
+            rows={brands}
+            rowKey={({ brand }) => brand}
+            columns={BRAND_COLUMNS}
+          />
+        )
+      }
+    </KeepaPanel>
+  );
+}
+
+export function KeepaCategoriesPanel({ research }: { research: SellerResearch }) {
+  const categories = research.keepa?.categories ?? [];
+  return (
+    <KeepaPanel
+      research={research}
+      title="Root categories"
+      flush={categories.length > 0}
+      description={
+        categories.length > 0 &&
+        "Keepa reports categories by Amazon category ID; names appear where your workspace observed products in them."
+      }
+    >
+      {() =>
+        categories.length === 0 ? (
+          <Remark>Keepa has no category statistics for this seller.</Remark>
+        ) : (
+          <DataTable
+            id="seller-categories"
+            frame="none"
+            caption="Keepa's figures by category"
+            rows={categories}
+            rowKey={({ category_id }) => String(category_id)}
+            columns={CATEGORY_COLUMNS}
+          />
+        )
+      }
+    </KeepaPanel>
+  );
+}

@@ -1,0 +1,23 @@
+import type { ComponentProps, ReactNode } from "react";
+import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
+
+interface Figure extends Pick<ComponentProps<typeof StatCell>, "hint" | "detail" | "size"> {
+  label: string;
+  value: ReactNode;
+}
+
+/** A grid of those figures that have a value. */
+export function KnownFigures({ cols, figures }: { cols: 2 | 4; figures: (Figure | false)[] }) {
+  const known = figures.filter((figure) => figure !== false).filter(({ value }) => value);
+  return (
+    known.length > 0 && (
+      <StatGrid cols={cols} className="[&_dt>span]:whitespace-normal">
+        {known.map(({ value, ...cell }) => (
+          <StatCell key={cell.label} {...cell}>
+            {value}
+          </StatCell>
+        ))}
+      </StatGrid>
+    )
+  );
+}

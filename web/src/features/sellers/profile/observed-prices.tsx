@@ -1,0 +1,81 @@
+import type { ObservedSeller } from "#core/api/records/sellers.ts";
+import { PanelSubhead } from "#ui/panel.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { RowsInView } from "#ui/table/rows-in-view.tsx";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { Dollars, NameLink, Remark } from "../parts/cells.tsx";
+import { keepaProductLink, priceChangeMark } from "./seller-profile.ts";
+
+const ROWS_AT_ONCE = 60;
+
+export const ObservedPrices = ({
+  seller: { products = [], price_changes = [] },
+}: {
+  seller: ObservedSeller;
+}) => (
+  <div className="grid items-start gap-y-4 xl:grid-cols-[3fr_2fr]">
+    <Table aria-label="Offer prices">
+      <TableHeader>
+        <TableRow>
+          <TableHead>Product</TableHead>
+          <TableHead numeric>Price</TableHead>
+          <TableHead>Last observed</TableHead>
+        </TableRow>
+      </TableHeader>
+      <TableBody>
+        <RowsInView as="tr" rows={products} rowKey={({ asin }) => asin} most={ROWS_AT_ONCE}>
+          {({ asin, title, price, last_observed_at }, marks) => (
+            <TableRow {...marks}>
+              <TableCell className="w-full max-w-0 truncate" title={title ?? undefined}>
+                <NameLink href={keepaProductLink(asin)}>{title || asin}</NameLink>
+              </TableCell>
+              <TableCell numeric>
+                <Dollars value={price} reason="No price observed" />
+              </TableCell>
+              <TableCell className="text-ink-2">
+                <RelativeTime at={last_observed_at} />
+              </TableCell>
+            </TableRow>
+          )}
+        </RowsInView>
+      </TableBody>
+    </Table>
+    <div className="px-panel pb-panel">
+      <PanelSubhead>Price changes</PanelSubhead>
+      {price_changes.length === 0 ? (
+        <Remark>No price changes observed.</Remark>
+      ) : (
+        <ul>
+          {price_changes.map((change) => (
+            <PriceChange key={`${change.asin} ${change.at}`} change={change} />
+          ))}
+        </ul>
+      )}
+    </div>
+  </div>
+);
+
+function PriceChange({ change }: { change: ObservedSeller["price_changes"][number] }) {
+  const mark = priceChangeMark(change.old, change.new);
+  return (
+    <li className="border-rule border-t py-2 text-copy">
+      <p className="truncate">{change.title || change.asin}</p>
+      <p className="flex gap-2 text-ink-2 text-label tabular-nums">
+        <span>
+          <Dollars value={change.old} /> to <Dollars value={change.new} />
+        </span>
+        {mark && (
+          <StatusText
+            aria-hidden="true"
+            tone={mark.startsWith("+") ? "pass" : "fail"}
+            className="sleek:hidden"
+          >
+            {mark}
+          </StatusText>
+        )}
+        <RelativeTime at={change.at} className="ml-auto text-ink-3" />
+      </p>
+    </li>
+  );
+}

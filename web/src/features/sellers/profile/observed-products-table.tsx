@@ -1,0 +1,103 @@
+import { ScanSearch, ShoppingCart, Tag } from "lucide-react";
+import type { ObservedSeller } from "#core/api/records/sellers.ts";
+import { PlainUnknownValue } from "#ui/explain.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { RelativeTime } from "#ui/relative-time.tsx";
+import { DataTable } from "#ui/table/data-table.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import type { RowActionSet } from "#ui/table/row-actions.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { brandLink, fulfillmentLabel } from "../entity-format.ts";
+import { UnknownOr } from "../entity-parts.tsx";
+import { ACTIONS_COLUMN, Dollars, figureColumn, NameLink, SecondLine } from "../parts/cells.tsx";
+import { ProductRowActions } from "../product-row-actions.tsx";
+
+type ObservedProduct = ObservedSeller["products"][number];
+
+const researchLink = (asin: string) => `/research/${encodeURIComponent(asin)}`;
+
+const NO = <span className="text-ink-3">No</span>;
+
+const COLUMNS: DataTableColumn<ObservedProduct>[] = [
+  {
+    id: "product",
+    header: "Product",
+    className: "w-full min-w-56 max-w-0 *:truncate",
+    title: ({ title }) => title ?? undefined,
+    cell: ({ asin, title, category, subcategory }) => (
+      <>
+        <NameLink href={researchLink(asin)} className="block">
+          {title || asin}
+        </NameLink>
+        <SecondLine>{[asin, subcategory || category].filter(Boolean).join(" · ")}</SecondLine>
+      </>
+    ),
+  },
+  {
+    id: "brand",
+    header: "Brand",
+    cell: ({ brand }) =>
+      brand ? (
+        <NameLink href={brandLink(brand)} className="font-normal">
+          {brand}
+        </NameLink>
+      ) : (
+        <PlainUnknownValue why="Amazon returned no brand" />
+      ),
+  },
+  {
+    id: "fulfillment",
+    header: "Fulfillment",
+    cell: (row) => <UnknownOr reason="No fulfillment seen">{fulfillmentLabel(row.fulfillment)}</UnknownOr>,
+  },
+  figureColumn("Price", ({ price }) => <Dollars value={price} reason="No price observed" />),
+  {
+    id: "featured",
+    header: "Featured Offer",
+    cell: (row) => (row.is_featured_offer ? <StatusText tone="pass">Held</StatusText> : NO),
+  },
+  {
+    id: "inventory",
+    header: "In your inventory",
+    cell: (row) => (row.in_your_inventory ? <StatusText>Yes</StatusText> : NO),
+  },
+  { id: "first", header: "First observed", cell: (row) => <RelativeTime at={row.first_observed_at} /> },
+  {
+    id: "last",
+    header: "Last observed",
+    cell: (row) => (
+      <>
+        <RelativeTime at={row.last_observed_at} />
+        <SecondLine>{formatInteger(row.observations)} observations</SecondLine>
+      </>
+    ),
+  },
+  {
+    ...ACTIONS_COLUMN,
+    cell: ({ asin, title, brand }) => (
+      <ProductRowActions asin={asin} title={title} brand={brand} origin="amazon_research" />
+    ),
+  },
+];
+
+const actionsOf = ({ asin, title, brand }: ObservedProduct): RowActionSet => ({
+  heading: title || asin,
+  menu: [
+    { label: "Open product research", icon: ScanSearch, href: researchLink(asin) },
+    { label: "Buy Box analysis", icon: ShoppingCart, href: `/market?asin=${encodeURIComponent(asin)}` },
+    brand && { label: `Open brand ${brand}`, icon: Tag, href: brandLink(brand) },
+  ],
+});
+
+export const ObservedProductsTable = ({ products }: { products: ObservedProduct[] }) => (
+  <DataTable
+    id="seller-observed-products"
+    frame="none"
+    caption="Observed products"
+    noun="product"
+    rows={products}
+    rowKey={({ asin }) => asin}
+    columns={COLUMNS}
+    rowActions={actionsOf}
+  />
+);

@@ -1,0 +1,101 @@
+import type { ComponentProps, ReactNode } from "react";
+import type { DataPlane } from "#core/api/records/common.ts";
+import type { KeepaSellerProfile, ObservedSeller, SellerResearch } from "#core/api/records/sellers.ts";
+import { byLayout } from "#ui/by-layout.tsx";
+import { PlaneMark } from "#ui/data-plane.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { Remark } from "../parts/cells.tsx";
+import type { ObservedSide } from "./use-seller-profile.tsx";
+
+/** Where the chief figures of both sides stand: in the page's header, or in the first two panels. */
+export const CHIEF_FIGURES = byLayout({ inHeader: false }, { inHeader: true });
+
+type PanelProps = ComponentProps<typeof Panel>;
+
+/** A panel whose figures all come from one source, which it names. */
+export const PlanePanel = ({ plane, actions, ...panel }: PanelProps & { plane: DataPlane }) => (
+  <Panel
+    {...panel}
+    data-plane={plane}
+    // The mark keeps its corner, however long the description.
+    className="[&>[data-slot=panel-header]>div]:flex-nowrap [&>[data-slot=panel-header]>div]:items-baseline [&>[data-slot=panel-header]>div>:last-child]:shrink-0"
+    actions={
+      <>
+        {actions}
+        <PlaneMark plane={plane} label essential />
+      </>
+    }
+  />
+);
+
+export const NOT_AVAILABLE = <Remark>Not available for this workspace yet.</Remark>;
+
+interface SidePanelProps<Answer> extends Omit<PanelProps, "children"> {
+  /** Draws the body, where there is something to draw it from. */
+  children: (answer: Answer) => ReactNode;
+}
+
+export function KeepaPanel({
+  research: { keepa, keepa_available },
+  children,
+  ...panel
+}: SidePanelProps<KeepaSellerProfile> & { research: SellerResearch }) {
+  const profile = keepa_available && keepa;
+  return (
+    <PlanePanel plane="keepa" {...(profile ? panel : { title: panel.title })}>
+      {profile ? (
+        children(profile)
+      ) : keepa_available ? (
+        <Remark>
+          No Keepa profile stored yet: fetching it now (1 token). <strong>Refresh</strong> fetches it again.
+        </Remark>
+      ) : (
+        NOT_AVAILABLE
+      )}
+    </PlanePanel>
+  );
+}
+
+interface ObservedPanelProps extends SidePanelProps<ObservedSeller> {
+  observed: ObservedSide;
+  /** The first of a view tells of a failure, for all. */
+  first?: boolean;
+}
+
+export function ObservedPanel({
+  observed: { answer, error, retry },
+  first,
+  flush,
+  children,
+  ...panel
+}: ObservedPanelProps) {
+  return (
+    <PlanePanel plane="amazon" flush={flush && Boolean(answer)} {...panel}>
+      {answer && children(answer)}
+      {answer === null && (
+        <Remark>
+          Your Amazon connection hasn't observed this seller on any product your workspace checked.
+        </Remark>
+      )}
+      {answer === undefined &&
+        first &&
+        (error ? (
+          <ErrorState thing="what your Amazon connection observed" error={error} onRetry={retry} />
+        ) : (
+          <TableSkeleton rows={4} />
+        ))}
+    </PlanePanel>
+  );
+}
+
+/** A share of the whole, drawn for the eye alone. */
+export const ShareBar = ({ percent, plane }: { percent: number; plane: DataPlane }) => (
+  <span aria-hidden="true" className="block h-1.5 overflow-hidden rounded-pill bg-well sleek:hidden">
+    <span
+      style={{ width: `${Math.min(100, Math.max(0, percent))}%` }}
+      className={`block h-full rounded-pill ${plane === "keepa" ? "bg-notable" : "bg-info"}`}
+    />
+  </span>
+);

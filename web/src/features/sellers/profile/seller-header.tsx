@@ -1,0 +1,140 @@
+import { Columns3, ExternalLink, RefreshCw, Store } from "lucide-react";
+import type { SellerResearch } from "#core/api/records/sellers.ts";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { Button } from "#ui/button.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { openExternalLink } from "#ui/external.ts";
+import { capitalize } from "#ui/format.ts";
+import { MetricLine } from "#ui/money/metric-line.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { ButtonLink } from "../parts/cells.tsx";
+import { profileInitials } from "../parts/initials.ts";
+import { compareSellersLink } from "../seller-links.ts";
+import { CHIEF_FIGURES } from "./plane-panel.tsx";
+import { keepaMetrics, observedMetric, profileSentence, SELLER_TABS } from "./seller-profile.ts";
+import type { SellerProfile } from "./use-seller-profile.tsx";
+
+const initialsOf = byLayout<typeof profileInitials>(
+  (title) => title.slice(0, 2).toUpperCase(),
+  profileInitials,
+);
+
+interface SellerHeaderProps {
+  sellerId: string;
+  title: string;
+  research: SellerResearch;
+  seller: SellerProfile;
+}
+
+export function SellerHeader(props: SellerHeaderProps) {
+  const { sellerId, title, research } = props;
+  const { answer, failed } = props.seller.observed;
+  const { inHeader } = CHIEF_FIGURES;
+  const sentence = <span>{profileSentence(research.keepa)}</span>;
+  const id = title !== sellerId && <span className="tabular-nums">{sellerId}</span>;
+  return (
+    <PageHeader
+      variant="entity"
+      back={{ href: "/sellers", label: "Sellers" }}
+      media={
+        <span aria-hidden="true" className="font-semibold text-ink-2 text-title">
+          {initialsOf(title, sellerId)}
+        </span>
+      }
+      title={title}
+      status={
+        inHeader &&
+        research.tracked && (
+          <StatusText tone="pass" className="text-label">
+            Tracked
+          </StatusText>
+        )
+      }
+      description={!inHeader && sentence}
+      facts={
+        inHeader ? (
+          <>
+            {id}
+            {sentence}
+          </>
+        ) : (
+          id
+        )
+      }
+      actions={<SellerActions {...props} />}
+      metrics={
+        inHeader && (
+          <MetricLine
+            label="Seller at a glance"
+            items={[...keepaMetrics(research), observedMetric(answer?.summary, failed)]}
+            emptySentence={
+              !failed &&
+              "No figures for this seller yet: Keepa reported none and your Amazon connection hasn't observed it."
+            }
+          />
+        )
+      }
+      tabs={
+        <TabsList aria-label="Seller research views">
+          {SELLER_TABS.map((tab) => (
+            <TabsTrigger key={tab} value={tab}>
+              {capitalize(tab)}
+            </TabsTrigger>
+          ))}
+        </TabsList>
+      }
+    />
+  );
+}
+
+function SellerActions({ sellerId, title, research, seller }: SellerHeaderProps) {
+  const fetches = {
+    type: "button",
+    variant: "keepa",
+    size: "sm",
+    disabled: !research.keepa_available || seller.refreshing,
+  } as const;
+  const competitors = (research.keepa?.competitors ?? []).slice(0, 2).map(({ seller_id }) => seller_id);
+  return (
+    <>
+      <Button {...fetches} title="Fetch the Keepa profile again (1 token)" onClick={seller.refreshProfile}>
+        <RefreshCw aria-hidden="true" className={seller.refreshing ? "animate-spin" : undefined} />
+        Refresh
+      </Button>
+      <Button
+        {...fetches}
+        title="Fetch the storefront ASINs Keepa saw (about 10 tokens)"
+        onClick={seller.loadStorefront}
+      >
+        <Store aria-hidden="true" />
+        Load storefront
+      </Button>
+      <SaveToFolderButton
+        item={{
+          entity_type: "seller",
+          entity_key: sellerId,
+          label: title,
+          data: { source: "keepa" },
+          shared: false,
+        }}
+      />
+      {competitors.length > 0 && (
+        <ButtonLink href={compareSellersLink([sellerId, ...competitors])} size="sm">
+          <Columns3 aria-hidden="true" />
+          Compare with top competitors
+        </ButtonLink>
+      )}
+      <Button
+        type="button"
+        variant="plain"
+        size="sm"
+        onClick={() => openExternalLink(`https://www.amazon.com/sp?seller=${encodeURIComponent(sellerId)}`)}
+      >
+        <ExternalLink aria-hidden="true" />
+        Open on Amazon
+      </Button>
+    </>
+  );
+}

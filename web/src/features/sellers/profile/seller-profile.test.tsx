@@ -1,0 +1,82 @@
+import { expect, test } from "vitest";
+import { type Opening, openPage } from "#testing/open-page.tsx";
+import { profileInitials } from "../parts/initials.ts";
+import { priceChangeMark } from "./seller-profile.ts";
+
+const REFRESH = "POST /keepa/discover/sellers/*/refresh";
+
+/** The seller at that place in the world; none from 200 on is in the directory. */
+async function open(place: number, tab = "", opening?: Opening) {
+  const page = await openPage("/sellers/compare", opening);
+  const { id } = page.control.service.world.sellers[place]!;
+  await page.go(`/sellers/${id.toLowerCase()}?tab=${tab}`);
+  const openTab = async (name: string) => {
+    await page.user.click(page.main.getByRole("tab", { name }));
+    await page.settled();
+  };
+  return { ...page, id, openTab };
+}
+
+test.each([
+  ["Acme Goods", "AG"],
+  ["acme", "AC"],
+  ["-- !", "1B"],
+  ["Seller A1B2", "1B"],
+])("%s has the initials %s", (title, initials) => {
+  expect(profileInitials(title, "A1B2")).toBe(initials);
+});
+
+test.each([
+  [10, "12", "+20.0%"],
+  [10, 8, "-20.0%"],
+  [0, 5, null],
+  [10, 10, null],
+  [10, "n/a", null],
+])("from %s to %s is %s", (old, now, mark) => {
+  expect(priceChangeMark(old, now)).toBe(mark);
+});
+
+test("profile and storefront are fetched once each, and the list outlives a failed reload", async () => {
+  const page = await open(250, "products");
+  await page.main.findByText(/ASINs Keepa saw this seller offering \(freshest/);
+  await page.openTab("Tracking");
+  page.control.fault({ path: `/keepa/discover/sellers/${page.id}`, status: 500, times: 2 });
+  await page.user.click(page.main.getByRole("button", { name: "Track in Seller Tracking" }));
+  await page.user.click(await page.main.findByRole("button", { name: "Try again" }));
+  await page.main.findByText(/is tracked with storefront monitoring \(Keepa\)\./);
+
+  await page.openTab("Products");
+  page.main.getByText(/ASINs Keepa saw this seller offering \(freshest/);
+  expect(page.sent(REFRESH).map(({ body }) => body)).toEqual(
+    [false, true].map((storefront) => ({ storefront, confirm: false })),
+  );
+});
+
+test("a seller that nobody knows is asked for once, and the failure is told", async () => {
+  const page = await openPage("/sellers/100%25");
+  page.main.getByText("Nothing about this seller yet");
+  expect([page.sent(REFRESH).length, page.toasts()]).toEqual([1, ["Keepa has never seen this seller."]]);
+});
+
+test("reads that failed don't pass for nothing to show", async () => {
+  const page = await open(250, "tracking", {
+    layout: "aura",
+    before: ({ control }) => {
+      control.fault({ path: "/sellers/*", status: 500, times: 3 });
+      control.fault({ path: "/keepa/competitors/storefront/events", status: 500, times: 2 });
+    },
+  });
+  await page.user.click(await page.main.findByRole("button", { name: "Track in Seller Tracking" }));
+  await page.openTab("Changes");
+  page.main.getByText("Your Amazon connection · couldn't load");
+  await page.main.findByText("Couldn't load the storefront changes.");
+  for (const button of page.main.getAllByRole("button", { name: "Try again" })) await page.user.click(button);
+  await page.main.findByText("No storefront changes in the last 90 days.");
+  expect(page.main.queryByText(/couldn't load/i)).toBeNull();
+});
+
+test("without Keepa nothing is fetched", async () => {
+  const page = await open(1, "products", { workspace: "quiet" });
+  page.main.getByText("Not available for this workspace yet.");
+  expect([...page.sent(REFRESH), ...page.sent("GET /keepa/competitors/*")]).toEqual([]);
+});

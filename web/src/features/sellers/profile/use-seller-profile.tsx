@@ -1,0 +1,105 @@
+import { useQuery, useQueryClient } from "@tanstack/react-query";
+import { useEffect, useRef, useState } from "react";
+import { isApiError } from "#core/api/api-error.ts";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { SellerResearch } from "#core/api/records/sellers.ts";
+import { refresh } from "#ui/use-write.ts";
+import { useKeepaRequest } from "../use-keepa-request.ts";
+import type { SellerTab } from "./seller-profile.ts";
+
+export interface StorefrontList {
+  asins: string[];
+  total: number;
+  at: string;
+}
+
+export type SellerProfile = ReturnType<typeof useSellerProfile>;
+export type ObservedSide = SellerProfile["observed"];
+
+/** Both sides of one seller, for one visit of the page. */
+export function useSellerProfile(sellerId: string, tab: SellerTab) {
+  const research = useQuery({
+    queryKey: qk.sellerResearch(sellerId),
+    queryFn: () => endpoints.sellerResearch(sellerId),
+  });
+  const hasKeepa = research.data?.keepa_available === true;
+
+  const competitor_id = research.data?.competitor_id;
+  const changes = useQuery({
+    queryKey: qk.storefrontEvents({ competitor_id }),
+    queryFn: () => endpoints.storefrontEvents({ competitor_id, days: 90 }),
+    enabled: hasKeepa && Boolean(competitor_id),
+  });
+
+  // One request delivers only its latest run, and these two may run together.
+  const [storefront, setStorefront] = useState<StorefrontList>();
+  const profileFetch = useSellerRefresh(sellerId, hasKeepa && !research.data?.keepa);
+  const storefrontFetch = useSellerRefresh(
+    sellerId,
+    hasKeepa && tab === "products" && !storefront,
+    setStorefront,
+  );
+
+  return {
+    research,
+    observed: useObservedSeller(sellerId),
+    changes,
+    storefront,
+    refreshing: profileFetch.pending || storefrontFetch.pending,
+    refreshProfile: profileFetch.start,
+    loadStorefront: storefrontFetch.start,
+    dialogs: (
+      <>
+        {profileFetch.dialog}
+        {storefrontFetch.dialog}
+      </>
+    ),
+  };
+}
+
+/** Fetches the profile, and the storefront for whoever takes it. Once in a visit it starts by itself, when due. */
+function useSellerRefresh(sellerId: string, isDue: boolean, onStorefront?: (list: StorefrontList) => void) {
+  const cache = useQueryClient();
+  const { run, pending, dialog } = useKeepaRequest(
+    (id: string, confirm) => endpoints.refreshSeller(id, { storefront: Boolean(onStorefront), confirm }),
+    ({ profile, storefront_asins: asins, storefront_total: total }) => {
+      onStorefront?.({ asins, total, at: new Date().toISOString() });
+      cache.setQueryData<SellerResearch>(
+        qk.sellerResearch(sellerId),
+        (known) => known && { ...known, keepa: profile },
+      );
+      void refresh(cache, [qk.sellerDirectory()]);
+    },
+  );
+
+  const wasDue = useRef(false);
+  useEffect(() => {
+    if (!isDue || wasDue.current) return;
+    wasDue.current = true;
+    if (!pending) void run(sellerId);
+  }, [isDue, pending, run, sellerId]);
+
+  return { start: () => void run(sellerId), pending, dialog };
+}
+
+function useObservedSeller(sellerId: string) {
+  const { data, error, isFetched, refetch } = useQuery({
+    queryKey: qk.seller(sellerId),
+    queryFn: () =>
+      endpoints.seller(sellerId).catch((error) => {
+        if (isApiError(error) && error.status === 404) return null;
+        throw error;
+      }),
+    staleTime: 300_000,
+    retry: 2,
+  });
+  return {
+    /** Null for a seller that was never observed. */
+    answer: data,
+    settled: data !== undefined || isFetched,
+    failed: data === undefined && isFetched,
+    /** Null while another try is under way. */
+    error,
+    retry: refetch,
+  };
+}

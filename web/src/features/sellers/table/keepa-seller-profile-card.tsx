@@ -1,0 +1,77 @@
+import { Radar } from "lucide-react";
+import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
+import { Button } from "#ui/button.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { PanelSubhead } from "#ui/panel.tsx";
+import { brandLink, countOrUnknown, fbaText } from "../entity-format.ts";
+import { UnknownOr } from "../entity-parts.tsx";
+import { ButtonLink, Remark } from "../parts/cells.tsx";
+import { SellerInitialsAvatar } from "../parts/seller-initials-avatar.tsx";
+import { sellerLink } from "../seller-links.ts";
+import { idAndCountry, nameOf, trackingLinkOf } from "./profile-row.ts";
+
+export function KeepaSellerProfileCard({ row, onTrack }: { row: KeepaSellerProfile; onTrack: () => void }) {
+  const ratings = formatInteger(row.rating_count);
+  const tracking = trackingLinkOf(row);
+  const figures = [
+    {
+      label: "Positive rating",
+      text: countOrUnknown(row.rating_pct, "%"),
+      detail: ratings && `of ${ratings} ratings`,
+    },
+    { label: "Ratings, last 30 days", text: countOrUnknown(row.ratings_30d) },
+    {
+      label: "Storefront ASINs",
+      text: countOrUnknown(row.storefront_asins),
+      reason: "Keepa didn't count it",
+    },
+    { label: "Buy Box ownership", text: countOrUnknown(row.buybox_new_rate, "%") },
+    { label: "Uses FBA", text: fbaText(row.has_fba) },
+  ];
+  return (
+    <>
+      <div className="flex items-center gap-3">
+        <SellerInitialsAvatar name={row.name} id={row.seller_id} size="md" />
+        <div className="min-w-0">
+          <h3 className="font-semibold text-ink text-section">{nameOf(row)}</h3>
+          <p className="text-ink-3 text-label">{idAndCountry(row)}</p>
+        </div>
+      </div>
+      <KeyValueList>
+        {figures.map(({ text, reason = "Keepa didn't report it", ...line }) => (
+          <KeyValueRow key={line.label} {...line}>
+            <UnknownOr reason={reason}>{text}</UnknownOr>
+          </KeyValueRow>
+        ))}
+      </KeyValueList>
+      <div>
+        <PanelSubhead as="h4">Top brands</PanelSubhead>
+        {row.top_brands?.length ? (
+          <div className="flex flex-wrap gap-1.5">
+            {row.top_brands.map((brand) => (
+              <ButtonLink key={brand} href={brandLink(brand)} size="xs">
+                {brand}
+              </ButtonLink>
+            ))}
+          </div>
+        ) : (
+          <Remark>Unknown: Keepa lists no brands for this seller.</Remark>
+        )}
+      </div>
+      <div className="flex flex-wrap gap-2">
+        <ButtonLink href={sellerLink(row.seller_id)} variant="primary">
+          Open seller research
+        </ButtonLink>
+        {tracking ? (
+          <ButtonLink href={tracking}>Open tracking</ButtonLink>
+        ) : (
+          <Button type="button" variant="keepa" onClick={onTrack}>
+            <Radar aria-hidden="true" />
+            Track seller
+          </Button>
+        )}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,64 @@
+import { Fragment } from "react";
+import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
+import { Badge } from "#ui/badge.tsx";
+import { PlainUnknownValue } from "#ui/explain.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import { RowButtons } from "#ui/table/row-actions.tsx";
+import { brandLink, countOrUnknown, fbaText } from "../entity-format.ts";
+import { UnknownOr } from "../entity-parts.tsx";
+import { ACTIONS_COLUMN, figureColumn, NameLink, SecondLine } from "../parts/cells.tsx";
+import { SellerInitialsAvatar } from "../parts/seller-initials-avatar.tsx";
+import { sellerLink } from "../seller-links.ts";
+import { nameOf } from "./profile-row.ts";
+
+export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
+  {
+    id: "seller",
+    header: "Seller",
+    cell: (row) => (
+      <div className="flex items-center gap-2.5">
+        <SellerInitialsAvatar name={row.name} id={row.seller_id} />
+        <div>
+          <NameLink href={sellerLink(row.seller_id)} className="block w-fit max-w-52 truncate">
+            {nameOf(row)}
+          </NameLink>
+          <SecondLine>
+            {row.seller_id} {row.tracked && <Badge variant="keepa">Tracked</Badge>}
+          </SecondLine>
+        </div>
+      </div>
+    ),
+  },
+  {
+    id: "country",
+    header: "Country",
+    cell: ({ country }) => country || <PlainUnknownValue why="Keepa has no business address" />,
+  },
+  figureColumn("Rating", (row) => countOrUnknown(row.rating_pct, "%")),
+  figureColumn("Ratings", (row) => countOrUnknown(row.rating_count)),
+  figureColumn("Last 30 days", (row) => countOrUnknown(row.ratings_30d)),
+  { id: "fba", header: "FBA", cell: ({ has_fba }) => <UnknownOr>{fbaText(has_fba)}</UnknownOr> },
+  figureColumn("Storefront ASINs", (row) => countOrUnknown(row.storefront_asins)),
+  {
+    id: "brands",
+    header: "Top brands",
+    truncate: true,
+    className: "w-full min-w-28 max-w-0",
+    title: ({ top_brands }) => top_brands?.join(", "),
+    cell: ({ top_brands }) =>
+      top_brands?.length ? (
+        top_brands.map((brand, place) => (
+          <Fragment key={brand}>
+            {place > 0 && ", "}
+            <NameLink href={brandLink(brand)} className="font-normal text-ink-2">
+              {brand}
+            </NameLink>
+          </Fragment>
+        ))
+      ) : (
+        <PlainUnknownValue why="Keepa lists no brands" />
+      ),
+  },
+  figureColumn("Buy Box %", (row) => countOrUnknown(row.buybox_new_rate, "%")),
+  { ...ACTIONS_COLUMN, cell: () => <RowButtons /> },
+];

@@ -1,0 +1,17 @@
+import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
+import { trackedSellerLink } from "#features/seller-tracking/links.ts";
+import type { TrackedSellers } from "../use-track-sellers.ts";
+
+export const nameOf = ({ name, seller_id }: KeepaSellerProfile) => name || seller_id;
+
+export const idAndCountry = ({ seller_id, country }: Pick<KeepaSellerProfile, "seller_id" | "country">) =>
+  country ? `${seller_id} · ${country}` : seller_id;
+
+export const trackingLinkOf = ({ tracked, competitor_id }: KeepaSellerProfile) =>
+  tracked && competitor_id ? trackedSellerLink(competitor_id) : undefined;
+
+/** The row as the service would send it now. */
+export const withTracking = (row: KeepaSellerProfile, tracked: TrackedSellers): KeepaSellerProfile =>
+  tracked.has(row.seller_id)
+    ? { ...row, tracked: true, competitor_id: row.competitor_id ?? tracked.get(row.seller_id) }
+    : row;

@@ -1,0 +1,39 @@
+import { Columns3, Radar } from "lucide-react";
+import { Button } from "#ui/button.tsx";
+import { floatingFootBar } from "#ui/window-foot.ts";
+import { canCompare } from "../compare/comparison.ts";
+import { ButtonLink } from "../parts/cells.tsx";
+import { compareSellersLink } from "../seller-links.ts";
+
+interface SelectionBarProps {
+  /** In the order in which they were picked. */
+  ids: string[];
+  tracking: boolean;
+  onTrack: () => void;
+  onClear: () => void;
+}
+
+export const SelectionBar = ({ ids, tracking, onTrack, onClear }: SelectionBarProps) => (
+  <section
+    ref={floatingFootBar}
+    aria-label="Selected sellers"
+    className="sticky z-20 mx-auto mt-3 flex w-fit flex-wrap items-center gap-2 rounded-[14px] bg-raised p-1.5 pl-4 text-control shadow-pop inset-ring inset-ring-float-edge"
+  >
+    <span className="mr-1 font-medium text-ink">{ids.length} selected</span>
+    {canCompare(ids) ? (
+      <ButtonLink href={compareSellersLink(ids)} variant="primary" size="sm">
+        <Columns3 aria-hidden="true" />
+        Compare
+      </ButtonLink>
+    ) : (
+      <span className="text-ink-3">Select 2–5 to compare</span>
+    )}
+    <Button type="button" size="sm" loading={tracking} disabled={tracking} onClick={onTrack}>
+      <Radar aria-hidden="true" />
+      Track selected
+    </Button>
+    <Button type="button" variant="ghost" size="sm" onClick={onClear}>
+      Clear
+    </Button>
+  </section>
+);
