@@ -2,6 +2,7 @@ import { z } from "zod";
 import type { Notification, NotificationPage, NotificationSummary } from "#core/api/records/notifications.ts";
 import { offerWatchOf } from "#service/areas/alerts/offer-watch/state.ts";
 import { rulesOf } from "#service/areas/alerts/rules/rules.ts";
+import { trackingOf } from "#service/areas/seller-tracking/tracked.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
 import { cursorPage, cursorQuery, newestFirst } from "#service/kernel/lists.ts";
@@ -22,7 +23,7 @@ const GROUPS: Record<string, readonly string[]> = {
 };
 
 /** An area tells its past when its state is first asked for. */
-const SOURCES = [sampleNews, rulesOf, offerWatchOf];
+const SOURCES = [sampleNews, rulesOf, offerWatchOf, trackingOf];
 
 function noticesOf(workspace: Workspace) {
   for (const source of SOURCES) source(workspace);

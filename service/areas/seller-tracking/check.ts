@@ -116,7 +116,7 @@ function readList(
           before: observedAsins(seller),
         }),
         ...arrivals(order, check, shop, listed),
-        ...departures(order, check, listed),
+        ...departures(order, check),
       ]
     : baseline(order, check, shop, listed);
 
@@ -222,7 +222,9 @@ function arrivals(
       const mistaken = suspicionOf(seller, asin);
       seller.events = seller.events.filter((it) => it !== mistaken);
     }
-    Object.assign(known, { lastAt: at, missed: 0, removedAt: null });
+    known.lastAt = at;
+    known.missed = 0;
+    known.removedAt = null;
   }
   check.added = findings.flatMap(({ asin }) => asin ?? []);
   const count = findings.length;
@@ -231,12 +233,12 @@ function arrivals(
     : findings;
 }
 
-function departures({ seller, at }: CheckOrder, check: Check, listed: Product[]): Finding[] {
-  const offered = new Set(listed.map(({ asin }) => asin));
+/** After the arrivals, which mark all that this check saw. */
+function departures({ seller, at }: CheckOrder, check: Check): Finding[] {
   const { removal_confirmations } = prefsOf(seller);
   const findings: Finding[] = [];
   for (const [asin, sighting] of seller.products) {
-    if (offered.has(asin) || sighting.removedAt !== null || ++sighting.missed < removal_confirmations)
+    if (sighting.lastAt === at || sighting.removedAt !== null || ++sighting.missed < removal_confirmations)
       continue;
     sighting.removedAt = at;
     check.removed.push(asin);

@@ -98,8 +98,11 @@ export const stateOfSighting = ({ missed, removedAt }: Sighting) =>
   removedAt !== null ? "removed" : missed > 0 ? "missing" : "observed";
 
 /** What the latest list held. */
-export const observedAsins = ({ products }: Tracked) =>
-  [...products].flatMap(([asin, { missed }]) => (missed === 0 ? asin : []));
+export function observedAsins({ products }: Tracked): string[] {
+  const asins: string[] = [];
+  for (const [asin, { missed }] of products) if (missed === 0) asins.push(asin);
+  return asins;
+}
 
 /** Keepa's name comes with the first check. */
 export const keepaNameOf = ({ world }: Workspace, { sellerId, baselineAt }: Tracked) =>

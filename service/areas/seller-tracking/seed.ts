@@ -5,6 +5,7 @@ import { tokenUses } from "#service/kernel/tokens.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { dayOf } from "#service/world/market.ts";
 import { listPrice, runCheck, TRACKING_PURPOSE } from "./check.ts";
+import { tellChanges } from "./news.ts";
 import { newTracked, type Tracked, type Tracking } from "./record.ts";
 
 export const TURN = 5 * MINUTE;
@@ -25,9 +26,9 @@ const NOTES = [
   "Shares several listings with us and undercuts by a few cents.",
   "Probably buys from the same distributor.",
 ];
-const WATCHES_PRICES = { alert_price: true, price_watch_limit: 8, count_change_min: 3, count_change_pct: 5 };
+const WATCHES_PRICES = { alert_price: true, price_watch_limit: 8, count_change_min: 2, count_change_pct: 3 };
 const THRIFTY = { interval_hours: 48, enrich_new_limit: 0, enrich_backfill_limit: 0 };
-const HABITS: Partial<StorefrontPrefs>[] = [{}, WATCHES_PRICES, {}, { mix_shift_points: 5 }, THRIFTY, {}, {}];
+const HABITS: Partial<StorefrontPrefs>[] = [{}, WATCHES_PRICES, {}, { mix_shift_points: 3 }, THRIFTY, {}, {}];
 
 /** The followed sellers, after the checks of the last 30 days. */
 export function seedTracking(workspace: Workspace): Tracking {
@@ -55,7 +56,8 @@ export function seedTracking(workspace: Workspace): Tracking {
       name: place % 9 === 2 ? `${shop.city} warehouse` : null,
       tags: dice.sample(TAGS, dice.int(0, 2)),
       notes: dice.chance(0.2) ? dice.pick(NOTES) : null,
-      prefs: { ...HABITS[place % HABITS.length] },
+      // Nobody wants to hear of hundreds every day.
+      prefs: { ...HABITS[place % HABITS.length], ...(place >= 15 && { in_app: false, desktop: false }) },
       isImported: place % 2 === 1,
       status: place % 23 === 7 ? "paused" : "active",
       isWatched: place % 61 !== 9,
@@ -67,15 +69,17 @@ export function seedTracking(workspace: Workspace): Tracking {
     const until = seller.status === "active" && seller.isWatched ? now : now - dice.int(3, 12) * DAY;
     while (hasKeepa && seller.nextAt <= until) {
       const trigger = seller.isImported && seller.baselineAt === null ? "import" : "schedule";
-      runCheck({
+      const at = seller.nextAt;
+      const changes = runCheck({
         world,
         tracking,
         seller,
-        at: seller.nextAt,
+        at,
         trigger,
         newId: dice.uuid,
         pay: isFree ? () => 0 : listPrice,
       });
+      if (at > now - 2 * DAY) tellChanges(workspace, seller, changes, at);
     }
   }
 

@@ -59,9 +59,13 @@ function sharesOf(products: readonly Product[]): Map<string, number> {
 }
 
 function mixShift({ world, seller, before, listed }: Comparison): string | false {
-  if (before.length === 0 || listed.length === 0) return false;
-  const [old, now] = [sharesOf(before.flatMap((asin) => world.product(asin) ?? [])), sharesOf(listed)];
   const { mix_shift_points } = prefsOf(seller);
+  const fewest = Math.min(before.length, listed.length);
+  const stayed = listed.filter(({ asin }) => seller.products.get(asin)?.missed === 0).length;
+  // Most days too few come and go to shift anything.
+  if (fewest === 0 || (100 * (before.length + listed.length - 2 * stayed)) / fewest < mix_shift_points - 1)
+    return false;
+  const [old, now] = [sharesOf(before.flatMap((asin) => world.product(asin) ?? [])), sharesOf(listed)];
   for (const name of new Set([...now.keys(), ...old.keys()])) {
     const [from, to] = [Math.round(old.get(name) ?? 0), Math.round(now.get(name) ?? 0)];
     if (Math.abs(to - from) >= mix_shift_points)

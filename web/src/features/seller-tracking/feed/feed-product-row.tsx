@@ -124,7 +124,7 @@ function Figures({ item, children }: { item: StorefrontFeedItem; children: React
     </>
   );
   return (
-    <dl className="grid grid-cols-[3fr_3fr_4.2fr_4.2fr] gap-x-3 gap-y-1.5 @3xl:grid-cols-[5fr_6fr_10fr_8fr_10fr_6.5fr_7fr_10fr]">
+    <dl className="grid grid-cols-[3fr_3fr_4.2fr_4.2fr] gap-x-3 gap-y-1.5 @min-[860px]:grid-cols-[5.5fr_7fr_14fr_9fr_12.5fr_7.5fr_8fr_11fr]">
       {figure("Buy Box", formatCurrency(item.price))}
       {figure("Avg 30 days", formatCurrency(item.avg_price_30d))}
       {figure("Offers", offersText(item))}

@@ -55,7 +55,7 @@ export function SellerRows({
   const showsTags = isWide && sellers.some(({ tags }) => tags?.length);
   return (
     <Panel as="div" className="overflow-clip">
-      <Table aria-label="Tracked sellers" stickyHeader className="whitespace-nowrap">
+      <Table aria-label="Tracked sellers" stickyHeader className="whitespace-nowrap [--cell-x:7px]!">
         <TableHeader>
           <TableRow>
             <TableHead resizable={false} className="w-9">

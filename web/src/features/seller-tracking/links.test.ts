@@ -1,0 +1,43 @@
+import { expect, it } from "vitest";
+import {
+  ensureFullStop,
+  legacyTrackingRedirect,
+  normalizeSellerDetailTab,
+  readTrackingTab,
+  sellerActivityLink,
+} from "./links.ts";
+
+it.each([
+  ["", "feed", "new"],
+  ["tab=toString", "feed", "new"],
+  ["tab=new&change=prices", "changes", "new"],
+  ["tab=changes&change=removed", "changes", "removed"],
+  ["tab=settings&change=removed", "alerts", "removed"],
+])("opens ?%s on %s, %s", (query, tab, change) => {
+  expect(readTrackingTab(new URLSearchParams(query))).toEqual({ tab, change });
+});
+
+it.each([
+  ["tab=known_asin&view=history", "/alerts?activity=runs"],
+  ["tab=known_asin&view=settings", "/alerts?alert=seller_activity"],
+  ["tab=known_asin&view=constructor", "/alerts?activity=sellers"],
+  ["tab=prices&source=keepa", "/alerts?activity=prices"],
+  ["source=amazon&tab=changes&change=removed", "/alerts?activity=removed"],
+  ["source=amazon&tab=status", "/alerts?activity=runs"],
+  ["source=amazon", "/alerts?activity=sellers"],
+  ["tab=status", null],
+])("sends ?%s to %s", (query, link) => {
+  expect(legacyTrackingRedirect(new URLSearchParams(query))).toBe(link);
+});
+
+it("leaves what is empty out of a link, and takes a tab only to the letter", () => {
+  expect(sellerActivityLink("edit", { asin: "B 1", seller: "A1", name: "" })).toBe(
+    "/alerts?alert=seller_activity&seller=A1&asin=B+1",
+  );
+  expect(["changes", "history", "HISTORY"].map(normalizeSellerDetailTab)).toEqual([
+    "alerts",
+    "history",
+    "products",
+  ]);
+  expect([" a ", "a!", " ", null].map(ensureFullStop)).toEqual(["a.", "a!", "", ""]);
+});

@@ -1,0 +1,89 @@
+import { screen, within } from "@testing-library/react";
+import { expect, it } from "vitest";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
+
+const BULK = "POST /keepa/competitors/bulk";
+
+async function press(page: OpenPage, element: HTMLElement) {
+  await page.user.click(element);
+  await page.settled();
+}
+
+it("asks nothing of Keepa where there is none, and says why", async () => {
+  const page = await openPage("/competitors?tab=changes", { workspace: "quiet" });
+  page.main.getByText("No storefront changes to show");
+  page.main.getByText(/Keepa isn't connected to this workspace\. Track the sellers/);
+  expect([page.sent("GET */events"), screen.queryByText("Analyze a storefront…")]).toEqual([[], null]);
+});
+
+it("acts on the selected sellers, and keeps dialog and selection when that fails", async () => {
+  const page = await openPage("/competitors?tab=sellers");
+  for (const box of page.main.getAllByLabelText(/^Select (?!all)/).slice(0, 2)) await page.user.click(box);
+  await page.user.click(within(screen.getByRole("toolbar", { name: "Bulk actions" })).getByText("Tags"));
+  await page.user.click(screen.getByText("Add tags…"));
+  await page.user.type(screen.getByRole("textbox", { name: "Tags" }), "a, b,,a");
+  page.control.fault({ path: "/keepa/competitors/bulk", status: 500, times: 1 });
+  await press(page, screen.getByText("Apply"));
+  screen.getByText("2 selected");
+
+  await press(page, screen.getByText("Apply"));
+  expect(page.sent(BULK)[1]!.body).toMatchObject({ action: "add_tags", tags: ["a", "b", "a"] });
+  expect([page.toasts().at(-1), screen.queryByText("2 selected")]).toEqual(["Updated 2 sellers", null]);
+});
+
+it("remembers the inspected seller while a search hides it, and closes when it is removed", async () => {
+  const page = await openPage("/competitors?tab=sellers");
+  const panel = () => document.querySelector<HTMLElement>("[data-slot=inspector]");
+  await press(page, page.main.getAllByText("Monitoring")[0]!);
+  const name = panel()!.getAttribute("aria-label");
+  await page.user.type(screen.getByLabelText("Search tracked sellers"), "zz");
+  await page.main.findByText("No tracked sellers match");
+  await press(page, screen.getByLabelText("Clear the search"));
+
+  await page.user.click(within(panel()!).getByText("Stop tracking"));
+  await press(
+    page,
+    within(screen.getByRole("dialog", { name: `Stop tracking ${name}?` })).getByText("Stop tracking"),
+  );
+  expect([page.toasts(), panel()]).toEqual([["Stopped tracking 1 seller"], null]);
+});
+
+it("sends only the touched preferences, and a cleared number doesn't come back as a leading zero", async () => {
+  const page = await openPage("/competitors?tab=alerts");
+  await page.user.click(page.main.getByText(/^Edit preferences for all/));
+  const limit = screen.getByLabelText<HTMLInputElement>("Notifications per day");
+  await page.user.clear(limit);
+  await page.user.keyboard("7");
+  expect(limit.value).toBe("7");
+  await page.user.click(screen.getByText("Cancel"));
+  await page.user.click(page.main.getByText(/^Edit preferences for all/));
+  await press(page, screen.getByText("Apply 1 change"));
+  expect(page.sent(BULK)[0]!.body).toEqual({
+    ids: expect.any(Array),
+    action: "set_prefs",
+    tags: [],
+    prefs: { max_notifications_per_day: 7 },
+  });
+});
+
+it("shows the budget that was saved when the service lowered it", async () => {
+  const page = await openPage("/competitors?tab=alerts");
+  const budget = page.main.getByLabelText<HTMLInputElement>(/^Daily storefront monitoring budget/);
+  const body = { storefront_daily_tokens: 10_000, max_storefront_daily_tokens: 10_000, clamped: true };
+  page.control.fault({ method: "PUT", path: "/keepa/competitors/settings", status: 200, body });
+  await page.user.clear(budget);
+  await page.user.keyboard("15000{Enter}");
+  await page.settled();
+  expect([page.toasts(), budget.value]).toEqual([
+    ["Saved as 10,000 tokens a day: the most this workspace can use."],
+    "10000",
+  ]);
+});
+
+it("lets a viewer look but not change", async () => {
+  const page = await openPage("/competitors", { role: "viewer" });
+  const buttons = ["Track a seller", "Add sellers in bulk", "Save as lead"].flatMap((text) =>
+    page.main.getAllByText<HTMLButtonElement>(text),
+  );
+  expect(buttons.filter(({ disabled }) => !disabled)).toEqual([]);
+});

@@ -1,0 +1,79 @@
+import { screen } from "@testing-library/react";
+import { expect, it } from "vitest";
+import type { StorefrontAsinPage, TrackedSeller } from "#core/api/records/seller-tracking.ts";
+import { openPage } from "#testing/open-page.tsx";
+
+const PATCH = "PATCH /keepa/competitors/*";
+
+async function open(tab: string) {
+  const page = await openPage("/competitors/nobody");
+  page.main.getByText("Back to Seller Tracking");
+  const [seller] = await page.ask<TrackedSeller[]>("GET /keepa/competitors");
+  await page.go(`/competitors/${seller!.id}?tab=${tab}`);
+  const press = async (text: string) => {
+    await page.user.click(page.main.getByText(text));
+    await page.settled();
+  };
+  return { page, press, seller: seller! };
+}
+
+it("checks on demand, says why not again, and exports the whole list", async () => {
+  const { page, press, seller } = await open("products");
+  await press("Check storefront now");
+  await press("Check storefront now");
+  await press("Export CSV");
+  const { total } = await page.ask<StorefrontAsinPage>(
+    `GET /keepa/competitors/${seller.id}/storefront/asins`,
+  );
+  expect(page.toasts()).toEqual([
+    "Storefront checked",
+    expect.stringMatching(/checked minutes ago/),
+    `Exported ${total} products`,
+  ]);
+  expect(page.files[0]!.name).toBe(`storefront-${seller.seller_id}-2026-03-11.csv`);
+  expect((await page.files[0]!.text()).trim().split("\n")).toHaveLength(total + 1);
+});
+
+it("keeps what is changed while a save runs, and takes a colleague's change of another field", async () => {
+  const { page, press, seller } = await open("settings");
+  const isOn = (name: string) => screen.getByLabelText(name).getAttribute("aria-checked") === "true";
+  await page.user.click(screen.getByLabelText("Email"));
+  const answer = page.hold(PATCH);
+  await press("Save alert settings");
+  await page.user.click(screen.getByLabelText("Price changes"));
+  await page.user.type(screen.getByLabelText("Your name for this seller"), "Rival");
+  await page.ask(`PATCH /keepa/competitors/${seller.id}`, { prefs: { desktop: false }, tags: ["theirs"] });
+  await answer.release();
+  expect(["Email", "Price changes", "Desktop pop-ups"].map(isOn)).toEqual([true, true, false]);
+
+  await page.user.keyboard("{Enter}");
+  await page.settled();
+  await press("Watch this seller's storefront");
+  expect(
+    page
+      .sent(PATCH)
+      .slice(1)
+      .map(({ body }) => body),
+  ).toEqual([{ display_name: "Rival" }, { status: "paused" }]);
+  page.main.getByText("Paused: no checks, no alerts.");
+});
+
+it("saves a product that stands in two lists once, and moves it in both", async () => {
+  const { page } = await open("history");
+  const select = screen.getByLabelText<HTMLSelectElement>("Compare the latest check with");
+  await page.user.selectOptions(select, select.options[select.length - 1]!);
+  await page.settled();
+  const names = screen
+    .getAllByLabelText(/^Save \w+ as lead$/)
+    .map((button) => button.getAttribute("aria-label")!);
+  const name = names.find((it, n) => names.indexOf(it) !== n)!;
+
+  const answer = page.hold("POST /keepa/leads");
+  for (const button of screen.getAllByLabelText(name)) await page.user.dblClick(button);
+  await answer.release();
+  expect([page.sent("POST /keepa/leads").length, page.toasts(), screen.queryByLabelText(name)]).toEqual([
+    1,
+    ["Saved as lead"],
+    null,
+  ]);
+});
