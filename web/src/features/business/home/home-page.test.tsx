@@ -152,3 +152,14 @@ test("a connection that is being made ends by itself in a dashboard without the 
   await page.pass(5000);
   page.main.getByTestId("ov-net-profit");
 });
+
+test("one retry brings back all five tiles of a failed overview", async () => {
+  const page = await openPage("/", {
+    before: ({ control }) => control.fault({ path: "/business/overview", status: 500, times: 2 }),
+  });
+  const failures = () => page.main.queryAllByText(/^Couldn't load/);
+  expect(failures()).toHaveLength(5);
+  await page.user.click(page.main.getAllByText("Try again")[0]!);
+  await page.settled();
+  expect(failures()).toEqual([]);
+});
