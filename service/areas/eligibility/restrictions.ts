@@ -64,7 +64,7 @@ export function brandVerdict(workspace: Workspace, brand: string): Verdict {
 }
 
 export const isCategoryGated = (workspace: Workspace, subcategory: string) =>
-  luck(workspace, `category ${subcategory}`) < 0.04;
+  luck(workspace, `category ${subcategory}`) < 0.05;
 
 function gateOf(workspace: Workspace, { brand, subcategory }: Product): Verdict {
   const ofBrand = brandVerdict(workspace, brand);

@@ -146,3 +146,6 @@ export function formatBytes(count: number): string {
 }
 
 export const isAsin = (text: string): boolean => /^B0[A-Z0-9]{8}$/i.test(text.trim());
+
+/** The parts that are there, with a middle dot between them. */
+export const dotted = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(" · ");

@@ -1,11 +1,11 @@
 import { isRecord } from "#core/api/api-error.ts";
 import type { SellerFinderQuery } from "#core/api/records/sellers.ts";
+import { normalizeAsin } from "#features/listings/offer-terms.ts";
 import { countOf } from "#ui/format.ts";
 import { isInvalidNumber } from "#ui/numeric-input.ts";
 
 export type SellerInputKind = "empty" | "asins" | "sellers" | "name";
 
-const ASIN_OR_ISBN = /^(B0[A-Z\d]{8}|\d{9}[\dX])$/i;
 const SELLER_ID = /^A[A-Z\d]{9,20}$/i;
 const STOREFRONT_LINK = /\bamazon\.[a-z].*(seller=|\/sp\?|\/shops\/)/i;
 const SELLER_PARAMETER = /[?&](?:seller|me|merchant|smid)=([A-Za-z\d]+)/;
@@ -32,7 +32,7 @@ export const isSellerIdOrLink = (entry: string) => SELLER_ID.test(entry.trim()) 
 
 export function classifySellerInput(entries: readonly string[]): SellerInputKind {
   if (entries.length === 0) return "empty";
-  if (entries.every((entry) => ASIN_OR_ISBN.test(entry))) return "asins";
+  if (entries.every(normalizeAsin)) return "asins";
   return entries.every((entry) => isSellerIdOrLink(entry) || STOREFRONT_LINK.test(entry))
     ? "sellers"
     : "name";

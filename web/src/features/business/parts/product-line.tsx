@@ -2,9 +2,6 @@ import type { ReactNode } from "react";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
 
-/** What there is of these, between middle dots. */
-export const dotted = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(" · ");
-
 interface ProductLineProps {
   /** Null keeps an empty frame; without it there is no picture. */
   image?: string | null;

@@ -1,11 +1,11 @@
 import { PanelRightOpen, RefreshCw } from "lucide-react";
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
 import { Button } from "#ui/button.tsx";
-import { countOf } from "#ui/format.ts";
+import { countOf, dotted } from "#ui/format.ts";
 import { IpRiskCategoryChip } from "../category-chip.tsx";
 import { formatIpRiskIndex, IP_RISK_TEXTS, ipRiskSensitivityLabel } from "../vocabulary.ts";
 import { indicatorSummary } from "../wording/figures.ts";
-import { dotted, IP_RISK_OFFER_COVERAGE_LABELS, topIndicators, windowLabelOf } from "../wording/labels.ts";
+import { IP_RISK_OFFER_COVERAGE_LABELS, topIndicators, windowLabelOf } from "../wording/labels.ts";
 import { ipRiskTimeTexts } from "../wording/times.ts";
 import { IpRiskFindingList } from "./finding-list.tsx";
 import { Bullets, DataConfidenceMeter, RiskIndex, StrengthMeter } from "./marks.tsx";

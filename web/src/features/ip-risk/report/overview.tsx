@@ -1,7 +1,7 @@
 import type { Ref } from "react";
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
 import { Contained } from "#ui/contained.tsx";
-import { countOf } from "#ui/format.ts";
+import { countOf, dotted } from "#ui/format.ts";
 import { IpRiskFindingList } from "../card/finding-list.tsx";
 import { Bullets, Likelihood, RiskIndex } from "../card/marks.tsx";
 import { IpRiskCategoryChip } from "../category-chip.tsx";
@@ -10,7 +10,6 @@ import { SellerCountChart } from "../seller-count/seller-count-chart.tsx";
 import { formatIpRiskNumber } from "../wording/figures.ts";
 import {
   confidenceLabelOf,
-  dotted,
   IP_RISK_OFFER_COVERAGE_LABELS,
   IP_RISK_TREND_LABELS,
   windowLabelOf,

@@ -1,8 +1,8 @@
 import { PlaneNote } from "#ui/data-plane.tsx";
+import { dotted } from "#ui/format.ts";
 import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
 import type { IpRiskCheck } from "../use-ip-risk-check.ts";
 import { IP_RISK_TEXTS } from "../vocabulary.ts";
-import { dotted } from "../wording/labels.ts";
 import { ReportBody } from "./report-body.tsx";
 
 interface IpRiskReportSheetProps {

@@ -1,6 +1,6 @@
 /** The sections that tell who sold the product. */
 import type { IpRiskAssessment, IpRiskSeller } from "#core/api/records/ip-risk.ts";
-import { countOf, formatDate, formatDateTime } from "#ui/format.ts";
+import { countOf, dotted, formatDate, formatDateTime } from "#ui/format.ts";
 import {
   Table,
   TableBody,
@@ -12,7 +12,6 @@ import {
 } from "#ui/table/table.tsx";
 import { describeObservedStay, formatIpRiskNumber } from "../wording/figures.ts";
 import {
-  dotted,
   IP_RISK_AFFILIATION_LABELS,
   IP_RISK_PARTICIPATION_LABELS,
   ipRiskSellerName,

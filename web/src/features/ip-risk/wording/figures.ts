@@ -1,8 +1,7 @@
 /** The named figures of events and indicators, as texts. */
 import type { IpRiskEvent, IpRiskIndicator, IpRiskMetrics, IpRiskSeller } from "#core/api/records/ip-risk.ts";
 import { isFiniteNumber } from "#ui/chart/chart-series.ts";
-import { capitalize, formatDecimal } from "#ui/format.ts";
-import { dotted } from "./labels.ts";
+import { capitalize, dotted, formatDecimal } from "#ui/format.ts";
 
 export interface Figure {
   key: string;

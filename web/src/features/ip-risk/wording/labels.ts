@@ -131,6 +131,3 @@ export const eventAlternatives = (
   (event.alternatives ?? []).flatMap(
     (key) => alternatives.find((alternative) => alternative.key === key) ?? [],
   );
-
-/** One line of the parts that are there. */
-export const dotted = (...parts: (string | null | undefined | false)[]) => parts.filter(Boolean).join(" · ");

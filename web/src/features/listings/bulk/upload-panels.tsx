@@ -4,7 +4,7 @@ import type { ListingBatchSummary } from "#core/api/records/listings.ts";
 import { Button } from "#ui/button.tsx";
 import { Disclosure } from "#ui/disclosure.tsx";
 import { FileDrop } from "#ui/file-drop.tsx";
-import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { dotted, formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { ErrorState } from "#ui/states.tsx";
@@ -22,7 +22,6 @@ import { useListingBatches, useSkuTemplates } from "../data/queries.ts";
 import { Code } from "../parts/badges.tsx";
 import { ChoiceField, formatChoices } from "../parts/choice-field.tsx";
 import { ListingErrorAlert, ListingRoleNotice, Note, Working } from "../parts/notices.tsx";
-import { dotted } from "../parts/words.ts";
 import { LISTINGS_BULK_COLUMNS, LISTINGS_BULK_TEMPLATE_CSV } from "./columns.ts";
 import type { BulkUpload } from "./use-bulk-upload.ts";
 

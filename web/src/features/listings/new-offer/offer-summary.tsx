@@ -1,15 +1,9 @@
 import { byLayout } from "#ui/by-layout.tsx";
+import { dotted } from "#ui/format.ts";
 import { buildOfferPayload, type OfferDraft } from "../offer-draft.ts";
 import { conditionLabel } from "../offer-terms.ts";
 import { type Fact, ListingFactsList } from "../parts/facts.tsx";
-import {
-  dotted,
-  FULFILLMENT_LABELS,
-  humanizeCodes,
-  limitsText,
-  optionalMoney,
-  prepText,
-} from "../parts/words.ts";
+import { FULFILLMENT_LABELS, humanizeCodes, limitsText, optionalMoney, prepText } from "../parts/words.ts";
 
 const NO_SKU = "Made from your SKU format when saved";
 const NO_TYPE = "The catalog's, or Amazon's generic PRODUCT";

@@ -1,11 +1,11 @@
 import type { ReactNode } from "react";
 import type { ListingProvenance } from "#core/api/records/listings.ts";
 import { byLayout } from "#ui/by-layout.tsx";
-import { formatDateTime } from "#ui/format.ts";
+import { dotted, formatDateTime } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { operationLabel } from "../amazon-names.ts";
 import { NotReported } from "./badges.tsx";
-import { ageText, dotted, listingSourceLabel, timestampAge } from "./words.ts";
+import { ageText, listingSourceLabel, timestampAge } from "./words.ts";
 
 export type Fact = readonly [label: string, value: ReactNode];
 

@@ -1,6 +1,6 @@
 import type { Decimal } from "#core/api/records/common.ts";
 import { byLayout } from "#ui/by-layout.tsx";
-import { capitalize, formatCurrency, parseServerTime } from "#ui/format.ts";
+import { capitalize, dotted, formatCurrency, parseServerTime } from "#ui/format.ts";
 import { codeWords } from "../amazon-names.ts";
 
 type Amount = Decimal | null | undefined;
@@ -30,9 +30,6 @@ export const limitsText = ({ min_price, max_price, currency }: Limits, between =
   optionalMoney(min_price) || optionalMoney(max_price)
     ? moneyText(min_price, currency) + between + moneyText(max_price, currency)
     : null;
-
-/** The parts that are there, between middle dots. */
-export const dotted = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(" · ");
 
 export function ageText(seconds: number | null | undefined): string {
   if (seconds === null || seconds === undefined) return "unknown age";

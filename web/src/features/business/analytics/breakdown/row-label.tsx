@@ -3,9 +3,9 @@ import type { ProfitBreakdownRow } from "#core/api/records/profit-analytics.ts";
 import { Badge } from "#ui/badge.tsx";
 import { buttonClasses } from "#ui/button.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
-import { countOf, formatInteger } from "#ui/format.ts";
+import { countOf, dotted, formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
-import { dotted, ProductLine } from "../../parts/product-line.tsx";
+import { ProductLine } from "../../parts/product-line.tsx";
 import { inventoryCostsHref } from "../profit-tabs.ts";
 import { allowedProductImageUrl, type Dimension, isOfProducts } from "./breakdown-rows.ts";
 

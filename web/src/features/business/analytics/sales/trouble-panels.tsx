@@ -2,13 +2,12 @@ import type { ProfitMissingCost, ProfitSales } from "#core/api/records/profit-an
 import { Badge } from "#ui/badge.tsx";
 import { buttonClasses } from "#ui/button.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
-import { formatCurrency, formatInteger } from "#ui/format.ts";
+import { dotted, formatCurrency, formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState } from "#ui/states.tsx";
 import { StatusText } from "#ui/tone.tsx";
-import { dotted } from "../../parts/product-line.tsx";
 import { inventoryCostsHref } from "../profit-tabs.ts";
 import { SALES_LIST, SalesRow } from "./sales-row.tsx";
 

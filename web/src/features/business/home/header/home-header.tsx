@@ -4,11 +4,10 @@ import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { firstNameOf } from "#core/session/display-name.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
-import { capitalize, countOf, isAsin } from "#ui/format.ts";
+import { capitalize, countOf, dotted, isAsin } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { SegmentSwitch } from "#ui/segment-switch.tsx";
-import { dotted } from "../../parts/product-line.tsx";
 import {
   HOME_PERIODS,
   type HomeDashboardData,

@@ -1,8 +1,8 @@
-import { countOf, formatInteger } from "#ui/format.ts";
+import { countOf, dotted, formatInteger } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { Answered } from "../../parts/answered.tsx";
-import { dotted, ProductLine } from "../../parts/product-line.tsx";
+import { ProductLine } from "../../parts/product-line.tsx";
 import { lowStockRowsOf } from "../data/stock.ts";
 import {
   HomeEmptyNote,

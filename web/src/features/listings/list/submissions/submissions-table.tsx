@@ -1,13 +1,13 @@
 import type { ListingSubmission } from "#core/api/records/listings.ts";
 import { byLayout } from "#ui/by-layout.tsx";
-import { countOf } from "#ui/format.ts";
+import { countOf, dotted } from "#ui/format.ts";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { StatusText } from "#ui/tone.tsx";
 import { AmazonStatusBadge, Code, NotReported, SubmissionStatusBadge } from "../../parts/badges.tsx";
 import { Note } from "../../parts/notices.tsx";
 import { issueCounts, issuesOrPreview } from "../../parts/statuses.ts";
-import { dotted, humanizeCode } from "../../parts/words.ts";
+import { humanizeCode } from "../../parts/words.ts";
 import { RowName, type TableLook } from "../chosen-rows.tsx";
 import { SubmissionActions } from "./submission-actions.tsx";
 import { kindLabel } from "./submission-facts.ts";

@@ -1,10 +1,10 @@
 import type { Listing } from "#core/api/records/listings.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { Callout, CalloutDescription, CalloutTitle } from "#ui/callout.tsx";
-import { countOf } from "#ui/format.ts";
+import { countOf, dotted } from "#ui/format.ts";
 import { conditionLabel } from "../../offer-terms.ts";
 import { Code, ListingStatusBadge } from "../../parts/badges.tsx";
-import { dotted, moneyText } from "../../parts/words.ts";
+import { moneyText } from "../../parts/words.ts";
 
 const OWN = byLayout(
   {

@@ -2,13 +2,13 @@ import { useState } from "react";
 import { toast } from "sonner";
 import type { BuyBoxRecord } from "#core/api/records/listings.ts";
 import { byLayout } from "#ui/by-layout.tsx";
-import { formatDateTime, toNumberOrNull } from "#ui/format.ts";
+import { dotted, formatDateTime, toNumberOrNull } from "#ui/format.ts";
 import { useStableCallback } from "#ui/use-stable-callback.ts";
 import { operationLabel } from "../../amazon-names.ts";
 import { isNotStored } from "../../data/listing-errors.ts";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { useCatalogItem, useStoredBuyBox } from "../../data/queries.ts";
-import { ageText, dotted, listingSourceLabel, moneyText } from "../../parts/words.ts";
+import { ageText, listingSourceLabel, moneyText } from "../../parts/words.ts";
 import type { OfferFlow } from "../use-offer-draft.ts";
 import { useOncePerAsin } from "./use-once-per-asin.ts";
 
