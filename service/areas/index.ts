@@ -5,6 +5,7 @@ import { accountRoutes } from "./account/routes.ts";
 import { alertRoutes } from "./alerts/routes.ts";
 import { assistantRoutes } from "./assistant/routes.ts";
 import { businessRoutes } from "./business/routes.ts";
+import { brandRoutes } from "./brands/routes.ts";
 import { eligibilityRoutes } from "./eligibility/routes.ts";
 import { integrationRoutes } from "./integrations/routes.ts";
 import { inventoryRoutes } from "./inventory/routes.ts";
@@ -31,6 +32,7 @@ export const routes: readonly Route[] = [
   ...alertRoutes,
   ...assistantRoutes,
   ...businessRoutes,
+  ...brandRoutes,
   ...eligibilityRoutes,
   ...integrationRoutes,
   ...inventoryRoutes,

@@ -1,5 +1,5 @@
 import { keepPreviousData, type QueryKey, type UseQueryOptions, useQuery } from "@tanstack/react-query";
-import { useEffect, useMemo, useRef, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { type AddressForm, useAddressState } from "./use-address-state.ts";
 import { useStableCallback } from "./use-stable-callback.ts";
 
@@ -40,16 +40,17 @@ export function useListFilters<Filters extends object>(
   const isTyping =
     typing !== null && typed.every((name) => !(name in typing.now) || typing.now[name] === values[name]);
   const held = isTyping ? typing.before : null;
-  const pause = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(pause.current), []);
+  useEffect(() => {
+    if (!typing) return;
+    const pause = setTimeout(() => setTyping(null), waitMs);
+    return () => clearTimeout(pause);
+  }, [typing, waitMs]);
 
   const set = useStableCallback((changes: Partial<Paged<Filters>>) => {
     const names = Object.keys(changes) as (keyof Filters)[];
-    clearTimeout(pause.current);
     if (names.every((name) => typed.includes(name))) {
       const before = Object.fromEntries(names.map((name) => [name, values[name]])) as Partial<Filters>;
       setTyping({ before: { ...before, ...held }, now: changes });
-      pause.current = setTimeout(() => setTyping(null), waitMs);
     } else setTyping(null);
     change({ page: 0, ...changes });
   });

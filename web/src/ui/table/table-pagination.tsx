@@ -69,7 +69,7 @@ interface PageButtonProps {
   children: ReactNode;
 }
 
-const PageButton = ({ label, target, disabled, onPage, children }: PageButtonProps) => (
+export const PageButton = ({ label, target, disabled, onPage, children }: PageButtonProps) => (
   <Button
     type="button"
     size="icon-sm"

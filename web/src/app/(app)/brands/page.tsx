@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Brands" />;
+export { BrandsRoute as default } from "#features/brands/brands-page/brands-page.tsx";

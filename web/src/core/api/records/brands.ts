@@ -183,9 +183,7 @@ export interface BrandListPage extends ListPage<BrandRow> {
   categories?: string[];
 }
 
-export interface ObservedBrand {
-  summary: BrandRow;
-  products: {
+export interface ObservedBrandProduct {
     asin: string;
     title: string | null;
     image: string | null;
@@ -199,8 +197,9 @@ export interface ObservedBrand {
     price_variation_pct: number | null;
     eligibility: string | null;
     opportunity: number | null;
-  }[];
-  sellers: {
+  }
+
+export interface ObservedBrandSeller {
     seller_id: string;
     is_amazon: boolean;
     products: number;
@@ -212,8 +211,9 @@ export interface ObservedBrand {
     featured_offers: number | null;
     feedback_pct: number | null;
     feedback_count: number | null;
-  }[];
-  subcategories: {
+  }
+
+export interface ObservedBrandSubcategory {
     category: string | null;
     subcategory: string | null;
     products: number;
@@ -222,7 +222,13 @@ export interface ObservedBrand {
     amazon_pct: number | null;
     median_bsr: number | null;
     opportunity: number | null;
-  }[];
+  }
+
+export interface ObservedBrand {
+  summary: BrandRow;
+  products: ObservedBrandProduct[];
+  sellers: ObservedBrandSeller[];
+  subcategories: ObservedBrandSubcategory[];
   price_trend: WeeklyValue[];
   offers_trend: WeeklyValue[];
   score: FactorScoreRecord;

@@ -1,3 +1,1 @@
-import { ComingPage } from "#app/coming-page.tsx";
-
-export default () => <ComingPage title="Brand" />;
+export { BrandRoute as default } from "#features/brands/brand-page/brand-page.tsx";

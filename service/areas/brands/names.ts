@@ -1,0 +1,16 @@
+import { z } from "zod";
+import { normalizeBrandKey } from "#features/brands/parts/brand-key.ts";
+import { sorted } from "#service/kernel/lists.ts";
+import type { Product, World } from "#service/world/world.ts";
+
+export const brandName = z.string().trim().min(1, "Enter a brand name.").max(100);
+export const searchedName = brandName.min(2, "Enter at least two characters.");
+
+export const bestRankedFirst = (products: readonly Product[]) => sorted(products, ({ baseRank }) => baseRank);
+
+/** A brand however its name was typed. One that the marketplace doesn't know keeps that name and has no products. */
+export function brandNamed(world: World, name: string) {
+  const key = normalizeBrandKey(name);
+  const brand = [...world.brands.keys()].find((known) => normalizeBrandKey(known) === key) ?? name.trim();
+  return { key, brand, products: bestRankedFirst(world.brands.get(brand) ?? []) };
+}

@@ -1,0 +1,67 @@
+import { useQuery } from "@tanstack/react-query";
+import { Star } from "lucide-react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { usePathname, useSearchParams } from "#core/session/router-hooks.ts";
+import { EntityHeaderContext } from "#features/sellers/entity-parts.tsx";
+import { Button } from "#ui/button.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { KeepaBrandView } from "../keepa/keepa-brand-view.tsx";
+import { ObservedBrandView } from "../observed/observed-brand-view.tsx";
+import { WATCH_FAILED, watchHint } from "../parts/brand-actions.ts";
+import { normalizeBrandKey } from "../parts/brand-key.ts";
+
+type BrandPageSource = "auto" | "keepa" | "observed";
+
+const BACK = { href: "/brands", label: "Brands" };
+
+function decodeBrandParam(segment: string): string {
+  try {
+    return decodeURIComponent(segment);
+  } catch {
+    return segment;
+  }
+}
+
+function sourceOf(name: string | null): BrandPageSource {
+  if (name === "keepa") return "keepa";
+  return name === "amazon" || name === "observed" ? "observed" : "auto";
+}
+
+export function BrandRoute() {
+  // From the path as it stands: the router's parameter is decoded already, and a name may hold a "%".
+  const brand = decodeBrandParam(usePathname().split("/")[2] ?? "");
+  const query = useSearchParams();
+  const source = sourceOf(query.get("source"));
+  return (
+    <EntityHeaderContext key={`${source} ${brand}`} value={{ back: BACK, actions: <BrandWatchButton brand={brand} /> }}>
+      <BrandPage brand={brand} source={source} initialTab={query.get("tab")} />
+    </EntityHeaderContext>
+  );
+}
+
+function BrandPage({ source, ...view }: { brand: string; source: BrandPageSource; initialTab: string | null }) {
+  const status = useQuery({ queryKey: qk.discoverStatus, queryFn: endpoints.discoverStatus, enabled: source === "auto" });
+  if (source === "auto" && !status.data)
+    return status.isFetchedAfterMount ? <ObservedBrandView {...view} initialTab={null} /> : <TableSkeleton rows={6} />;
+  const isKeepa = source === "auto" ? status.data?.keepa.available : source === "keepa";
+  return isKeepa ? <KeepaBrandView {...view} /> : <ObservedBrandView {...view} />;
+}
+
+function BrandWatchButton({ brand }: { brand: string }) {
+  const { data: watchlist } = useQuery({ queryKey: qk.brandWatchlist, queryFn: endpoints.brandWatchlist });
+  const isWatched = watchlist?.some(({ brand_key }) => brand_key === normalizeBrandKey(brand)) ?? false;
+  const watch = useWrite({
+    send: (on: boolean) => (on ? endpoints.watchBrand(brand) : endpoints.unwatchBrand(brand)),
+    refreshes: [qk.brandWatchlist],
+    waitsForRefresh: true,
+    says: (_answer, on) => (on ? "Added to your Brand Watchlist" : "Removed from your Brand Watchlist"),
+    fails: () => WATCH_FAILED,
+  });
+  return (
+    <Button aria-pressed={isWatched} title={watchHint(isWatched)} disabled={!watchlist || watch.pending} onClick={() => watch.run(!isWatched)}>
+      <Star aria-hidden="true" className={isWatched ? "fill-current" : undefined} />
+      {isWatched ? "Watching" : "Watch"}
+    </Button>
+  );
+}

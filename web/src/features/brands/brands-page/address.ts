@@ -1,0 +1,17 @@
+/** What the address of the brands page asks for. It only fills in forms. */
+import type { BrandDiscoverInitial } from "../discover/brand-search.ts";
+
+const BRAND_VIEWS = ["discover", "database", "recent", "watchlist", "saved"] as const;
+export type BrandView = (typeof BRAND_VIEWS)[number];
+
+export const toBrandView = (name: string | null): BrandView => BRAND_VIEWS.find((view) => view === name) ?? "discover";
+
+export function discoverInitial(query: URLSearchParams): BrandDiscoverInitial {
+  const id = Number(query.get("category_id"));
+  return {
+    source: (["keepa", "amazon"] as const).find((source) => source === query.get("source")),
+    mode: query.get("mode") === "category" ? "category" : "name",
+    text: query.get("q") ?? "",
+    category: Number.isFinite(id) && id > 0 ? { id, name: query.get("category_name") } : null,
+  };
+}

@@ -1,0 +1,90 @@
+import { Activity, type ReactNode, useState } from "react";
+import { useAppNavigate, useSearchParams } from "#core/session/router-hooks.ts";
+import { PlaneSwitch } from "#ui/data-plane.tsx";
+import { PageHeader } from "#ui/page-header.tsx";
+import { Tabs, TabsContent } from "#ui/tabs.tsx";
+import { brandListAt, DEFAULT_BRAND_LIST } from "../database/brand-filters.ts";
+import { ObservedBrandsTab } from "../database/observed-brands-tab.tsx";
+import { BrandDiscoverTab } from "../discover/brand-discover-tab.tsx";
+import { KeepaResearchedBrandsTab, StarredBrandsTab } from "../lists/keepa-brand-tabs.tsx";
+import { SavedBrandSearchesTab } from "../lists/saved-brand-searches-tab.tsx";
+import { ViewTabsList } from "../parts/view-tabs.tsx";
+import { discoverInitial, toBrandView } from "./address.ts";
+
+const TABS = {
+  discover: "Discover",
+  researched: "Researched brands",
+  watchlist: "Starred brands",
+  saved: "Saved searches",
+};
+
+export function BrandsRoute() {
+  const search = useSearchParams().toString();
+  return <BrandsPage key={search} search={search} />;
+}
+
+function BrandsPage({ search }: { search: string }) {
+  const navigate = useAppNavigate();
+  const query = new URLSearchParams(search);
+  const view = toBrandView(query.get("tab"));
+  const [tab, setTab] = useState<string>(view === "database" || view === "recent" ? "researched" : view);
+  const [discover, setDiscover] = useState(() => discoverInitial(query));
+  const [plane, setPlane] = useState<"amazon" | "keepa">(view === "recent" ? "keepa" : "amazon");
+  const [list, setList] = useState(() => (view === "database" ? brandListAt(query) : DEFAULT_BRAND_LIST));
+
+  function openSearch(link: string): void {
+    if (link !== `/brands?${search}`) return navigate(link);
+    setDiscover(discoverInitial(query));
+    setTab("discover");
+  }
+
+  const views: Record<keyof typeof TABS, ReactNode> = {
+    discover: <BrandDiscoverTab initial={discover} />,
+    researched: (
+      <>
+        <PlaneSwitch
+          label="Figures from"
+          labels={{ amazon: "Your Amazon research", keepa: "Keepa research" }}
+          className="justify-self-start"
+          value={plane}
+          onChange={(next) => {
+            setPlane(next);
+            setList(DEFAULT_BRAND_LIST);
+          }}
+        />
+        {plane === "keepa" ? <KeepaResearchedBrandsTab /> : <ObservedBrandsTab initial={list} />}
+      </>
+    ),
+    watchlist: <StarredBrandsTab />,
+    saved: <SavedBrandSearchesTab onOpen={openSearch} />,
+  };
+
+  return (
+    <Tabs mode="tabs" value={tab} onValueChange={setTab} className="gap-0">
+      <PageHeader
+        title="Brands"
+        description="Search any brand on Amazon, then research it in depth."
+        about="Search brands across Amazon, including brands nobody in your workspace has seen, then research them in depth. Discover searches Keepa's product database (or the Amazon catalog through your own connection); Researched and Starred list the brands your workspace already knows."
+        tabs={<ViewTabsList aria-label="Brand views" labels={TABS} />}
+      />
+      {Object.entries(views).map(([value, content]) => (
+        <KeptTab key={value} value={value} isShown={value === tab}>
+          {content}
+        </KeptTab>
+      ))}
+    </Tabs>
+  );
+}
+
+/** Built when first shown, and kept behind the other tabs: its results were paid for. */
+function KeptTab({ value, isShown, children }: { value: string; isShown: boolean; children: ReactNode }) {
+  const [wasShown, setWasShown] = useState(isShown);
+  if (isShown && !wasShown) setWasShown(true);
+  return (
+    <Activity mode={isShown ? "visible" : "hidden"}>
+      <TabsContent forceMount value={value} className="grid content-start gap-4">
+        {wasShown && children}
+      </TabsContent>
+    </Activity>
+  );
+}

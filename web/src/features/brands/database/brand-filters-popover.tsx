@@ -1,0 +1,117 @@
+import { SlidersHorizontal } from "lucide-react";
+import { useId, useState } from "react";
+import { Button } from "#ui/button.tsx";
+import { BarPopover } from "#ui/filter/bar-popover.tsx";
+import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
+import { Input } from "#ui/input.tsx";
+import { NativeSelect } from "#ui/native-select.tsx";
+import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "#ui/numeric-input.ts";
+import { AMAZON_OPTIONS, BRAND_FILTER_KEYS, type BrandFilters, countActiveBrandFilters, DEFAULT_BRAND_FILTERS } from "./brand-filters.ts";
+
+const LABELS: BrandFilters = {
+  category: "Main category",
+  minProducts: "Min known ASINs",
+  maxProducts: "Max known ASINs",
+  minPrice: "Min avg price ($)",
+  maxPrice: "Max avg price ($)",
+  maxAvgOffers: "Max avg offers",
+  amazon: "Amazon on listings",
+  minFba: "Min FBA %",
+  maxFba: "Max FBA %",
+  maxBsr: "Max median sales rank",
+  maxVariation: "Max price variation %",
+  minOpportunity: "Min opportunity (0–10)",
+};
+
+interface BrandFiltersProps {
+  applied: BrandFilters;
+  categories: readonly string[];
+  onApply: (filters: BrandFilters) => void;
+}
+
+export function BrandFiltersPopover({ onApply, ...form }: BrandFiltersProps) {
+  const [open, setOpen] = useState(false);
+  const count = countActiveBrandFilters(form.applied);
+  return (
+    <BarPopover
+      label="Filters"
+      open={open}
+      onOpenChange={setOpen}
+      className="max-h-(--radix-popover-content-available-height) w-104 overflow-y-auto"
+      button={
+        <Button size="sm" variant={count > 0 ? "primary" : "quiet"}>
+          <SlidersHorizontal aria-hidden="true" />
+          {count > 0 ? `Filters (${count})` : "Filters"}
+        </Button>
+      }
+    >
+      <BrandFiltersForm
+        {...form}
+        onApply={(filters) => {
+          onApply(filters);
+          setOpen(false);
+        }}
+      />
+    </BarPopover>
+  );
+}
+
+/** What is no number is applied too: the list then waits until it is mended. */
+function BrandFiltersForm({ applied, categories, onApply }: BrandFiltersProps) {
+  const formId = useId();
+  const [draft, setDraft] = useState(applied);
+  const names = new Set([...categories, applied.category].filter(Boolean));
+  const choices: Partial<Record<keyof BrandFilters, readonly { value: string; label: string }[]>> = {
+    category: [{ value: "", label: "Any category" }, ...Array.from(names, (name) => ({ value: name, label: name }))],
+    amazon: AMAZON_OPTIONS,
+  };
+
+  function field(key: keyof BrandFilters) {
+    const id = `${formId}-${key}`;
+    const options = choices[key];
+    const error = !options && isInvalidNumber(draft[key]) ? NUMBER_OR_BLANK_MESSAGE : undefined;
+    const control = {
+      ...fieldA11yProps(id, error),
+      id,
+      value: draft[key],
+      onChange: ({ target }: { target: { value: string } }) => setDraft({ ...draft, [key]: target.value }),
+    };
+    return (
+      <FormField key={key} label={LABELS[key]} htmlFor={id} error={error} className={key === "category" ? "col-span-2" : undefined}>
+        {options ? (
+          <NativeSelect {...control}>
+            {options.map(({ value, label }) => (
+              <option key={value} value={value}>
+                {label}
+              </option>
+            ))}
+          </NativeSelect>
+        ) : (
+          <Input {...control} inputMode="decimal" autoComplete="off" />
+        )}
+      </FormField>
+    );
+  }
+
+  return (
+    <form
+      aria-label="Brand filters"
+      className="grid gap-3"
+      onSubmit={(event) => {
+        event.preventDefault();
+        onApply(draft);
+      }}
+    >
+      <div className="grid grid-cols-2 items-start gap-x-3 gap-y-2">{BRAND_FILTER_KEYS.map(field)}</div>
+      <p className="text-ink-3 text-label">Sales, revenue and review filters aren't offered: no authorized data source provides them.</p>
+      <div className="flex justify-end gap-2">
+        <Button type="button" size="sm" variant="ghost" onClick={() => setDraft(DEFAULT_BRAND_FILTERS)}>
+          Clear
+        </Button>
+        <Button type="submit" size="sm" variant="primary">
+          Apply filters
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,93 @@
+/** What the list of observed brands asks, and how that is saved and read back. */
+import type { BrandListQuery } from "#core/api/records/brands.ts";
+import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+import { isInvalidNumber, parseLimit } from "#ui/numeric-input.ts";
+
+export const BRAND_PAGE_SIZE = 50;
+
+/** Texts as typed or chosen. The key of a saved search depends on this order. */
+export const DEFAULT_BRAND_FILTERS = {
+  category: "",
+  minProducts: "",
+  maxProducts: "",
+  minPrice: "",
+  maxPrice: "",
+  maxAvgOffers: "",
+  amazon: "any",
+  minFba: "",
+  maxFba: "",
+  maxBsr: "",
+  maxVariation: "",
+  minOpportunity: "",
+};
+export type BrandFilters = typeof DEFAULT_BRAND_FILTERS;
+export const BRAND_FILTER_KEYS = Object.keys(DEFAULT_BRAND_FILTERS) as (keyof BrandFilters)[];
+
+export const AMAZON_OPTIONS = [
+  { value: "any", label: "Any" },
+  { value: "absent", label: "Never" },
+  { value: "present", label: "Sometimes" },
+] as const;
+
+export const BRAND_SORT_OPTIONS = {
+  opportunity: "Opportunity",
+  products: "Products",
+  avg_price: "Avg price",
+  avg_offers: "Avg offers",
+  bsr: "Sales rank",
+  name: "Name",
+  recent: "Recently observed",
+};
+
+export interface BrandList {
+  q: string;
+  filters: BrandFilters;
+  sort: string;
+  desc: boolean;
+}
+
+export const DEFAULT_BRAND_LIST: BrandList = { q: "", filters: DEFAULT_BRAND_FILTERS, sort: "opportunity", desc: true };
+
+const amazonChoice = (text: string) => AMAZON_OPTIONS.find(({ value }) => value === text)?.value ?? "any";
+
+export const countActiveBrandFilters = (filters: BrandFilters) =>
+  BRAND_FILTER_KEYS.filter((key) => filters[key] !== DEFAULT_BRAND_FILTERS[key]).length;
+
+export const hasInvalidBrandFilter = ({ category: _category, amazon: _amazon, ...numbers }: BrandFilters) =>
+  Object.values(numbers).some(isInvalidNumber);
+
+export const brandFiltersToQuery = (filters: BrandFilters): BrandListQuery => ({
+  category: filters.category || undefined,
+  min_products: parseLimit(filters.minProducts),
+  max_products: parseLimit(filters.maxProducts),
+  min_price: parseLimit(filters.minPrice),
+  max_price: parseLimit(filters.maxPrice),
+  max_avg_offers: parseLimit(filters.maxAvgOffers),
+  amazon: amazonChoice(filters.amazon),
+  min_fba_pct: parseLimit(filters.minFba),
+  max_fba_pct: parseLimit(filters.maxFba),
+  max_bsr: parseLimit(filters.maxBsr),
+  max_price_variation_pct: parseLimit(filters.maxVariation),
+  min_opportunity: parseLimit(filters.minOpportunity),
+});
+
+export const savedBrandList = ({ q, filters, sort, desc }: BrandList): SavedItemInput => ({
+  entity_type: "search",
+  entity_key: `brands:${JSON.stringify({ q, ...filters, sort, desc })}`,
+  label: q ? `Brands search: ${q}` : "Brands search",
+  data: { page: "brands", q, filters, sort, desc },
+  shared: false,
+});
+
+/** What the link of a saved search starts the list with. */
+export function brandListAt(query: URLSearchParams): BrandList {
+  const filters = { ...DEFAULT_BRAND_FILTERS };
+  for (const key of BRAND_FILTER_KEYS) filters[key] = query.get(key) ?? filters[key];
+  const sort = query.get("sort") ?? "";
+  return {
+    q: query.get("q") ?? "",
+    filters: { ...filters, amazon: amazonChoice(filters.amazon) },
+    sort: Object.hasOwn(BRAND_SORT_OPTIONS, sort) ? sort : DEFAULT_BRAND_LIST.sort,
+    desc: query.get("desc") !== "false",
+  };
+}

@@ -1,0 +1,59 @@
+import type { BrandRow } from "#core/api/records/brands.ts";
+import { brandLink, formatCountOrUnknown, formatPercentOrUnknown, formatRankOrUnknown } from "#features/sellers/entity-format.ts";
+import { EntityImage } from "#features/sellers/entity-parts.tsx";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { Button } from "#ui/button.tsx";
+import { formatPercent } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { brandReportLink, savedBrand } from "../parts/brand-actions.ts";
+import { asSent, categoryLine, coveragePercent, priceOrUnknown, timeAgo } from "../parts/brand-format.ts";
+import { BrandScore } from "../parts/brand-score.tsx";
+
+export function ObservedBrandDetail({ row, onResearch }: { row: BrandRow; onResearch: (brand: string) => void }) {
+  const { brand, opportunity } = row;
+  return (
+    <>
+      <div className="flex items-center gap-3">
+        <EntityImage src={row.image} name={brand} size={44} />
+        <div className="min-w-0">
+          <h3 className="wrap-anywhere font-semibold text-ink text-subhead">{brand}</h3>
+          <p className="text-ink-3 text-label">{categoryLine(row)}</p>
+        </div>
+      </div>
+      <BrandScore
+        flat
+        title="Opportunity score"
+        score={opportunity}
+        unknownReason="Not enough observations to score this brand yet."
+        figures={{
+          "Known ASINs": formatCountOrUnknown(row.products),
+          "Avg price": priceOrUnknown(row.avg_price),
+          "Avg offers": asSent(row.avg_offers),
+          "Amazon on listing": formatPercentOrUnknown(row.amazon_pct),
+          "Median sales rank": formatRankOrUnknown(row.median_bsr),
+          "Your eligibility": formatPercentOrUnknown(row.eligible_pct),
+        }}
+        footnote={
+          typeof opportunity === "number"
+            ? `${coveragePercent(row.opportunity_coverage)} of the score's factors had data. A ranking aid, not a profit prediction.`
+            : "A ranking aid from observed data, not a profit prediction."
+        }
+      />
+      <div className="flex flex-wrap gap-2">
+        <Button asChild variant="primary" size="sm">
+          <Link href={brandLink(brand)}>Open brand dashboard</Link>
+        </Button>
+        <SaveToFolderButton item={savedBrand(brand)} />
+        <Button size="sm" onClick={() => onResearch(brand)}>
+          Research again
+        </Button>
+        <Button asChild size="sm">
+          <Link href={brandReportLink(brand)}>Report</Link>
+        </Button>
+      </div>
+      <p className="text-ink-3 text-label">
+        Last observed {timeAgo(row.last_observed_at)}. Price variation over 90 days: {formatPercent(row.price_stability_pct) ?? "Unknown (needs 3+ prices)"}.
+      </p>
+    </>
+  );
+}

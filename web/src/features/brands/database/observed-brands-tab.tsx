@@ -1,0 +1,121 @@
+import { ChevronLeft, ChevronRight, ChevronsLeft, ChevronsRight, Search } from "lucide-react";
+import { useState } from "react";
+import type { BrandListPage } from "#core/api/records/brands.ts";
+import { brandLink } from "#features/sellers/entity-format.ts";
+import { Button } from "#ui/button.tsx";
+import { Disclosure } from "#ui/disclosure.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { NUMBER_OR_BLANK_MESSAGE } from "#ui/numeric-input.ts";
+import { Panel } from "#ui/panel.tsx";
+import { rowSteps, SplitView } from "#ui/split-view.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { pageRange } from "#ui/table/model.ts";
+import { PageButton } from "#ui/table/table-pagination.tsx";
+import { ResearchBrandDialog } from "../parts/research-brand-dialog.tsx";
+import { BrandFilterBar } from "./brand-filter-bar.tsx";
+import { BRAND_PAGE_SIZE, type BrandList } from "./brand-filters.ts";
+import { ObservedBrandDetail } from "./observed-brand-detail.tsx";
+import { ObservedBrandsTable } from "./observed-brands-table.tsx";
+import { type ObservedBrands, useObservedBrands } from "./use-observed-brands.ts";
+
+export function ObservedBrandsTab({ initial }: { initial: BrandList }) {
+  const brands = useObservedBrands(initial);
+  const { rows, updating, list } = brands;
+  const [selected, setSelected] = useState<string | null>(null);
+  const [inDialog, setInDialog] = useState<string | null>(null);
+  const open = rows.find(({ brand }) => brand === selected);
+  const listed = rows.length > 0 ? list.answer : undefined;
+
+  return (
+    <>
+      {list.answer && <Coverage answer={list.answer} />}
+      <BrandFilterBar brands={brands} />
+      <SplitView
+        storageKey="brands-database"
+        inspectorLabel={open ? `${open.brand} · Amazon observations` : "Brand"}
+        caption="Amazon observations"
+        fullPageHref={open && brandLink(open.brand)}
+        {...rowSteps(rows.map(({ brand }) => brand), selected, setSelected)}
+        onClose={() => setSelected(null)}
+        inspector={open && <ObservedBrandDetail row={open} onResearch={setInDialog} />}
+        list={
+          <Panel
+            flush={Boolean(listed)}
+            data-scroll-anchor=""
+            title="Observed by your Amazon connection"
+            description={
+              listed &&
+              `${formatInteger(listed.total)} brands from ${formatInteger(listed.observed_products)} observed products${updating ? " · updating" : ""}`
+            }
+            actions={
+              <Button variant="amazon" size="sm" onClick={() => setInDialog("")}>
+                <Search aria-hidden="true" />
+                Research a brand
+              </Button>
+            }
+            footer={listed && <BrandPages answer={listed} page={brands.page} onPage={brands.controls.setPage} />}
+          >
+            {listed ? (
+              <ObservedBrandsTable rows={rows} updating={updating} selected={selected} onSelect={setSelected} onResearch={setInDialog} />
+            ) : (
+              <NoBrands brands={brands} />
+            )}
+          </Panel>
+        }
+      />
+      <ResearchBrandDialog initial={inDialog} onClose={() => setInDialog(null)} />
+    </>
+  );
+}
+
+const Coverage = ({ answer }: { answer: BrandListPage }) => (
+  <Panel title="What this database covers" bodyClassName="grid gap-2 text-copy text-ink-2">
+    <p>{answer.coverage_note}</p>
+    <Disclosure summary="Not available: estimated sales and revenue, reviews, market share">
+      <ul className="list-disc pl-5">
+        {Object.entries(answer.unavailable).map(([key, sentence]) => (
+          <li key={key}>{sentence}</li>
+        ))}
+      </ul>
+    </Disclosure>
+  </Panel>
+);
+
+function NoBrands({ brands: { list, loading, filtered, isInvalid } }: { brands: ObservedBrands }) {
+  if (list.error) return <ErrorState thing="the brands" error={list.error} onRetry={list.retry} />;
+  if (isInvalid) return <EmptyState title="A filter isn't a number">{NUMBER_OR_BLANK_MESSAGE}</EmptyState>;
+  if (loading || !list.answer) return <TableSkeleton rows={8} />;
+  return filtered ? (
+    <EmptyState title="No brands match these filters">Clear the search or filters to see every brand.</EmptyState>
+  ) : (
+    <EmptyState title="No brands observed yet">
+      Brands appear as your workspace observes Amazon products: when you research products, when Seller Tracking checks offers, or when you research a brand.
+    </EmptyState>
+  );
+}
+
+function BrandPages({ answer, page: asked, onPage }: { answer: BrandListPage; page: number; onPage: (page: number) => void }) {
+  const { page, pages, from, to, total } = pageRange(answer.total, asked, BRAND_PAGE_SIZE);
+  const steps = [
+    ["First page", 0, ChevronsLeft],
+    ["Previous page", Math.max(0, page - 1), ChevronLeft],
+    ["Next page", Math.min(pages - 1, page + 1), ChevronRight],
+    ["Last page", pages - 1, ChevronsRight],
+  ] as const;
+  return (
+    <nav aria-label="Pages" className="flex w-full flex-wrap items-center gap-1 text-ink-3 text-label">
+      <span className="mr-auto">
+        {formatInteger(from)} to {formatInteger(to)} of {formatInteger(total)} · {formatInteger(answer.observed_products)} observed products
+      </span>
+      <span className="mr-2">
+        Page {page + 1} of {pages}
+      </span>
+      {steps.map(([label, target, Icon]) => (
+        <PageButton key={label} label={label} target={target} disabled={target === page} onPage={onPage}>
+          <Icon aria-hidden="true" />
+        </PageButton>
+      ))}
+    </nav>
+  );
+}

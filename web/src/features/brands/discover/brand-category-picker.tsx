@@ -1,0 +1,71 @@
+import { Search } from "lucide-react";
+import { useState } from "react";
+import { endpoints } from "#core/api/endpoints.ts";
+import type { PickedCategory } from "#features/sellers/keepa-category-picker.tsx";
+import { Button } from "#ui/button.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { Input } from "#ui/input.tsx";
+import { failureText, useWrite } from "#ui/use-write.ts";
+import { categoryName } from "./brand-search.ts";
+
+const MOST_MATCHES = 12;
+
+interface BrandCategoryPickerProps {
+  value: PickedCategory | null;
+  onPick: (category: PickedCategory) => void;
+  disabled: boolean;
+}
+
+export function BrandCategoryPicker({ value, onPick, disabled }: BrandCategoryPickerProps) {
+  const [text, setText] = useState("");
+  const search = useWrite({ send: (term: string) => endpoints.discoverCategories(term) });
+  const term = text.trim();
+  const canFind = !disabled && term.length >= 2 && !search.running.includes(term);
+  const find = () => canFind && search.run(term);
+  const matches = search.answer?.categories.slice(0, MOST_MATCHES);
+
+  return (
+    <div className="grid gap-2.5">
+      <div className="flex gap-2">
+        <Input
+          aria-label="Find a category"
+          placeholder="Category, e.g. Kitchen"
+          className="h-9"
+          disabled={disabled}
+          value={text}
+          onChange={({ target }) => setText(target.value)}
+          onKeyDown={({ key }) => key === "Enter" && find()}
+        />
+        <Button size="lg" loading={search.pending} disabled={!canFind} onClick={find}>
+          <Search aria-hidden="true" />
+          Find category
+        </Button>
+      </div>
+      {value && (
+        <p className="text-copy text-ink-3">
+          Category: <span className="font-medium text-ink">{categoryName(value)}</span> (Keepa category {value.id})
+        </p>
+      )}
+      {Boolean(search.error) && (
+        <p role="alert" className="text-label text-negative">
+          {(failureText(search.error, "") || "Category search failed").replace(/\.$/, "")}. Try another word.
+        </p>
+      )}
+      {matches && (
+        <ul aria-label="Matching categories" className="flex flex-wrap gap-1.5">
+          {matches.map(({ id, name, products }) => (
+            <li key={id}>
+              <Button size="sm" variant={id === value?.id ? "primary" : "quiet"} aria-pressed={id === value?.id} onClick={() => onPick({ id, name })}>
+                {categoryName({ id, name })}
+                {typeof products === "number" && ` · ${formatInteger(products)}`}
+              </Button>
+            </li>
+          ))}
+          {matches.length === 0 && (
+            <li className="text-ink-3 text-label">No categories match. Try a broader word, such as Kitchen or Toys.</li>
+          )}
+        </ul>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,130 @@
+import { useQuery } from "@tanstack/react-query";
+import { type KeyboardEvent, useRef, useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { BrandSuggestion } from "#core/api/records/brands.ts";
+import { formatInteger } from "#ui/format.ts";
+import { Input } from "#ui/input.tsx";
+import { MENU_ITEM, MENU_LABEL, MENU_PANEL } from "#ui/menu-styles.ts";
+import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+
+const CLOSE_MS = 150;
+const SOURCE_LABELS = { researched: "Researched", watchlist: "On your watchlist", observed: "Observed by you" };
+
+const noteOf = ({ source, products }: BrandSuggestion) =>
+  SOURCE_LABELS[source] + (typeof products === "number" ? ` · ${formatInteger(products)} products` : "");
+
+/** None while the text is ahead of the answer. */
+function useSuggestions(text: string, isOpen: boolean): BrandSuggestion[] {
+  const asked = useDebouncedValue(text, 250);
+  const { data = [] } = useQuery({
+    queryKey: qk.brandAutocomplete(asked),
+    queryFn: () => endpoints.brandAutocomplete(asked),
+    enabled: isOpen && asked.length >= 2,
+    staleTime: 60_000,
+  });
+  return asked === text ? data : [];
+}
+
+interface BrandNameSearchBoxProps {
+  value: string;
+  onChange: (text: string) => void;
+  onSubmit: (text: string) => void;
+  sourceLabel: string;
+}
+
+export function BrandNameSearchBox({ value, onChange, onSubmit, sourceLabel }: BrandNameSearchBoxProps) {
+  const text = value.trim();
+  const [isOpen, setOpen] = useState(false);
+  const [highlight, setHighlight] = useState<number | null>(null);
+  const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const suggestions = useSuggestions(text, isOpen);
+  const isListed = isOpen && text.length >= 2;
+  const entries = [
+    ...suggestions.map((suggestion) => ({ label: suggestion.brand, note: noteOf(suggestion) })),
+    { label: `Search ${sourceLabel} for “${text}”`, note: null },
+  ];
+
+  function show(open: boolean): void {
+    clearTimeout(closing.current);
+    setOpen(open);
+    setHighlight(null);
+  }
+
+  function choose(index: number | null): void {
+    const brand = index === null ? undefined : suggestions[index]?.brand;
+    if (brand) onChange(brand);
+    show(false);
+    onSubmit(brand ?? value);
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (event.nativeEvent.isComposing) return;
+    const { key } = event;
+    const count = entries.length;
+    if (key === "Enter") choose(isListed ? highlight : null);
+    else if (key === "Escape" && isListed) show(false);
+    else if (key === "ArrowDown") setHighlight(((highlight ?? -1) + 1) % count);
+    else if (key === "ArrowUp") setHighlight(((highlight ?? count - 1) - 1 + count) % count);
+    else return;
+    if (key.startsWith("Arrow")) setOpen(true);
+    event.preventDefault();
+  }
+
+  return (
+    <div className="relative">
+      <Input
+        role="combobox"
+        aria-label="Brand name"
+        aria-autocomplete="list"
+        aria-expanded={isListed}
+        aria-controls="brand-suggestions"
+        aria-activedescendant={isListed && highlight !== null ? `brand-option-${highlight}` : undefined}
+        placeholder="Any brand name, even one you've never seen"
+        autoComplete="off"
+        className="h-9"
+        value={value}
+        onChange={({ target }) => {
+          onChange(target.value);
+          show(true);
+        }}
+        onFocus={() => show(true)}
+        onBlur={() => {
+          closing.current = setTimeout(() => show(false), CLOSE_MS);
+        }}
+        onKeyDown={onKeyDown}
+      />
+      {isListed && (
+        <div
+          id="brand-suggestions"
+          role="listbox"
+          aria-label="Brand suggestions"
+          className={`${MENU_PANEL} absolute inset-x-0 top-full mt-1`}
+          // The focus stays in the box.
+          onMouseDown={(event) => event.preventDefault()}
+        >
+          {suggestions.length > 0 && (
+            <div aria-hidden="true" className={MENU_LABEL}>
+              From brands you know
+            </div>
+          )}
+          {entries.map(({ label, note }, index) => (
+            // biome-ignore lint/a11y/useKeyWithClickEvents: the box has the keys
+            <div
+              key={label}
+              id={`brand-option-${index}`}
+              role="option"
+              tabIndex={-1}
+              aria-selected={index === highlight}
+              data-highlighted={index === highlight ? "" : undefined}
+              className={`${MENU_ITEM} hover:bg-hover`}
+              onClick={() => choose(index)}
+            >
+              <span className="truncate">{label}</span>{" "}
+              {note && <span className="ml-auto shrink-0 text-ink-3 text-label">{note}</span>}
+            </div>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,86 @@
+import type { ReactNode } from "react";
+import type { KeepaBrandSearchResult } from "#core/api/records/brands.ts";
+import { formatCountOrUnknown } from "#features/sellers/entity-format.ts";
+import { Button } from "#ui/button.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { Panel } from "#ui/panel.tsx";
+import { scrollListToTop } from "#ui/scroll-list-top.ts";
+import { PanelNote } from "../parts/columns.tsx";
+import { tokenLine } from "./brand-search.ts";
+import type { BrandSearchState } from "./use-brand-search.ts";
+
+function headlineOf({ mode, brand_count, exact }: KeepaBrandSearchResult): string | null {
+  if (mode === "category")
+    return `Keepa counts ${formatCountOrUnknown(brand_count)} brands in this category. Below: the brands behind its best-ranked products on this page, plus Keepa's top brands.`;
+  return exact && `Keepa tracks ${formatCountOrUnknown(exact.asin_total)} products under the brand “${exact.brand}”.`;
+}
+
+export function BrandResultsPanel({ search, children }: { search: BrandSearchState; children: ReactNode }) {
+  const { keepaAnswer, hits } = search;
+  const headline = keepaAnswer && headlineOf(keepaAnswer);
+  return (
+    <Panel
+      flush
+      data-scroll-anchor=""
+      title="Brands found"
+      description={keepaAnswer ? `Page ${keepaAnswer.page + 1}` : `${formatInteger(hits.length)} brands`}
+      footer={
+        <div className="flex w-full items-center justify-between gap-6 text-ink-3 text-label">
+          <KeepaFooter search={search} />
+          <CatalogFooter search={search} />
+        </div>
+      }
+    >
+      {headline && <PanelNote>{headline}</PanelNote>}
+      {children}
+    </Panel>
+  );
+}
+
+function KeepaFooter({ search: { keepaAnswer, searching, goToPage } }: { search: BrandSearchState }) {
+  if (!keepaAnswer) return null;
+  const { page, has_more, tokens, coverage_note } = keepaAnswer;
+  const step = (label: string, to: number, exists: boolean) => (
+    <Button
+      size="sm"
+      disabled={!exists || searching}
+      onClick={({ currentTarget }) => {
+        goToPage(to);
+        scrollListToTop(currentTarget);
+      }}
+    >
+      {label}
+    </Button>
+  );
+  return (
+    <>
+      <div>
+        <p className="text-ink-2">{tokenLine(tokens)}</p>
+        <p>{coverage_note}</p>
+      </div>
+      <nav aria-label="Result pages" className="flex shrink-0 items-center gap-2.5">
+        {step("Previous", page - 1, page > 0)}
+        <span>Page {page + 1}</span>
+        {step("Next page", page + 1, has_more)}
+      </nav>
+    </>
+  );
+}
+
+function CatalogFooter({ search: { catalogAnswer, searching, loadMore } }: { search: BrandSearchState }) {
+  if (!catalogAnswer) return null;
+  const { coverage_note, items, api_calls, next_page_token } = catalogAnswer;
+  const calls = Object.values(api_calls).reduce((sum, count) => sum + count, 0);
+  return (
+    <>
+      <p>
+        {coverage_note} {formatInteger(items)} listings on the last page · {calls} catalog calls.
+      </p>
+      {next_page_token && (
+        <Button variant="amazon" size="sm" loading={searching} disabled={searching} onClick={loadMore}>
+          Load more
+        </Button>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,72 @@
+import { Search } from "lucide-react";
+import { ensureFullStop } from "#features/seller-tracking/links.ts";
+import { DiscoveryUnavailableNotice } from "#features/sellers/discovery-notices.tsx";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { Button } from "#ui/button.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { Link } from "#ui/link.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { BrandCategoryPicker } from "./brand-category-picker.tsx";
+import { BrandNameSearchBox } from "./brand-name-search-box.tsx";
+import { BRAND_SOURCE_NAMES, savedBrandSearch } from "./brand-search.ts";
+import type { BrandSearchState } from "./use-brand-search.ts";
+
+const DESCRIPTION = byLayout(
+  "Search any brand by name or category, even one nobody in your workspace has seen.",
+  "Any brand on Amazon, including ones nobody in your workspace has seen.",
+);
+
+const MODES = [
+  { value: "name", label: "By name" },
+  { value: "category", label: "By category" },
+] as const;
+
+export function BrandSearchPanel({ search }: { search: BrandSearchState }) {
+  const { status, source, isAvailable, form, change, submit, last, searching } = search;
+  const isKeepa = source === "keepa";
+  return (
+    <Panel
+      aria-label="Brand search"
+      aria-labelledby={undefined}
+      title="Find a brand"
+      description={String(DESCRIPTION)}
+      actions={isKeepa && <SegmentedFilter label="Search by" items={MODES} value={form.mode} onChange={(mode) => change({ mode })} />}
+      bodyClassName="grid gap-3"
+    >
+      <div className="flex flex-wrap items-start gap-2">
+        <div className="min-w-72 max-w-2xl flex-1">
+          {form.mode === "name" ? (
+            <BrandNameSearchBox value={form.text} sourceLabel={BRAND_SOURCE_NAMES[source]} onChange={(text) => change({ text })} onSubmit={submit} />
+          ) : (
+            <BrandCategoryPicker value={form.category} disabled={!isAvailable} onPick={(category) => change({ category })} />
+          )}
+        </div>
+        <Button variant={source} size="lg" loading={searching} disabled={searching || !isAvailable} onClick={() => submit(form.text)}>
+          <Search aria-hidden="true" />
+          Search
+        </Button>
+        {last && <SaveToFolderButton label="Save search" size="lg" item={savedBrandSearch(last)} />}
+        {isKeepa && status && (
+          <p className="flex h-9 items-center pl-1 text-ink-3 text-label">
+            About {status.costs[`brand_search_${form.mode}`] ?? "?"} tokens per search
+          </p>
+        )}
+      </div>
+      {status && !isAvailable && (
+        <DiscoveryUnavailableNotice
+          title={isKeepa ? "Brand search isn't available for this workspace yet" : "Amazon catalog search needs a connection"}
+          reason={ensureFullStop(status[source].reason) || "Not available."}
+        >
+          {isKeepa ? (
+            "No simulated data meanwhile; you can still open and star brands you already know."
+          ) : (
+            <>
+              Connect your Amazon seller account under <Link href="/integrations" className="underline">Integrations</Link> to search the catalog.
+            </>
+          )}
+        </DiscoveryUnavailableNotice>
+      )}
+    </Panel>
+  );
+}

@@ -1,0 +1,102 @@
+/** A search for brands: what it is, where it goes, how its answers become rows, and how it is saved. */
+import type { DataPlane } from "#core/api/planes.ts";
+import type { BrandSearchHit, KeepaBrandSearchResult } from "#core/api/records/brands.ts";
+import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+import type { PickedCategory } from "#features/sellers/keepa-category-picker.tsx";
+import { formatInteger } from "#ui/format.ts";
+
+export type BrandSearchMode = "name" | "category";
+
+export interface BrandSearchForm {
+  mode: BrandSearchMode;
+  text: string;
+  category: PickedCategory | null;
+}
+
+export interface BrandDiscoverInitial extends BrandSearchForm {
+  /** Only a preference. */
+  source?: DataPlane;
+}
+
+export interface BrandSearch {
+  source: DataPlane;
+  /** The name that was typed, or that of the category. */
+  query: string;
+  /** Null in a search by name. */
+  category: PickedCategory | null;
+}
+
+export const BRAND_SOURCE_LABELS = { keepa: "Keepa", amazon: "Amazon catalog" };
+/** Inside a sentence. */
+export const BRAND_SOURCE_NAMES = { keepa: "Keepa", amazon: "the Amazon catalog" };
+export const RESEARCH_LABELS = { keepa: "Research with Keepa", amazon: "Research on Amazon" };
+
+export const modeOf = ({ category }: BrandSearch): BrandSearchMode => (category ? "category" : "name");
+
+export const categoryName = ({ id, name }: PickedCategory) => name || String(id);
+
+export function chooseSource(preferred: DataPlane | undefined, available: Record<DataPlane, boolean>): DataPlane {
+  if (preferred && available[preferred]) return preferred;
+  return available.keepa || !available.amazon ? "keepa" : "amazon";
+}
+
+export const keepaHits = ({ exact, hits }: KeepaBrandSearchResult) =>
+  exact && !hits.some(({ brand_key }) => brand_key === exact.brand_key) ? [exact, ...hits] : hits;
+
+export const asCatalogHit = (hit: BrandSearchHit): BrandSearchHit => ({
+  ...hit,
+  asin_total: null,
+  researched_at: null,
+  watched: false,
+});
+
+/** A further page of the catalog, in which brands come again. */
+export function mergeHits(rows: readonly BrandSearchHit[], hits: readonly BrandSearchHit[]): BrandSearchHit[] {
+  const merged = new Map(rows.map((row) => [row.brand_key, row]));
+  for (const hit of hits) {
+    const row = merged.get(hit.brand_key);
+    const both = row && {
+      ...row,
+      in_results: (row.in_results ?? 0) + (hit.in_results ?? 0),
+      sample: [...row.sample, ...hit.sample].slice(0, 3),
+    };
+    merged.set(hit.brand_key, both ?? hit);
+  }
+  return [...merged.values()].sort((a, b) => (b.in_results ?? 0) - (a.in_results ?? 0));
+}
+
+export function tokenLine({ consumed, estimated, tokens_left }: KeepaBrandSearchResult["tokens"]): string {
+  const left = typeof tokens_left === "number" ? ` · ${formatInteger(tokens_left)} left` : "";
+  return `Keepa tokens: ${formatInteger(consumed ?? estimated ?? 0)} used${left} (cached results cost nothing)`;
+}
+
+export const brandSampleLink = (asin: string, source: DataPlane) =>
+  (source === "keepa" ? "/keepa?asin=" : "/research/") + encodeURIComponent(asin);
+
+export function savedBrandSearch(search: BrandSearch): SavedItemInput {
+  const { source, query, category } = search;
+  const mode = modeOf(search);
+  return {
+    entity_type: "search",
+    entity_key: `brands:${source}:${mode}:${category?.id ?? query}`,
+    label: `Brands: ${query}${category ? " (category)" : ""} · ${BRAND_SOURCE_LABELS[source]}`,
+    data: {
+      scope: "brands",
+      source,
+      mode,
+      query: category ? "" : query,
+      category_id: category?.id ?? null,
+      category_name: category?.name ?? null,
+    },
+    shared: false,
+  };
+}
+
+export function savedBrandSearchLink({ data }: Pick<SavedItemInput, "data">): string {
+  const { source, mode, query: q, category_id, category_name } = data;
+  const query = new URLSearchParams({ tab: "discover", run: "1" });
+  for (const [name, value] of Object.entries({ source, mode, q, category_id, category_name })) {
+    if ((value ?? "") !== "") query.set(name, String(value));
+  }
+  return `/brands?${query}`;
+}

@@ -1,0 +1,138 @@
+import { useQuery } from "@tanstack/react-query";
+import { useEffect, useRef, useState } from "react";
+import { isApiError } from "#core/api/api-error.ts";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { KeepaBrandProfile } from "#core/api/records/brands.ts";
+import { useEligibilityCells } from "#features/eligibility/use-eligibility-cells.ts";
+import { EntityHeader } from "#features/sellers/entity-parts.tsx";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { Panel } from "#ui/panel.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { Tabs } from "#ui/tabs.tsx";
+import { failureText, tellFailure } from "#ui/use-write.ts";
+import { savedBrand, saveCsvText } from "../parts/brand-actions.ts";
+import { timeAgo } from "../parts/brand-format.ts";
+import { HEADER } from "../parts/brand-score.tsx";
+import { type KeepaBrandResearch, useKeepaBrandResearch } from "../parts/use-keepa-brand-research.ts";
+import { ViewSkeleton } from "../parts/view-skeleton.tsx";
+import { tabOrOverview, ViewTabsContent, ViewTabsList } from "../parts/view-tabs.tsx";
+import { HeaderFigures, OverviewTab } from "./overview-tab.tsx";
+import { buildKeepaBrandProductsCsv, keepaBrandProductsFile } from "./products.ts";
+import { ProductsTab } from "./products-tab.tsx";
+import { ReportsTab } from "./reports-tab.tsx";
+import { KeepaBrandResearchButton } from "./research-button.tsx";
+import { CompetitionTab, PricingTab } from "./price-tabs.tsx";
+import { CategoriesTab, SellersTab } from "./sample-tabs.tsx";
+import { TrendsTab } from "./trends-tab.tsx";
+
+const KEEPA_BRAND_TABS = {
+  overview: "Overview",
+  products: "Products",
+  sellers: "Sellers",
+  categories: "Categories",
+  pricing: "Pricing",
+  competition: "Competition",
+  trends: "Historical Trends",
+  reports: "Reports",
+};
+
+interface KeepaBrandViewProps {
+  brand: string;
+  initialTab: string | null;
+}
+
+export function KeepaBrandView({ brand, initialTab }: KeepaBrandViewProps) {
+  const { data, error, isFetching, refetch } = useQuery({ queryKey: qk.brandProfile(brand), queryFn: () => endpoints.brandProfile(brand), retry: false });
+  const research = useKeepaBrandResearch({ pageBrand: brand });
+  const refusal = isApiError(error) ? error : null;
+  const isMissing = refusal?.kind === "not_found";
+
+  // It costs tokens: once a visit, however often the view is drawn or the profile read.
+  const hasRun = useRef(false);
+  useEffect(() => {
+    if (!isMissing || isFetching || hasRun.current) return;
+    hasRun.current = true;
+    void research.run(brand);
+  }, [isMissing, isFetching, brand, research.run]);
+
+  function waiting() {
+    if (refusal?.status === 424) return <AwaitingAuthorization reason={refusal.reason || refusal.message} />;
+    if (isMissing) return <NotResearched brand={brand} research={research} />;
+    if (error) return <ErrorState thing="the Keepa research" error={error} onRetry={() => void refetch()} />;
+    return <ViewSkeleton rows={5} />;
+  }
+  const hasFailed = error && !isMissing && refusal?.status !== 424;
+
+  return (
+    <div>
+      {data && !error ? (
+        <Researched brand={brand} initialTab={initialTab} profile={data} research={research} />
+      ) : (
+        <>
+          <EntityHeader name={brand} meta={!hasFailed && "Keepa research across the products Keepa tracks."} />
+          {waiting()}
+        </>
+      )}
+      {research.dialog}
+    </div>
+  );
+}
+
+const AwaitingAuthorization = ({ reason }: { reason: string }) => (
+  <Panel title="Keepa research is awaiting authorization" bodyClassName="grid gap-2 text-copy text-ink-2">
+    <p>{reason}</p>
+    <p>Keepa brand research is built and runs once Keepa confirms the subscription covers this use and the compliance review is recorded. Your Amazon-observed view of this brand is still available.</p>
+  </Panel>
+);
+
+const NotResearched = ({ brand, research }: { brand: string; research: KeepaBrandResearch }) => (
+  <Panel title="Keepa research">
+    <EmptyState title="Not researched through Keepa yet" actions={<KeepaBrandResearchButton label="Research with Keepa" brand={brand} research={research} />}>
+      Research starts by itself when you open a brand (above your Keepa token threshold it asks first). It looks up every product Keepa tracks under “{brand}” (aggregate prices, ratings, sellers, Amazon share) and a sample of its best-ranked products with a year of history.
+    </EmptyState>
+  </Panel>
+);
+
+function Researched({ brand, initialTab, profile, research }: KeepaBrandViewProps & { profile: KeepaBrandProfile; research: KeepaBrandResearch }) {
+  const [tab, setTab] = useState(tabOrOverview(KEEPA_BRAND_TABS, initialTab));
+  const elig = useEligibilityCells(profile.products.map(({ asin }) => asin), {
+    onError: (error) => tellFailure(error, failureText(error, "Couldn't check eligibility")),
+  });
+  const exportProducts = () => saveCsvText(keepaBrandProductsFile(profile), buildKeepaBrandProductsCsv(profile, elig.cell));
+
+  return (
+    <>
+      <EntityHeader
+        name={profile.brand}
+        meta={`${profile.main_category ?? "Category unknown"} · researched ${timeAgo(profile.researched_at)} · ${formatInteger(profile.tokens)} Keepa tokens`}
+        stats={HEADER.hasFigures && <HeaderFigures profile={profile} />}
+        actions={
+          <>
+            <SaveToFolderButton size="md" item={savedBrand(profile.brand, { source: "keepa" })} />
+            <KeepaBrandResearchButton label="Research again" brand={profile.brand} research={research} />
+          </>
+        }
+      />
+      <Tabs mode="tabs" value={tab} onValueChange={setTab}>
+        <Panel title="Keepa data, kept apart from your Amazon observations" bodyClassName="text-copy text-ink-2">
+          <p>{profile.coverage_note}</p>
+          <p>{profile.sample_note}</p>
+        </Panel>
+        <ViewTabsList aria-label="Keepa brand views" labels={KEEPA_BRAND_TABS} />
+        <ViewTabsContent
+          views={{
+            overview: <OverviewTab profile={profile} />,
+            products: <ProductsTab profile={profile} elig={elig} onExport={exportProducts} />,
+            sellers: <SellersTab profile={profile} />,
+            categories: <CategoriesTab profile={profile} />,
+            pricing: <PricingTab profile={profile} />,
+            competition: <CompetitionTab profile={profile} />,
+            trends: <TrendsTab profile={profile} />,
+            reports: <ReportsTab profile={profile} pageBrand={brand} onExport={exportProducts} />,
+          }}
+        />
+      </Tabs>
+    </>
+  );
+}

@@ -1,0 +1,10 @@
+import type { ComponentProps } from "react";
+import type { KeepaBrandProfile } from "#core/api/records/brands.ts";
+import { EntityStat } from "#features/sellers/entity-parts.tsx";
+
+export interface ProfileProps {
+  profile: KeepaBrandProfile;
+}
+
+/** A figure of the whole brand. */
+export const KeepaStat = (stat: ComponentProps<typeof EntityStat>) => <EntityStat reason="Keepa had no value for this brand." {...stat} />;

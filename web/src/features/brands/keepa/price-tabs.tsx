@@ -1,0 +1,79 @@
+import type { ReactNode } from "react";
+import { ChartEmptyNote, EntityBarChart } from "#features/sellers/entity-charts.tsx";
+import { formatPercentOrUnknown, formatRankOrUnknown } from "#features/sellers/entity-format.ts";
+import { ValueOrUnknown } from "#features/sellers/entity-parts.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { StatGrid } from "#ui/stat-grid.tsx";
+import { dollars, oneDecimal } from "../parts/brand-format.ts";
+import { KeepaStat, type ProfileProps } from "./keepa-stat.tsx";
+
+const SENTENCE = byLayout({ endsFigures: true }, { endsFigures: false });
+const COMPETITION_FACTORS = ["competition", "amazon", "reviews"];
+
+interface FiguresThenDetailProps {
+  titles: [figures: string, detail: string];
+  figures: ReactNode;
+  /** Stands between the two, in the one panel or the other. */
+  sentence: string;
+  children: ReactNode;
+}
+
+const FiguresThenDetail = ({ titles, figures, sentence, children }: FiguresThenDetailProps) => (
+  <>
+    <Panel title={titles[0]} bodyClassName="grid gap-4">
+      <StatGrid cols={4}>{figures}</StatGrid>
+      {SENTENCE.endsFigures && <p className="text-ink-3 text-label">{sentence}</p>}
+    </Panel>
+    <Panel title={titles[1]} description={!SENTENCE.endsFigures && sentence}>
+      {children}
+    </Panel>
+  </>
+);
+
+export const PricingTab = ({ profile: { price_range: range, insights } }: ProfileProps) => (
+  <FiguresThenDetail
+    titles={["Buy Box prices", "Price distribution (sample)"]}
+    sentence={`Average Buy Box deviation over 30 days: ${dollars(insights.avg_buy_box_deviation)} (Keepa, all products).`}
+    figures={
+      <>
+        <KeepaStat label="Lowest Buy Box (sample)" value={dollars(range.min)} />
+        <KeepaStat label="Median Buy Box (sample)" value={dollars(range.median)} />
+        <KeepaStat label="Highest Buy Box (sample)" value={dollars(range.max)} />
+        <KeepaStat label="Average, all products" value={dollars(range.avg_all_products)} hint="Keepa's average current Buy Box across every product it tracks for the brand." />
+      </>
+    }
+  >
+    {range.buckets?.length ? (
+      <EntityBarChart data={range.buckets} xKey="label" yKey="count" name="Products" tone="azure" ariaLabel="Products per price range" />
+    ) : (
+      <ChartEmptyNote>No current prices in the sample.</ChartEmptyNote>
+    )}
+  </FiguresThenDetail>
+);
+
+export const CompetitionTab = ({ profile: { insights, score } }: ProfileProps) => (
+  <FiguresThenDetail
+    titles={["Offers", "Competition factors"]}
+    sentence={`Sales rank range across the brand: best ${formatRankOrUnknown(insights.best_rank)}, worst ${formatRankOrUnknown(insights.worst_rank)}.`}
+    figures={
+      <>
+        <KeepaStat label="New offers per product" value={oneDecimal(insights.avg_offers_new)} />
+        <KeepaStat label="FBA offers per product" value={oneDecimal(insights.avg_offers_fba)} />
+        <KeepaStat label="FBM offers per product" value={oneDecimal(insights.avg_offers_fbm)} />
+        <KeepaStat label="Sold by Amazon" value={formatPercentOrUnknown(insights.sold_by_amazon_pct, 1)} />
+      </>
+    }
+  >
+    <KeyValueList>
+      {score.factors
+        .filter(({ key }) => COMPETITION_FACTORS.includes(key))
+        .map(({ key, label, explanation, score, value }) => (
+          <KeyValueRow key={key} label={label} hint={explanation} detail={value ?? "missing"}>
+            <ValueOrUnknown v={oneDecimal(score)} />
+          </KeyValueRow>
+        ))}
+    </KeyValueList>
+  </FiguresThenDetail>
+);

@@ -1,0 +1,61 @@
+/** The order of a brand's sampled products, and their file. */
+import { csvLine } from "#core/api/csv.ts";
+import type { KeepaBrandProduct, KeepaBrandProfile } from "#core/api/records/brands.ts";
+import { type EligibilityCellInfo, eligibilityCellSortKey, eligibilityCsvPair } from "#features/eligibility/cell-status.ts";
+import { toNumberOrNull } from "#ui/format.ts";
+import type { TableSort } from "#ui/table/model.ts";
+import { sortMissingLast } from "../parts/sort.ts";
+
+type CellReader = (asin: string) => EligibilityCellInfo;
+
+const ASCENDING_FIRST = ["title", "eligibility", "bsr", "listed_since"];
+
+export function nextProductSort(current: TableSort | null, id: string): TableSort {
+  const isAscending = current?.id === id ? current.dir === "desc" : ASCENDING_FIRST.includes(id);
+  return { id, dir: isAscending ? "asc" : "desc" };
+}
+
+/** Without a sort, the service's order: the best-ranked first. */
+export function sortKeepaBrandProducts(rows: KeepaBrandProduct[], sort: TableSort | null, cellOf: CellReader) {
+  if (!sort) return rows;
+  const { id, dir } = sort;
+  function by(row: KeepaBrandProduct) {
+    if (id === "title") return (row.title || row.asin).toLowerCase();
+    if (id === "eligibility") return eligibilityCellSortKey(cellOf(row.asin));
+    return toNumberOrNull(id === "listed_since" ? Date.parse(row.listed_since ?? "") : Reflect.get(row, id));
+  }
+  return sortMissingLast(rows, by, dir, (a, b) => a.localeCompare(b));
+}
+
+/** A day without a time is read as midnight UTC, which is the day before in America. */
+export function listedText(day: string | null): string | null {
+  const date = new Date(day ?? "");
+  return Number.isNaN(date.getTime()) ? null : date.toLocaleDateString(undefined, { timeZone: "UTC" });
+}
+
+const KEEPA_BRAND_PRODUCT_CSV_COLUMNS: [field: keyof KeepaBrandProduct, header: string][] = [
+  ["asin", "ASIN"],
+  ["title", "Title"],
+  ["category", "Category"],
+  ["buy_box", "Buy Box ($)"],
+  ["bsr", "Sales rank"],
+  ["offers", "New offers"],
+  ["rating", "Rating"],
+  ["reviews", "Reviews"],
+  ["monthly_sold", "Bought in past month (Amazon, bracketed)"],
+  ["amazon_presence_90d_pct", "Amazon presence 90d (%)"],
+  ["listed_since", "Listed since"],
+  ["buy_box_seller", "Buy Box seller"],
+];
+
+export const buildKeepaBrandProductsCsv = ({ brand, products, sample_note }: KeepaBrandProfile, cellOf: CellReader) =>
+  [
+    [`${brand}: Keepa research. ${sample_note}`],
+    [...KEEPA_BRAND_PRODUCT_CSV_COLUMNS.map(([, header]) => header), "Eligible to sell (your Amazon account)", "Eligibility note"],
+    ...products.map((row) => [...KEEPA_BRAND_PRODUCT_CSV_COLUMNS.map(([field]) => row[field]), ...eligibilityCsvPair(cellOf(row.asin))]),
+  ]
+    .map(csvLine)
+    .join("\n");
+
+export const keepaBrandProductsFile = ({ brand_key }: KeepaBrandProfile) =>
+  `zanquill-${brand_key.replace(/\W+/g, "-")}-keepa-products.csv`;

@@ -1,0 +1,42 @@
+import { Download, FileText } from "lucide-react";
+import { Button } from "#ui/button.tsx";
+import { formatDateTime, formatInteger } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { StatGrid } from "#ui/stat-grid.tsx";
+import { brandReportLink } from "../parts/brand-actions.ts";
+import { useKeepaBrandResearch } from "../parts/use-keepa-brand-research.ts";
+import { KeepaStat, type ProfileProps } from "./keepa-stat.tsx";
+import { KeepaBrandResearchButton } from "./research-button.tsx";
+
+export function ReportsTab({ profile, pageBrand, onExport }: ProfileProps & { pageBrand: string; onExport: () => void }) {
+  const { brand } = profile;
+  const research = useKeepaBrandResearch({ pageBrand });
+  return (
+    <Panel title="This research" bodyClassName="grid gap-4">
+      <StatGrid cols={4}>
+        <KeepaStat size="sm" label="Researched" value={formatDateTime(profile.researched_at)} />
+        <KeepaStat size="sm" label="Keepa tokens" value={formatInteger(profile.tokens)} />
+        <KeepaStat size="sm" label="Products sampled" value={formatInteger(profile.products.length)} />
+        <KeepaStat size="sm" label="Kept until" value="30 days after research" />
+      </StatGrid>
+      <div className="flex flex-wrap gap-2">
+        <KeepaBrandResearchButton label="Research again" brand={brand} research={research} />
+        <Button variant="primary" onClick={onExport}>
+          <Download aria-hidden="true" />
+          Export products (CSV)
+        </Button>
+        <Button asChild>
+          <Link href={brandReportLink(brand)}>
+            <FileText aria-hidden="true" />
+            Report on your Amazon observations
+          </Link>
+        </Button>
+      </div>
+      <p className="max-w-[100ch] text-ink-3 text-label">
+        That report uses what your own Amazon account has observed for {brand}, not this Keepa research, so its products and figures can differ, and it is empty if your account hasn't seen the brand. To keep this Keepa research, export its products as CSV.
+      </p>
+      {research.dialog}
+    </Panel>
+  );
+}

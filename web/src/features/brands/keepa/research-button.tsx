@@ -1,0 +1,20 @@
+import { RefreshCw } from "lucide-react";
+import { useDiscoveryStatus } from "#features/sellers/use-discovery-status.ts";
+import { Button } from "#ui/button.tsx";
+import type { KeepaBrandResearch } from "../parts/use-keepa-brand-research.ts";
+
+interface KeepaBrandResearchButtonProps {
+  brand: string;
+  label: string;
+  research: KeepaBrandResearch;
+}
+
+export function KeepaBrandResearchButton({ brand, label, research: { run, pending } }: KeepaBrandResearchButtonProps) {
+  const estimate = useDiscoveryStatus().status?.costs.brand_research;
+  return (
+    <Button variant="keepa" loading={pending} disabled={pending} onClick={() => void run(brand)}>
+      <RefreshCw aria-hidden="true" />
+      {label} {typeof estimate === "number" && <span className="font-normal text-ink-2 text-meta">(~{estimate} tokens)</span>}
+    </Button>
+  );
+}

@@ -1,0 +1,61 @@
+import { type UseQueryResult, useQuery } from "@tanstack/react-query";
+import type { ComponentProps } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { KeepaBrandSummary } from "#core/api/records/brands.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { KeepaBrandList } from "./keepa-brand-list.tsx";
+
+interface ReadListProps extends Omit<ComponentProps<typeof KeepaBrandList>, "rows"> {
+  read: UseQueryResult<KeepaBrandSummary[]>;
+  empty: { title: string; text: string };
+}
+
+function ReadList({ read: { data, error, refetch }, empty, ...list }: ReadListProps) {
+  if (!data && error) return <ErrorState thing={`your ${list.title.toLowerCase()}`} error={error} onRetry={() => void refetch()} />;
+  if (!data) return <TableSkeleton rows={4} />;
+  if (data.length > 0) return <KeepaBrandList {...list} rows={data} />;
+  return (
+    <Panel title={list.title}>
+      <EmptyState title={empty.title}>{empty.text}</EmptyState>
+    </Panel>
+  );
+}
+
+export function KeepaResearchedBrandsTab() {
+  const read = useQuery({ queryKey: qk.recentBrands, queryFn: endpoints.recentBrands });
+  return (
+    <ReadList
+      read={read}
+      title="Researched brands"
+      description="Figures over the products tracked under each brand name, kept for 30 days."
+      empty={{
+        title: "No brands researched through Keepa yet",
+        text: "Research a brand from Discover. Results are kept for this workspace for 30 days, and only shown while Keepa is available to it.",
+      }}
+    />
+  );
+}
+
+export function StarredBrandsTab() {
+  const read = useQuery({ queryKey: qk.brandWatchlist, queryFn: endpoints.brandWatchlist });
+  const removal = useWrite({
+    send: endpoints.unwatchBrand,
+    refreshes: [qk.brandWatchlist],
+    fails: () => "Couldn't remove the brand. Check your connection and try again.",
+  });
+  return (
+    <ReadList
+      read={read}
+      title="Starred brands"
+      description="Figures from each brand's latest research; a brand you haven't researched shows Unknown."
+      empty={{
+        title: "Your Brand Watchlist is empty",
+        text: "Star a brand in Discover or on a brand page to keep it here. Figures appear once the brand is researched.",
+      }}
+      onRemove={removal.run}
+    />
+  );
+}

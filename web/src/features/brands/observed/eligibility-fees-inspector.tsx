@@ -1,0 +1,89 @@
+import { useQueryClient } from "@tanstack/react-query";
+import { RefreshCw } from "lucide-react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
+import { maxCostNoneReason, maxCostState, maxCostTargetHint } from "#features/profit/max-cost.ts";
+import { PriceRibbon } from "#features/profit/price-ribbon.tsx";
+import { useAmazonResearch } from "#features/research/use-amazon-research.ts";
+import { Button } from "#ui/button.tsx";
+import { formatCurrency, humanizeLabel } from "#ui/format.ts";
+import { LoadingBlock } from "#ui/loading.tsx";
+import { Spinner } from "#ui/spinner.tsx";
+import { ErrorState } from "#ui/states.tsx";
+import { refresh } from "#ui/use-write.ts";
+import { VerdictFigure } from "#ui/verdict-figure.tsx";
+import { productName } from "./observed-products.ts";
+
+const ELIGIBILITY_VERDICTS = new Map([
+  ["eligible", { level: "up", text: "You can sell it" }],
+  ["restricted", { level: "caution", text: "Restricted: needs approval before you can sell it" }],
+  ["unknown", { level: "unknown", text: "Eligibility unknown: Amazon didn't say" }],
+]);
+
+export function EligibilityFeesInspector({ product }: { product: Pick<ObservedBrandProduct, "asin" | "title"> }) {
+  const { asin } = product;
+  const cache = useQueryClient();
+  const { data, loading, running, runError, run } = useAmazonResearch({
+    queryKey: qk.product(asin),
+    read: () => endpoints.product(asin),
+    run: () => endpoints.analyze(asin),
+    // The analysis is an observation too, and checks the eligibility that the row shows.
+    onRun: () => void refresh(cache, [qk.brandsAll]),
+    runKey: [...qk.productAll(asin), "analyze"],
+    runOnOpen: { vars: undefined },
+  });
+  const isBusy = loading || running;
+
+  return (
+    <>
+      <p className="text-copy text-ink-2">{productName(product)}: from your own seller account, never shared with another workspace.</p>
+      <div>
+        <Button size="sm" title="Runs the Amazon analysis of this product again for your account (eligibility and fees)." loading={isBusy} disabled={isBusy} onClick={() => run()}>
+          <RefreshCw aria-hidden="true" />
+          {isBusy ? "Checking…" : "Recheck eligibility & fees"}
+        </Button>
+      </div>
+      {isBusy ? (
+        <div aria-busy="true" className="grid gap-3">
+          <p className="flex items-center gap-2 text-copy text-ink-3">
+            <Spinner />
+            Checking with Amazon…
+          </p>
+          <LoadingBlock className="h-10 w-40" />
+          <LoadingBlock className="h-10" />
+        </div>
+      ) : runError ? (
+        <ErrorState thing="the analysis" error={runError} />
+      ) : (
+        data && <Result analysis={data} />
+      )}
+    </>
+  );
+}
+
+function Result({ analysis }: { analysis: ProductAnalysis }) {
+  const { quick_info, profit, settings_used, eligibility } = analysis;
+  const { max_cost, sale_price } = quick_info;
+  const status = humanizeLabel(eligibility.status);
+  const verdict = ELIGIBILITY_VERDICTS.get(eligibility.status) ?? { level: "unknown", text: status };
+  return (
+    <>
+      <VerdictFigure
+        caption="Max cost: the most you can pay"
+        value={formatCurrency(max_cost || null)}
+        noneReason={maxCostNoneReason(analysis)}
+        unknownReason={maxCostState(profit, settings_used, max_cost).reason}
+        tone={maxCostTargetHint(profit).tone}
+        verdict={verdict.level}
+        verdictText={verdict.text}
+        stats={[
+          { label: "You can sell it", value: status },
+          { label: "Price used", value: formatCurrency(sale_price || null) },
+          { label: "Amazon fees (estimate)", value: formatCurrency(profit?.amazon_fees_total || null) },
+        ]}
+      />
+      <PriceRibbon className="sleek:hidden" price={sale_price} cost={max_cost} costLabel="Max cost" fees={profit?.amazon_fees_total} unknownReason="Amazon returned no sale price to split." />
+    </>
+  );
+}

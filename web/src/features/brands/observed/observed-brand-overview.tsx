@@ -1,0 +1,140 @@
+import { ArrowRight } from "lucide-react";
+import type { ReactNode } from "react";
+import type { BrandRow, ObservedBrand } from "#core/api/records/brands.ts";
+import type { WeeklyValue } from "#core/api/records/common.ts";
+import { ChartEmptyNote, EntityAreaChart } from "#features/sellers/entity-charts.tsx";
+import { formatCountOrUnknown, formatPercentOrUnknown, formatRankOrUnknown } from "#features/sellers/entity-format.ts";
+import { Button } from "#ui/button.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { FactorScore } from "#ui/money/score.tsx";
+import { Panel, PanelGrid } from "#ui/panel.tsx";
+import { asSent, dollars, priceOrUnknown } from "../parts/brand-format.ts";
+import { BrandScore, HEADER } from "../parts/brand-score.tsx";
+import { Muted } from "../parts/columns.tsx";
+import { ObservedSubcategoriesTable } from "./observed-categories.tsx";
+import { ObservedProductsList } from "./observed-products-list.tsx";
+import { ObservedSellersTable } from "./observed-sellers.tsx";
+
+const UNAVAILABLE_FIGURE_LABELS = new Map([
+  ["estimated_sales", "Estimated sales"],
+  ["estimated_revenue", "Estimated revenue"],
+  ["reviews", "Reviews and ratings"],
+  ["market_share", "Market share"],
+]);
+
+type Blocks = Record<"score" | "products" | "tables" | "trends", ReactNode>;
+
+const Arranged = byLayout(
+  ({ score, products, tables, trends }: Blocks) => (
+    <>
+      <div className="@container">
+        <div className="grid gap-4 @5xl:grid-cols-[18rem_minmax(0,1fr)]">
+          {score}
+          {products}
+        </div>
+      </div>
+      {tables}
+      <PanelGrid cols={2}>{trends}</PanelGrid>
+    </>
+  ),
+  ({ score, products, tables, trends }: Blocks) => (
+    <>
+      {products}
+      <PanelGrid cols={2}>
+        {score}
+        <div className="grid gap-4">{trends}</div>
+      </PanelGrid>
+      {tables}
+    </>
+  ),
+);
+
+export function ObservedBrandOverview({ record, onTab }: { record: ObservedBrand; onTab: (tab: string) => void }) {
+  const { summary, products, sellers } = record;
+  const viewAll = (tab: string, count?: number) => (
+    <Button variant="plain" size="sm" onClick={() => onTab(tab)}>
+      {count === undefined ? "View all" : `View all ${formatInteger(count)}`}
+      <ArrowRight aria-hidden="true" />
+    </Button>
+  );
+  return (
+    <>
+      <Arranged
+        score={<Score summary={summary} />}
+        products={<ObservedProductsList compact title="Product opportunities" brand={summary.brand} products={products} actions={viewAll("products", products.length)} />}
+        tables={
+          <PanelGrid cols={2}>
+            <Panel flush title="Subcategories" actions={viewAll("subcategories")}>
+              <ObservedSubcategoriesTable record={record} limit={5} />
+            </Panel>
+            <Panel flush title="Top sellers observed" description={record.sellers_note} actions={viewAll("sellers", sellers.length)}>
+              <ObservedSellersTable record={record} limit={5} />
+            </Panel>
+          </PanelGrid>
+        }
+        trends={
+          <>
+            <Panel title="Featured Offer price trend" description="Weekly median of prices Zanquill observed (last 90 days).">
+              <ObservedTrendChart money data={record.price_trend} label="Median Featured Offer price" />
+            </Panel>
+            <Panel title="Competing offers trend" description="Weekly median of offer counts Zanquill observed (last 90 days).">
+              <ObservedTrendChart data={record.offers_trend} label="Median competing offers" />
+            </Panel>
+          </>
+        }
+      />
+      <PanelGrid cols={2}>
+        <Panel title="How the score is calculated">
+          <FactorScore score={record.score} />
+        </Panel>
+        <div className="grid gap-4">
+          <Panel title="Not available for this brand">
+            <KeyValueList>
+              {Object.entries(record.unavailable).map(([key, why]) => (
+                <KeyValueRow key={key} label={UNAVAILABLE_FIGURE_LABELS.get(key) ?? key} hint={why}>
+                  <Muted>Unavailable</Muted>
+                </KeyValueRow>
+              ))}
+            </KeyValueList>
+          </Panel>
+          <Panel title="Coverage">
+            <p className="text-copy text-ink-2">{record.coverage_note}</p>
+          </Panel>
+        </div>
+      </PanelGrid>
+    </>
+  );
+}
+
+const Score = ({ summary }: { summary: BrandRow }) => (
+  <BrandScore
+    title="Opportunity score"
+    score={summary.opportunity}
+    unknownReason="Not enough observations to score this brand yet. Research it to observe more listings."
+    figures={{
+      ...(!HEADER.hasFigures && {
+        "Products observed": formatCountOrUnknown(summary.products),
+        "Average price": priceOrUnknown(summary.avg_price),
+        "Avg competing offers": asSent(summary.avg_offers),
+      }),
+      "Amazon on listings": formatPercentOrUnknown(summary.amazon_pct),
+      "Median sales rank": formatRankOrUnknown(summary.median_bsr),
+      "Your eligibility": formatPercentOrUnknown(summary.eligible_pct),
+      ...(HEADER.hasFigures && { "Price variation, 90d": formatPercentOrUnknown(summary.price_stability_pct, 1) }),
+    }}
+    footnote="A ranking aid built from observed competition, Amazon presence, demand indicator, price stability, offer concentration and your eligibility. Not a profit prediction."
+  />
+);
+
+const CHART_HEIGHT = 160;
+
+const ObservedTrendChart = ({ data, label, money }: { data: WeeklyValue[]; label: string; money?: boolean }) =>
+  data.length < 2 ? (
+    <ChartEmptyNote height={CHART_HEIGHT}>
+      Not enough observations yet for a trend (needs two weeks). Research the brand again next week to start one.
+    </ChartEmptyNote>
+  ) : (
+    <EntityAreaChart data={data} xKey="week" name={label} fmt={money ? dollars : String} height={CHART_HEIGHT} ariaLabel={`${label}, weekly median of Zanquill observations`} />
+  );

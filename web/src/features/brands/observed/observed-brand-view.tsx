@@ -1,0 +1,154 @@
+import { useQuery } from "@tanstack/react-query";
+import { FileText, RefreshCw, Search } from "lucide-react";
+import { useState } from "react";
+import { isApiError } from "#core/api/api-error.ts";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { BrandRow, ObservedBrand } from "#core/api/records/brands.ts";
+import { formatCountOrUnknown } from "#features/sellers/entity-format.ts";
+import { EntityHeader, EntityStat } from "#features/sellers/entity-parts.tsx";
+import { OpportunityVerdict } from "#features/sellers/opportunity-score.tsx";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { Button } from "#ui/button.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { formatPercent } from "#ui/format.ts";
+import { Link } from "#ui/link.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { Tabs } from "#ui/tabs.tsx";
+import { brandReportLink, savedBrand } from "../parts/brand-actions.ts";
+import { asSent, categoryLine, oneDecimal, priceOrUnknown, priceRange, timeAgo } from "../parts/brand-format.ts";
+import { HEADER } from "../parts/brand-score.tsx";
+import { ResearchBrandDialog } from "../parts/research-brand-dialog.tsx";
+import { ViewSkeleton } from "../parts/view-skeleton.tsx";
+import { tabOrOverview, ViewTabsContent, ViewTabsList } from "../parts/view-tabs.tsx";
+import { CompetitionTab, MarketplacesTab, PromotionsTab, ReportsTab, SearchTermsTab } from "./information-tabs.tsx";
+import { ObservedBrandOverview } from "./observed-brand-overview.tsx";
+import { CategoriesTab } from "./observed-categories.tsx";
+import { ObservedProductsList } from "./observed-products-list.tsx";
+import { SellersTab } from "./observed-sellers.tsx";
+
+const OBSERVED_BRAND_TABS = {
+  overview: "Overview",
+  products: "Products",
+  sellers: "Sellers",
+  subcategories: "Categories",
+  market: "Pricing & Competition",
+  "search-terms": "Search Terms",
+  marketplaces: "Marketplaces",
+  promotions: "Promotions",
+  reports: "Reports",
+};
+
+const NOT_OBSERVED = byLayout("", "Observed through your Amazon connection");
+
+export function ObservedBrandView({ brand, initialTab }: { brand: string; initialTab: string | null }) {
+  const { data, error, refetch } = useQuery({ queryKey: qk.brand(brand), queryFn: () => endpoints.brand(brand), retry: false });
+  const [tab, setTab] = useState(tabOrOverview(OBSERVED_BRAND_TABS, initialTab));
+  const [inDialog, setInDialog] = useState<string | null>(null);
+  const isUnobserved = isApiError(error) && error.kind === "not_found";
+
+  return (
+    <div>
+      {data && !error ? (
+        <>
+          <Header brand={brand} summary={data.summary} onResearch={setInDialog} />
+          <BrandTabs brand={brand} record={data} tab={tab} onTab={setTab} />
+        </>
+      ) : (
+        <>
+          <EntityHeader name={brand} meta={isUnobserved && String(NOT_OBSERVED)} />
+          {!error && <ViewSkeleton rows={7} />}
+          {isUnobserved && <NotObserved brand={brand} onResearch={setInDialog} />}
+          {error && !isUnobserved && <ErrorState thing="this brand" error={error} onRetry={() => void refetch()} />}
+        </>
+      )}
+      {/* Above the blocks, so that its summary stays when the research turns one into the other. */}
+      <ResearchBrandDialog initial={inDialog} onClose={() => setInDialog(null)} />
+    </div>
+  );
+}
+
+interface ResearchProps {
+  /** As the address has it. */
+  brand: string;
+  onResearch: (brand: string) => void;
+}
+
+const NotObserved = ({ brand, onResearch }: ResearchProps) => (
+  <Panel title="Brand overview">
+    <EmptyState
+      title={`No observed products for “${brand}” yet`}
+      actions={
+        <Button variant="amazon" onClick={() => onResearch(brand)}>
+          <Search aria-hidden="true" />
+          Research this brand
+        </Button>
+      }
+    >
+      Zanquill only shows brands from products your workspace has observed. Research the brand to search Amazon's catalog for it and check its offers.
+    </EmptyState>
+  </Panel>
+);
+
+const Header = ({ brand, summary, onResearch }: ResearchProps & { summary: BrandRow }) => (
+  <EntityHeader
+    name={summary.brand}
+    image={summary.image}
+    meta={`${categoryLine(summary)} · ${formatCountOrUnknown(summary.products)} observed products · last observed ${timeAgo(summary.last_observed_at)}`}
+    stats={HEADER.hasFigures && <HeaderFigures summary={summary} />}
+    actions={
+      <>
+        <SaveToFolderButton size="md" item={savedBrand(summary.brand)} />
+        <Button asChild>
+          <Link href={brandReportLink(brand)}>
+            <FileText aria-hidden="true" />
+            Report
+          </Link>
+        </Button>
+        <Button variant="amazon" onClick={() => onResearch(summary.brand)}>
+          <RefreshCw aria-hidden="true" />
+          Research again
+        </Button>
+      </>
+    }
+  />
+);
+
+function HeaderFigures({ summary }: { summary: BrandRow }) {
+  const range = priceRange(summary);
+  const fba = formatPercent(summary.fba_pct, 0);
+  return (
+    <>
+      <EntityStat label="Opportunity" value={oneDecimal(summary.opportunity, " / 10")} reason="Not enough observations to score yet" note={<OpportunityVerdict score={summary.opportunity} />} />
+      <EntityStat label="Products observed" value={formatCountOrUnknown(summary.products)} note={`${formatCountOrUnknown(summary.priced_products)} with an observed price`} />
+      <EntityStat label="Average price" value={priceOrUnknown(summary.avg_price)} reason="No observed price" note={range && `Range ${range}`} />
+      <EntityStat label="Avg competing offers" value={asSent(summary.avg_offers)} reason="Offers not checked" note={fba && `${fba} fulfilled by Amazon`} />
+    </>
+  );
+}
+
+interface BrandTabsProps {
+  brand: string;
+  record: ObservedBrand;
+  tab: string;
+  onTab: (tab: string) => void;
+}
+
+const BrandTabs = ({ brand, record, tab, onTab }: BrandTabsProps) => (
+  <Tabs mode="tabs" value={tab} onValueChange={onTab}>
+    <ViewTabsList aria-label="Brand views" labels={OBSERVED_BRAND_TABS} />
+    <ViewTabsContent
+      views={{
+        overview: <ObservedBrandOverview record={record} onTab={onTab} />,
+        products: <ObservedProductsList brand={record.summary.brand} products={record.products} />,
+        sellers: <SellersTab record={record} />,
+        subcategories: <CategoriesTab record={record} />,
+        market: <CompetitionTab products={record.products} />,
+        "search-terms": <SearchTermsTab />,
+        marketplaces: <MarketplacesTab />,
+        promotions: <PromotionsTab />,
+        reports: <ReportsTab brand={record.summary.brand} href={brandReportLink(brand)} />,
+      }}
+    />
+  </Tabs>
+);

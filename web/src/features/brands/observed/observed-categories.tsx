@@ -1,0 +1,66 @@
+import { useMemo } from "react";
+import type { ObservedBrand, ObservedBrandSubcategory } from "#core/api/records/brands.ts";
+import { EntityBarChart } from "#features/sellers/entity-charts.tsx";
+import { formatCountOrUnknown, formatMoneyOrUnknown, formatPercentOrUnknown, formatRankOrUnknown } from "#features/sellers/entity-format.ts";
+import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { DataTable } from "#ui/table/data-table.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import { asSent } from "../parts/brand-format.ts";
+import { figureColumn, headed, NameLink, OPPORTUNITY_COLUMN, PanelNote } from "../parts/columns.tsx";
+
+type Row = ObservedBrandSubcategory;
+
+const nameOf = ({ subcategory }: Row) => subcategory ?? "Unclassified";
+
+const subcategoryBrandLink = (brand: string, { category, subcategory }: Row) =>
+  `/subcategories?${new URLSearchParams({ ...(category && { category }), ...(subcategory && { subcategory }), brand })}`;
+
+const FURTHER_COLUMNS: DataTableColumn<Row>[] = [
+  figureColumn("Avg offers", (row) => asSent(row.avg_offers), "Offers not checked"),
+  figureColumn("Amazon %", (row) => formatPercentOrUnknown(row.amazon_pct), "Offers not checked"),
+  figureColumn("Median rank", (row) => formatRankOrUnknown(row.median_bsr), "No sales rank observed"),
+];
+
+const columnsOf = (brand: string, isWhole: boolean): DataTableColumn<Row>[] => [
+  {
+    ...headed("Subcategory"),
+    cell: (row) => <TwoLineCell main={<NameLink name={nameOf(row)} href={subcategoryBrandLink(brand, row)} />} sub={row.category ?? "Category unknown"} />,
+  },
+  figureColumn("Products", (row) => formatCountOrUnknown(row.products)),
+  figureColumn("Avg price", (row) => formatMoneyOrUnknown(row.avg_price), "No observed price"),
+  ...(isWhole ? FURTHER_COLUMNS : []),
+  OPPORTUNITY_COLUMN,
+];
+
+export function ObservedSubcategoriesTable({ record: { summary, subcategories }, limit }: { record: ObservedBrand; limit?: number }) {
+  const columns = useMemo(() => columnsOf(summary.brand, !limit), [summary.brand, limit]);
+  return subcategories.length === 0 ? (
+    <PanelNote>No category data observed. Categories appear once Amazon returns catalog details for the brand's products.</PanelNote>
+  ) : (
+    <DataTable
+      id={limit ? "brand-top-subcategories" : "brand-subcategories"}
+      caption="Subcategories"
+      frame="none"
+      rows={subcategories.slice(0, limit)}
+      rowKey={({ category, subcategory }) => `${category} ${subcategory}`}
+      columns={columns}
+    />
+  );
+}
+
+export function CategoriesTab({ record }: { record: ObservedBrand }) {
+  const bars = record.subcategories.slice(0, 12).map((row) => ({ name: nameOf(row), products: row.products }));
+  return (
+    <>
+      {bars.length > 0 && (
+        <Panel title="Products per subcategory" description="Counts of observed products, not category size or market share.">
+          <EntityBarChart horizontal data={bars} xKey="name" yKey="products" name="Products" height={40 + 28 * bars.length} ariaLabel="Observed products per subcategory" />
+        </Panel>
+      )}
+      <Panel flush title="Subcategories">
+        <ObservedSubcategoriesTable record={record} />
+      </Panel>
+    </>
+  );
+}

@@ -1,0 +1,54 @@
+import { type ReactNode, useState } from "react";
+import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
+import { Panel } from "#ui/panel.tsx";
+import { SplitView } from "#ui/split-view.tsx";
+import { EmptyState } from "#ui/states.tsx";
+import { EligibilityFeesInspector } from "./eligibility-fees-inspector.tsx";
+import { filterProducts, isFiltered, NO_PRODUCT_FILTERS, sortProducts } from "./observed-products.ts";
+import { ObservedProductsTable } from "./observed-products-table.tsx";
+import { ProductFilterBar } from "./product-filter-bar.tsx";
+
+const COMPACT_ROWS = 8;
+
+interface ObservedProductsListProps {
+  brand: string;
+  products: readonly ObservedBrandProduct[];
+  /** The best few, without filters. */
+  compact?: boolean;
+  title?: string;
+  actions?: ReactNode;
+}
+
+export function ObservedProductsList({ brand, products, compact = false, title = "Products", actions }: ObservedProductsListProps) {
+  const [filters, setFilters] = useState(NO_PRODUCT_FILTERS);
+  const [sort, setSort] = useState("opportunity");
+  // The product itself, so that it stays when a filter hides its row.
+  const [chosen, setChosen] = useState<ObservedBrandProduct | null>(null);
+  const rows = sortProducts(filterProducts(products, filters), sort).slice(0, compact ? COMPACT_ROWS : undefined);
+  const count = rows.length === products.length ? `${rows.length} products` : `${rows.length} of ${products.length} products match`;
+
+  return (
+    <>
+      {!compact && <ProductFilterBar products={products} filters={filters} onFilters={setFilters} sort={sort} onSort={setSort} />}
+      <SplitView
+        storageKey="brand-products-check"
+        defaultWidth={380}
+        inspectorLabel="Eligibility & fees"
+        caption={<span className="tabular-nums">{chosen?.asin}</span>}
+        onClose={() => setChosen(null)}
+        inspector={chosen && <EligibilityFeesInspector key={chosen.asin} product={chosen} />}
+        list={
+          <Panel flush title={title} actions={actions} description={!compact && rows.length > 0 && `${count}. Right-click a row for its actions.`}>
+            {rows.length > 0 ? (
+              <ObservedProductsTable brand={brand} rows={rows} compact={compact} chosen={chosen?.asin} onCheck={setChosen} />
+            ) : isFiltered(filters) ? (
+              <EmptyState title="No products match these filters">Clear the filters to see every product.</EmptyState>
+            ) : (
+              <EmptyState title="No products observed">Run brand research to observe this brand's listings.</EmptyState>
+            )}
+          </Panel>
+        }
+      />
+    </>
+  );
+}

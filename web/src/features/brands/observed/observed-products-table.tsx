@@ -1,0 +1,111 @@
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
+import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { fbaText, formatCountOrUnknown, formatMoneyOrUnknown, formatPercentOrUnknown, formatRankOrUnknown } from "#features/sellers/entity-format.ts";
+import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
+import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
+import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { humanizeLabel } from "#ui/format.ts";
+import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
+import { DataTable } from "#ui/table/data-table.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import type { RowActionSet } from "#ui/table/row-actions.tsx";
+import { StatusText } from "#ui/tone.tsx";
+import { useWrite } from "#ui/use-write.ts";
+import { ACTIONS_COLUMN, figureColumn, headed, Muted, NAME_COLUMN, OPPORTUNITY_COLUMN, PicturedName } from "../parts/columns.tsx";
+import { competitionLink, productName, productPageLink } from "./observed-products.ts";
+
+const SOURCE = "amazon_research";
+
+function ObservedEligibilityBadge({ value }: { value: string | null }) {
+  if (!value) return <Muted>Not checked</Muted>;
+  const tone = value === "eligible" ? "pass" : value === "restricted" ? "warn" : "neutral";
+  return <StatusText tone={tone}>{humanizeLabel(value)}</StatusText>;
+}
+
+const COLUMNS: DataTableColumn<ObservedBrandProduct>[] = [
+  {
+    ...headed("Product"),
+    ...NAME_COLUMN,
+    cell: (row) => <PicturedName name={productName(row)} href={productPageLink(row.asin)} image={row.image} sub={row.asin} />,
+  },
+  { ...headed("Subcategory"), truncate: true, maxWidth: 160, cell: (row) => row.subcategory ?? <Muted>Unclassified</Muted> },
+  figureColumn(["Price", "Featured Offer"], (row) => formatMoneyOrUnknown(row.price), "No Featured Offer price observed"),
+  figureColumn(["Offers", "FBA / FBM"], (row) => formatCountOrUnknown(row.offers), "Offers not checked", (row) => `${row.fba_offers ?? "?"} / ${row.fbm_offers ?? "?"}`),
+  figureColumn("Amazon sells", (row) => fbaText(row.amazon_present), "Offers not checked"),
+  figureColumn("Sales rank", (row) => formatRankOrUnknown(row.bsr), "No sales rank observed"),
+  figureColumn(["Price variation", "90 days"], (row) => formatPercentOrUnknown(row.price_variation_pct, 1), "Needs 3+ observed prices"),
+  { ...headed("Your eligibility"), cell: (row) => <ObservedEligibilityBadge value={row.eligibility} /> },
+  OPPORTUNITY_COLUMN,
+  ACTIONS_COLUMN,
+];
+const FEW_COLUMNS = COLUMNS.filter(({ id }) => !["Subcategory", "Amazon sells", "Sales rank", "actions"].includes(id));
+
+function useSaveBrandLead(brand: string) {
+  const navigate = useAppNavigate();
+  return useWrite({
+    send: ({ asin, title, price }: ObservedBrandProduct) =>
+      endpoints.createLead({
+        asin,
+        title: title ?? null,
+        brand,
+        pack_quantity: 1,
+        sale_price: price ?? null,
+        status: "discovered",
+        tags: ["brand-research"],
+        source: SOURCE,
+        analyze: true,
+      }),
+    refreshes: [qk.leadsAll],
+    fails: "Couldn't save the lead. Try again.",
+    onSuccess: (lead) => notifyLeadSaved(lead, navigate),
+  });
+}
+
+interface ObservedProductsTableProps {
+  brand: string;
+  rows: ObservedBrandProduct[];
+  compact: boolean;
+  /** The ASIN in the side panel. */
+  chosen?: string;
+  onCheck: (product: ObservedBrandProduct) => void;
+}
+
+export function ObservedProductsTable({ brand, rows, compact, chosen, onCheck }: ObservedProductsTableProps) {
+  const lead = useSaveBrandLead(brand);
+
+  function actionsOf(product: ObservedBrandProduct): RowActionSet {
+    const { asin } = product;
+    const label = productName(product);
+    return {
+      heading: label,
+      menuLabel: `Actions for ${asin}`,
+      menu: [
+        { label: "Open in Product Research", href: productPageLink(asin) },
+        { label: "Buy Box & competition", href: competitionLink(asin) },
+        "separator",
+        { label: "Save to Leads", onSelect: () => lead.run(product) },
+        { label: "Eligibility & fees", onSelect: () => onCheck(product) },
+        <OpenOnAmazonMenuItem key="amazon" asin={asin} />,
+      ],
+      buttons: [
+        <SaveToFolderButton key="save" iconOnly variant="plain" size="xs" item={{ entity_type: "asin", entity_key: asin, label, data: { brand, source: SOURCE }, shared: false }} />,
+        <AddToWatchlistPopover key="watch" compact asin={asin} source={SOURCE} />,
+      ],
+    };
+  }
+
+  return (
+    <DataTable
+      id={compact ? "brand-top-products" : "brand-products"}
+      caption={`Observed products of ${brand}`}
+      noun="product"
+      frame="none"
+      rows={rows}
+      rowKey={({ asin }) => asin}
+      columns={compact ? FEW_COLUMNS : COLUMNS}
+      rowActions={actionsOf}
+      rowProps={({ asin }) => ({ "aria-current": asin === chosen || undefined })}
+    />
+  );
+}

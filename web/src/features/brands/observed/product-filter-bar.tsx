@@ -1,0 +1,71 @@
+import { X } from "lucide-react";
+import { useId } from "react";
+import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
+import { Button } from "#ui/button.tsx";
+import { Checkbox } from "#ui/checkbox.tsx";
+import { FilterSearch } from "#ui/filter/filter-search.tsx";
+import { Input } from "#ui/input.tsx";
+import { BarSelect } from "../parts/bar-select.tsx";
+import { ANY_FILTER_VALUE, isFiltered, NO_PRODUCT_FILTERS, PRODUCT_SORTS, type ProductFilters } from "./observed-products.ts";
+
+const AMAZON_CHOICES = [
+  [ANY_FILTER_VALUE, "Amazon: any"],
+  ["no", "Amazon not selling"],
+  ["yes", "Amazon sells it"],
+] as const;
+
+const ELIGIBILITY_CHOICES = [
+  [ANY_FILTER_VALUE, "Eligibility: any"],
+  ["eligible", "Eligible"],
+  ["restricted", "Restricted"],
+  ["unchecked", "Not checked"],
+] as const;
+
+const LIMITS = [
+  { key: "minPrice", label: "Minimum price", placeholder: "Min $", inputMode: "decimal" },
+  { key: "maxPrice", label: "Maximum price", placeholder: "Max $", inputMode: "decimal" },
+  { key: "maxOffers", label: "Maximum offers", placeholder: "Max offers", inputMode: "numeric" },
+] as const;
+
+interface ProductFilterBarProps {
+  products: readonly ObservedBrandProduct[];
+  filters: ProductFilters;
+  onFilters: (filters: ProductFilters) => void;
+  sort: string;
+  onSort: (sort: string) => void;
+}
+
+export function ProductFilterBar({ products, filters, onFilters, sort, onSort }: ProductFilterBarProps) {
+  const id = useId();
+  const set = (changes: Partial<ProductFilters>) => onFilters({ ...filters, ...changes });
+  const subcategories = [...new Set(products.flatMap(({ subcategory }) => subcategory || []))].sort();
+  return (
+    <fieldset aria-label="Filter products" className="flex min-w-0 flex-wrap items-center gap-2">
+      <div className="flex w-56">
+        <FilterSearch label="Search products" placeholder="Search title or ASIN" value={filters.search} onChange={(search) => set({ search })} />
+      </div>
+      <BarSelect
+        label="Subcategory"
+        options={[[ANY_FILTER_VALUE, "All subcategories"], ...subcategories.map((name) => [name, name] as const)]}
+        value={filters.subcategory}
+        onChange={(subcategory) => set({ subcategory })}
+      />
+      <BarSelect label="Amazon presence" options={AMAZON_CHOICES} value={filters.amazon} onChange={(amazon) => set({ amazon })} />
+      <BarSelect label="Your eligibility" options={ELIGIBILITY_CHOICES} value={filters.eligibility} onChange={(eligibility) => set({ eligibility })} />
+      {LIMITS.map(({ key, label, ...field }) => (
+        <Input key={key} {...field} aria-label={label} className={key === "maxOffers" ? "h-7 w-26" : "h-7 w-18"} value={filters[key]} onChange={({ target }) => set({ [key]: target.value })} />
+      ))}
+      <label htmlFor={id} className="flex items-center gap-2 px-1 text-control text-ink-2">
+        <Checkbox id={id} checked={filters.hasHistory} onCheckedChange={(checked) => set({ hasHistory: checked === true })} />
+        Has price history
+      </label>
+      <BarSelect label="Sort products" options={PRODUCT_SORTS.map(({ key, label }) => [key, label])} value={sort} onChange={onSort} />
+      {isFiltered(filters) && (
+        <Button variant="plain" size="sm" onClick={() => onFilters(NO_PRODUCT_FILTERS)}>
+          <X aria-hidden="true" />
+          Clear
+        </Button>
+      )}
+    </fieldset>
+  );
+}

@@ -1,0 +1,20 @@
+import { downloadBlob } from "#core/api/files.ts";
+import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+
+export const WATCH_FAILED = "Couldn't update the watchlist. Try again.";
+
+export const watchHint = (isWatched: boolean) =>
+  isWatched ? "On your Brand Watchlist" : "Add to your Brand Watchlist";
+
+export const savedBrand = (brand: string, data: SavedItemInput["data"] = {}): SavedItemInput => ({
+  entity_type: "brand",
+  entity_key: brand,
+  label: brand,
+  data,
+  shared: false,
+});
+
+export const brandReportLink = (brand: string) => `/reports?type=brand&brand=${encodeURIComponent(brand)}`;
+
+export const saveCsvText = (name: string, text: string) =>
+  downloadBlob(new Blob(["\ufeff", text], { type: "text/csv" }), name);

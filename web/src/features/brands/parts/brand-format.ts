@@ -1,0 +1,33 @@
+import type { BrandRow } from "#core/api/records/brands.ts";
+import { formatRelativeTime } from "#ui/format.ts";
+import type { Decimal } from "#core/api/records/common.ts";
+import { formatDollarsOr, formatMoneyOrUnknown, UNKNOWN_TEXT } from "#features/sellers/entity-format.ts";
+
+type Amount = Decimal | null | undefined;
+
+export const asSent = (value: number | null | undefined) => String(value ?? UNKNOWN_TEXT);
+
+export const oneDecimal = (value: number | null | undefined, suffix = "") =>
+  typeof value === "number" ? value.toFixed(1) + suffix : UNKNOWN_TEXT;
+
+export const dollars = (value: Amount) => formatDollarsOr(value, UNKNOWN_TEXT);
+
+/** The number 0 is no price. */
+export const priceOrUnknown = (value: Amount) => formatMoneyOrUnknown(value || null);
+
+export const priceRange = ({ min_price, max_price }: { min_price: Amount; max_price: Amount }) =>
+  min_price ? `${formatMoneyOrUnknown(min_price)}–${formatMoneyOrUnknown(max_price)}` : null;
+
+export const coveragePercent = (coverage: number | null) => `${Math.round(100 * (coverage ?? 0))}%`;
+
+/** Keepa counts a fall as positive. */
+export function describePriceChange(percent: number | null | undefined): string {
+  if (typeof percent !== "number") return UNKNOWN_TEXT;
+  if (percent === 0) return "No change";
+  return `${Math.abs(percent).toFixed(2)}% ${percent > 0 ? "cheaper" : "pricier"}`;
+}
+
+export const categoryLine = ({ main_category, primary_subcategory }: BrandRow) =>
+  [main_category ?? "Category unknown", primary_subcategory].filter(Boolean).join(" · ");
+
+export const timeAgo = (time: string | null) => formatRelativeTime(time) ?? "at an unknown time";

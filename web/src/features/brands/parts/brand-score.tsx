@@ -1,0 +1,45 @@
+import type { ReactNode } from "react";
+import { UNKNOWN_TEXT } from "#features/sellers/entity-format.ts";
+import { opportunityLevel, opportunityVerdictText } from "#features/sellers/opportunity.ts";
+import { OpportunityScorePanel } from "#features/sellers/opportunity-score.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { Panel } from "#ui/panel.tsx";
+import { VerdictFigure } from "#ui/verdict-figure.tsx";
+
+/** Whether the layout shows a brand's main figures in the page's header, and so not again below. */
+export const HEADER = byLayout({ hasFigures: false }, { hasFigures: true });
+
+interface BrandScoreProps {
+  title: string;
+  score: number | null;
+  unknownReason: string;
+  /** Each value by its label. */
+  figures: Record<string, string>;
+  footnote: string;
+  /** Without a box, for a side panel. */
+  flat?: boolean;
+}
+
+const statsOf = (figures: BrandScoreProps["figures"]) =>
+  Object.entries(figures).map(([label, value]) => ({ label, value: value === UNKNOWN_TEXT ? null : value }));
+
+function ScoreAsVerdict({ title, score, figures, flat, ...texts }: BrandScoreProps) {
+  const verdict = (
+    <VerdictFigure
+      {...texts}
+      caption={flat ? `${title}, out of 10` : "Out of 10"}
+      size={flat ? "md" : "lg"}
+      value={score?.toFixed(1)}
+      stats={statsOf(figures)}
+      verdict={opportunityLevel(score)}
+      verdictText={opportunityVerdictText(score)}
+    />
+  );
+  return flat ? verdict : <Panel title={title}>{verdict}</Panel>;
+}
+
+const ScoreWithMeter = ({ title, figures, ...rest }: BrandScoreProps) => (
+  <OpportunityScorePanel {...rest} caption={`${title}, out of 10`} stats={statsOf(figures)} />
+);
+
+export const BrandScore = byLayout<(props: BrandScoreProps) => ReactNode>(ScoreAsVerdict, ScoreWithMeter);

@@ -1,0 +1,93 @@
+import type { ReactNode } from "react";
+import { EntityImage, EntityThumb, TwoLineCell, ValueOrUnknown } from "#features/sellers/entity-parts.tsx";
+import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
+import { Link } from "#ui/link.tsx";
+import { PanelBody } from "#ui/panel.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
+import { RowButtons } from "#ui/table/row-actions.tsx";
+
+type Heading = string | readonly [main: string, sub: string];
+
+/** What names a column, from its heading of one or two lines. */
+export function headed(heading: Heading) {
+  const [main, sub] = typeof heading === "string" ? [heading] : heading;
+  return { id: sub ? `${main} ${sub}` : main, label: main, header: sub ? <TwoLineCell main={main} sub={sub} /> : main };
+}
+
+/** A figure at the right edge, or "Unknown" and why; `under` is its second line. */
+export const figureColumn = <Row,>(
+  heading: Heading,
+  text: (row: Row) => string,
+  reason?: string | ((row: Row) => string),
+  under?: (row: Row) => ReactNode,
+): DataTableColumn<Row> => ({
+  ...headed(heading),
+  numeric: true,
+  cell: (row) => (
+    <TwoLineCell
+      main={<ValueOrUnknown v={text(row)} reason={typeof reason === "function" ? reason(row) : reason} />}
+      sub={under?.(row)}
+    />
+  ),
+});
+
+export const OPPORTUNITY_COLUMN: DataTableColumn<{ opportunity: number | null }> = {
+  ...headed("Opportunity"),
+  numeric: true,
+  cell: ({ opportunity }) => <OpportunityScoreBadge score={opportunity} />,
+};
+
+export const ACTIONS_COLUMN: DataTableColumn<unknown> = {
+  id: "actions",
+  label: "Actions",
+  header: <span className="sr-only">Actions</span>,
+  actions: true,
+  align: "end",
+  sticky: "end",
+  className: "w-px",
+  cell: () => <RowButtons />,
+};
+
+/** The column that names the row takes the room that the others leave, and cuts its text. */
+export const NAME_COLUMN = { className: "w-full min-w-48 max-w-0" };
+
+export const Muted = ({ children }: { children: ReactNode }) => <span className="text-ink-3">{children}</span>;
+
+interface NameProps {
+  name: string;
+  href: string;
+}
+
+export const NameLink = ({ name, href }: NameProps) => (
+  <Link href={href} title={name} className="truncate font-medium text-ink hover:underline">
+    {name}
+  </Link>
+);
+
+export const PicturedName = ({ image, sub, ...link }: NameProps & { image?: string | null; sub: ReactNode }) => (
+  <span className="flex items-center gap-2.5">
+    <EntityThumb src={image} alt={link.name} />
+    <TwoLineCell main={<NameLink {...link} />} sub={sub} />
+  </span>
+);
+
+/** Stands for a brand that has no picture; the sleek layout does without. */
+export const BrandInitial = ({ name, size = 32 }: { name: string; size?: number }) => (
+  <span className="sleek:hidden">
+    <EntityImage name={name} size={size} />
+  </span>
+);
+
+export const BrandName = (link: NameProps) => (
+  <span className="flex items-center gap-2.5">
+    <BrandInitial name={link.name} />
+    <NameLink {...link} />
+  </span>
+);
+
+/** A sentence above a table, or in its place, in a panel that the table fills to the edges. */
+export const PanelNote = ({ children }: { children: ReactNode }) => (
+  <PanelBody>
+    <p className="text-copy text-ink-2">{children}</p>
+  </PanelBody>
+);

@@ -1,0 +1,94 @@
+import { Search } from "lucide-react";
+import { type FormEvent, useId, useState } from "react";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { BrandResearchResult } from "#core/api/records/brands.ts";
+import { Button } from "#ui/button.tsx";
+import { Callout } from "#ui/callout.tsx";
+import { Dialog, DialogClose, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from "#ui/dialog.tsx";
+import { FormField } from "#ui/form-field.tsx";
+import { Input } from "#ui/input.tsx";
+import { failureText, useWrite, type Write } from "#ui/use-write.ts";
+import { useIsShown } from "./use-is-shown.ts";
+
+interface ResearchBrandDialogProps {
+  /** The name that it opens with; null while it is closed. */
+  initial: string | null;
+  onClose: () => void;
+  /** Also after the dialog was closed, but not once its view has been left. */
+  onDone?: (brand: string) => void;
+}
+
+export function ResearchBrandDialog({ initial, onClose, onDone }: ResearchBrandDialogProps) {
+  const isShown = useIsShown();
+  const research = useWrite({
+    send: endpoints.researchBrand,
+    refreshes: [qk.brandsAll],
+    says: ({ brand }) => (isShown() ? undefined : `Researched ${brand}`),
+    onSuccess: ({ brand }) => isShown() && onDone?.(brand),
+  });
+  return (
+    <Dialog open={initial !== null} onOpenChange={onClose}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>Research a brand</DialogTitle>
+          <DialogDescription>
+            Zanquill searches Amazon's catalog for the brand (up to 60 listings) and checks their current offers with your seller account. Results are stored for this workspace only. Limited runs per day.
+          </DialogDescription>
+        </DialogHeader>
+        <ResearchForm initial={initial ?? ""} research={research} />
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+function ResearchForm({ initial, research }: { initial: string; research: Write<string, BrandResearchResult> }) {
+  const id = useId();
+  const [name, setName] = useState(initial);
+  // What a run of an earlier opening came to isn't shown.
+  const [hasRun, setHasRun] = useState(false);
+  const { answer, error } = hasRun && !research.pending ? research : { answer: undefined, error: null };
+  const canRun = name.trim().length >= 2 && !research.pending;
+
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    if (!canRun) return;
+    setHasRun(true);
+    research.run(name.trim());
+  }
+
+  return (
+    <form className="grid gap-4" onSubmit={submit}>
+      <FormField label="Brand name" htmlFor={id}>
+        <Input id={id} placeholder="e.g. Dremel" maxLength={100} autoComplete="off" value={name} onChange={({ target }) => setName(target.value)} />
+      </FormField>
+      {Boolean(error) && (
+        <p role="alert" className="text-copy text-negative">
+          {failureText(error, "Brand research failed. Try again later.")}
+        </p>
+      )}
+      {answer && (
+        <Callout role="status">
+          <p className="text-ink">
+            {answer.brand_matches} listings matched “{answer.brand}” ({answer.catalog_items} catalog results), offers checked for {answer.offers_checked}.
+          </p>
+          {answer.notes.length > 0 && (
+            <ul className="mt-1 list-disc pl-4 text-ink-2">
+              {answer.notes.map((note) => (
+                <li key={note}>{note}</li>
+              ))}
+            </ul>
+          )}
+        </Callout>
+      )}
+      <DialogFooter>
+        <DialogClose asChild>
+          <Button type="button">{answer ? "Close" : "Cancel"}</Button>
+        </DialogClose>
+        <Button type="submit" variant="amazon" loading={research.pending} disabled={!canRun}>
+          <Search aria-hidden="true" />
+          Research
+        </Button>
+      </DialogFooter>
+    </form>
+  );
+}

@@ -1,0 +1,39 @@
+import { useQueryClient } from "@tanstack/react-query";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { KeepaBrandProfile } from "#core/api/records/brands.ts";
+import { keepaErrorText, keepaTokenEstimate } from "#features/keepa/keepa-errors.ts";
+import { useKeepaTokenConfirm } from "#features/keepa/use-keepa-token-confirm.tsx";
+import { storeAnswer, useWrite } from "#ui/use-write.ts";
+
+interface ResearchOptions {
+  /** The name under which the page reads the profile, which may be spelled otherwise than the answer's. */
+  pageBrand?: string;
+  says?: (profile: KeepaBrandProfile) => string;
+  onDone?: (profile: KeepaBrandProfile) => void;
+}
+
+export type KeepaBrandResearch = ReturnType<typeof useKeepaBrandResearch>;
+
+/** The run is paid for, so its answer is kept and told even when the view has gone. */
+export function useKeepaBrandResearch({
+  pageBrand,
+  says = ({ brand }) => `Researched ${brand} through Keepa`,
+  onDone,
+}: ResearchOptions) {
+  const cache = useQueryClient();
+  const research = useWrite<{ brand: string; confirmed: boolean }, KeepaBrandProfile>({
+    send: ({ brand, confirmed }) => endpoints.researchBrandKeepa(brand, confirmed),
+    refreshes: [qk.recentBrands, qk.brandWatchlist],
+    says,
+    fails: (error) => keepaTokenEstimate(error) === null && keepaErrorText(error),
+    onSuccess(profile) {
+      for (const name of new Set([profile.brand, pageBrand ?? profile.brand]))
+        storeAnswer(cache, qk.brandProfile(name), profile);
+      onDone?.(profile);
+    },
+  });
+  return useKeepaTokenConfirm(
+    (brand: string, confirmed) => research.runAsync({ brand, confirmed }),
+    () => {},
+  );
+}

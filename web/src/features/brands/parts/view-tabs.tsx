@@ -1,0 +1,24 @@
+import type { ComponentProps, ReactNode } from "react";
+import { TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+
+/** The triggers of a table of labels, in its order. */
+export const ViewTabsList = ({ labels, ...list }: { labels: Record<string, string> } & ComponentProps<typeof TabsList>) => (
+  <TabsList {...list}>
+    {Object.entries(labels).map(([value, label]) => (
+      <TabsTrigger key={value} value={value}>
+        {label}
+      </TabsTrigger>
+    ))}
+  </TabsList>
+);
+
+/** The tab of that name, or the overview where there is none. */
+export const tabOrOverview = (labels: Record<string, string>, name: string | null) =>
+  name !== null && Object.hasOwn(labels, name) ? name : "overview";
+
+export const ViewTabsContent = ({ views }: { views: Record<string, ReactNode> }) =>
+  Object.entries(views).map(([value, content]) => (
+    <TabsContent key={value} value={value}>
+      <div className="grid gap-4">{content}</div>
+    </TabsContent>
+  ));
