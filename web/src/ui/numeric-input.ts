@@ -19,3 +19,7 @@ export const invalidNumberFields = <K extends string>(
   values: Partial<Record<K, FieldText>>,
   keys: readonly K[],
 ): K[] => keys.filter((key) => isInvalidNumber(values[key]));
+
+/** A typed limit, its "," and "%" ignored. A blank text sets none, and neither does one that is no number. */
+export const parseLimit = (text: string): number | undefined =>
+  !text.trim() || isInvalidNumber(text) ? undefined : Number(text.replace(/[,%]/g, ""));

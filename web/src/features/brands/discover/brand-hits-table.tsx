@@ -1,5 +1,5 @@
 import { PanelRight, Star } from "lucide-react";
-import type { DataPlane } from "#core/api/planes.ts";
+import type { DataPlane } from "#core/api/plane.ts";
 import type { BrandSearchHit } from "#core/api/records/brands.ts";
 import { brandLink, formatCountOrUnknown, productImageUrl } from "#features/sellers/entity-format.ts";
 import { EntityThumb } from "#features/sellers/entity-parts.tsx";
@@ -30,7 +30,13 @@ const Samples = ({ hit, source }: { hit: BrandSearchHit; source: DataPlane }) =>
       const name = title || asin || hit.brand;
       const thumb = <EntityThumb key={name} src={productImageUrl(image)} alt={name} size={28} />;
       return asin ? (
-        <Link key={asin} href={brandSampleLink(asin, source)} title={name} aria-label={name} className="rounded-ctl">
+        <Link
+          key={asin}
+          href={brandSampleLink(asin, source)}
+          title={name}
+          aria-label={name}
+          className="rounded-ctl"
+        >
           {thumb}
         </Link>
       ) : (
@@ -49,7 +55,9 @@ function columnsOf(source: DataPlane): DataTableColumn<BrandSearchHit>[] {
       className: "w-2/5 min-w-40 max-w-0",
       cell: ({ brand }) => <BrandName name={brand} href={brandLink(brand, source)} />,
     },
-    ...keepaOnly(figureColumn(["Products", "Keepa tracks"], (hit) => formatCountOrUnknown(hit.asin_total), NO_TOTAL)),
+    ...keepaOnly(
+      figureColumn(["Products", "Keepa tracks"], (hit) => formatCountOrUnknown(hit.asin_total), NO_TOTAL),
+    ),
     figureColumn(["In results", "this search"], (hit) => formatCountOrUnknown(hit.in_results)),
     { ...headed("Sample products"), cell: (hit) => <Samples hit={hit} source={source} /> },
     {
@@ -90,11 +98,21 @@ export function BrandHitsTable({ hits, searching, selected, onSelect, actions }:
     const { brand, brand_key } = hit;
     const isWatched = actions.isWatched(hit);
     const details = { label: "Show details", onSelect: () => onSelect(brand_key) };
-    const research = { label: RESEARCH_LABELS[source], disabled: actions.researching, onSelect: () => actions.research(hit) };
+    const research = {
+      label: RESEARCH_LABELS[source],
+      disabled: actions.researching,
+      onSelect: () => actions.research(hit),
+    };
     const watch = { label: isWatched ? "Stop watching" : "Watch brand", onSelect: () => actions.toggle(hit) };
     return {
       heading: brand,
-      menu: [details, { label: "Open brand view", href: brandLink(brand, source) }, "separator", research, watch],
+      menu: [
+        details,
+        { label: "Open brand view", href: brandLink(brand, source) },
+        "separator",
+        research,
+        watch,
+      ],
       buttons: [
         {
           ...watch,
@@ -105,7 +123,13 @@ export function BrandHitsTable({ hits, searching, selected, onSelect, actions }:
           pressed: isWatched,
           className: "aria-pressed:[&_svg]:fill-current",
         },
-        { ...details, name: `Details for ${brand}`, title: "Show details beside the list", icon: PanelRight, iconOnly: true },
+        {
+          ...details,
+          name: `Details for ${brand}`,
+          title: "Show details beside the list",
+          icon: PanelRight,
+          iconOnly: true,
+        },
         { ...research, label: "Research", variant: source },
       ],
     };

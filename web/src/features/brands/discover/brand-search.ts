@@ -1,5 +1,5 @@
 /** A search for brands: what it is, where it goes, how its answers become rows, and how it is saved. */
-import type { DataPlane } from "#core/api/planes.ts";
+import type { DataPlane } from "#core/api/plane.ts";
 import type { BrandSearchHit, KeepaBrandSearchResult } from "#core/api/records/brands.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import type { PickedCategory } from "#features/sellers/keepa-category-picker.tsx";
@@ -35,7 +35,10 @@ export const modeOf = ({ category }: BrandSearch): BrandSearchMode => (category 
 
 export const categoryName = ({ id, name }: PickedCategory) => name || String(id);
 
-export function chooseSource(preferred: DataPlane | undefined, available: Record<DataPlane, boolean>): DataPlane {
+export function chooseSource(
+  preferred: DataPlane | undefined,
+  available: Record<DataPlane, boolean>,
+): DataPlane {
   if (preferred && available[preferred]) return preferred;
   return available.keepa || !available.amazon ? "keepa" : "amazon";
 }
@@ -51,7 +54,10 @@ export const asCatalogHit = (hit: BrandSearchHit): BrandSearchHit => ({
 });
 
 /** A further page of the catalog, in which brands come again. */
-export function mergeHits(rows: readonly BrandSearchHit[], hits: readonly BrandSearchHit[]): BrandSearchHit[] {
+export function mergeHits(
+  rows: readonly BrandSearchHit[],
+  hits: readonly BrandSearchHit[],
+): BrandSearchHit[] {
   const merged = new Map(rows.map((row) => [row.brand_key, row]));
   for (const hit of hits) {
     const row = merged.get(hit.brand_key);

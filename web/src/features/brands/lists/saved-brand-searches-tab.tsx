@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { Trash2 } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { DataPlane } from "#core/api/planes.ts";
+import type { DataPlane } from "#core/api/plane.ts";
 import type { SavedItem } from "#core/api/records/sourcing.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
@@ -30,7 +30,8 @@ const useSavedBrandSearches = (plane: DataPlane) =>
   useQuery({
     queryKey: qk.savedItems(SEARCHES, plane),
     queryFn: () => endpoints.savedItems(SEARCHES, plane),
-    select: (items) => items.filter(({ data }) => data.scope === "brands").map((item) => ({ ...item, plane })),
+    select: (items) =>
+      items.filter(({ data }) => data.scope === "brands").map((item) => ({ ...item, plane })),
   });
 
 export function SavedBrandSearchesTab({ onOpen }: { onOpen: (link: string) => void }) {
@@ -50,24 +51,51 @@ export function SavedBrandSearchesTab({ onOpen }: { onOpen: (link: string) => vo
       menu: [open, item.mine && "separator", item.mine && remove],
       buttons: [
         { ...open, label: "Open" },
-        item.mine && { ...remove, name: `${remove.label} ${nameOf(item)}`, title: remove.label, icon: Trash2, iconOnly: true },
+        item.mine && {
+          ...remove,
+          name: `${remove.label} ${nameOf(item)}`,
+          title: remove.label,
+          icon: Trash2,
+          iconOnly: true,
+        },
       ],
     };
   }
 
   const failed = [amazon, keepa].find(({ error, data }) => error && !data);
-  if (failed) return <ErrorState thing="your saved brand searches" error={failed.error} onRetry={() => void failed.refetch()} />;
+  if (failed)
+    return (
+      <ErrorState
+        thing="your saved brand searches"
+        error={failed.error}
+        onRetry={() => void failed.refetch()}
+      />
+    );
   if (!amazon.data || !keepa.data) return <TableSkeleton rows={3} />;
   const items: SavedItem[] = [...keepa.data, ...amazon.data];
   if (items.length === 0)
     return (
       <Panel title={TITLE}>
-        <EmptyState title="No saved brand searches">Run a search in Discover and choose Save search to rerun it later.</EmptyState>
+        <EmptyState title="No saved brand searches">
+          Run a search in Discover and choose Save search to rerun it later.
+        </EmptyState>
       </Panel>
     );
   return (
-    <Panel flush title={TITLE} description="Opening a saved search fills in the Discover form. Nothing is sent until you press Search.">
-      <DataTable id="brand-searches" caption={TITLE} frame="none" rows={items} rowKey={({ plane, id }) => `${plane} ${id}`} columns={COLUMNS} rowActions={actionsOf} />
+    <Panel
+      flush
+      title={TITLE}
+      description="Opening a saved search fills in the Discover form. Nothing is sent until you press Search."
+    >
+      <DataTable
+        id="brand-searches"
+        caption={TITLE}
+        frame="none"
+        rows={items}
+        rowKey={({ plane, id }) => `${plane} ${id}`}
+        columns={COLUMNS}
+        rowActions={actionsOf}
+      />
     </Panel>
   );
 }

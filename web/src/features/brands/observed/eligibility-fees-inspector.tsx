@@ -21,7 +21,11 @@ const ELIGIBILITY_VERDICTS = new Map([
   ["unknown", { level: "unknown", text: "Eligibility unknown: Amazon didn't say" }],
 ]);
 
-export function EligibilityFeesInspector({ product }: { product: Pick<ObservedBrandProduct, "asin" | "title"> }) {
+export function EligibilityFeesInspector({
+  product,
+}: {
+  product: Pick<ObservedBrandProduct, "asin" | "title">;
+}) {
   const { asin } = product;
   const cache = useQueryClient();
   const { data, loading, running, runError, run } = useAmazonResearch({
@@ -37,9 +41,17 @@ export function EligibilityFeesInspector({ product }: { product: Pick<ObservedBr
 
   return (
     <>
-      <p className="text-copy text-ink-2">{productName(product)}: from your own seller account, never shared with another workspace.</p>
+      <p className="text-copy text-ink-2">
+        {productName(product)}: from your own seller account, never shared with another workspace.
+      </p>
       <div>
-        <Button size="sm" title="Runs the Amazon analysis of this product again for your account (eligibility and fees)." loading={isBusy} disabled={isBusy} onClick={() => run()}>
+        <Button
+          size="sm"
+          title="Runs the Amazon analysis of this product again for your account (eligibility and fees)."
+          loading={isBusy}
+          disabled={isBusy}
+          onClick={() => run(undefined)}
+        >
           <RefreshCw aria-hidden="true" />
           {isBusy ? "Checking…" : "Recheck eligibility & fees"}
         </Button>
@@ -83,7 +95,14 @@ function Result({ analysis }: { analysis: ProductAnalysis }) {
           { label: "Amazon fees (estimate)", value: formatCurrency(profit?.amazon_fees_total || null) },
         ]}
       />
-      <PriceRibbon className="sleek:hidden" price={sale_price} cost={max_cost} costLabel="Max cost" fees={profit?.amazon_fees_total} unknownReason="Amazon returned no sale price to split." />
+      <PriceRibbon
+        className="sleek:hidden"
+        price={sale_price}
+        cost={max_cost}
+        costLabel="Max cost"
+        fees={profit?.amazon_fees_total}
+        unknownReason="Amazon returned no sale price to split."
+      />
     </>
   );
 }

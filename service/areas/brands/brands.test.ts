@@ -1,0 +1,64 @@
+import { expect, test } from "vitest";
+import type {
+  BrandListPage,
+  BrandResearchResult,
+  KeepaBrandProfile,
+  KeepaBrandSummary,
+  ObservedBrand,
+} from "#core/api/records/brands.ts";
+import { DAY } from "#service/kernel/clock.ts";
+import { testService } from "#service/testing.ts";
+import { RUNS_A_DAY } from "./catalog-research.ts";
+
+const { ask, call, control } = testService();
+const pageOf = (brand: string) => `GET /brands/${encodeURIComponent(brand)}`;
+
+test("a brand's row and its page agree, and the rows add up", async () => {
+  const { items, observed_products } = await ask<BrandListPage>("GET /brands?sort=products&page_size=500");
+  const { summary, products, subcategories } = await ask<ObservedBrand>(
+    pageOf(items[0]!.brand.toUpperCase()),
+  );
+  const count = (rows: { products: number | null }[]) =>
+    rows.reduce((sum, row) => sum + Number(row.products), 0);
+  expect(summary).toEqual(items[0]);
+  expect([products.length, count(subcategories), count(items)]).toEqual([
+    summary.products,
+    summary.products,
+    observed_products,
+  ]);
+});
+
+test("research observes a brand, a second week makes a trend, and the day's runs are limited", async () => {
+  const brand = "Kitchen/Craft Co.";
+  control.advance(100 * DAY);
+  const { brand_matches } = await ask<BrandResearchResult>("POST /brands/research", { brand });
+  const first = await ask<ObservedBrand>(pageOf(brand));
+  expect([first.products.length, first.price_trend.length]).toEqual([brand_matches, 1]);
+
+  for (let run = 1; run < RUNS_A_DAY; run++) await ask("POST /brands/research", { brand: "Nobody" });
+  expect((await call(pageOf("Nobody"))).status).toBe(404);
+  expect((await call("POST /brands/research", { brand })).status).toBe(429);
+
+  control.advance(7 * DAY);
+  await ask("POST /brands/research", { brand });
+  expect((await ask<ObservedBrand>(pageOf(brand))).price_trend).toHaveLength(2);
+});
+
+test("a Keepa research gives a starred brand its figures for 30 days", async () => {
+  const path = "/keepa/discover/brands";
+  const starred = async () =>
+    (await ask<KeepaBrandSummary[]>(`GET ${path}/watchlist`)).filter(({ brand }) => brand === "Otter & Pine");
+  control.advance(31 * DAY);
+  for (const brand of ["otter  & pine", "Otter & Pine"]) await ask(`POST ${path}/watchlist`, { brand });
+  expect(await starred()).toMatchObject([{ score: null, researched_at: null }]);
+
+  const { score } = await ask<KeepaBrandProfile>(`POST ${path}/research`, {
+    brand: "OTTER & PINE",
+    confirm: true,
+  });
+  expect(await starred()).toMatchObject([{ score: score.score ?? "a score" }]);
+
+  control.advance(30 * DAY);
+  expect((await call(`GET ${path}/Otter%20%26%20Pine`)).status).toBe(404);
+  expect(await ask(`GET ${path}/recent`)).toEqual([]);
+});

@@ -1,0 +1,49 @@
+import { fireEvent, screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { qk } from "#core/api/endpoints.ts";
+import { brandLink } from "#features/sellers/entity-format.ts";
+import { openPage } from "#testing/open-page.tsx";
+
+const BRAND = "Kitchen/Craft Co.";
+const RESEARCH = "POST /keepa/discover/brands/research";
+
+test("the summary of a research stays while the unobserved brand turns into its page", async () => {
+  const page = await openPage(brandLink(BRAND, "amazon"), {
+    before: ({ control }) => control.fault({ path: "/brands/*", status: 404, times: 1 }),
+  });
+  await page.user.click(page.main.getByRole("button", { name: "Research this brand" }));
+  await page.user.click(screen.getByRole("button", { name: "Research" }));
+  await page.main.findByText("Product opportunities");
+  await screen.findByText(/listings matched “Kitchen\/Craft Co.”/);
+  await page.user.click(screen.getAllByRole("button", { name: "Close" })[0]!);
+
+  const table = page.main.getByRole("table", { name: /^Observed products/ });
+  fireEvent.contextMenu(within(table).getAllByRole("row")[1]!);
+  await page.user.click(await screen.findByRole("menuitem", { name: "Eligibility & fees" }));
+  await screen.findByText("Max cost: the most you can pay");
+});
+
+test("a brand without Keepa research runs one by itself, once, and a failure leaves the button", async () => {
+  const page = await openPage("/brands/100%25%20nobody", {
+    before: ({ control }) =>
+      control.fault({ path: "/keepa/discover/brands/research", status: 500, times: 1 }),
+  });
+  await page.cache.invalidateQueries({ queryKey: qk.brandProfile("100% nobody") });
+  await page.settled();
+  expect(page.sent(RESEARCH).map(({ body }) => body)).toEqual([{ brand: "100% nobody", confirm: false }]);
+  await page.user.click(await page.main.findByRole("button", { name: /^Research with Keepa/ }));
+  await page.main.findByText("Keepa returned too little data to score this brand.");
+});
+
+test("research shows under the address's own spelling; prices sort highest first; the file is named by the key", async () => {
+  const page = await openPage(`${brandLink(BRAND.toUpperCase())}?tab=products`);
+  await page.user.click(await page.main.findByRole("button", { name: /^Research again/ }));
+  await page.settled();
+  page.main.getByText(/researched just now/);
+
+  await page.user.click(page.main.getByRole("button", { name: /^Buy Box/ }));
+  const prices = page.main.getAllByText(/^\$\d/).map((cell) => Number(cell.textContent.slice(1)));
+  expect(prices).toEqual(prices.toSorted((a, b) => b - a));
+  await page.user.click(page.main.getByRole("button", { name: "Export CSV" }));
+  expect(page.files[0]?.name).toBe("zanquill-kitchen-craft-co--keepa-products.csv");
+});

@@ -1,0 +1,106 @@
+import { screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { savedItemLink } from "#features/sourcing/saved/saved-item-link.ts";
+import { openPage } from "#testing/open-page.tsx";
+import { DEFAULT_BRAND_FILTERS, savedBrandList } from "../database/brand-filters.ts";
+
+type Page = Awaited<ReturnType<typeof openPage>>;
+const KEEPA_SEARCH = "POST /keepa/discover/brands/search/keepa";
+
+async function press(page: Page, name: string | RegExp, role = "button") {
+  await page.user.click(screen.getAllByRole(role, { name })[0]!);
+  await page.settled();
+}
+
+test("paging and saving follow the search on screen, which outlives the other tabs", async () => {
+  const address = "/brands?tab=discover&run=1&source=keepa&mode=name&q=er";
+  const page = await openPage(address);
+  expect(page.sent(KEEPA_SEARCH)).toEqual([]);
+  await press(page, "Search");
+  await page.user.type(page.main.getByLabelText("Brand name"), "half");
+  await press(page, "Next page");
+  expect(page.sent(KEEPA_SEARCH).at(-1)?.body).toMatchObject({ query: "er", page: 1 });
+
+  await press(page, "Save search");
+  await press(page, /No folder/, "menuitem");
+  await press(page, "Saved searches", "tab");
+  page.main.getByText("Brands: er · Keepa");
+  await press(page, "Open");
+  expect(page.main.getByRole("combobox")).toHaveProperty("value", "er");
+  page.main.getByRole("table", { name: "Brands found" });
+  expect([page.address(), page.sent(KEEPA_SEARCH).length]).toEqual([address, 2]);
+});
+
+test("the keys choose a suggestion, and its whole name is searched", async () => {
+  const page = await openPage("/brands", {
+    before: ({ ask }) => ask("POST /keepa/discover/brands/watchlist", { brand: "Zyzzyva" }),
+  });
+  await page.user.type(page.main.getByRole("combobox"), "zyz");
+  await page.main.findByRole("option", { name: /Zyzzyva/ });
+  await page.user.keyboard("{ArrowUp}{Enter}");
+  await page.main.findByText(/Nothing matched “Zyzzyva”/);
+});
+
+test("of two catalog searches the latest shows, and Load more continues it", async () => {
+  const path = "POST /discover/brands/search/amazon";
+  const page = await openPage("/brands?source=amazon&q=nothing at all");
+  const box = page.main.getByRole("combobox");
+  const first = page.hold(path);
+  await page.user.type(box, "{Enter}");
+  await page.user.clear(box);
+  await page.user.type(box, "er{Enter}x");
+  await first.release();
+  await press(page, "Load more");
+  expect(page.sent(path).at(-1)?.body).toMatchObject({ query: "er", page_token: "from-20" });
+});
+
+test("a star shows at once, and two presses that fail leave it off", async () => {
+  const page = await openPage("/brands?q=er");
+  await press(page, "Search");
+  page.control.fault({ path: "/keepa/discover/brands/watchlist*", status: 500, times: 2 });
+  const held = page.hold("POST /keepa/discover/brands/watchlist");
+  const star = page.main.getAllByRole("button", { name: /^Watch / })[0]!;
+  await page.user.click(star);
+  expect(star.ariaPressed).toBe("true");
+  await page.user.click(star);
+  await held.release();
+  await page.settled();
+  expect([star.ariaPressed, page.toasts()]).toEqual(["false", ["Couldn't update the watchlist. Try again."]]);
+});
+
+test("a research that ends after the page was left is told, and pulls nobody away", async () => {
+  const page = await openPage("/brands?q=er");
+  await press(page, "Search");
+  const held = page.hold("POST /keepa/discover/brands/research");
+  await page.user.click(page.main.getAllByRole("button", { name: "Research" })[0]!);
+  await page.go("/settings/audit-log");
+  await held.release();
+  expect([page.address(), page.toasts()]).toEqual([
+    "/settings/audit-log",
+    [expect.stringMatching(/^Researched /)],
+  ]);
+});
+
+test("a saved list opens with its values; what is no number stops the request, not the rows", async () => {
+  const filters = { ...DEFAULT_BRAND_FILTERS, maxBsr: "9,000,000" };
+  const page = await openPage(
+    savedItemLink(savedBrandList({ q: " e", filters, sort: "name", desc: false }))!,
+  );
+  expect(page.sent("GET /brands")[0]?.query).toMatchObject({
+    q: "e",
+    max_bsr: "9000000",
+    sort: "name",
+    desc: "false",
+  });
+
+  const turned = page.hold("GET /brands");
+  await page.user.click(page.main.getByRole("button", { name: /^Sort ascending/ }));
+  await page.user.click(page.main.getByRole("button", { name: "Export" }));
+  expect(page.files).toEqual([]);
+  await turned.release();
+
+  await press(page, "Filters (1)");
+  await page.user.type(screen.getByLabelText("Min FBA %"), "abc{Enter}");
+  await press(page, "Export");
+  expect([page.sent("GET /brands").length, page.files[0]?.name]).toEqual([2, "zanquill-brands-page-1.csv"]);
+});

@@ -1,0 +1,33 @@
+import { expect, test } from "vitest";
+import type { BrandSearchHit } from "#core/api/records/brands.ts";
+import { chooseSource, mergeHits } from "./brand-search.ts";
+
+test.each([
+  [undefined, true, true, "keepa"],
+  ["amazon", true, true, "amazon"],
+  ["amazon", true, false, "keepa"],
+  ["keepa", false, true, "amazon"],
+  ["amazon", false, false, "keepa"],
+] as const)("preferring %s, with Keepa %s and Amazon %s: %s", (preferred, keepa, amazon, source) => {
+  expect(chooseSource(preferred, { keepa, amazon })).toBe(source);
+});
+
+test("a further catalog page adds counts, keeps three samples and sorts stably", () => {
+  const hit = (brand: string, in_results: number): BrandSearchHit => ({
+    brand,
+    brand_key: brand,
+    in_results,
+    sample: [{}, {}],
+    categories: [],
+    asin_total: null,
+    observed_products: null,
+    researched_at: null,
+    watched: false,
+  });
+  const rows = mergeHits([hit("a", 3), hit("b", 2)], [hit("c", 3), hit("b", 2)]);
+  expect(rows.map((row) => [row.brand, row.in_results, row.sample.length])).toEqual([
+    ["b", 4, 3],
+    ["a", 3, 2],
+    ["c", 3, 2],
+  ]);
+});
