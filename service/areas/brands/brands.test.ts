@@ -30,6 +30,8 @@ test("a brand's row and its page agree, and the rows add up", async () => {
 
 test("research observes a brand, a second week makes a trend, and the day's runs are limited", async () => {
   const brand = "Kitchen/Craft Co.";
+  // What the workspace starts with grows too old for a trend.
+  await ask("GET /brands");
   control.advance(100 * DAY);
   const { brand_matches } = await ask<BrandResearchResult>("POST /brands/research", { brand });
   const first = await ask<ObservedBrand>(pageOf(brand));
@@ -48,6 +50,7 @@ test("a Keepa research gives a starred brand its figures for 30 days", async () 
   const path = "/keepa/discover/brands";
   const starred = async () =>
     (await ask<KeepaBrandSummary[]>(`GET ${path}/watchlist`)).filter(({ brand }) => brand === "Otter & Pine");
+  expect(await ask(`GET ${path}/recent`)).not.toEqual([]);
   control.advance(31 * DAY);
   for (const brand of ["otter  & pine", "Otter & Pine"]) await ask(`POST ${path}/watchlist`, { brand });
   expect(await starred()).toMatchObject([{ score: null, researched_at: null }]);

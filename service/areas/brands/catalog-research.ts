@@ -19,28 +19,34 @@ export const RUNS_A_DAY = 10;
 
 const runs = stateOf("brands.catalog-runs", (_: Workspace) => ({ day: 0, count: 0 }));
 
-const research = job("brands.research", 2 * SECOND, ({ workspace, now }, name: string): BrandResearchResult => {
-  const { brand, products } = brandNamed(workspace.world, name);
-  const matches = products.slice(0, MOST_LISTINGS);
-  const observations = observationsOf(workspace);
-  const eligibility = eligibilityOf(workspace);
-  for (const product of matches) {
-    observations.add(product, "brand_research", now);
-    eligibility.check(product.asin, "Brand research", { at: now });
-  }
-  const unchecked = matches.filter((product) => quirkOf(product) === "no-offers").length;
-  return {
-    brand,
-    brand_matches: matches.length,
-    catalog_items: Math.min(MOST_LISTINGS, Math.max(matches.length, workspace.world.search(brand).length)),
-    offers_checked: matches.length - unchecked,
-    notes: [
-      matches.length === 0 && "No listing carries exactly this brand. Check its spelling on a product's page.",
-      products.length > matches.length && `The brand has more listings than the ${MOST_LISTINGS} that one run reads.`,
-      unchecked > 0 && `Amazon returned no offers for ${countOf(unchecked, "listing")}.`,
-    ].filter((note) => note !== false),
-  };
-});
+const research = job(
+  "brands.research",
+  2 * SECOND,
+  ({ workspace, now }, name: string): BrandResearchResult => {
+    const { brand, products } = brandNamed(workspace.world, name);
+    const matches = products.slice(0, MOST_LISTINGS);
+    const observations = observationsOf(workspace);
+    const eligibility = eligibilityOf(workspace);
+    for (const product of matches) {
+      observations.add(product, "brand_research", now);
+      eligibility.check(product.asin, "Brand research", { at: now });
+    }
+    const unchecked = matches.filter((product) => quirkOf(product) === "no-offers").length;
+    return {
+      brand,
+      brand_matches: matches.length,
+      catalog_items: Math.min(MOST_LISTINGS, Math.max(matches.length, workspace.world.search(brand).length)),
+      offers_checked: matches.length - unchecked,
+      notes: [
+        matches.length === 0 &&
+          "No listing carries exactly this brand. Check its spelling on a product's page.",
+        products.length > matches.length &&
+          `The brand has more listings than the ${MOST_LISTINGS} that one run reads.`,
+        unchecked > 0 && `Amazon returned no offers for ${countOf(unchecked, "listing")}.`,
+      ].filter((note) => note !== false),
+    };
+  },
+);
 
 export function researchInCatalog(member: Context) {
   const { brand } = member.body(z.object({ brand: searchedName }));
@@ -48,9 +54,13 @@ export function researchInCatalog(member: Context) {
   const used = runs(workspace);
   if (used.day !== dayOf(now)) Object.assign(used, { day: dayOf(now), count: 0 });
   if (used.count >= RUNS_A_DAY) {
-    refuse(429, `Your workspace has used today's ${RUNS_A_DAY} brand research runs. Try again after midnight UTC.`, {
-      "retry-after": String(Math.ceil((DAY - (now % DAY)) / SECOND)),
-    });
+    refuse(
+      429,
+      `Your workspace has used today's ${RUNS_A_DAY} brand research runs. Try again after midnight UTC.`,
+      {
+        "retry-after": String(Math.ceil((DAY - (now % DAY)) / SECOND)),
+      },
+    );
   }
   used.count++;
   member.note({ target: brand });

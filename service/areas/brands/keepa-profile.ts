@@ -2,7 +2,14 @@
 import type { KeepaBrandProduct, KeepaBrandProfile } from "#core/api/records/brands.ts";
 import { Day, lastDays, type Reader } from "#service/areas/keepa/days.ts";
 import { amazonPresence, boughtBracket } from "#service/areas/keepa/rows.ts";
-import { averageOf, meanOf, roundedMedian, shareOf, statisticsOf, tally } from "#service/areas/keepa/statistics.ts";
+import {
+  averageOf,
+  meanOf,
+  roundedMedian,
+  shareOf,
+  statisticsOf,
+  tally,
+} from "#service/areas/keepa/statistics.ts";
 import {
   amazonFactor,
   competitionFactor,
@@ -33,7 +40,9 @@ function insightsOf(reader: Reader, all: readonly Day[]): KeepaBrandProfile["ins
   const markets = all.map(({ market }) => market);
   const ranks = markets.flatMap(({ rank }) => rank ?? []).sort((a, b) => a - b);
   const pastPrices = (count: number, step: number) =>
-    all.map(({ product }) => pricesOn(lastDays(reader, product, count, step))).filter(({ length }) => length > 0);
+    all
+      .map(({ product }) => pricesOn(lastDays(reader, product, count, step)))
+      .filter(({ length }) => length > 0);
   /** Positive when it became cheaper. */
   const priceFall = (count: number) =>
     averageOf(
@@ -49,16 +58,31 @@ function insightsOf(reader: Reader, all: readonly Day[]): KeepaBrandProfile["ins
     avg_buy_box_90d: averageOf(pastPrices(90, 3).map(meanOf), 2),
     avg_buy_box_365d: averageOf(pastPrices(365, 7).map(meanOf), 2),
     avg_buy_box_deviation: averageOf(pastPrices(30, 1).map(deviationOf), 2),
-    avg_rating: averageOf(markets.flatMap(({ rating }) => rating ?? []), 1),
+    avg_rating: averageOf(
+      markets.flatMap(({ rating }) => rating ?? []),
+      1,
+    ),
     avg_review_count: averageOf(markets.map(({ reviewCount }) => reviewCount)),
     seller_count: new Set(all.flatMap(({ offers }) => offers.map(({ seller }) => seller.id))).size,
-    fba_pct: shareOf(all.flatMap(({ offers }) => offers[0] ?? []), ({ fulfillment }) => fulfillment !== "FBM"),
+    fba_pct: shareOf(
+      all.flatMap(({ offers }) => offers[0] ?? []),
+      ({ fulfillment }) => fulfillment !== "FBM",
+    ),
     sold_by_amazon_pct: shareOf(all, ({ hasAmazon }) => hasAmazon),
     price_change_30d_pct: priceFall(30),
     price_change_90d_pct: priceFall(90),
-    avg_offers_new: averageOf(markets.map(({ offerCount }) => offerCount), 1),
-    avg_offers_fba: averageOf(markets.map(({ fbaCount }) => fbaCount), 1),
-    avg_offers_fbm: averageOf(markets.map(({ offerCount, fbaCount }) => offerCount - fbaCount), 1),
+    avg_offers_new: averageOf(
+      markets.map(({ offerCount }) => offerCount),
+      1,
+    ),
+    avg_offers_fba: averageOf(
+      markets.map(({ fbaCount }) => fbaCount),
+      1,
+    ),
+    avg_offers_fbm: averageOf(
+      markets.map(({ offerCount, fbaCount }) => offerCount - fbaCount),
+      1,
+    ),
     best_rank: ranks.at(0) ?? null,
     worst_rank: ranks.at(-1) ?? null,
     related_categories: [...new Set(all.map(({ product }) => product.leaf.id))].slice(0, 8),
@@ -87,13 +111,25 @@ function trendsOf(reader: Reader, sample: readonly Day[]): KeepaBrandProfile["tr
     Math.min(reader.now, Date.UTC(today.getUTCFullYear(), today.getUTCMonth() - 11 + i, 15)),
   );
   const months = moments.map((at) =>
-    sample.flatMap(({ product }) => (product.listedAt <= at ? new Day(reader, product, Math.floor(at / DAY)).market : [])),
+    sample.flatMap(({ product }) =>
+      product.listedAt <= at ? new Day(reader, product, Math.floor(at / DAY)).market : [],
+    ),
   );
   return {
     months: moments.map((at) => MONTH.format(at)),
-    buy_box_median: months.map((month) => roundedMedian(month.flatMap(({ price }) => price ?? []), 2)),
+    buy_box_median: months.map((month) =>
+      roundedMedian(
+        month.flatMap(({ price }) => price ?? []),
+        2,
+      ),
+    ),
     sales_rank_median: months.map((month) => roundedMedian(month.flatMap(({ rank }) => rank ?? []))),
-    offers_median: months.map((month) => roundedMedian(month.map(({ offerCount }) => offerCount), 1)),
+    offers_median: months.map((month) =>
+      roundedMedian(
+        month.map(({ offerCount }) => offerCount),
+        1,
+      ),
+    ),
     bought_past_month_sum: months.map(
       (month) => month.reduce((sum, { monthlySales }) => sum + (boughtBracket(monthlySales) ?? 0), 0) || null,
     ),
@@ -122,7 +158,12 @@ function scoreOf(reader: Reader, sample: readonly Day[], insights: KeepaBrandPro
       amazonFactor(0.2, insights.sold_by_amazon_pct),
       stabilityFactor(0.15, roundedMedian(variations, 1)),
       factor(
-        { key: "reviews", label: "Ratings", weight: 0.1, explanation: "Products that buyers rate well score higher." },
+        {
+          key: "reviews",
+          label: "Ratings",
+          weight: 0.1,
+          explanation: "Products that buyers rate well score higher.",
+        },
         insights.avg_rating,
         (rating) => [5 * (rating - 3), `${rating} out of 5`],
       ),
@@ -134,7 +175,10 @@ function scoreOf(reader: Reader, sample: readonly Day[], insights: KeepaBrandPro
 export function keepaProfile(workspace: Workspace, { brand, at, tokens }: KeepaRun): KeepaBrandProfile {
   const reader = { workspace, now: at };
   const { key, products } = brandNamed(workspace.world, brand);
-  const all = sorted(products.map((product) => new Day(reader, product)), ({ rank }) => rank);
+  const all = sorted(
+    products.map((product) => new Day(reader, product)),
+    ({ rank }) => rank,
+  );
   const sample = all.slice(0, SAMPLE_SIZE);
   const insights = insightsOf(reader, all);
   const prices = pricesOn(sample).sort((a, b) => a - b);
@@ -149,7 +193,8 @@ export function keepaProfile(workspace: Workspace, { brand, at, tokens }: KeepaR
     researched_at: iso(at),
     tokens,
     asin_total: all.length,
-    coverage_note: "Brand figures cover every product that Keepa tracks under this name. Listings that Keepa has never seen are missing.",
+    coverage_note:
+      "Brand figures cover every product that Keepa tracks under this name. Listings that Keepa has never seen are missing.",
     sample_note: `Products, trends and price ranges come from the best-ranked products, ${SAMPLE_SIZE} at most.`,
     score: scoreOf(reader, sample, insights),
     insights,

@@ -17,10 +17,20 @@ import { brandName, brandNamed } from "./names.ts";
 
 const KEPT = 30 * DAY;
 const MOST_SUGGESTIONS = 8;
-const NOTES = ["Distributor asks for a $1,500 first order.\nCall back in spring.", null, "Ask about their MAP policy."];
+const NOTES = [
+  "Distributor asks for a $1,500 first order.\nCall back in spring.",
+  null,
+  "Ask about their MAP policy.",
+];
 
 export const observedCounts = (workspace: Workspace) =>
-  new Map(tally(observationsOf(workspace).products().map(({ brand }) => brand)));
+  new Map(
+    tally(
+      observationsOf(workspace)
+        .products()
+        .map(({ brand }) => brand),
+    ),
+  );
 
 function seed(workspace: Workspace) {
   const { world, sample, hasKeepa, clock } = workspace;
@@ -97,9 +107,14 @@ function summaryOf(member: Context, brand: string): KeepaBrandSummary {
 
 /** The latest first. */
 const keptRuns = (member: Context) =>
-  sorted([...knownBrands(member.workspace).runs.keys()].flatMap((key) => keptRun(member, key) ?? []), ({ at }) => at, "desc");
+  sorted(
+    [...knownBrands(member.workspace).runs.keys()].flatMap((key) => keptRun(member, key) ?? []),
+    ({ at }) => at,
+    "desc",
+  );
 
-export const recentBrands = (member: Context) => keptRuns(member).map(({ brand }) => summaryOf(member, brand));
+export const recentBrands = (member: Context) =>
+  keptRuns(member).map(({ brand }) => summaryOf(member, brand));
 
 export const starredBrands = (member: Context) =>
   Array.from(knownBrands(member.workspace).stars.values(), ({ brand }) => summaryOf(member, brand)).reverse();
@@ -120,9 +135,21 @@ export function unstar({ workspace }: Context, name: string): void {
 export function suggestBrands(member: Context): BrandSuggestion[] {
   const { workspace, world } = member;
   const all: BrandSuggestion[] = [
-    ...keptRuns(member).map(({ brand }) => ({ brand, source: "researched" as const, products: world.brands.get(brand)?.length ?? 0 })),
-    ...Array.from(knownBrands(workspace).stars.values(), ({ brand }) => ({ brand, source: "watchlist" as const, products: null })),
-    ...Array.from(observedCounts(workspace), ([brand, products]) => ({ brand, source: "observed" as const, products })),
+    ...keptRuns(member).map(({ brand }) => ({
+      brand,
+      source: "researched" as const,
+      products: world.brands.get(brand)?.length ?? 0,
+    })),
+    ...Array.from(knownBrands(workspace).stars.values(), ({ brand }) => ({
+      brand,
+      source: "watchlist" as const,
+      products: null,
+    })),
+    ...Array.from(observedCounts(workspace), ([brand, products]) => ({
+      brand,
+      source: "observed" as const,
+      products,
+    })),
   ];
   return searched(all, member.search.get("q"), ({ brand }) => [brand])
     .filter(({ brand }, i, found) => found.findIndex((it) => it.brand === brand) === i)

@@ -1,6 +1,11 @@
 /** Brands as the workspace has seen them through its own Amazon connection. */
 import { z } from "zod";
-import type { BrandListPage, BrandRow, ObservedBrand, ObservedBrandSeller } from "#core/api/records/brands.ts";
+import type {
+  BrandListPage,
+  BrandRow,
+  ObservedBrand,
+  ObservedBrandSeller,
+} from "#core/api/records/brands.ts";
 import { tally } from "#service/areas/keepa/statistics.ts";
 import {
   groupFigures,
@@ -83,7 +88,10 @@ const SORTS: Record<string, (row: BrandRow) => string | number | null> = {
 export function listBrands({ workspace, query }: Context): BrandListPage {
   const asked = query(listQuery);
   const groups = Map.groupBy(observedProducts(workspace), ({ product }) => product.brand);
-  const all = sorted(Array.from(groups, ([brand, group]) => brandRow(brand, group)), ({ brand }) => brand);
+  const all = sorted(
+    Array.from(groups, ([brand, group]) => brandRow(brand, group)),
+    ({ brand }) => brand,
+  );
   const rows = searched(all, asked.q, ({ brand }) => [brand]).filter((row) => passes(row, asked));
   return {
     ...numberedPage(sortedByKey(rows, SORTS, (asked.desc ? "-" : "") + asked.sort), asked),
@@ -95,7 +103,9 @@ export function listBrands({ workspace, query }: Context): BrandListPage {
 }
 
 function sellersOn(group: readonly ObservedProduct[]): ObservedBrandSeller[] {
-  const offers = group.flatMap(({ product, offers }) => (offers ?? []).map((offer) => ({ ...offer, product })));
+  const offers = group.flatMap(({ product, offers }) =>
+    (offers ?? []).map((offer) => ({ ...offer, product })),
+  );
   const sellers = Array.from(Map.groupBy(offers, ({ seller }) => seller.id).values(), (own) => {
     const { seller } = own[0]!;
     const prices = own.map(({ price }) => price);
@@ -119,11 +129,24 @@ function sellersOn(group: readonly ObservedProduct[]): ObservedBrandSeller[] {
 }
 
 const subcategoriesOf = (group: readonly ObservedProduct[]) =>
-  Array.from(Map.groupBy(group, ({ product }) => `${product.category.id} ${product.subcategory}`).values(), (own) => {
-    const { category, subcategory } = own[0]!.product;
-    const { products, avg_price, avg_offers, amazon_pct, median_bsr, opportunity } = groupFigures(own).figures;
-    return { category: category.name, subcategory, products, avg_price, avg_offers, amazon_pct, median_bsr, opportunity };
-  }).sort((a, b) => b.products - a.products);
+  Array.from(
+    Map.groupBy(group, ({ product }) => `${product.category.id} ${product.subcategory}`).values(),
+    (own) => {
+      const { category, subcategory } = own[0]!.product;
+      const { products, avg_price, avg_offers, amazon_pct, median_bsr, opportunity } =
+        groupFigures(own).figures;
+      return {
+        category: category.name,
+        subcategory,
+        products,
+        avg_price,
+        avg_offers,
+        amazon_pct,
+        median_bsr,
+        opportunity,
+      };
+    },
+  ).sort((a, b) => b.products - a.products);
 
 export function observedBrand({ workspace, now }: Context, name: string): ObservedBrand {
   const { brand, products } = brandNamed(workspace.world, name);

@@ -2,7 +2,15 @@ import { KEEPA_READ } from "#service/areas/keepa/reads.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { del, get, post } from "#service/kernel/route.ts";
 import { researchInCatalog } from "./catalog-research.ts";
-import { keptProfile, recentBrands, researchWithKeepa, star, starredBrands, suggestBrands, unstar } from "./known.ts";
+import {
+  keptProfile,
+  recentBrands,
+  researchWithKeepa,
+  star,
+  starredBrands,
+  suggestBrands,
+  unstar,
+} from "./known.ts";
 import { listBrands, observedBrand } from "./observed.ts";
 import { searchCatalog, searchKeepa } from "./search.ts";
 
@@ -15,7 +23,11 @@ export const brandRoutes = [
   post("/keepa/discover/brands/search/keepa", KEEPA_READ, searchKeepa),
   get("/keepa/discover/brands/autocomplete", "member", suggestBrands),
   get("/keepa/discover/brands/recent", "member", recentBrands),
-  post("/keepa/discover/brands/research", { ...KEEPA_READ, audit: "brand.keepa_research" }, researchWithKeepa),
+  post(
+    "/keepa/discover/brands/research",
+    { ...KEEPA_READ, audit: "brand.keepa_research" },
+    researchWithKeepa,
+  ),
   get("/keepa/discover/brands/:brand", KEEPA_READ, (member) =>
     found(keptProfile(member, member.params.brand), "This brand hasn't been researched through Keepa."),
   ),

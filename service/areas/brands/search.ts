@@ -1,6 +1,10 @@
 /** Neither source lists brands: a search finds products, and answers with the brands behind one page of them. */
 import { z } from "zod";
-import type { AmazonBrandSearchResult, BrandSearchHit, KeepaBrandSearchResult } from "#core/api/records/brands.ts";
+import type {
+  AmazonBrandSearchResult,
+  BrandSearchHit,
+  KeepaBrandSearchResult,
+} from "#core/api/records/brands.ts";
 import { normalizeBrandKey } from "#features/brands/parts/brand-key.ts";
 import { rowsRead } from "#service/areas/keepa/reads.ts";
 import { tally } from "#service/areas/keepa/statistics.ts";
@@ -17,10 +21,15 @@ const KEEPA_PAGE = 50;
 const CATALOG_PAGE = 20;
 const TOP_BRANDS = 5;
 
-const brandsBy = (products: readonly Product[]) => tally(products.map(({ brand }) => brand)).map(([brand]) => brand);
+const brandsBy = (products: readonly Product[]) =>
+  tally(products.map(({ brand }) => brand)).map(([brand]) => brand);
 
 /** The brands of the products, the most frequent first, then those of `also` that none of them carries. */
-function hitsOf(member: Context, products: readonly Product[], also: readonly string[] = []): BrandSearchHit[] {
+function hitsOf(
+  member: Context,
+  products: readonly Product[],
+  also: readonly string[] = [],
+): BrandSearchHit[] {
   const observed = observedCounts(member.workspace);
   const { stars } = knownBrands(member.workspace);
   return [...new Set([...brandsBy(products), ...also])].map((brand) => {
@@ -55,7 +64,9 @@ export function searchKeepa(member: Context): KeepaBrandSearchResult {
   const all = bestRankedFirst(
     typeof subject === "string"
       ? world.search(subject)
-      : world.productsIn(world.category(subject) ?? refuseField("body", "category_id", "Keepa has no such category.")),
+      : world.productsIn(
+          world.category(subject) ?? refuseField("body", "category_id", "Keepa has no such category."),
+        ),
   );
   const shown = all.slice(page * KEEPA_PAGE, (page + 1) * KEEPA_PAGE);
   const { tokens_consumed, tokens_left } = spendTokens(
@@ -82,7 +93,13 @@ export function searchKeepa(member: Context): KeepaBrandSearchResult {
   };
 }
 
-const catalogSearch = z.object({ query: searchedName, page_token: z.string().regex(/^from-\d+$/).nullish() });
+const catalogSearch = z.object({
+  query: searchedName,
+  page_token: z
+    .string()
+    .regex(/^from-\d+$/)
+    .nullish(),
+});
 
 export function searchCatalog(member: Context): AmazonBrandSearchResult {
   const { query, page_token } = member.body(catalogSearch);

@@ -184,45 +184,45 @@ export interface BrandListPage extends ListPage<BrandRow> {
 }
 
 export interface ObservedBrandProduct {
-    asin: string;
-    title: string | null;
-    image: string | null;
-    subcategory: string | null;
-    price: Decimal | null;
-    offers: number | null;
-    fba_offers: number | null;
-    fbm_offers: number | null;
-    amazon_present: boolean | null;
-    bsr: number | null;
-    price_variation_pct: number | null;
-    eligibility: string | null;
-    opportunity: number | null;
-  }
+  asin: string;
+  title: string | null;
+  image: string | null;
+  subcategory: string | null;
+  price: Decimal | null;
+  offers: number | null;
+  fba_offers: number | null;
+  fbm_offers: number | null;
+  amazon_present: boolean | null;
+  bsr: number | null;
+  price_variation_pct: number | null;
+  eligibility: string | null;
+  opportunity: number | null;
+}
 
 export interface ObservedBrandSeller {
-    seller_id: string;
-    is_amazon: boolean;
-    products: number;
-    offers: number;
-    fba_offers: number;
-    fbm_offers: number;
-    min_price: Decimal | null;
-    max_price: Decimal | null;
-    featured_offers: number | null;
-    feedback_pct: number | null;
-    feedback_count: number | null;
-  }
+  seller_id: string;
+  is_amazon: boolean;
+  products: number;
+  offers: number;
+  fba_offers: number;
+  fbm_offers: number;
+  min_price: Decimal | null;
+  max_price: Decimal | null;
+  featured_offers: number | null;
+  feedback_pct: number | null;
+  feedback_count: number | null;
+}
 
 export interface ObservedBrandSubcategory {
-    category: string | null;
-    subcategory: string | null;
-    products: number;
-    avg_price: Decimal | null;
-    avg_offers: number | null;
-    amazon_pct: number | null;
-    median_bsr: number | null;
-    opportunity: number | null;
-  }
+  category: string | null;
+  subcategory: string | null;
+  products: number;
+  avg_price: Decimal | null;
+  avg_offers: number | null;
+  amazon_pct: number | null;
+  median_bsr: number | null;
+  opportunity: number | null;
+}
 
 export interface ObservedBrand {
   summary: BrandRow;

@@ -6,7 +6,7 @@ import { EntityHeaderContext } from "#features/sellers/entity-parts.tsx";
 import { Button } from "#ui/button.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { useWrite } from "#ui/use-write.ts";
-import { KeepaBrandView } from "../keepa/keepa-brand-view.tsx";
+import { KeepaBrandView } from "../keepa-view/keepa-brand-view.tsx";
 import { ObservedBrandView } from "../observed/observed-brand-view.tsx";
 import { WATCH_FAILED, watchHint } from "../parts/brand-actions.ts";
 import { normalizeBrandKey } from "../parts/brand-key.ts";
@@ -34,16 +34,34 @@ export function BrandRoute() {
   const query = useSearchParams();
   const source = sourceOf(query.get("source"));
   return (
-    <EntityHeaderContext key={`${source} ${brand}`} value={{ back: BACK, actions: <BrandWatchButton brand={brand} /> }}>
+    <EntityHeaderContext
+      key={`${source} ${brand}`}
+      value={{ back: BACK, actions: <BrandWatchButton brand={brand} /> }}
+    >
       <BrandPage brand={brand} source={source} initialTab={query.get("tab")} />
     </EntityHeaderContext>
   );
 }
 
-function BrandPage({ source, ...view }: { brand: string; source: BrandPageSource; initialTab: string | null }) {
-  const status = useQuery({ queryKey: qk.discoverStatus, queryFn: endpoints.discoverStatus, enabled: source === "auto" });
+function BrandPage({
+  source,
+  ...view
+}: {
+  brand: string;
+  source: BrandPageSource;
+  initialTab: string | null;
+}) {
+  const status = useQuery({
+    queryKey: qk.discoverStatus,
+    queryFn: endpoints.discoverStatus,
+    enabled: source === "auto",
+  });
   if (source === "auto" && !status.data)
-    return status.isFetchedAfterMount ? <ObservedBrandView {...view} initialTab={null} /> : <TableSkeleton rows={6} />;
+    return status.isFetchedAfterMount ? (
+      <ObservedBrandView {...view} initialTab={null} />
+    ) : (
+      <TableSkeleton rows={6} />
+    );
   const isKeepa = source === "auto" ? status.data?.keepa.available : source === "keepa";
   return isKeepa ? <KeepaBrandView {...view} /> : <ObservedBrandView {...view} />;
 }
@@ -59,7 +77,12 @@ function BrandWatchButton({ brand }: { brand: string }) {
     fails: () => WATCH_FAILED,
   });
   return (
-    <Button aria-pressed={isWatched} title={watchHint(isWatched)} disabled={!watchlist || watch.pending} onClick={() => watch.run(!isWatched)}>
+    <Button
+      aria-pressed={isWatched}
+      title={watchHint(isWatched)}
+      disabled={!watchlist || watch.pending}
+      onClick={() => watch.run(!isWatched)}
+    >
       <Star aria-hidden="true" className={isWatched ? "fill-current" : undefined} />
       {isWatched ? "Watching" : "Watch"}
     </Button>

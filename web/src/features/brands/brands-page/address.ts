@@ -4,7 +4,8 @@ import type { BrandDiscoverInitial } from "../discover/brand-search.ts";
 const BRAND_VIEWS = ["discover", "database", "recent", "watchlist", "saved"] as const;
 export type BrandView = (typeof BRAND_VIEWS)[number];
 
-export const toBrandView = (name: string | null): BrandView => BRAND_VIEWS.find((view) => view === name) ?? "discover";
+export const toBrandView = (name: string | null): BrandView =>
+  BRAND_VIEWS.find((view) => view === name) ?? "discover";
 
 export function discoverInitial(query: URLSearchParams): BrandDiscoverInitial {
   const id = Number(query.get("category_id"));

@@ -33,9 +33,10 @@ function BrandsPage({ search }: { search: string }) {
   const [list, setList] = useState(() => (view === "database" ? brandListAt(query) : DEFAULT_BRAND_LIST));
 
   function openSearch(link: string): void {
-    if (link !== `/brands?${search}`) return navigate(link);
-    setDiscover(discoverInitial(query));
-    setTab("discover");
+    if (link === `/brands?${search}`) {
+      setDiscover(discoverInitial(query));
+      setTab("discover");
+    } else navigate(link);
   }
 
   const views: Record<keyof typeof TABS, ReactNode> = {

@@ -7,13 +7,22 @@ import { BRAND_SORT_OPTIONS, DEFAULT_BRAND_FILTERS, savedBrandList } from "./bra
 import { BrandFiltersPopover } from "./brand-filters-popover.tsx";
 import type { ObservedBrands } from "./use-observed-brands.ts";
 
-export function BrandFilterBar({ brands: { controls, list, canExport, exportPage } }: { brands: ObservedBrands }) {
+export function BrandFilterBar({
+  brands: { controls, list, canExport, exportPage },
+}: {
+  brands: ObservedBrands;
+}) {
   const { values, set } = controls;
   const { q, filters, sort, desc, page } = values;
   return (
     <FilterBar
       label="Brand filters"
-      search={{ value: q, onChange: (q) => set({ q }), placeholder: "Brand names", label: "Search brand names" }}
+      search={{
+        value: q,
+        onChange: (q) => set({ q }),
+        placeholder: "Brand names",
+        label: "Search brand names",
+      }}
       onClear={() => set({ q: "", filters: DEFAULT_BRAND_FILTERS })}
       actions={
         <>
@@ -25,7 +34,12 @@ export function BrandFilterBar({ brands: { controls, list, canExport, exportPage
         </>
       }
     >
-      <BarSelect label="Sort brands" options={Object.entries(BRAND_SORT_OPTIONS)} value={sort} onChange={(sort) => set({ sort })} />
+      <BarSelect
+        label="Sort brands"
+        options={Object.entries(BRAND_SORT_OPTIONS)}
+        value={sort}
+        onChange={(sort) => set({ sort })}
+      />
       <Button
         size="icon-sm"
         aria-label={desc ? "Sort descending (click for ascending)" : "Sort ascending (click for descending)"}
@@ -34,7 +48,11 @@ export function BrandFilterBar({ brands: { controls, list, canExport, exportPage
       >
         {desc ? <ArrowDown aria-hidden="true" /> : <ArrowUp aria-hidden="true" />}
       </Button>
-      <BrandFiltersPopover applied={filters} categories={list.answer?.categories ?? []} onApply={(filters) => set({ filters })} />
+      <BrandFiltersPopover
+        applied={filters}
+        categories={list.answer?.categories ?? []}
+        onApply={(filters) => set({ filters })}
+      />
     </FilterBar>
   );
 }

@@ -6,7 +6,13 @@ import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "#ui/numeric-input.ts";
-import { AMAZON_OPTIONS, BRAND_FILTER_KEYS, type BrandFilters, countActiveBrandFilters, DEFAULT_BRAND_FILTERS } from "./brand-filters.ts";
+import {
+  AMAZON_OPTIONS,
+  BRAND_FILTER_KEYS,
+  type BrandFilters,
+  countActiveBrandFilters,
+  DEFAULT_BRAND_FILTERS,
+} from "./brand-filters.ts";
 
 const LABELS: BrandFilters = {
   category: "Main category",
@@ -62,7 +68,10 @@ function BrandFiltersForm({ applied, categories, onApply }: BrandFiltersProps) {
   const [draft, setDraft] = useState(applied);
   const names = new Set([...categories, applied.category].filter(Boolean));
   const choices: Partial<Record<keyof BrandFilters, readonly { value: string; label: string }[]>> = {
-    category: [{ value: "", label: "Any category" }, ...Array.from(names, (name) => ({ value: name, label: name }))],
+    category: [
+      { value: "", label: "Any category" },
+      ...Array.from(names, (name) => ({ value: name, label: name })),
+    ],
     amazon: AMAZON_OPTIONS,
   };
 
@@ -77,7 +86,13 @@ function BrandFiltersForm({ applied, categories, onApply }: BrandFiltersProps) {
       onChange: ({ target }: { target: { value: string } }) => setDraft({ ...draft, [key]: target.value }),
     };
     return (
-      <FormField key={key} label={LABELS[key]} htmlFor={id} error={error} className={key === "category" ? "col-span-2" : undefined}>
+      <FormField
+        key={key}
+        label={LABELS[key]}
+        htmlFor={id}
+        error={error}
+        className={key === "category" ? "col-span-2" : undefined}
+      >
         {options ? (
           <NativeSelect {...control}>
             {options.map(({ value, label }) => (
@@ -103,7 +118,9 @@ function BrandFiltersForm({ applied, categories, onApply }: BrandFiltersProps) {
       }}
     >
       <div className="grid grid-cols-2 items-start gap-x-3 gap-y-2">{BRAND_FILTER_KEYS.map(field)}</div>
-      <p className="text-ink-3 text-label">Sales, revenue and review filters aren't offered: no authorized data source provides them.</p>
+      <p className="text-ink-3 text-label">
+        Sales, revenue and review filters aren't offered: no authorized data source provides them.
+      </p>
       <div className="flex justify-end gap-2">
         <Button type="button" size="sm" variant="ghost" onClick={() => setDraft(DEFAULT_BRAND_FILTERS)}>
           Clear

@@ -46,7 +46,12 @@ export interface BrandList {
   desc: boolean;
 }
 
-export const DEFAULT_BRAND_LIST: BrandList = { q: "", filters: DEFAULT_BRAND_FILTERS, sort: "opportunity", desc: true };
+export const DEFAULT_BRAND_LIST: BrandList = {
+  q: "",
+  filters: DEFAULT_BRAND_FILTERS,
+  sort: "opportunity",
+  desc: true,
+};
 
 const amazonChoice = (text: string) => AMAZON_OPTIONS.find(({ value }) => value === text)?.value ?? "any";
 

@@ -1,5 +1,10 @@
 import type { BrandRow } from "#core/api/records/brands.ts";
-import { brandLink, formatCountOrUnknown, formatPercentOrUnknown, formatRankOrUnknown } from "#features/sellers/entity-format.ts";
+import {
+  brandLink,
+  formatCountOrUnknown,
+  formatPercentOrUnknown,
+  formatRankOrUnknown,
+} from "#features/sellers/entity-format.ts";
 import { EntityImage } from "#features/sellers/entity-parts.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/button.tsx";
@@ -9,7 +14,13 @@ import { brandReportLink, savedBrand } from "../parts/brand-actions.ts";
 import { asSent, categoryLine, coveragePercent, priceOrUnknown, timeAgo } from "../parts/brand-format.ts";
 import { BrandScore } from "../parts/brand-score.tsx";
 
-export function ObservedBrandDetail({ row, onResearch }: { row: BrandRow; onResearch: (brand: string) => void }) {
+export function ObservedBrandDetail({
+  row,
+  onResearch,
+}: {
+  row: BrandRow;
+  onResearch: (brand: string) => void;
+}) {
   const { brand, opportunity } = row;
   return (
     <>
@@ -52,7 +63,8 @@ export function ObservedBrandDetail({ row, onResearch }: { row: BrandRow; onRese
         </Button>
       </div>
       <p className="text-ink-3 text-label">
-        Last observed {timeAgo(row.last_observed_at)}. Price variation over 90 days: {formatPercent(row.price_stability_pct) ?? "Unknown (needs 3+ prices)"}.
+        Last observed {timeAgo(row.last_observed_at)}. Price variation over 90 days:{" "}
+        {formatPercent(row.price_stability_pct) ?? "Unknown (needs 3+ prices)"}.
       </p>
     </>
   );

@@ -36,7 +36,11 @@ export function ObservedBrandsTab({ initial }: { initial: BrandList }) {
         inspectorLabel={open ? `${open.brand} · Amazon observations` : "Brand"}
         caption="Amazon observations"
         fullPageHref={open && brandLink(open.brand)}
-        {...rowSteps(rows.map(({ brand }) => brand), selected, setSelected)}
+        {...rowSteps(
+          rows.map(({ brand }) => brand),
+          selected,
+          setSelected,
+        )}
         onClose={() => setSelected(null)}
         inspector={open && <ObservedBrandDetail row={open} onResearch={setInDialog} />}
         list={
@@ -54,10 +58,18 @@ export function ObservedBrandsTab({ initial }: { initial: BrandList }) {
                 Research a brand
               </Button>
             }
-            footer={listed && <BrandPages answer={listed} page={brands.page} onPage={brands.controls.setPage} />}
+            footer={
+              listed && <BrandPages answer={listed} page={brands.page} onPage={brands.controls.setPage} />
+            }
           >
             {listed ? (
-              <ObservedBrandsTable rows={rows} updating={updating} selected={selected} onSelect={setSelected} onResearch={setInDialog} />
+              <ObservedBrandsTable
+                rows={rows}
+                updating={updating}
+                selected={selected}
+                onSelect={setSelected}
+                onResearch={setInDialog}
+              />
             ) : (
               <NoBrands brands={brands} />
             )}
@@ -87,15 +99,26 @@ function NoBrands({ brands: { list, loading, filtered, isInvalid } }: { brands: 
   if (isInvalid) return <EmptyState title="A filter isn't a number">{NUMBER_OR_BLANK_MESSAGE}</EmptyState>;
   if (loading || !list.answer) return <TableSkeleton rows={8} />;
   return filtered ? (
-    <EmptyState title="No brands match these filters">Clear the search or filters to see every brand.</EmptyState>
+    <EmptyState title="No brands match these filters">
+      Clear the search or filters to see every brand.
+    </EmptyState>
   ) : (
     <EmptyState title="No brands observed yet">
-      Brands appear as your workspace observes Amazon products: when you research products, when Seller Tracking checks offers, or when you research a brand.
+      Brands appear as your workspace observes Amazon products: when you research products, when Seller
+      Tracking checks offers, or when you research a brand.
     </EmptyState>
   );
 }
 
-function BrandPages({ answer, page: asked, onPage }: { answer: BrandListPage; page: number; onPage: (page: number) => void }) {
+function BrandPages({
+  answer,
+  page: asked,
+  onPage,
+}: {
+  answer: BrandListPage;
+  page: number;
+  onPage: (page: number) => void;
+}) {
   const { page, pages, from, to, total } = pageRange(answer.total, asked, BRAND_PAGE_SIZE);
   const steps = [
     ["First page", 0, ChevronsLeft],
@@ -106,7 +129,8 @@ function BrandPages({ answer, page: asked, onPage }: { answer: BrandListPage; pa
   return (
     <nav aria-label="Pages" className="flex w-full flex-wrap items-center gap-1 text-ink-3 text-label">
       <span className="mr-auto">
-        {formatInteger(from)} to {formatInteger(to)} of {formatInteger(total)} · {formatInteger(answer.observed_products)} observed products
+        {formatInteger(from)} to {formatInteger(to)} of {formatInteger(total)} ·{" "}
+        {formatInteger(answer.observed_products)} observed products
       </span>
       <span className="mr-2">
         Page {page + 1} of {pages}

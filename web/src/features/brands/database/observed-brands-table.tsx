@@ -1,6 +1,12 @@
 import { PanelRight } from "lucide-react";
 import type { BrandRow } from "#core/api/records/brands.ts";
-import { brandLink, formatCountOrUnknown, formatMoneyOrUnknown, formatPercentOrUnknown, formatRankOrUnknown } from "#features/sellers/entity-format.ts";
+import {
+  brandLink,
+  formatCountOrUnknown,
+  formatMoneyOrUnknown,
+  formatPercentOrUnknown,
+  formatRankOrUnknown,
+} from "#features/sellers/entity-format.ts";
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
@@ -17,24 +23,73 @@ const COLUMNS: DataTableColumn<BrandRow>[] = [
     ...headed(["Brand name", "Main category"]),
     ...NAME_COLUMN,
     sticky: "start",
-    cell: ({ brand, image, main_category }) => <PicturedName name={brand} href={brandLink(brand)} image={image} sub={main_category ?? "Category unknown"} />,
+    cell: ({ brand, image, main_category }) => (
+      <PicturedName
+        name={brand}
+        href={brandLink(brand)}
+        image={image}
+        sub={main_category ?? "Category unknown"}
+      />
+    ),
   },
   {
     ...headed(["Opportunity", "0–10, data coverage"]),
     numeric: true,
     cell: ({ opportunity, opportunity_coverage }) => (
-      <TwoLineCell main={<OpportunityScoreBadge score={opportunity} />} sub={typeof opportunity === "number" && `${coveragePercent(opportunity_coverage)} data`} />
+      <TwoLineCell
+        main={<OpportunityScoreBadge score={opportunity} />}
+        sub={typeof opportunity === "number" && `${coveragePercent(opportunity_coverage)} data`}
+      />
     ),
   },
-  { ...headed("Primary subcategory"), truncate: true, maxWidth: 170, cell: (row) => row.primary_subcategory ?? <Muted>Unclassified</Muted> },
-  figureColumn(["Known ASINs", "With a price"], (row) => formatCountOrUnknown(row.products), undefined, (row) => formatCountOrUnknown(row.priced_products)),
-  figureColumn(["Avg price", "Range"], (row) => formatMoneyOrUnknown(row.avg_price), "No observed price", (row) => priceRange(row) ?? "No range"),
-  figureColumn(["Avg offers", "FBA share"], (row) => asSent(row.avg_offers), "No offers checked", (row) => `${formatPercentOrUnknown(row.fba_pct)} FBA`),
-  figureColumn(["Amazon on listing", "Share of products"], (row) => formatPercentOrUnknown(row.amazon_pct), "No offers checked"),
-  figureColumn(["Median sales rank", "Category BSR"], (row) => formatRankOrUnknown(row.median_bsr), "No sales rank observed"),
-  figureColumn(["Price variation", "Median, 90 days"], (row) => formatPercentOrUnknown(row.price_stability_pct, 1), "Needs 3+ observed prices"),
-  figureColumn(["Your eligibility", "Eligible share"], (row) => formatPercentOrUnknown(row.eligible_pct), "Eligibility not checked"),
-  { ...headed("Last observed"), cell: (row) => <RelativeTime at={row.last_observed_at} fallback={<Muted>Unknown</Muted>} /> },
+  {
+    ...headed("Primary subcategory"),
+    truncate: true,
+    maxWidth: 170,
+    cell: (row) => row.primary_subcategory ?? <Muted>Unclassified</Muted>,
+  },
+  figureColumn(
+    ["Known ASINs", "With a price"],
+    (row) => formatCountOrUnknown(row.products),
+    undefined,
+    (row) => formatCountOrUnknown(row.priced_products),
+  ),
+  figureColumn(
+    ["Avg price", "Range"],
+    (row) => formatMoneyOrUnknown(row.avg_price),
+    "No observed price",
+    (row) => priceRange(row) ?? "No range",
+  ),
+  figureColumn(
+    ["Avg offers", "FBA share"],
+    (row) => asSent(row.avg_offers),
+    "No offers checked",
+    (row) => `${formatPercentOrUnknown(row.fba_pct)} FBA`,
+  ),
+  figureColumn(
+    ["Amazon on listing", "Share of products"],
+    (row) => formatPercentOrUnknown(row.amazon_pct),
+    "No offers checked",
+  ),
+  figureColumn(
+    ["Median sales rank", "Category BSR"],
+    (row) => formatRankOrUnknown(row.median_bsr),
+    "No sales rank observed",
+  ),
+  figureColumn(
+    ["Price variation", "Median, 90 days"],
+    (row) => formatPercentOrUnknown(row.price_stability_pct, 1),
+    "Needs 3+ observed prices",
+  ),
+  figureColumn(
+    ["Your eligibility", "Eligible share"],
+    (row) => formatPercentOrUnknown(row.eligible_pct),
+    "Eligibility not checked",
+  ),
+  {
+    ...headed("Last observed"),
+    cell: (row) => <RelativeTime at={row.last_observed_at} fallback={<Muted>Unknown</Muted>} />,
+  },
   ACTIONS_COLUMN,
 ];
 
@@ -46,7 +101,13 @@ interface ObservedBrandsTableProps {
   onResearch: (brand: string) => void;
 }
 
-export function ObservedBrandsTable({ rows, updating, selected, onSelect, onResearch }: ObservedBrandsTableProps) {
+export function ObservedBrandsTable({
+  rows,
+  updating,
+  selected,
+  onSelect,
+  onResearch,
+}: ObservedBrandsTableProps) {
   function actionsOf({ brand }: BrandRow): RowActionSet {
     const details = { label: "Show details", onSelect: () => onSelect(brand) };
     return {
@@ -59,7 +120,13 @@ export function ObservedBrandsTable({ rows, updating, selected, onSelect, onRese
       ],
       buttons: [
         <SaveToFolderButton key="save" iconOnly variant="plain" size="xs" item={savedBrand(brand)} />,
-        { ...details, name: `Details for ${brand}`, title: "Show details beside the list", icon: PanelRight, iconOnly: true },
+        {
+          ...details,
+          name: `Details for ${brand}`,
+          title: "Show details beside the list",
+          icon: PanelRight,
+          iconOnly: true,
+        },
       ],
     };
   }

@@ -3,7 +3,13 @@ import { buildBrandsCsv } from "#features/sellers/brands-csv.ts";
 import { useExistingPage } from "#ui/table/use-existing-page.ts";
 import { useListAnswer, useListFilters } from "#ui/use-list.ts";
 import { saveCsvText } from "../parts/brand-actions.ts";
-import { BRAND_PAGE_SIZE, type BrandList, brandFiltersToQuery, countActiveBrandFilters, hasInvalidBrandFilter } from "./brand-filters.ts";
+import {
+  BRAND_PAGE_SIZE,
+  type BrandList,
+  brandFiltersToQuery,
+  countActiveBrandFilters,
+  hasInvalidBrandFilter,
+} from "./brand-filters.ts";
 
 export type ObservedBrands = ReturnType<typeof useObservedBrands>;
 
@@ -11,7 +17,14 @@ export function useObservedBrands(initial: BrandList) {
   const controls = useListFilters(initial, { typed: ["q"] });
   const { q, filters, sort, desc, page } = controls.asked;
   const isInvalid = hasInvalidBrandFilter(filters);
-  const query = { q: q.trim() || undefined, ...brandFiltersToQuery(filters), sort, desc, page: page + 1, page_size: BRAND_PAGE_SIZE };
+  const query = {
+    q: q.trim() || undefined,
+    ...brandFiltersToQuery(filters),
+    sort,
+    desc,
+    page: page + 1,
+    page_size: BRAND_PAGE_SIZE,
+  };
   const list = useListAnswer(controls.asked, {
     // Under a key that is never answered, the last answer stays.
     queryKey: qk.brands(isInvalid ? { isInvalid } : query),
@@ -20,7 +33,13 @@ export function useObservedBrands(initial: BrandList) {
   });
   const { answer, shown } = list;
   const rows = answer?.items ?? [];
-  const pastEnd = useExistingPage({ page, pageSize: BRAND_PAGE_SIZE, total: answer?.total ?? 0, count: rows.length, onPage: controls.setPage });
+  const pastEnd = useExistingPage({
+    page,
+    pageSize: BRAND_PAGE_SIZE,
+    total: answer?.total ?? 0,
+    count: rows.length,
+    onPage: controls.setPage,
+  });
   const updating = list.updating && !isInvalid;
 
   return {
@@ -34,6 +53,7 @@ export function useObservedBrands(initial: BrandList) {
     filtered: shown.q !== "" || countActiveBrandFilters(shown.filters) > 0,
     canExport: rows.length > 0 && !updating,
     exportPage: () =>
-      answer && saveCsvText(`zanquill-brands-page-${shown.page + 1}.csv`, buildBrandsCsv(rows, answer.coverage_note)),
+      answer &&
+      saveCsvText(`zanquill-brands-page-${shown.page + 1}.csv`, buildBrandsCsv(rows, answer.coverage_note)),
   };
 }

@@ -43,7 +43,8 @@ export function BrandCategoryPicker({ value, onPick, disabled }: BrandCategoryPi
       </div>
       {value && (
         <p className="text-copy text-ink-3">
-          Category: <span className="font-medium text-ink">{categoryName(value)}</span> (Keepa category {value.id})
+          Category: <span className="font-medium text-ink">{categoryName(value)}</span> (Keepa category{" "}
+          {value.id})
         </p>
       )}
       {Boolean(search.error) && (
@@ -55,14 +56,21 @@ export function BrandCategoryPicker({ value, onPick, disabled }: BrandCategoryPi
         <ul aria-label="Matching categories" className="flex flex-wrap gap-1.5">
           {matches.map(({ id, name, products }) => (
             <li key={id}>
-              <Button size="sm" variant={id === value?.id ? "primary" : "quiet"} aria-pressed={id === value?.id} onClick={() => onPick({ id, name })}>
+              <Button
+                size="sm"
+                variant={id === value?.id ? "primary" : "quiet"}
+                aria-pressed={id === value?.id}
+                onClick={() => onPick({ id, name })}
+              >
                 {categoryName({ id, name })}
                 {typeof products === "number" && ` · ${formatInteger(products)}`}
               </Button>
             </li>
           ))}
           {matches.length === 0 && (
-            <li className="text-ink-3 text-label">No categories match. Try a broader word, such as Kitchen or Toys.</li>
+            <li className="text-ink-3 text-label">
+              No categories match. Try a broader word, such as Kitchen or Toys.
+            </li>
           )}
         </ul>
       )}

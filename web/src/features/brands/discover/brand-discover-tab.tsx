@@ -35,7 +35,8 @@ export function BrandDiscoverTab({ initial }: { initial: BrandDiscoverInitial })
     ...watch,
     source,
     researching: source === "keepa" && keepa.pending,
-    research: ({ brand }: BrandSearchHit) => (source === "keepa" ? void keepa.run(brand) : setInDialog(brand)),
+    research: ({ brand }: BrandSearchHit) =>
+      source === "keepa" ? void keepa.run(brand) : setInDialog(brand),
   };
   const hit = hits.find(({ brand_key }) => brand_key === selected);
 
@@ -52,7 +53,13 @@ export function BrandDiscoverTab({ initial }: { initial: BrandDiscoverInitial })
           inspector={hit && <BrandHitCard hit={hit} actions={actions} />}
           list={
             <BrandResultsPanel search={search}>
-              <BrandHitsTable hits={hits} searching={search.searching} selected={selected} onSelect={setSelected} actions={actions} />
+              <BrandHitsTable
+                hits={hits}
+                searching={search.searching}
+                selected={selected}
+                onSelect={setSelected}
+                actions={actions}
+              />
             </BrandResultsPanel>
           }
         />
@@ -60,13 +67,20 @@ export function BrandDiscoverTab({ initial }: { initial: BrandDiscoverInitial })
       {search.isAvailable && (
         <Panel title="How brand discovery works">
           <p className="max-w-[100ch] text-copy text-ink-2">
-            Zanquill doesn't keep a copy of every Amazon brand. Each search asks a data source on demand, so you can find brands nobody in your workspace has seen before. The app picks the source for you: Keepa's product database when Keepa is connected (by name or by category), otherwise the Amazon catalog through your own seller connection (by name, 20 per page).
+            Zanquill doesn't keep a copy of every Amazon brand. Each search asks a data source on demand, so
+            you can find brands nobody in your workspace has seen before. The app picks the source for you:
+            Keepa's product database when Keepa is connected (by name or by category), otherwise the Amazon
+            catalog through your own seller connection (by name, 20 per page).
           </p>
         </Panel>
       )}
       {search.tokenDialog}
       {keepa.dialog}
-      <ResearchBrandDialog initial={inDialog} onClose={() => setInDialog(null)} onDone={(brand) => navigate(brandLink(brand, "amazon"))} />
+      <ResearchBrandDialog
+        initial={inDialog}
+        onClose={() => setInDialog(null)}
+        onDone={(brand) => navigate(brandLink(brand, "amazon"))}
+      />
     </>
   );
 }

@@ -29,7 +29,9 @@ export function BrandHitCard({ hit, actions }: { hit: BrandSearchHit; actions: H
           </KeyValueRow>
         )}
         <KeyValueRow label="In this search">{formatCountOrUnknown(hit.in_results)}</KeyValueRow>
-        <KeyValueRow label="Observed by you">{observed ? `${formatInteger(observed)} products` : "None yet"}</KeyValueRow>
+        <KeyValueRow label="Observed by you">
+          {observed ? `${formatInteger(observed)} products` : "None yet"}
+        </KeyValueRow>
         {source === "keepa" && (
           <KeyValueRow label="Researched">
             <RelativeTime at={hit.researched_at} fallback="Not yet" />
@@ -37,7 +39,13 @@ export function BrandHitCard({ hit, actions }: { hit: BrandSearchHit; actions: H
         )}
       </KeyValueList>
       <div className="flex flex-wrap gap-2">
-        <Button variant={source} size="sm" loading={researching} disabled={researching} onClick={() => actions.research(hit)}>
+        <Button
+          variant={source}
+          size="sm"
+          loading={researching}
+          disabled={researching}
+          onClick={() => actions.research(hit)}
+        >
           <Search aria-hidden="true" />
           {RESEARCH_LABELS[source]}
         </Button>
@@ -51,13 +59,17 @@ export function BrandHitCard({ hit, actions }: { hit: BrandSearchHit; actions: H
       </div>
       <div className="grid gap-1 text-copy">
         <PanelSubhead as="h4">Sample products</PanelSubhead>
-        {sample.length === 0 && <p className="text-ink-3">The search returned no sample products for this brand.</p>}
+        {sample.length === 0 && (
+          <p className="text-ink-3">The search returned no sample products for this brand.</p>
+        )}
         {sample.map(({ asin, title, image }) => {
           const product = (
             <span key={title} className="flex items-center gap-3 py-1">
               <EntityThumb src={productImageUrl(image)} alt={title || brand} size={40} />
               <span className="min-w-0">
-                <span className="line-clamp-2 text-ink group-hover:underline">{title || asin || "Untitled product"}</span>
+                <span className="line-clamp-2 text-ink group-hover:underline">
+                  {title || asin || "Untitled product"}
+                </span>
                 <span className="text-ink-3 text-meta">{asin}</span>
               </span>
             </span>

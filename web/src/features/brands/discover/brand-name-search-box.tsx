@@ -8,7 +8,11 @@ import { MENU_ITEM, MENU_LABEL, MENU_PANEL } from "#ui/menu-styles.ts";
 import { useDebouncedValue } from "#ui/use-debounced-value.ts";
 
 const CLOSE_MS = 150;
-const SOURCE_LABELS = { researched: "Researched", watchlist: "On your watchlist", observed: "Observed by you" };
+const SOURCE_LABELS = {
+  researched: "Researched",
+  watchlist: "On your watchlist",
+  observed: "Observed by you",
+};
 
 const noteOf = ({ source, products }: BrandSuggestion) =>
   SOURCE_LABELS[source] + (typeof products === "number" ? ` · ${formatInteger(products)} products` : "");

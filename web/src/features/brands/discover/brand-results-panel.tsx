@@ -12,7 +12,10 @@ import type { BrandSearchState } from "./use-brand-search.ts";
 function headlineOf({ mode, brand_count, exact }: KeepaBrandSearchResult): string | null {
   if (mode === "category")
     return `Keepa counts ${formatCountOrUnknown(brand_count)} brands in this category. Below: the brands behind its best-ranked products on this page, plus Keepa's top brands.`;
-  return exact && `Keepa tracks ${formatCountOrUnknown(exact.asin_total)} products under the brand “${exact.brand}”.`;
+  return (
+    exact &&
+    `Keepa tracks ${formatCountOrUnknown(exact.asin_total)} products under the brand “${exact.brand}”.`
+  );
 }
 
 export function BrandResultsPanel({ search, children }: { search: BrandSearchState; children: ReactNode }) {

@@ -31,18 +31,42 @@ export function BrandSearchPanel({ search }: { search: BrandSearchState }) {
       aria-labelledby={undefined}
       title="Find a brand"
       description={String(DESCRIPTION)}
-      actions={isKeepa && <SegmentedFilter label="Search by" items={MODES} value={form.mode} onChange={(mode) => change({ mode })} />}
+      actions={
+        isKeepa && (
+          <SegmentedFilter
+            label="Search by"
+            items={MODES}
+            value={form.mode}
+            onChange={(mode) => change({ mode })}
+          />
+        )
+      }
       bodyClassName="grid gap-3"
     >
       <div className="flex flex-wrap items-start gap-2">
         <div className="min-w-72 max-w-2xl flex-1">
           {form.mode === "name" ? (
-            <BrandNameSearchBox value={form.text} sourceLabel={BRAND_SOURCE_NAMES[source]} onChange={(text) => change({ text })} onSubmit={submit} />
+            <BrandNameSearchBox
+              value={form.text}
+              sourceLabel={BRAND_SOURCE_NAMES[source]}
+              onChange={(text) => change({ text })}
+              onSubmit={submit}
+            />
           ) : (
-            <BrandCategoryPicker value={form.category} disabled={!isAvailable} onPick={(category) => change({ category })} />
+            <BrandCategoryPicker
+              value={form.category}
+              disabled={!isAvailable}
+              onPick={(category) => change({ category })}
+            />
           )}
         </div>
-        <Button variant={source} size="lg" loading={searching} disabled={searching || !isAvailable} onClick={() => submit(form.text)}>
+        <Button
+          variant={source}
+          size="lg"
+          loading={searching}
+          disabled={searching || !isAvailable}
+          onClick={() => submit(form.text)}
+        >
           <Search aria-hidden="true" />
           Search
         </Button>
@@ -55,14 +79,22 @@ export function BrandSearchPanel({ search }: { search: BrandSearchState }) {
       </div>
       {status && !isAvailable && (
         <DiscoveryUnavailableNotice
-          title={isKeepa ? "Brand search isn't available for this workspace yet" : "Amazon catalog search needs a connection"}
+          title={
+            isKeepa
+              ? "Brand search isn't available for this workspace yet"
+              : "Amazon catalog search needs a connection"
+          }
           reason={ensureFullStop(status[source].reason) || "Not available."}
         >
           {isKeepa ? (
             "No simulated data meanwhile; you can still open and star brands you already know."
           ) : (
             <>
-              Connect your Amazon seller account under <Link href="/integrations" className="underline">Integrations</Link> to search the catalog.
+              Connect your Amazon seller account under{" "}
+              <Link href="/integrations" className="underline">
+                Integrations
+              </Link>{" "}
+              to search the catalog.
             </>
           )}
         </DiscoveryUnavailableNotice>

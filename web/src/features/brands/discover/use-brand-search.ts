@@ -40,7 +40,11 @@ function useKeepaSearch() {
 }
 
 function useCatalogSearch() {
-  const [shown, setShown] = useState<{ query: string; answer: AmazonBrandSearchResult; rows: BrandSearchHit[] }>();
+  const [shown, setShown] = useState<{
+    query: string;
+    answer: AmazonBrandSearchResult;
+    rows: BrandSearchHit[];
+  }>();
   const latest = useRef<AmazonBrandSearchRequest>(undefined);
   const isLatest = ({ query, page_token }: AmazonBrandSearchRequest) =>
     query === latest.current?.query && page_token === latest.current.page_token;
@@ -100,7 +104,8 @@ export function useBrandSearch(initial: BrandDiscoverInitial) {
     source,
     isAvailable: available[source],
     form,
-    change: (changes: Partial<BrandSearchForm>) => setFilled((now) => ({ ...now, form: { ...now.form, ...changes } })),
+    change: (changes: Partial<BrandSearchForm>) =>
+      setFilled((now) => ({ ...now, form: { ...now.form, ...changes } })),
     submit: submitBrandSearch,
     last,
     searching: isKeepa ? keepa.pending : catalog.pending,

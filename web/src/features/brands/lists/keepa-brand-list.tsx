@@ -1,7 +1,12 @@
 import { PanelRight, StarOff } from "lucide-react";
 import { useState } from "react";
 import type { KeepaBrandSummary } from "#core/api/records/brands.ts";
-import { brandLink, formatCountOrUnknown, formatPercentOrUnknown, UNKNOWN_TEXT } from "#features/sellers/entity-format.ts";
+import {
+  brandLink,
+  formatCountOrUnknown,
+  formatPercentOrUnknown,
+  UNKNOWN_TEXT,
+} from "#features/sellers/entity-format.ts";
 import { ValueOrUnknown } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { Button } from "#ui/button.tsx";
@@ -22,7 +27,8 @@ import { ACTIONS_COLUMN, BrandName, figureColumn, headed, Muted, NAME_COLUMN } f
 type Row = KeepaBrandSummary;
 
 const linkOf = ({ brand }: Row) => brandLink(brand, "keepa");
-const reasonOf = (row: Row) => (row.researched_at ? "Keepa had no value for this brand" : "Not researched yet");
+const reasonOf = (row: Row) =>
+  row.researched_at ? "Keepa had no value for this brand" : "Not researched yet";
 
 const FIGURES = {
   "Products Keepa tracks": (row: Row) => formatCountOrUnknown(row.asin_total),
@@ -35,15 +41,28 @@ const FIGURES = {
 
 const COLUMNS: DataTableColumn<Row>[] = [
   { ...headed("Brand"), ...NAME_COLUMN, cell: (row) => <BrandName name={row.brand} href={linkOf(row)} /> },
-  { ...headed(["Opportunity", "0–10"]), numeric: true, cell: ({ score }) => <OpportunityScoreBadge score={score} /> },
+  {
+    ...headed(["Opportunity", "0–10"]),
+    numeric: true,
+    cell: ({ score }) => <OpportunityScoreBadge score={score} />,
+  },
   figureColumn(["Products", "Keepa tracks"], FIGURES["Products Keepa tracks"], reasonOf),
   figureColumn(["Avg Buy Box", "all products"], FIGURES["Avg Buy Box"], reasonOf),
   figureColumn(["Rating", "average"], FIGURES.Rating, reasonOf),
   figureColumn("Sellers", FIGURES.Sellers, reasonOf),
   figureColumn(["Amazon sells", "share of products"], FIGURES["Amazon sells"], reasonOf),
   { ...figureColumn("Main category", FIGURES["Main category"], reasonOf), numeric: false },
-  { ...headed("Researched"), cell: (row) => <RelativeTime at={row.researched_at} fallback={<Muted>Not researched</Muted>} /> },
-  { ...headed("Notes"), truncate: true, maxWidth: 200, title: ({ notes }) => notes ?? undefined, cell: ({ notes }) => notes },
+  {
+    ...headed("Researched"),
+    cell: (row) => <RelativeTime at={row.researched_at} fallback={<Muted>Not researched</Muted>} />,
+  },
+  {
+    ...headed("Notes"),
+    truncate: true,
+    maxWidth: 200,
+    title: ({ notes }) => notes ?? undefined,
+    cell: ({ notes }) => notes,
+  },
   ACTIONS_COLUMN,
 ];
 const WITHOUT_NOTES = COLUMNS.filter(({ id }) => id !== "Notes");
@@ -59,20 +78,39 @@ export function KeepaBrandList({ title, description, rows, onRemove }: KeepaBran
   const [text, setText] = useState("");
   const [selected, setSelected] = useState<string | null>(null);
   const wanted = text.trim().toLowerCase();
-  const shown = rows.filter((row) => [row.brand, row.main_category].some((name) => name?.toLowerCase().includes(wanted)));
+  const shown = rows.filter((row) =>
+    [row.brand, row.main_category].some((name) => name?.toLowerCase().includes(wanted)),
+  );
   const open = shown.find(({ brand_key }) => brand_key === selected);
 
   function actionsOf(row: Row): RowActionSet {
     const { brand, brand_key } = row;
-    const remove = onRemove && { label: "Remove from watchlist", destructive: true, onSelect: () => onRemove(brand) };
+    const remove = onRemove && {
+      label: "Remove from watchlist",
+      destructive: true,
+      onSelect: () => onRemove(brand),
+    };
     return {
       heading: brand,
       menu: [{ label: "Open Keepa brand view", href: linkOf(row) }, remove && "separator", remove],
       buttons: [
-        <Button key="details" variant="plain" size="icon-xs" aria-label={`Details for ${brand}`} title="Details" onClick={() => setSelected(brand_key)}>
+        <Button
+          key="details"
+          variant="plain"
+          size="icon-xs"
+          aria-label={`Details for ${brand}`}
+          title="Details"
+          onClick={() => setSelected(brand_key)}
+        >
           <PanelRight aria-hidden="true" />
         </Button>,
-        remove && { ...remove, name: `Remove ${brand} from watchlist`, title: remove.label, icon: StarOff, iconOnly: true },
+        remove && {
+          ...remove,
+          name: `Remove ${brand} from watchlist`,
+          title: remove.label,
+          icon: StarOff,
+          iconOnly: true,
+        },
       ],
     };
   }
@@ -81,7 +119,13 @@ export function KeepaBrandList({ title, description, rows, onRemove }: KeepaBran
     <>
       <FilterBar
         label="Brand list filters"
-        search={{ value: text, onChange: setText, placeholder: "Brand or category", label: "Search these brands", slash: false }}
+        search={{
+          value: text,
+          onChange: setText,
+          placeholder: "Brand or category",
+          label: "Search these brands",
+          slash: false,
+        }}
         onClear={() => setText("")}
         actions={
           <span className="text-ink-3 text-label">
@@ -97,7 +141,11 @@ export function KeepaBrandList({ title, description, rows, onRemove }: KeepaBran
           inspectorLabel={open?.brand ?? "Brand"}
           caption="Keepa research"
           fullPageHref={open && linkOf(open)}
-          {...rowSteps(shown.map(({ brand_key }) => brand_key), selected, setSelected)}
+          {...rowSteps(
+            shown.map(({ brand_key }) => brand_key),
+            selected,
+            setSelected,
+          )}
           onClose={() => setSelected(null)}
           inspector={open && <KeepaBrandDetail row={open} onRemove={onRemove} />}
           list={

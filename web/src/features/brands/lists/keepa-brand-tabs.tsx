@@ -14,7 +14,10 @@ interface ReadListProps extends Omit<ComponentProps<typeof KeepaBrandList>, "row
 }
 
 function ReadList({ read: { data, error, refetch }, empty, ...list }: ReadListProps) {
-  if (!data && error) return <ErrorState thing={`your ${list.title.toLowerCase()}`} error={error} onRetry={() => void refetch()} />;
+  if (!data && error)
+    return (
+      <ErrorState thing={`your ${list.title.toLowerCase()}`} error={error} onRetry={() => void refetch()} />
+    );
   if (!data) return <TableSkeleton rows={4} />;
   if (data.length > 0) return <KeepaBrandList {...list} rows={data} />;
   return (

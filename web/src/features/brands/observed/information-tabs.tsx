@@ -24,14 +24,25 @@ const LinkButton = ({ href, children, ...look }: { href: string } & ButtonProps)
 );
 
 export const CompetitionTab = ({ products }: { products: readonly ObservedBrandProduct[] }) => (
-  <Panel title={COMPETITION.title} description={products.length > 0 && "Open the Buy Box & competition analysis for this brand's top products."}>
+  <Panel
+    title={COMPETITION.title}
+    description={
+      products.length > 0 && "Open the Buy Box & competition analysis for this brand's top products."
+    }
+  >
     {products.length === 0 ? (
-      <EmptyState title="No products observed">Research the brand to observe its listings, then open their competition analysis here.</EmptyState>
+      <EmptyState title="No products observed">
+        Research the brand to observe its listings, then open their competition analysis here.
+      </EmptyState>
     ) : (
       <ul className="-my-2 divide-y divide-rule text-copy text-ink">
         {products.slice(0, 10).map((product) => {
           const { asin, offers, price, opportunity } = product;
-          const facts = [asin, `${formatCountOrUnknown(offers)} offers`, COMPETITION.hasFigures && formatCurrency(price)];
+          const facts = [
+            asin,
+            `${formatCountOrUnknown(offers)} offers`,
+            COMPETITION.hasFigures && formatCurrency(price),
+          ];
           return (
             <li key={asin} className="flex items-center gap-4 py-2">
               {COMPETITION.hasFigures && <OpportunityScoreBadge score={opportunity} />}
@@ -47,32 +58,56 @@ export const CompetitionTab = ({ products }: { products: readonly ObservedBrandP
   </Panel>
 );
 
-const Notice = ({ panel, ...state }: { panel: string; title: string; actions?: ReactNode; children: ReactNode }) => (
+const Notice = ({
+  panel,
+  ...state
+}: {
+  panel: string;
+  title: string;
+  actions?: ReactNode;
+  children: ReactNode;
+}) => (
   <Panel title={panel}>
     <EmptyState {...state} />
   </Panel>
 );
 
 export const SearchTermsTab = () => (
-  <Notice panel="Search terms" title="Search terms need Amazon Brand Analytics" actions={<LinkButton href="/market?tab=keywords">Open keyword tools</LinkButton>}>
-    Search term data (search frequency rank, clicks, purchases) comes from Amazon Brand Analytics, which is only available to brand-registered sellers whose app has the Brand Analytics role. Marketplace-wide search volumes for other brands aren't available from any authorized source, so none are shown.
+  <Notice
+    panel="Search terms"
+    title="Search terms need Amazon Brand Analytics"
+    actions={<LinkButton href="/market?tab=keywords">Open keyword tools</LinkButton>}
+  >
+    Search term data (search frequency rank, clicks, purchases) comes from Amazon Brand Analytics, which is
+    only available to brand-registered sellers whose app has the Brand Analytics role. Marketplace-wide search
+    volumes for other brands aren't available from any authorized source, so none are shown.
   </Notice>
 );
 
 export const MarketplacesTab = () => (
   <Notice panel="Marketplaces" title="Only Amazon.com is covered">
-    This workspace is connected to the United States marketplace, so every observation shown is from Amazon.com. Other marketplaces would need a seller authorization of their own.
+    This workspace is connected to the United States marketplace, so every observation shown is from
+    Amazon.com. Other marketplaces would need a seller authorization of their own.
   </Notice>
 );
 
 export const PromotionsTab = () => (
   <Notice panel="Promotions" title="Promotions aren't available">
-    No authorized data source provides a brand's promotions, coupons or deals on Amazon, so this view stays empty rather than guessing.
+    No authorized data source provides a brand's promotions, coupons or deals on Amazon, so this view stays
+    empty rather than guessing.
   </Notice>
 );
 
 export const ReportsTab = ({ brand, href }: { brand: string; href: string }) => (
-  <Notice panel="Reports" title="Brand research report" actions={<LinkButton variant="primary" href={href}>Build the report</LinkButton>}>
+  <Notice
+    panel="Reports"
+    title="Brand research report"
+    actions={
+      <LinkButton variant="primary" href={href}>
+        Build the report
+      </LinkButton>
+    }
+  >
     Opportunity score, products, observed sellers and data gaps for {brand}, as CSV, Excel or PDF.
   </Notice>
 );

@@ -3,7 +3,11 @@ import type { ReactNode } from "react";
 import type { BrandRow, ObservedBrand } from "#core/api/records/brands.ts";
 import type { WeeklyValue } from "#core/api/records/common.ts";
 import { ChartEmptyNote, EntityAreaChart } from "#features/sellers/entity-charts.tsx";
-import { formatCountOrUnknown, formatPercentOrUnknown, formatRankOrUnknown } from "#features/sellers/entity-format.ts";
+import {
+  formatCountOrUnknown,
+  formatPercentOrUnknown,
+  formatRankOrUnknown,
+} from "#features/sellers/entity-format.ts";
 import { Button } from "#ui/button.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { formatInteger } from "#ui/format.ts";
@@ -51,7 +55,13 @@ const Arranged = byLayout(
   ),
 );
 
-export function ObservedBrandOverview({ record, onTab }: { record: ObservedBrand; onTab: (tab: string) => void }) {
+export function ObservedBrandOverview({
+  record,
+  onTab,
+}: {
+  record: ObservedBrand;
+  onTab: (tab: string) => void;
+}) {
   const { summary, products, sellers } = record;
   const viewAll = (tab: string, count?: number) => (
     <Button variant="plain" size="sm" onClick={() => onTab(tab)}>
@@ -63,23 +73,42 @@ export function ObservedBrandOverview({ record, onTab }: { record: ObservedBrand
     <>
       <Arranged
         score={<Score summary={summary} />}
-        products={<ObservedProductsList compact title="Product opportunities" brand={summary.brand} products={products} actions={viewAll("products", products.length)} />}
+        products={
+          <ObservedProductsList
+            compact
+            title="Product opportunities"
+            brand={summary.brand}
+            products={products}
+            actions={viewAll("products", products.length)}
+          />
+        }
         tables={
           <PanelGrid cols={2}>
             <Panel flush title="Subcategories" actions={viewAll("subcategories")}>
               <ObservedSubcategoriesTable record={record} limit={5} />
             </Panel>
-            <Panel flush title="Top sellers observed" description={record.sellers_note} actions={viewAll("sellers", sellers.length)}>
+            <Panel
+              flush
+              title="Top sellers observed"
+              description={record.sellers_note}
+              actions={viewAll("sellers", sellers.length)}
+            >
               <ObservedSellersTable record={record} limit={5} />
             </Panel>
           </PanelGrid>
         }
         trends={
           <>
-            <Panel title="Featured Offer price trend" description="Weekly median of prices Zanquill observed (last 90 days).">
+            <Panel
+              title="Featured Offer price trend"
+              description="Weekly median of prices Zanquill observed (last 90 days)."
+            >
               <ObservedTrendChart money data={record.price_trend} label="Median Featured Offer price" />
             </Panel>
-            <Panel title="Competing offers trend" description="Weekly median of offer counts Zanquill observed (last 90 days).">
+            <Panel
+              title="Competing offers trend"
+              description="Weekly median of offer counts Zanquill observed (last 90 days)."
+            >
               <ObservedTrendChart data={record.offers_trend} label="Median competing offers" />
             </Panel>
           </>
@@ -122,7 +151,9 @@ const Score = ({ summary }: { summary: BrandRow }) => (
       "Amazon on listings": formatPercentOrUnknown(summary.amazon_pct),
       "Median sales rank": formatRankOrUnknown(summary.median_bsr),
       "Your eligibility": formatPercentOrUnknown(summary.eligible_pct),
-      ...(HEADER.hasFigures && { "Price variation, 90d": formatPercentOrUnknown(summary.price_stability_pct, 1) }),
+      ...(HEADER.hasFigures && {
+        "Price variation, 90d": formatPercentOrUnknown(summary.price_stability_pct, 1),
+      }),
     }}
     footnote="A ranking aid built from observed competition, Amazon presence, demand indicator, price stability, offer concentration and your eligibility. Not a profit prediction."
   />
@@ -130,11 +161,27 @@ const Score = ({ summary }: { summary: BrandRow }) => (
 
 const CHART_HEIGHT = 160;
 
-const ObservedTrendChart = ({ data, label, money }: { data: WeeklyValue[]; label: string; money?: boolean }) =>
+const ObservedTrendChart = ({
+  data,
+  label,
+  money,
+}: {
+  data: WeeklyValue[];
+  label: string;
+  money?: boolean;
+}) =>
   data.length < 2 ? (
     <ChartEmptyNote height={CHART_HEIGHT}>
-      Not enough observations yet for a trend (needs two weeks). Research the brand again next week to start one.
+      Not enough observations yet for a trend (needs two weeks). Research the brand again next week to start
+      one.
     </ChartEmptyNote>
   ) : (
-    <EntityAreaChart data={data} xKey="week" name={label} fmt={money ? dollars : String} height={CHART_HEIGHT} ariaLabel={`${label}, weekly median of Zanquill observations`} />
+    <EntityAreaChart
+      data={data}
+      xKey="week"
+      name={label}
+      fmt={money ? dollars : String}
+      height={CHART_HEIGHT}
+      ariaLabel={`${label}, weekly median of Zanquill observations`}
+    />
   );

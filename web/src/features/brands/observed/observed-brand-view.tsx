@@ -16,12 +16,25 @@ import { Panel } from "#ui/panel.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { Tabs } from "#ui/tabs.tsx";
 import { brandReportLink, savedBrand } from "../parts/brand-actions.ts";
-import { asSent, categoryLine, oneDecimal, priceOrUnknown, priceRange, timeAgo } from "../parts/brand-format.ts";
+import {
+  asSent,
+  categoryLine,
+  oneDecimal,
+  priceOrUnknown,
+  priceRange,
+  timeAgo,
+} from "../parts/brand-format.ts";
 import { HEADER } from "../parts/brand-score.tsx";
 import { ResearchBrandDialog } from "../parts/research-brand-dialog.tsx";
 import { ViewSkeleton } from "../parts/view-skeleton.tsx";
 import { tabOrOverview, ViewTabsContent, ViewTabsList } from "../parts/view-tabs.tsx";
-import { CompetitionTab, MarketplacesTab, PromotionsTab, ReportsTab, SearchTermsTab } from "./information-tabs.tsx";
+import {
+  CompetitionTab,
+  MarketplacesTab,
+  PromotionsTab,
+  ReportsTab,
+  SearchTermsTab,
+} from "./information-tabs.tsx";
 import { ObservedBrandOverview } from "./observed-brand-overview.tsx";
 import { CategoriesTab } from "./observed-categories.tsx";
 import { ObservedProductsList } from "./observed-products-list.tsx";
@@ -42,7 +55,11 @@ const OBSERVED_BRAND_TABS = {
 const NOT_OBSERVED = byLayout("", "Observed through your Amazon connection");
 
 export function ObservedBrandView({ brand, initialTab }: { brand: string; initialTab: string | null }) {
-  const { data, error, refetch } = useQuery({ queryKey: qk.brand(brand), queryFn: () => endpoints.brand(brand), retry: false });
+  const { data, error, refetch } = useQuery({
+    queryKey: qk.brand(brand),
+    queryFn: () => endpoints.brand(brand),
+    retry: false,
+  });
   const [tab, setTab] = useState(tabOrOverview(OBSERVED_BRAND_TABS, initialTab));
   const [inDialog, setInDialog] = useState<string | null>(null);
   const isUnobserved = isApiError(error) && error.kind === "not_found";
@@ -59,7 +76,9 @@ export function ObservedBrandView({ brand, initialTab }: { brand: string; initia
           <EntityHeader name={brand} meta={isUnobserved && String(NOT_OBSERVED)} />
           {!error && <ViewSkeleton rows={7} />}
           {isUnobserved && <NotObserved brand={brand} onResearch={setInDialog} />}
-          {error && !isUnobserved && <ErrorState thing="this brand" error={error} onRetry={() => void refetch()} />}
+          {error && !isUnobserved && (
+            <ErrorState thing="this brand" error={error} onRetry={() => void refetch()} />
+          )}
         </>
       )}
       {/* Above the blocks, so that its summary stays when the research turns one into the other. */}
@@ -85,7 +104,8 @@ const NotObserved = ({ brand, onResearch }: ResearchProps) => (
         </Button>
       }
     >
-      Zanquill only shows brands from products your workspace has observed. Research the brand to search Amazon's catalog for it and check its offers.
+      Zanquill only shows brands from products your workspace has observed. Research the brand to search
+      Amazon's catalog for it and check its offers.
     </EmptyState>
   </Panel>
 );
@@ -119,10 +139,29 @@ function HeaderFigures({ summary }: { summary: BrandRow }) {
   const fba = formatPercent(summary.fba_pct, 0);
   return (
     <>
-      <EntityStat label="Opportunity" value={oneDecimal(summary.opportunity, " / 10")} reason="Not enough observations to score yet" note={<OpportunityVerdict score={summary.opportunity} />} />
-      <EntityStat label="Products observed" value={formatCountOrUnknown(summary.products)} note={`${formatCountOrUnknown(summary.priced_products)} with an observed price`} />
-      <EntityStat label="Average price" value={priceOrUnknown(summary.avg_price)} reason="No observed price" note={range && `Range ${range}`} />
-      <EntityStat label="Avg competing offers" value={asSent(summary.avg_offers)} reason="Offers not checked" note={fba && `${fba} fulfilled by Amazon`} />
+      <EntityStat
+        label="Opportunity"
+        value={oneDecimal(summary.opportunity, " / 10")}
+        reason="Not enough observations to score yet"
+        note={<OpportunityVerdict score={summary.opportunity} />}
+      />
+      <EntityStat
+        label="Products observed"
+        value={formatCountOrUnknown(summary.products)}
+        note={`${formatCountOrUnknown(summary.priced_products)} with an observed price`}
+      />
+      <EntityStat
+        label="Average price"
+        value={priceOrUnknown(summary.avg_price)}
+        reason="No observed price"
+        note={range && `Range ${range}`}
+      />
+      <EntityStat
+        label="Avg competing offers"
+        value={asSent(summary.avg_offers)}
+        reason="Offers not checked"
+        note={fba && `${fba} fulfilled by Amazon`}
+      />
     </>
   );
 }

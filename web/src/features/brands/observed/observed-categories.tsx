@@ -1,7 +1,12 @@
 import { useMemo } from "react";
 import type { ObservedBrand, ObservedBrandSubcategory } from "#core/api/records/brands.ts";
 import { EntityBarChart } from "#features/sellers/entity-charts.tsx";
-import { formatCountOrUnknown, formatMoneyOrUnknown, formatPercentOrUnknown, formatRankOrUnknown } from "#features/sellers/entity-format.ts";
+import {
+  formatCountOrUnknown,
+  formatMoneyOrUnknown,
+  formatPercentOrUnknown,
+  formatRankOrUnknown,
+} from "#features/sellers/entity-format.ts";
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
@@ -25,7 +30,12 @@ const FURTHER_COLUMNS: DataTableColumn<Row>[] = [
 const columnsOf = (brand: string, isWhole: boolean): DataTableColumn<Row>[] => [
   {
     ...headed("Subcategory"),
-    cell: (row) => <TwoLineCell main={<NameLink name={nameOf(row)} href={subcategoryBrandLink(brand, row)} />} sub={row.category ?? "Category unknown"} />,
+    cell: (row) => (
+      <TwoLineCell
+        main={<NameLink name={nameOf(row)} href={subcategoryBrandLink(brand, row)} />}
+        sub={row.category ?? "Category unknown"}
+      />
+    ),
   },
   figureColumn("Products", (row) => formatCountOrUnknown(row.products)),
   figureColumn("Avg price", (row) => formatMoneyOrUnknown(row.avg_price), "No observed price"),
@@ -33,10 +43,19 @@ const columnsOf = (brand: string, isWhole: boolean): DataTableColumn<Row>[] => [
   OPPORTUNITY_COLUMN,
 ];
 
-export function ObservedSubcategoriesTable({ record: { summary, subcategories }, limit }: { record: ObservedBrand; limit?: number }) {
+export function ObservedSubcategoriesTable({
+  record: { summary, subcategories },
+  limit,
+}: {
+  record: ObservedBrand;
+  limit?: number;
+}) {
   const columns = useMemo(() => columnsOf(summary.brand, !limit), [summary.brand, limit]);
   return subcategories.length === 0 ? (
-    <PanelNote>No category data observed. Categories appear once Amazon returns catalog details for the brand's products.</PanelNote>
+    <PanelNote>
+      No category data observed. Categories appear once Amazon returns catalog details for the brand's
+      products.
+    </PanelNote>
   ) : (
     <DataTable
       id={limit ? "brand-top-subcategories" : "brand-subcategories"}
@@ -50,12 +69,25 @@ export function ObservedSubcategoriesTable({ record: { summary, subcategories },
 }
 
 export function CategoriesTab({ record }: { record: ObservedBrand }) {
-  const bars = record.subcategories.slice(0, 12).map((row) => ({ name: nameOf(row), products: row.products }));
+  const bars = record.subcategories
+    .slice(0, 12)
+    .map((row) => ({ name: nameOf(row), products: row.products }));
   return (
     <>
       {bars.length > 0 && (
-        <Panel title="Products per subcategory" description="Counts of observed products, not category size or market share.">
-          <EntityBarChart horizontal data={bars} xKey="name" yKey="products" name="Products" height={40 + 28 * bars.length} ariaLabel="Observed products per subcategory" />
+        <Panel
+          title="Products per subcategory"
+          description="Counts of observed products, not category size or market share."
+        >
+          <EntityBarChart
+            horizontal
+            data={bars}
+            xKey="name"
+            yKey="products"
+            name="Products"
+            height={40 + 28 * bars.length}
+            ariaLabel="Observed products per subcategory"
+          />
         </Panel>
       )}
       <Panel flush title="Subcategories">

@@ -19,17 +19,37 @@ interface ObservedProductsListProps {
   actions?: ReactNode;
 }
 
-export function ObservedProductsList({ brand, products, compact = false, title = "Products", actions }: ObservedProductsListProps) {
+export function ObservedProductsList({
+  brand,
+  products,
+  compact = false,
+  title = "Products",
+  actions,
+}: ObservedProductsListProps) {
   const [filters, setFilters] = useState(NO_PRODUCT_FILTERS);
   const [sort, setSort] = useState("opportunity");
   // The product itself, so that it stays when a filter hides its row.
   const [chosen, setChosen] = useState<ObservedBrandProduct | null>(null);
-  const rows = sortProducts(filterProducts(products, filters), sort).slice(0, compact ? COMPACT_ROWS : undefined);
-  const count = rows.length === products.length ? `${rows.length} products` : `${rows.length} of ${products.length} products match`;
+  const rows = sortProducts(filterProducts(products, filters), sort).slice(
+    0,
+    compact ? COMPACT_ROWS : undefined,
+  );
+  const count =
+    rows.length === products.length
+      ? `${rows.length} products`
+      : `${rows.length} of ${products.length} products match`;
 
   return (
     <>
-      {!compact && <ProductFilterBar products={products} filters={filters} onFilters={setFilters} sort={sort} onSort={setSort} />}
+      {!compact && (
+        <ProductFilterBar
+          products={products}
+          filters={filters}
+          onFilters={setFilters}
+          sort={sort}
+          onSort={setSort}
+        />
+      )}
       <SplitView
         storageKey="brand-products-check"
         defaultWidth={380}
@@ -38,13 +58,28 @@ export function ObservedProductsList({ brand, products, compact = false, title =
         onClose={() => setChosen(null)}
         inspector={chosen && <EligibilityFeesInspector key={chosen.asin} product={chosen} />}
         list={
-          <Panel flush title={title} actions={actions} description={!compact && rows.length > 0 && `${count}. Right-click a row for its actions.`}>
+          <Panel
+            flush
+            title={title}
+            actions={actions}
+            description={!compact && rows.length > 0 && `${count}. Right-click a row for its actions.`}
+          >
             {rows.length > 0 ? (
-              <ObservedProductsTable brand={brand} rows={rows} compact={compact} chosen={chosen?.asin} onCheck={setChosen} />
+              <ObservedProductsTable
+                brand={brand}
+                rows={rows}
+                compact={compact}
+                chosen={chosen?.asin}
+                onCheck={setChosen}
+              />
             ) : isFiltered(filters) ? (
-              <EmptyState title="No products match these filters">Clear the filters to see every product.</EmptyState>
+              <EmptyState title="No products match these filters">
+                Clear the filters to see every product.
+              </EmptyState>
             ) : (
-              <EmptyState title="No products observed">Run brand research to observe this brand's listings.</EmptyState>
+              <EmptyState title="No products observed">
+                Run brand research to observe this brand's listings.
+              </EmptyState>
             )}
           </Panel>
         }

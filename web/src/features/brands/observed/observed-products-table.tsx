@@ -1,7 +1,13 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
-import { fbaText, formatCountOrUnknown, formatMoneyOrUnknown, formatPercentOrUnknown, formatRankOrUnknown } from "#features/sellers/entity-format.ts";
+import {
+  fbaText,
+  formatCountOrUnknown,
+  formatMoneyOrUnknown,
+  formatPercentOrUnknown,
+  formatRankOrUnknown,
+} from "#features/sellers/entity-format.ts";
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
 import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
@@ -12,7 +18,15 @@ import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { useWrite } from "#ui/use-write.ts";
-import { ACTIONS_COLUMN, figureColumn, headed, Muted, NAME_COLUMN, OPPORTUNITY_COLUMN, PicturedName } from "../parts/columns.tsx";
+import {
+  ACTIONS_COLUMN,
+  figureColumn,
+  headed,
+  Muted,
+  NAME_COLUMN,
+  OPPORTUNITY_COLUMN,
+  PicturedName,
+} from "../parts/columns.tsx";
 import { competitionLink, productName, productPageLink } from "./observed-products.ts";
 
 const SOURCE = "amazon_research";
@@ -27,19 +41,46 @@ const COLUMNS: DataTableColumn<ObservedBrandProduct>[] = [
   {
     ...headed("Product"),
     ...NAME_COLUMN,
-    cell: (row) => <PicturedName name={productName(row)} href={productPageLink(row.asin)} image={row.image} sub={row.asin} />,
+    cell: (row) => (
+      <PicturedName
+        name={productName(row)}
+        href={productPageLink(row.asin)}
+        image={row.image}
+        sub={row.asin}
+      />
+    ),
   },
-  { ...headed("Subcategory"), truncate: true, maxWidth: 160, cell: (row) => row.subcategory ?? <Muted>Unclassified</Muted> },
-  figureColumn(["Price", "Featured Offer"], (row) => formatMoneyOrUnknown(row.price), "No Featured Offer price observed"),
-  figureColumn(["Offers", "FBA / FBM"], (row) => formatCountOrUnknown(row.offers), "Offers not checked", (row) => `${row.fba_offers ?? "?"} / ${row.fbm_offers ?? "?"}`),
+  {
+    ...headed("Subcategory"),
+    truncate: true,
+    maxWidth: 160,
+    cell: (row) => row.subcategory ?? <Muted>Unclassified</Muted>,
+  },
+  figureColumn(
+    ["Price", "Featured Offer"],
+    (row) => formatMoneyOrUnknown(row.price),
+    "No Featured Offer price observed",
+  ),
+  figureColumn(
+    ["Offers", "FBA / FBM"],
+    (row) => formatCountOrUnknown(row.offers),
+    "Offers not checked",
+    (row) => `${row.fba_offers ?? "?"} / ${row.fbm_offers ?? "?"}`,
+  ),
   figureColumn("Amazon sells", (row) => fbaText(row.amazon_present), "Offers not checked"),
   figureColumn("Sales rank", (row) => formatRankOrUnknown(row.bsr), "No sales rank observed"),
-  figureColumn(["Price variation", "90 days"], (row) => formatPercentOrUnknown(row.price_variation_pct, 1), "Needs 3+ observed prices"),
+  figureColumn(
+    ["Price variation", "90 days"],
+    (row) => formatPercentOrUnknown(row.price_variation_pct, 1),
+    "Needs 3+ observed prices",
+  ),
   { ...headed("Your eligibility"), cell: (row) => <ObservedEligibilityBadge value={row.eligibility} /> },
   OPPORTUNITY_COLUMN,
   ACTIONS_COLUMN,
 ];
-const FEW_COLUMNS = COLUMNS.filter(({ id }) => !["Subcategory", "Amazon sells", "Sales rank", "actions"].includes(id));
+const FEW_COLUMNS = COLUMNS.filter(
+  ({ id }) => !["Subcategory", "Amazon sells", "Sales rank", "actions"].includes(id),
+);
 
 function useSaveBrandLead(brand: string) {
   const navigate = useAppNavigate();
@@ -89,7 +130,19 @@ export function ObservedProductsTable({ brand, rows, compact, chosen, onCheck }:
         <OpenOnAmazonMenuItem key="amazon" asin={asin} />,
       ],
       buttons: [
-        <SaveToFolderButton key="save" iconOnly variant="plain" size="xs" item={{ entity_type: "asin", entity_key: asin, label, data: { brand, source: SOURCE }, shared: false }} />,
+        <SaveToFolderButton
+          key="save"
+          iconOnly
+          variant="plain"
+          size="xs"
+          item={{
+            entity_type: "asin",
+            entity_key: asin,
+            label,
+            data: { brand, source: SOURCE },
+            shared: false,
+          }}
+        />,
         <AddToWatchlistPopover key="watch" compact asin={asin} source={SOURCE} />,
       ],
     };

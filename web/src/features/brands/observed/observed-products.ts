@@ -22,7 +22,8 @@ export const productName = ({ title, asin }: Pick<ObservedBrandProduct, "title" 
 export const productPageLink = (asin: string) => `/research/${encodeURIComponent(asin)}`;
 export const competitionLink = (asin: string) => `/market?asin=${encodeURIComponent(asin)}`;
 
-export const isFiltered = (filters: ProductFilters) => JSON.stringify(filters) !== JSON.stringify(NO_PRODUCT_FILTERS);
+export const isFiltered = (filters: ProductFilters) =>
+  JSON.stringify(filters) !== JSON.stringify(NO_PRODUCT_FILTERS);
 
 export function filterProducts(products: readonly ObservedBrandProduct[], filters: ProductFilters) {
   const text = filters.search.trim().toLowerCase();

@@ -37,9 +37,17 @@ const COLUMNS: DataTableColumn<ObservedBrandSeller>[] = [
 ];
 const FEW_COLUMNS = COLUMNS.filter(({ id }) => !["FBA / FBM", "Price range", "Feedback"].includes(id));
 
-export const ObservedSellersTable = ({ record: { sellers }, limit }: { record: ObservedBrand; limit?: number }) =>
+export const ObservedSellersTable = ({
+  record: { sellers },
+  limit,
+}: {
+  record: ObservedBrand;
+  limit?: number;
+}) =>
   sellers.length === 0 ? (
-    <PanelNote>No offers observed in the last 30 days. Research the brand again to check its current offers.</PanelNote>
+    <PanelNote>
+      No offers observed in the last 30 days. Research the brand again to check its current offers.
+    </PanelNote>
   ) : (
     <DataTable
       id={limit ? "brand-top-sellers" : "brand-sellers"}
@@ -55,8 +63,21 @@ export const ObservedSellersTable = ({ record: { sellers }, limit }: { record: O
 function FeaturedOffersChart({ sellers }: Pick<ObservedBrand, "sellers">) {
   const bars = sellers.filter(({ featured_offers }) => typeof featured_offers === "number").slice(0, 10);
   return (
-    <Panel title="Featured Offers by seller" description="How many observed Featured Offers each seller held.">
-      <EntityBarChart horizontal data={bars} xKey="seller_id" yKey="featured_offers" name="Featured Offers" tone="azure" height={40 + 28 * bars.length} labelWidth={140} ariaLabel="Observed Featured Offers per seller" />
+    <Panel
+      title="Featured Offers by seller"
+      description="How many observed Featured Offers each seller held."
+    >
+      <EntityBarChart
+        horizontal
+        data={bars}
+        xKey="seller_id"
+        yKey="featured_offers"
+        name="Featured Offers"
+        tone="azure"
+        height={40 + 28 * bars.length}
+        labelWidth={140}
+        ariaLabel="Observed Featured Offers per seller"
+      />
     </Panel>
   );
 }

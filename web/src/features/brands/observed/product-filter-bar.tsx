@@ -6,7 +6,13 @@ import { Checkbox } from "#ui/checkbox.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { Input } from "#ui/input.tsx";
 import { BarSelect } from "../parts/bar-select.tsx";
-import { ANY_FILTER_VALUE, isFiltered, NO_PRODUCT_FILTERS, PRODUCT_SORTS, type ProductFilters } from "./observed-products.ts";
+import {
+  ANY_FILTER_VALUE,
+  isFiltered,
+  NO_PRODUCT_FILTERS,
+  PRODUCT_SORTS,
+  type ProductFilters,
+} from "./observed-products.ts";
 
 const AMAZON_CHOICES = [
   [ANY_FILTER_VALUE, "Amazon: any"],
@@ -42,24 +48,58 @@ export function ProductFilterBar({ products, filters, onFilters, sort, onSort }:
   return (
     <fieldset aria-label="Filter products" className="flex min-w-0 flex-wrap items-center gap-2">
       <div className="flex w-56">
-        <FilterSearch label="Search products" placeholder="Search title or ASIN" value={filters.search} onChange={(search) => set({ search })} />
+        <FilterSearch
+          label="Search products"
+          placeholder="Search title or ASIN"
+          value={filters.search}
+          onChange={(search) => set({ search })}
+        />
       </div>
       <BarSelect
         label="Subcategory"
-        options={[[ANY_FILTER_VALUE, "All subcategories"], ...subcategories.map((name) => [name, name] as const)]}
+        options={[
+          [ANY_FILTER_VALUE, "All subcategories"],
+          ...subcategories.map((name) => [name, name] as const),
+        ]}
         value={filters.subcategory}
         onChange={(subcategory) => set({ subcategory })}
       />
-      <BarSelect label="Amazon presence" options={AMAZON_CHOICES} value={filters.amazon} onChange={(amazon) => set({ amazon })} />
-      <BarSelect label="Your eligibility" options={ELIGIBILITY_CHOICES} value={filters.eligibility} onChange={(eligibility) => set({ eligibility })} />
+      <BarSelect
+        label="Amazon presence"
+        options={AMAZON_CHOICES}
+        value={filters.amazon}
+        onChange={(amazon) => set({ amazon })}
+      />
+      <BarSelect
+        label="Your eligibility"
+        options={ELIGIBILITY_CHOICES}
+        value={filters.eligibility}
+        onChange={(eligibility) => set({ eligibility })}
+      />
       {LIMITS.map(({ key, label, ...field }) => (
-        <Input key={key} {...field} aria-label={label} className={key === "maxOffers" ? "h-7 w-26" : "h-7 w-18"} value={filters[key]} onChange={({ target }) => set({ [key]: target.value })} />
+        <Input
+          key={key}
+          {...field}
+          aria-label={label}
+          className={key === "maxOffers" ? "h-7 w-26" : "h-7 w-18"}
+          value={filters[key]}
+          onChange={({ target }) => set({ [key]: target.value })}
+        />
       ))}
       <label htmlFor={id} className="flex items-center gap-2 px-1 text-control text-ink-2">
-        <Checkbox id={id} checked={filters.hasHistory} onCheckedChange={(checked) => set({ hasHistory: checked === true })} />
+        <Checkbox
+          id={id}
+          checked={filters.hasHistory}
+          onCheckedChange={(checked) => set({ hasHistory: checked === true })}
+        />
         Has price history
       </label>
-      <BarSelect label="Sort products" options={PRODUCT_SORTS.map(({ key, label }) => [key, label])} value={sort} onChange={onSort} />
+      <BarSelect
+        label="Sort products"
+        options={PRODUCT_SORTS.map(({ key, label }) => [key, label])}
+        value={sort}
+        onChange={onSort}
+      />
       {isFiltered(filters) && (
         <Button variant="plain" size="sm" onClick={() => onFilters(NO_PRODUCT_FILTERS)}>
           <X aria-hidden="true" />

@@ -9,7 +9,12 @@ interface BarSelectProps {
 
 /** A choice in a row of filters. */
 export const BarSelect = ({ label, options, value, onChange }: BarSelectProps) => (
-  <NativeSelect aria-label={label} className="h-7 w-auto max-w-52" value={value} onChange={({ target }) => onChange(target.value)}>
+  <NativeSelect
+    aria-label={label}
+    className="h-7 w-auto max-w-52"
+    value={value}
+    onChange={({ target }) => onChange(target.value)}
+  >
     {options.map(([option, text]) => (
       <option key={option} value={option}>
         {text}

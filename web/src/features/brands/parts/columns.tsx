@@ -11,7 +11,11 @@ type Heading = string | readonly [main: string, sub: string];
 /** What names a column, from its heading of one or two lines. */
 export function headed(heading: Heading) {
   const [main, sub] = typeof heading === "string" ? [heading] : heading;
-  return { id: sub ? `${main} ${sub}` : main, label: main, header: sub ? <TwoLineCell main={main} sub={sub} /> : main };
+  return {
+    id: sub ? `${main} ${sub}` : main,
+    label: main,
+    header: sub ? <TwoLineCell main={main} sub={sub} /> : main,
+  };
 }
 
 /** A figure at the right edge, or "Unknown" and why; `under` is its second line. */
@@ -51,7 +55,9 @@ export const ACTIONS_COLUMN: DataTableColumn<unknown> = {
 /** The column that names the row takes the room that the others leave, and cuts its text. */
 export const NAME_COLUMN = { className: "w-full min-w-48 max-w-0" };
 
-export const Muted = ({ children }: { children: ReactNode }) => <span className="text-ink-3">{children}</span>;
+export const Muted = ({ children }: { children: ReactNode }) => (
+  <span className="text-ink-3">{children}</span>
+);
 
 interface NameProps {
   name: string;
@@ -64,7 +70,11 @@ export const NameLink = ({ name, href }: NameProps) => (
   </Link>
 );
 
-export const PicturedName = ({ image, sub, ...link }: NameProps & { image?: string | null; sub: ReactNode }) => (
+export const PicturedName = ({
+  image,
+  sub,
+  ...link
+}: NameProps & { image?: string | null; sub: ReactNode }) => (
   <span className="flex items-center gap-2.5">
     <EntityThumb src={image} alt={link.name} />
     <TwoLineCell main={<NameLink {...link} />} sub={sub} />

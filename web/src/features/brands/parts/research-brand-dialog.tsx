@@ -4,7 +4,15 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { BrandResearchResult } from "#core/api/records/brands.ts";
 import { Button } from "#ui/button.tsx";
 import { Callout } from "#ui/callout.tsx";
-import { Dialog, DialogClose, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from "#ui/dialog.tsx";
+import {
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "#ui/dialog.tsx";
 import { FormField } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
 import { failureText, useWrite, type Write } from "#ui/use-write.ts";
@@ -32,7 +40,8 @@ export function ResearchBrandDialog({ initial, onClose, onDone }: ResearchBrandD
         <DialogHeader>
           <DialogTitle>Research a brand</DialogTitle>
           <DialogDescription>
-            Zanquill searches Amazon's catalog for the brand (up to 60 listings) and checks their current offers with your seller account. Results are stored for this workspace only. Limited runs per day.
+            Zanquill searches Amazon's catalog for the brand (up to 60 listings) and checks their current
+            offers with your seller account. Results are stored for this workspace only. Limited runs per day.
           </DialogDescription>
         </DialogHeader>
         <ResearchForm initial={initial ?? ""} research={research} />
@@ -41,7 +50,13 @@ export function ResearchBrandDialog({ initial, onClose, onDone }: ResearchBrandD
   );
 }
 
-function ResearchForm({ initial, research }: { initial: string; research: Write<string, BrandResearchResult> }) {
+function ResearchForm({
+  initial,
+  research,
+}: {
+  initial: string;
+  research: Write<string, BrandResearchResult>;
+}) {
   const id = useId();
   const [name, setName] = useState(initial);
   // What a run of an earlier opening came to isn't shown.
@@ -59,7 +74,14 @@ function ResearchForm({ initial, research }: { initial: string; research: Write<
   return (
     <form className="grid gap-4" onSubmit={submit}>
       <FormField label="Brand name" htmlFor={id}>
-        <Input id={id} placeholder="e.g. Dremel" maxLength={100} autoComplete="off" value={name} onChange={({ target }) => setName(target.value)} />
+        <Input
+          id={id}
+          placeholder="e.g. Dremel"
+          maxLength={100}
+          autoComplete="off"
+          value={name}
+          onChange={({ target }) => setName(target.value)}
+        />
       </FormField>
       {Boolean(error) && (
         <p role="alert" className="text-copy text-negative">
@@ -69,7 +91,8 @@ function ResearchForm({ initial, research }: { initial: string; research: Write<
       {answer && (
         <Callout role="status">
           <p className="text-ink">
-            {answer.brand_matches} listings matched “{answer.brand}” ({answer.catalog_items} catalog results), offers checked for {answer.offers_checked}.
+            {answer.brand_matches} listings matched “{answer.brand}” ({answer.catalog_items} catalog results),
+            offers checked for {answer.offers_checked}.
           </p>
           {answer.notes.length > 0 && (
             <ul className="mt-1 list-disc pl-4 text-ink-2">

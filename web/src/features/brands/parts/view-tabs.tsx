@@ -2,7 +2,10 @@ import type { ComponentProps, ReactNode } from "react";
 import { TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
 
 /** The triggers of a table of labels, in its order. */
-export const ViewTabsList = ({ labels, ...list }: { labels: Record<string, string> } & ComponentProps<typeof TabsList>) => (
+export const ViewTabsList = ({
+  labels,
+  ...list
+}: { labels: Record<string, string> } & ComponentProps<typeof TabsList>) => (
   <TabsList {...list}>
     {Object.entries(labels).map(([value, label]) => (
       <TabsTrigger key={value} value={value}>

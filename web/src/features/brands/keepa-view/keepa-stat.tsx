@@ -7,4 +7,6 @@ export interface ProfileProps {
 }
 
 /** A figure of the whole brand. */
-export const KeepaStat = (stat: ComponentProps<typeof EntityStat>) => <EntityStat reason="Keepa had no value for this brand." {...stat} />;
+export const KeepaStat = (stat: ComponentProps<typeof EntityStat>) => (
+  <EntityStat reason="Keepa had no value for this brand." {...stat} />
+);

@@ -6,9 +6,18 @@ import type { ProfileProps } from "./keepa-stat.tsx";
 
 const TRENDS = [
   { series: "buy_box_median", label: "Buy Box price (monthly median)", format: dollars },
-  { series: "sales_rank_median", label: "Sales rank (monthly median, lower is better)", format: formatRankOrUnknown, reversed: true },
+  {
+    series: "sales_rank_median",
+    label: "Sales rank (monthly median, lower is better)",
+    format: formatRankOrUnknown,
+    reversed: true,
+  },
   { series: "offers_median", label: "New offers (monthly median)", format: oneDecimal },
-  { series: "bought_past_month_sum", label: "Bought in past month (sum over sample)", format: formatCountOrUnknown },
+  {
+    series: "bought_past_month_sum",
+    label: "Bought in past month (sum over sample)",
+    format: formatCountOrUnknown,
+  },
 ] as const;
 
 interface KeepaBrandTrendChartProps {
@@ -21,9 +30,20 @@ interface KeepaBrandTrendChartProps {
 const KeepaBrandTrendChart = ({ data, label, format, reversed }: KeepaBrandTrendChartProps) => (
   <Panel title={label}>
     {data.filter(({ value }) => value !== null).length < 2 ? (
-      <ChartEmptyNote>Not enough history for a trend. Keepa needs at least two months with a value.</ChartEmptyNote>
+      <ChartEmptyNote>
+        Not enough history for a trend. Keepa needs at least two months with a value.
+      </ChartEmptyNote>
     ) : (
-      <EntityAreaChart connectNulls data={data} xKey="month" name={label} fmt={format} reversed={reversed} tone="azure" ariaLabel={`${label}, monthly`} />
+      <EntityAreaChart
+        connectNulls
+        data={data}
+        xKey="month"
+        name={label}
+        fmt={format}
+        reversed={reversed}
+        tone="azure"
+        ariaLabel={`${label}, monthly`}
+      />
     )}
   </Panel>
 );
@@ -32,7 +52,11 @@ export const TrendsTab = ({ profile: { trends } }: ProfileProps) => (
   <>
     <PanelGrid cols={2}>
       {TRENDS.map(({ series, ...chart }) => (
-        <KeepaBrandTrendChart key={series} {...chart} data={(trends.months ?? []).map((month, i) => ({ month, value: trends[series]?.[i] ?? null }))} />
+        <KeepaBrandTrendChart
+          key={series}
+          {...chart}
+          data={(trends.months ?? []).map((month, i) => ({ month, value: trends[series]?.[i] ?? null }))}
+        />
       ))}
     </PanelGrid>
     {trends.note && (

@@ -9,12 +9,19 @@ interface KeepaBrandResearchButtonProps {
   research: KeepaBrandResearch;
 }
 
-export function KeepaBrandResearchButton({ brand, label, research: { run, pending } }: KeepaBrandResearchButtonProps) {
+export function KeepaBrandResearchButton({
+  brand,
+  label,
+  research: { run, pending },
+}: KeepaBrandResearchButtonProps) {
   const estimate = useDiscoveryStatus().status?.costs.brand_research;
   return (
     <Button variant="keepa" loading={pending} disabled={pending} onClick={() => void run(brand)}>
       <RefreshCw aria-hidden="true" />
-      {label} {typeof estimate === "number" && <span className="font-normal text-ink-2 text-meta">(~{estimate} tokens)</span>}
+      {label}{" "}
+      {typeof estimate === "number" && (
+        <span className="font-normal text-ink-2 text-meta">(~{estimate} tokens)</span>
+      )}
     </Button>
   );
 }

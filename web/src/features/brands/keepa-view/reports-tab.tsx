@@ -9,7 +9,11 @@ import { useKeepaBrandResearch } from "../parts/use-keepa-brand-research.ts";
 import { KeepaStat, type ProfileProps } from "./keepa-stat.tsx";
 import { KeepaBrandResearchButton } from "./research-button.tsx";
 
-export function ReportsTab({ profile, pageBrand, onExport }: ProfileProps & { pageBrand: string; onExport: () => void }) {
+export function ReportsTab({
+  profile,
+  pageBrand,
+  onExport,
+}: ProfileProps & { pageBrand: string; onExport: () => void }) {
   const { brand } = profile;
   const research = useKeepaBrandResearch({ pageBrand });
   return (
@@ -34,7 +38,9 @@ export function ReportsTab({ profile, pageBrand, onExport }: ProfileProps & { pa
         </Button>
       </div>
       <p className="max-w-[100ch] text-ink-3 text-label">
-        That report uses what your own Amazon account has observed for {brand}, not this Keepa research, so its products and figures can differ, and it is empty if your account hasn't seen the brand. To keep this Keepa research, export its products as CSV.
+        That report uses what your own Amazon account has observed for {brand}, not this Keepa research, so
+        its products and figures can differ, and it is empty if your account hasn't seen the brand. To keep
+        this Keepa research, export its products as CSV.
       </p>
       {research.dialog}
     </Panel>

@@ -41,12 +41,23 @@ export const PricingTab = ({ profile: { price_range: range, insights } }: Profil
         <KeepaStat label="Lowest Buy Box (sample)" value={dollars(range.min)} />
         <KeepaStat label="Median Buy Box (sample)" value={dollars(range.median)} />
         <KeepaStat label="Highest Buy Box (sample)" value={dollars(range.max)} />
-        <KeepaStat label="Average, all products" value={dollars(range.avg_all_products)} hint="Keepa's average current Buy Box across every product it tracks for the brand." />
+        <KeepaStat
+          label="Average, all products"
+          value={dollars(range.avg_all_products)}
+          hint="Keepa's average current Buy Box across every product it tracks for the brand."
+        />
       </>
     }
   >
     {range.buckets?.length ? (
-      <EntityBarChart data={range.buckets} xKey="label" yKey="count" name="Products" tone="azure" ariaLabel="Products per price range" />
+      <EntityBarChart
+        data={range.buckets}
+        xKey="label"
+        yKey="count"
+        name="Products"
+        tone="azure"
+        ariaLabel="Products per price range"
+      />
     ) : (
       <ChartEmptyNote>No current prices in the sample.</ChartEmptyNote>
     )}

@@ -11,18 +11,18 @@ import { Panel } from "#ui/panel.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { Tabs } from "#ui/tabs.tsx";
 import { failureText, tellFailure } from "#ui/use-write.ts";
-import { savedBrand, saveCsvText } from "../parts/brand-actions.ts";
+import { saveCsvText, savedBrand } from "../parts/brand-actions.ts";
 import { timeAgo } from "../parts/brand-format.ts";
 import { HEADER } from "../parts/brand-score.tsx";
 import { type KeepaBrandResearch, useKeepaBrandResearch } from "../parts/use-keepa-brand-research.ts";
 import { ViewSkeleton } from "../parts/view-skeleton.tsx";
 import { tabOrOverview, ViewTabsContent, ViewTabsList } from "../parts/view-tabs.tsx";
 import { HeaderFigures, OverviewTab } from "./overview-tab.tsx";
+import { CompetitionTab, PricingTab } from "./price-tabs.tsx";
 import { buildKeepaBrandProductsCsv, keepaBrandProductsFile } from "./products.ts";
 import { ProductsTab } from "./products-tab.tsx";
 import { ReportsTab } from "./reports-tab.tsx";
 import { KeepaBrandResearchButton } from "./research-button.tsx";
-import { CompetitionTab, PricingTab } from "./price-tabs.tsx";
 import { CategoriesTab, SellersTab } from "./sample-tabs.tsx";
 import { TrendsTab } from "./trends-tab.tsx";
 
@@ -43,7 +43,11 @@ interface KeepaBrandViewProps {
 }
 
 export function KeepaBrandView({ brand, initialTab }: KeepaBrandViewProps) {
-  const { data, error, isFetching, refetch } = useQuery({ queryKey: qk.brandProfile(brand), queryFn: () => endpoints.brandProfile(brand), retry: false });
+  const { data, error, isFetching, refetch } = useQuery({
+    queryKey: qk.brandProfile(brand),
+    queryFn: () => endpoints.brandProfile(brand),
+    retry: false,
+  });
   const research = useKeepaBrandResearch({ pageBrand: brand });
   const refusal = isApiError(error) ? error : null;
   const isMissing = refusal?.kind === "not_found";
@@ -70,7 +74,10 @@ export function KeepaBrandView({ brand, initialTab }: KeepaBrandViewProps) {
         <Researched brand={brand} initialTab={initialTab} profile={data} research={research} />
       ) : (
         <>
-          <EntityHeader name={brand} meta={!hasFailed && "Keepa research across the products Keepa tracks."} />
+          <EntityHeader
+            name={brand}
+            meta={!hasFailed && "Keepa research across the products Keepa tracks."}
+          />
           {waiting()}
         </>
       )}
@@ -82,24 +89,41 @@ export function KeepaBrandView({ brand, initialTab }: KeepaBrandViewProps) {
 const AwaitingAuthorization = ({ reason }: { reason: string }) => (
   <Panel title="Keepa research is awaiting authorization" bodyClassName="grid gap-2 text-copy text-ink-2">
     <p>{reason}</p>
-    <p>Keepa brand research is built and runs once Keepa confirms the subscription covers this use and the compliance review is recorded. Your Amazon-observed view of this brand is still available.</p>
+    <p>
+      Keepa brand research is built and runs once Keepa confirms the subscription covers this use and the
+      compliance review is recorded. Your Amazon-observed view of this brand is still available.
+    </p>
   </Panel>
 );
 
 const NotResearched = ({ brand, research }: { brand: string; research: KeepaBrandResearch }) => (
   <Panel title="Keepa research">
-    <EmptyState title="Not researched through Keepa yet" actions={<KeepaBrandResearchButton label="Research with Keepa" brand={brand} research={research} />}>
-      Research starts by itself when you open a brand (above your Keepa token threshold it asks first). It looks up every product Keepa tracks under “{brand}” (aggregate prices, ratings, sellers, Amazon share) and a sample of its best-ranked products with a year of history.
+    <EmptyState
+      title="Not researched through Keepa yet"
+      actions={<KeepaBrandResearchButton label="Research with Keepa" brand={brand} research={research} />}
+    >
+      Research starts by itself when you open a brand (above your Keepa token threshold it asks first). It
+      looks up every product Keepa tracks under “{brand}” (aggregate prices, ratings, sellers, Amazon share)
+      and a sample of its best-ranked products with a year of history.
     </EmptyState>
   </Panel>
 );
 
-function Researched({ brand, initialTab, profile, research }: KeepaBrandViewProps & { profile: KeepaBrandProfile; research: KeepaBrandResearch }) {
+function Researched({
+  brand,
+  initialTab,
+  profile,
+  research,
+}: KeepaBrandViewProps & { profile: KeepaBrandProfile; research: KeepaBrandResearch }) {
   const [tab, setTab] = useState(tabOrOverview(KEEPA_BRAND_TABS, initialTab));
-  const elig = useEligibilityCells(profile.products.map(({ asin }) => asin), {
-    onError: (error) => tellFailure(error, failureText(error, "Couldn't check eligibility")),
-  });
-  const exportProducts = () => saveCsvText(keepaBrandProductsFile(profile), buildKeepaBrandProductsCsv(profile, elig.cell));
+  const elig = useEligibilityCells(
+    profile.products.map(({ asin }) => asin),
+    {
+      onError: (error) => tellFailure(error, failureText(error, "Couldn't check eligibility")),
+    },
+  );
+  const exportProducts = () =>
+    saveCsvText(keepaBrandProductsFile(profile), buildKeepaBrandProductsCsv(profile, elig.cell));
 
   return (
     <>
@@ -115,7 +139,10 @@ function Researched({ brand, initialTab, profile, research }: KeepaBrandViewProp
         }
       />
       <Tabs mode="tabs" value={tab} onValueChange={setTab}>
-        <Panel title="Keepa data, kept apart from your Amazon observations" bodyClassName="text-copy text-ink-2">
+        <Panel
+          title="Keepa data, kept apart from your Amazon observations"
+          bodyClassName="text-copy text-ink-2"
+        >
           <p>{profile.coverage_note}</p>
           <p>{profile.sample_note}</p>
         </Panel>

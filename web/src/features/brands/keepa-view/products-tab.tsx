@@ -4,7 +4,14 @@ import type { KeepaBrandProduct } from "#core/api/records/brands.ts";
 import { EligibilityCell, EligibilityRecheckBar } from "#features/eligibility/eligibility-cell.tsx";
 import type { EligibilityCellsHandle } from "#features/eligibility/use-eligibility-cells.ts";
 import { openKeepaSheet } from "#features/keepa/keepa-sheet-store.ts";
-import { countOrUnknown, formatCountOrUnknown, formatPercentOrUnknown, formatRankOrUnknown, productImageUrl, UNKNOWN_TEXT } from "#features/sellers/entity-format.ts";
+import {
+  countOrUnknown,
+  formatCountOrUnknown,
+  formatPercentOrUnknown,
+  formatRankOrUnknown,
+  productImageUrl,
+  UNKNOWN_TEXT,
+} from "#features/sellers/entity-format.ts";
 import { Button } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/panel.tsx";
@@ -23,7 +30,12 @@ const columnsOf = (elig: EligibilityCellsHandle): Record<string, DataTableColumn
     ...headed("Product"),
     ...NAME_COLUMN,
     cell: ({ asin, title, image, category }) => (
-      <PicturedName name={title || asin} href={`/keepa?asin=${encodeURIComponent(asin)}`} image={productImageUrl(image)} sub={category ? `${asin} · ${category}` : asin} />
+      <PicturedName
+        name={title || asin}
+        href={`/keepa?asin=${encodeURIComponent(asin)}`}
+        image={productImageUrl(image)}
+        sub={category ? `${asin} · ${category}` : asin}
+      />
     ),
   },
   eligibility: {
@@ -35,14 +47,31 @@ const columnsOf = (elig: EligibilityCellsHandle): Record<string, DataTableColumn
   offers: figureColumn(["Offers", "new"], (row) => formatCountOrUnknown(row.offers), "No offer count"),
   rating: figureColumn("Rating", (row) => oneDecimal(row.rating), "No rating"),
   reviews: figureColumn("Reviews", (row) => formatCountOrUnknown(row.reviews), "No review count"),
-  monthly_sold: figureColumn(["Bought past month", "Amazon's figure"], (row) => countOrUnknown(row.monthly_sold, "+"), "Amazon shows no figure for this product"),
-  amazon_presence_90d_pct: figureColumn(["Amazon", "on listing, 90d"], (row) => formatPercentOrUnknown(row.amazon_presence_90d_pct), "No offer history"),
+  monthly_sold: figureColumn(
+    ["Bought past month", "Amazon's figure"],
+    (row) => countOrUnknown(row.monthly_sold, "+"),
+    "Amazon shows no figure for this product",
+  ),
+  amazon_presence_90d_pct: figureColumn(
+    ["Amazon", "on listing, 90d"],
+    (row) => formatPercentOrUnknown(row.amazon_presence_90d_pct),
+    "No offer history",
+  ),
   listed_since: figureColumn("Listed", (row) => listedText(row.listed_since) ?? UNKNOWN_TEXT),
 });
 
-function KeepaBrandProductsTable({ rows, elig }: { rows: KeepaBrandProduct[]; elig: EligibilityCellsHandle }) {
+function KeepaBrandProductsTable({
+  rows,
+  elig,
+}: {
+  rows: KeepaBrandProduct[];
+  elig: EligibilityCellsHandle;
+}) {
   const [sort, setSort] = useState<TableSort | null>(null);
-  const columns = useMemo(() => Object.entries(columnsOf(elig)).map(([id, column]) => ({ ...column, id, sortable: true })), [elig]);
+  const columns = useMemo(
+    () => Object.entries(columnsOf(elig)).map(([id, column]) => ({ ...column, id, sortable: true })),
+    [elig],
+  );
   const sorted = useMemo(() => sortKeepaBrandProducts(rows, sort, elig.cell), [rows, sort, elig]);
   return (
     <DataTable
@@ -58,13 +87,20 @@ function KeepaBrandProductsTable({ rows, elig }: { rows: KeepaBrandProduct[]; el
       columns={columns}
       rowActions={({ asin, title }) => ({
         heading: title || asin,
-        menu: [{ label: "Open in Keepa research", onSelect: () => openKeepaSheet(asin) }, <OpenOnAmazonMenuItem key="amazon" asin={asin} />],
+        menu: [
+          { label: "Open in Keepa research", onSelect: () => openKeepaSheet(asin) },
+          <OpenOnAmazonMenuItem key="amazon" asin={asin} />,
+        ],
       })}
     />
   );
 }
 
-export function ProductsTab({ profile: { products, sample_note }, elig, onExport }: ProfileProps & { elig: EligibilityCellsHandle; onExport: () => void }) {
+export function ProductsTab({
+  profile: { products, sample_note },
+  elig,
+  onExport,
+}: ProfileProps & { elig: EligibilityCellsHandle; onExport: () => void }) {
   const hasProducts = products.length > 0;
   return (
     <Panel
@@ -84,7 +120,10 @@ export function ProductsTab({ profile: { products, sample_note }, elig, onExport
       {hasProducts ? (
         <KeepaBrandProductsTable rows={products} elig={elig} />
       ) : (
-        <EmptyState title="Keepa returned no products">Keepa had no sampled products for this brand. Research it again later, or check the spelling of the brand name.</EmptyState>
+        <EmptyState title="Keepa returned no products">
+          Keepa had no sampled products for this brand. Research it again later, or check the spelling of the
+          brand name.
+        </EmptyState>
       )}
     </Panel>
   );

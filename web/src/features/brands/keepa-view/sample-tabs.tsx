@@ -10,15 +10,25 @@ import { figureColumn, headed, NameLink } from "../parts/columns.tsx";
 import type { ProfileProps } from "./keepa-stat.tsx";
 
 const SELLER_COLUMNS: DataTableColumn<KeepaBrandProfile["sellers"][number]>[] = [
-  { ...headed("Seller"), cell: ({ seller_id }) => <NameLink name={seller_id} href={sellerLink(seller_id)} /> },
-  figureColumn(["Buy Box products", "whole brand (Keepa)"], (row) => formatCountOrUnknown(row.buy_box_products_brand), "Not in Keepa's top five for the brand"),
+  {
+    ...headed("Seller"),
+    cell: ({ seller_id }) => <NameLink name={seller_id} href={sellerLink(seller_id)} />,
+  },
+  figureColumn(
+    ["Buy Box products", "whole brand (Keepa)"],
+    (row) => formatCountOrUnknown(row.buy_box_products_brand),
+    "Not in Keepa's top five for the brand",
+  ),
   figureColumn(["Buy Box products", "in sample"], (row) => formatCountOrUnknown(row.buy_box_products_sample)),
 ];
 
 export const SellersTab = ({ profile: { sellers, insights } }: ProfileProps) =>
   sellers.length === 0 ? (
     <Panel title="Buy Box holders">
-      <EmptyState title="Keepa returned no Buy Box sellers">No seller held the Buy Box on the brand's products in Keepa's data. Research again later to refresh it.</EmptyState>
+      <EmptyState title="Keepa returned no Buy Box sellers">
+        No seller held the Buy Box on the brand's products in Keepa's data. Research again later to refresh
+        it.
+      </EmptyState>
     </Panel>
   ) : (
     <Panel
@@ -26,7 +36,15 @@ export const SellersTab = ({ profile: { sellers, insights } }: ProfileProps) =>
       title="Buy Box holders"
       description={`Sellers that hold the Buy Box most often across the brand's products (Keepa's top five), and Buy Box holders on the sampled products. Keepa counts ${formatCountOrUnknown(insights.seller_count)} sellers with live offers in total.`}
     >
-      <DataTable id="brand-buy-box-holders" caption="Buy Box holders" noun="seller" frame="none" rows={sellers} rowKey={({ seller_id }) => seller_id} columns={SELLER_COLUMNS} />
+      <DataTable
+        id="brand-buy-box-holders"
+        caption="Buy Box holders"
+        noun="seller"
+        frame="none"
+        rows={sellers}
+        rowKey={({ seller_id }) => seller_id}
+        columns={SELLER_COLUMNS}
+      />
     </Panel>
   );
 
@@ -42,7 +60,10 @@ function CategoryCounts({ title, entries }: { title: string; entries: KeepaBrand
             <li key={category} className="grid grid-cols-[1fr_auto] gap-x-4 gap-y-1">
               <span className="text-ink">{category}</span>
               <span className="text-ink-3 tabular-nums">{formatInteger(products)} products</span>
-              <span style={{ width: `${(100 * products) / most}%` }} className="col-span-2 h-1.5 rounded-pill bg-chart-2 sleek:hidden" />
+              <span
+                style={{ width: `${(100 * products) / most}%` }}
+                className="col-span-2 h-1.5 rounded-pill bg-chart-2 sleek:hidden"
+              />
             </li>
           ))}
         </ul>
@@ -56,8 +77,14 @@ export function CategoriesTab({ profile: { categories, insights } }: ProfileProp
   return (
     <>
       <PanelGrid cols={2}>
-        <CategoryCounts title="Main categories (sample)" entries={categories.filter(({ level }) => level === "root")} />
-        <CategoryCounts title="Subcategories (sample)" entries={categories.filter(({ level }) => level === "leaf")} />
+        <CategoryCounts
+          title="Main categories (sample)"
+          entries={categories.filter(({ level }) => level === "root")}
+        />
+        <CategoryCounts
+          title="Subcategories (sample)"
+          entries={categories.filter(({ level }) => level === "leaf")}
+        />
       </PanelGrid>
       {related.length > 0 && (
         <Panel title="Related categories" description="Keepa's related categories, by category id.">

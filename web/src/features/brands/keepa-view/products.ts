@@ -1,7 +1,11 @@
 /** The order of a brand's sampled products, and their file. */
 import { csvLine } from "#core/api/csv.ts";
 import type { KeepaBrandProduct, KeepaBrandProfile } from "#core/api/records/brands.ts";
-import { type EligibilityCellInfo, eligibilityCellSortKey, eligibilityCsvPair } from "#features/eligibility/cell-status.ts";
+import {
+  type EligibilityCellInfo,
+  eligibilityCellSortKey,
+  eligibilityCsvPair,
+} from "#features/eligibility/cell-status.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import type { TableSort } from "#ui/table/model.ts";
 import { sortMissingLast } from "../parts/sort.ts";
@@ -16,7 +20,11 @@ export function nextProductSort(current: TableSort | null, id: string): TableSor
 }
 
 /** Without a sort, the service's order: the best-ranked first. */
-export function sortKeepaBrandProducts(rows: KeepaBrandProduct[], sort: TableSort | null, cellOf: CellReader) {
+export function sortKeepaBrandProducts(
+  rows: KeepaBrandProduct[],
+  sort: TableSort | null,
+  cellOf: CellReader,
+) {
   if (!sort) return rows;
   const { id, dir } = sort;
   function by(row: KeepaBrandProduct) {
@@ -48,11 +56,21 @@ const KEEPA_BRAND_PRODUCT_CSV_COLUMNS: [field: keyof KeepaBrandProduct, header: 
   ["buy_box_seller", "Buy Box seller"],
 ];
 
-export const buildKeepaBrandProductsCsv = ({ brand, products, sample_note }: KeepaBrandProfile, cellOf: CellReader) =>
+export const buildKeepaBrandProductsCsv = (
+  { brand, products, sample_note }: KeepaBrandProfile,
+  cellOf: CellReader,
+) =>
   [
     [`${brand}: Keepa research. ${sample_note}`],
-    [...KEEPA_BRAND_PRODUCT_CSV_COLUMNS.map(([, header]) => header), "Eligible to sell (your Amazon account)", "Eligibility note"],
-    ...products.map((row) => [...KEEPA_BRAND_PRODUCT_CSV_COLUMNS.map(([field]) => row[field]), ...eligibilityCsvPair(cellOf(row.asin))]),
+    [
+      ...KEEPA_BRAND_PRODUCT_CSV_COLUMNS.map(([, header]) => header),
+      "Eligible to sell (your Amazon account)",
+      "Eligibility note",
+    ],
+    ...products.map((row) => [
+      ...KEEPA_BRAND_PRODUCT_CSV_COLUMNS.map(([field]) => row[field]),
+      ...eligibilityCsvPair(cellOf(row.asin)),
+    ]),
   ]
     .map(csvLine)
     .join("\n");
