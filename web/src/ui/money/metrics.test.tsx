@@ -102,5 +102,5 @@ test("a factor without data doesn't count", () => {
   const factor = { key: "a", label: "Demand", score: null, explanation: "Sales", value: null, weight: 0.1 };
   const text = textOf(<FactorScore score={{ score: null, coverage: 0.666, factors: [factor] }} />);
   expect(text).toContain("Unknown67% of factors had data");
-  expect(text).toContain("No data yet, so it doesn't count toward the score.Unknownmissing · weight 10%");
+  expect(text).toContain("UnknownNo data yet, so it doesn't count toward the score.missing · weight 10%");
 });

@@ -9,18 +9,18 @@ import { formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { Skeleton } from "#ui/skeleton.tsx";
-import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { TableBody, TableCell, TableRow } from "#ui/table/table.tsx";
 import { MarketTable } from "../parts/market-table.tsx";
 import { QuietLine } from "../parts/notes.tsx";
 import { useCaughtFocus } from "../parts/use-caught-focus.ts";
 import type { ShareMap } from "./competition-words.ts";
 import {
   FeedbackCell,
+  OffersHeader,
   priceOrUnknown,
   primeWord,
   SELLER_LINK,
   ShareCell,
-  ShareHead,
 } from "./offer-cells.tsx";
 import { useAllOffers } from "./use-all-offers.ts";
 
@@ -142,20 +142,7 @@ const Prompt = ({ text, children, ...attributes }: ComponentProps<"div"> & { tex
 
 const AllOffersTable = ({ offers, share }: { offers: KeepaOffer[]; share: ShareMap }) => (
   <MarketTable aria-label="All offers" stickyHeader>
-    <TableHeader>
-      <TableRow>
-        <TableHead>Seller</TableHead>
-        <TableHead>Condition</TableHead>
-        <TableHead>Fulfilment</TableHead>
-        <TableHead numeric>Price</TableHead>
-        <TableHead>Prime</TableHead>
-        <TableHead numeric priority="low">
-          Stock
-        </TableHead>
-        <TableHead numeric>Feedback</TableHead>
-        <ShareHead share={share} />
-      </TableRow>
-    </TableHeader>
+    <OffersHeader share={share} withStock />
     <TableBody>
       {offers.map((offer, place) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a seller can have several offers

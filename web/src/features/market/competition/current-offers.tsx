@@ -6,7 +6,7 @@ import { Badge } from "#ui/badge.tsx";
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { Link } from "#ui/link.tsx";
 import { Panel } from "#ui/panel.tsx";
-import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { TableBody, TableCell, TableRow } from "#ui/table/table.tsx";
 import { MarketTable } from "../parts/market-table.tsx";
 import { QuietLine } from "../parts/notes.tsx";
 import {
@@ -18,11 +18,11 @@ import {
 } from "./competition-words.ts";
 import {
   FeedbackCell,
+  OffersHeader,
   priceOrUnknown,
   primeWord,
   SELLER_LINK,
   ShareCell,
-  ShareHead,
 } from "./offer-cells.tsx";
 
 export function CurrentOffers({ result, share }: { result: CompetitionResult; share: ShareMap }) {
@@ -39,17 +39,7 @@ export function CurrentOffers({ result, share }: { result: CompetitionResult; sh
         <QuietLine>{noOffersText(result)}</QuietLine>
       ) : (
         <MarketTable aria-label="Current offers" stickyHeader>
-          <TableHeader>
-            <TableRow>
-              <TableHead>Seller</TableHead>
-              <TableHead>Condition</TableHead>
-              <TableHead>Fulfilment</TableHead>
-              <TableHead numeric>Price</TableHead>
-              <TableHead>Prime</TableHead>
-              <TableHead numeric>Feedback</TableHead>
-              <ShareHead share={share} />
-            </TableRow>
-          </TableHeader>
+          <OffersHeader share={share} />
           <TableBody>
             {offers.map((offer, place) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a seller can have several offers
@@ -65,9 +55,9 @@ export function CurrentOffers({ result, share }: { result: CompetitionResult; sh
 const OfferRow = ({ offer, share }: { offer: CompetitionOffer; share: ShareMap }) => (
   <TableRow data-state={offer.is_featured_offer ? "selected" : undefined}>
     <TableCell>
-      <span className="flex items-center gap-1">
+      <span className="flex flex-wrap items-center gap-x-1">
         {offer.seller_id ? <Seller id={offer.seller_id} /> : <PlainUnknownValue why={NOT_GIVEN} />}
-        <span className="flex flex-wrap gap-0.5">
+        <span className="flex gap-0.5">
           {offer.is_featured_offer && <Badge variant="up">Featured</Badge>}
           {offer.is_amazon && <Badge variant="caution">Amazon</Badge>}
         </span>
@@ -96,7 +86,7 @@ const OfferRow = ({ offer, share }: { offer: CompetitionOffer; share: ShareMap }
 );
 
 const Seller = ({ id }: { id: string }) => (
-  <>
+  <span className="flex items-center gap-1">
     <Link href={sellerLink(id)} className={`font-mono ${SELLER_LINK}`}>
       {id}
     </Link>
@@ -105,5 +95,5 @@ const Seller = ({ id }: { id: string }) => (
       variant="plain"
       item={{ entity_type: "seller", entity_key: id, label: id, data: {}, shared: false }}
     />
-  </>
+  </span>
 );

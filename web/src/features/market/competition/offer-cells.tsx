@@ -3,7 +3,7 @@ import type { Decimal } from "#core/api/records/common.ts";
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { formatCurrency, formatInteger } from "#ui/format.ts";
-import { TableCell, TableHead } from "#ui/table/table.tsx";
+import { TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { PercentTrack } from "../parts/percent-track.tsx";
 import { NOT_GIVEN, type ShareMap } from "./competition-words.ts";
 
@@ -29,13 +29,29 @@ export const FeedbackCell = ({ percent, count, unknown }: FeedbackCellProps) => 
   </TableCell>
 );
 
-/** The column is there once any seller was seen holding the Buy Box. */
-export const ShareHead = ({ share }: { share: ShareMap }) =>
-  share.size > 0 && (
-    <TableHead numeric className="whitespace-normal py-1">
-      Buy Box share
-    </TableHead>
-  );
+/** The last column is there once any seller was seen holding the Buy Box. */
+export const OffersHeader = ({ share, withStock }: { share: ShareMap; withStock?: boolean }) => (
+  <TableHeader>
+    <TableRow>
+      <TableHead>Seller</TableHead>
+      <TableHead>Condition</TableHead>
+      <TableHead>Fulfilment</TableHead>
+      <TableHead numeric>Price</TableHead>
+      <TableHead>Prime</TableHead>
+      {withStock && (
+        <TableHead numeric priority="low">
+          Stock
+        </TableHead>
+      )}
+      <TableHead numeric>Feedback</TableHead>
+      {share.size > 0 && (
+        <TableHead numeric className="min-w-20 whitespace-normal py-1">
+          Buy Box share
+        </TableHead>
+      )}
+    </TableRow>
+  </TableHeader>
+);
 
 export const ShareCell = ({ share, sellerId }: { share: ShareMap; sellerId: string | null }) =>
   share.size > 0 && (
