@@ -9,7 +9,7 @@ import { bridgeStandIn } from "#testing/bridge-stand-in.ts";
 import { ensureBrowser } from "./lib/browser.ts";
 import { builtPageServer } from "./lib/page-build.ts";
 import { pageServer } from "./lib/page-server.ts";
-import { giveUp } from "./lib/system.ts";
+import { findTool, giveUp } from "./lib/system.ts";
 import { parseFault } from "./look/faults.ts";
 import { act } from "./look/steps.ts";
 import { quiet, report } from "./look/watch.ts";
@@ -131,7 +131,8 @@ const [service, pages, gallery, browser] = await Promise.all([
   positionals.length > 0 ? builtPageServer() : undefined,
   options.gallery ? pageServer() : undefined,
   chromium.launch({
-    executablePath: ensureBrowser(),
+    // Where it is installed, it draws the same for half the work.
+    executablePath: findTool("chromium-headless-shell") ?? ensureBrowser(),
     chromiumSandbox: process.getuid?.() !== 0,
     // The page talks to the sample service by itself here.
     args: ["--disable-web-security", "--hide-scrollbars"],
