@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { Callout } from "#ui/callout.tsx";
-import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { SegmentSwitch } from "#ui/segment-switch.tsx";
 import { AlertRuleForm } from "../alert-rule-form.tsx";
 import { AlertRuleEditorSheet, type EditorWiring } from "../rule-list/alert-rule-editor-sheet.tsx";
 import { SellerActivityAlertEditor } from "../seller-activity/editor/seller-activity-alert-editor.tsx";
@@ -53,9 +53,9 @@ function AlertKindSwitch({ asin, wiring }: { asin: string; wiring: EditorWiring 
   return (
     <>
       <div className="grid gap-4 px-5 pt-5 aura:px-6">
-        <SegmentedFilter
+        <SegmentSwitch
           label="Kind of alert"
-          items={KINDS}
+          options={KINDS}
           value={kind}
           onChange={(next) => {
             if (next !== kind) wiring.onDirtyChange(false);

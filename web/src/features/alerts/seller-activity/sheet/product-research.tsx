@@ -42,7 +42,7 @@ export function ProductResearch({ product }: { product: OfferWatchProduct }) {
   );
   return (
     <>
-      <div className="flex flex-wrap gap-2">
+      <div className="flex flex-wrap items-center gap-2">
         <Button
           type="button"
           variant="amazon"

@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
 import { researchLink } from "#features/research/product-links.ts";
@@ -78,6 +78,12 @@ export function OfferWatchProductsList({ mode, ...choice }: SellerChoice & { mod
   const selected = rows.length > 0 ? (rowOf(selectedKey) ?? chosen) : null;
 
   const place = useRef<HTMLDivElement>(null);
+  const isOpen = selected !== null;
+  // Below the checks panel the details would have no room.
+  useEffect(() => {
+    if (isOpen && place.current && place.current.getBoundingClientRect().top > 0)
+      place.current.scrollIntoView();
+  }, [isOpen]);
   // Escape closes the details first, then the sheet around them.
   useWindowKeys(
     (event) => {
@@ -134,7 +140,7 @@ export function OfferWatchProductsList({ mode, ...choice }: SellerChoice & { mod
   }
 
   return (
-    <div ref={place}>
+    <div ref={place} className="scroll-mt-24">
       <SplitView
         storageKey="known-asin-products"
         defaultWidth={380}

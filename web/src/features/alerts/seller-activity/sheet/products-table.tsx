@@ -61,7 +61,7 @@ export function ProductsTable({ rows, mode, selected, onSelect }: ProductsTableP
                 </button>
                 <span className={`${SECOND_LINE} truncate`}>{productLine(product)}</span>
               </TableCell>
-              <TableCell className={isWide ? undefined : "whitespace-normal"}>
+              <TableCell className={isWide ? undefined : "min-w-32 whitespace-normal"}>
                 {product.competitor_name}
                 <ObservationSourceText product={product} />
               </TableCell>
