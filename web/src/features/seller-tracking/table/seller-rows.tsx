@@ -4,7 +4,7 @@ import { Button } from "#ui/button.tsx";
 import { Checkbox } from "#ui/checkbox.tsx";
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
+import { Panel, PanelBody } from "#ui/panel.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { RowActions } from "#ui/table/row-actions.tsx";
 import { SortButton, Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
@@ -55,117 +55,119 @@ export function SellerRows({
   const showsTags = isWide && sellers.some(({ tags }) => tags?.length);
   return (
     <Panel as="div" className="overflow-clip">
-      <Table aria-label="Tracked sellers" stickyHeader className="whitespace-nowrap [--cell-x:7px]!">
-        <TableHeader>
-          <TableRow>
-            <TableHead resizable={false} className="w-9">
-              <Checkbox
-                aria-label="Select all sellers"
-                checked={isAll || (selected > 0 && "indeterminate")}
-                onCheckedChange={() => onSelect(new Set(isAll ? [] : sellers.map(({ id }) => id)))}
+      <PanelBody flush>
+        <Table aria-label="Tracked sellers" stickyHeader className="whitespace-nowrap [--cell-x:7px]!">
+          <TableHeader>
+            <TableRow>
+              <TableHead resizable={false} className="w-9">
+                <Checkbox
+                  aria-label="Select all sellers"
+                  checked={isAll || (selected > 0 && "indeterminate")}
+                  onCheckedChange={() => onSelect(new Set(isAll ? [] : sellers.map(({ id }) => id)))}
+                />
+              </TableHead>
+              <TableHead>Seller</TableHead>
+              {showsTags && <TableHead>Tags</TableHead>}
+              {isWide && <TableHead>Watching</TableHead>}
+              <TrackedSellerSortHeader label="Rating" by="rating_pct" {...sorting} />
+              <TrackedSellerSortHeader
+                label="Reviews"
+                by="rating_count"
+                title="Lifetime seller ratings"
+                {...sorting}
               />
-            </TableHead>
-            <TableHead>Seller</TableHead>
-            {showsTags && <TableHead>Tags</TableHead>}
-            {isWide && <TableHead>Watching</TableHead>}
-            <TrackedSellerSortHeader label="Rating" by="rating_pct" {...sorting} />
-            <TrackedSellerSortHeader
-              label="Reviews"
-              by="rating_count"
-              title="Lifetime seller ratings"
-              {...sorting}
-            />
-            <TableHead>Storefront</TableHead>
-            <TableHead numeric>Products</TableHead>
-            <TableHead numeric>New 7d</TableHead>
-            <TableHead numeric>Removed 7d</TableHead>
-            <TableHead>Last check</TableHead>
-            {isWide && <TableHead>Next check</TableHead>}
-            <TableHead resizable={false} sticky="end">
-              <span className="sr-only">Details</span>
-            </TableHead>
-          </TableRow>
-        </TableHeader>
-        <TableRows
-          rows={sellers}
-          rowKey={({ id }) => id}
-          most={50}
-          selection="multi"
-          selected={selection}
-          onSelectionChange={onSelect}
-          onRowOpen={({ id }) => onInspect(id)}
-        >
-          {(seller, marks, toggle) => {
-            const name = sellerDisplayName(seller);
-            const isInspected = seller === inspected;
-            const menu = [
-              { label: "Show details", icon: PanelRight, onSelect: () => onInspect(seller.id) },
-              <SellerMenuEntries key="shared" seller={seller} actions={actions} />,
-            ];
-            return (
-              <RowActions actions={{ heading: name, menu }}>
-                <TableRow {...marks} aria-current={isInspected || undefined} className="cursor-pointer">
-                  <TableCell>
-                    <Checkbox
-                      data-by-key=""
-                      aria-label={`Select ${name}`}
-                      checked={selection.has(seller.id)}
-                      onClick={toggle}
-                    />
-                  </TableCell>
-                  <TableCell>
-                    <SellerNameCell seller={seller}>
-                      {seller.status === "paused" && <Paused />}
-                    </SellerNameCell>
-                  </TableCell>
-                  {showsTags && (
+              <TableHead>Storefront</TableHead>
+              <TableHead numeric>Products</TableHead>
+              <TableHead numeric>New 7d</TableHead>
+              <TableHead numeric>Removed 7d</TableHead>
+              <TableHead>Last check</TableHead>
+              {isWide && <TableHead>Next check</TableHead>}
+              <TableHead resizable={false} sticky="end">
+                <span className="sr-only">Details</span>
+              </TableHead>
+            </TableRow>
+          </TableHeader>
+          <TableRows
+            rows={sellers}
+            rowKey={({ id }) => id}
+            most={50}
+            selection="multi"
+            selected={selection}
+            onSelectionChange={onSelect}
+            onRowOpen={({ id }) => onInspect(id)}
+          >
+            {(seller, marks, toggle) => {
+              const name = sellerDisplayName(seller);
+              const isInspected = seller === inspected;
+              const menu = [
+                { label: "Show details", icon: PanelRight, onSelect: () => onInspect(seller.id) },
+                <SellerMenuEntries key="shared" seller={seller} actions={actions} />,
+              ];
+              return (
+                <RowActions actions={{ heading: name, menu }}>
+                  <TableRow {...marks} aria-current={isInspected || undefined} className="cursor-pointer">
                     <TableCell>
-                      <span className="flex flex-wrap gap-1">
-                        <SellerTags seller={seller} />
+                      <Checkbox
+                        data-by-key=""
+                        aria-label={`Select ${name}`}
+                        checked={selection.has(seller.id)}
+                        onClick={toggle}
+                      />
+                    </TableCell>
+                    <TableCell>
+                      <SellerNameCell seller={seller}>
+                        {seller.status === "paused" && <Paused />}
+                      </SellerNameCell>
+                    </TableCell>
+                    {showsTags && (
+                      <TableCell>
+                        <span className="flex flex-wrap gap-1">
+                          <SellerTags seller={seller} />
+                        </span>
+                      </TableCell>
+                    )}
+                    {isWide && (
+                      <TableCell>
+                        <WatchedByChips seller={seller} offerWatch={isInAlert(seller)} />
+                      </TableCell>
+                    )}
+                    <TableCell numeric>
+                      {typeof seller.rating_pct === "number" ? `${seller.rating_pct}%` : NO_RATING}
+                    </TableCell>
+                    <TableCell numeric>{formatInteger(seller.rating_count) ?? NO_RATING}</TableCell>
+                    <TableCell>
+                      <TrackingStatusBadge seller={seller} />
+                    </TableCell>
+                    <TableCell numeric>
+                      <StorefrontSize seller={seller} />
+                    </TableCell>
+                    <TableCell numeric>{formatInteger(seller.sf_new_7d)}</TableCell>
+                    <TableCell numeric>{formatInteger(seller.sf_removed_7d)}</TableCell>
+                    <TableCell className="text-ink-2">
+                      <RelativeTime at={seller.sf_last_check_at} fallback="Never" />
+                    </TableCell>
+                    {isWide && <TableCell className="text-ink-2">{nextCheckText(seller)}</TableCell>}
+                    <TableCell sticky="end">
+                      <span data-by-key="" className="flex justify-end">
+                        <Button
+                          variant="ghost"
+                          size="icon-sm"
+                          aria-label={`Show details for ${name}`}
+                          aria-expanded={isInspected}
+                          onClick={() => onInspect(isInspected ? null : seller.id)}
+                        >
+                          <PanelRight aria-hidden="true" />
+                        </Button>
+                        <SellerRowMenu seller={seller} actions={actions} />
                       </span>
                     </TableCell>
-                  )}
-                  {isWide && (
-                    <TableCell>
-                      <WatchedByChips seller={seller} offerWatch={isInAlert(seller)} />
-                    </TableCell>
-                  )}
-                  <TableCell numeric>
-                    {typeof seller.rating_pct === "number" ? `${seller.rating_pct}%` : NO_RATING}
-                  </TableCell>
-                  <TableCell numeric>{formatInteger(seller.rating_count) ?? NO_RATING}</TableCell>
-                  <TableCell>
-                    <TrackingStatusBadge seller={seller} />
-                  </TableCell>
-                  <TableCell numeric>
-                    <StorefrontSize seller={seller} />
-                  </TableCell>
-                  <TableCell numeric>{formatInteger(seller.sf_new_7d)}</TableCell>
-                  <TableCell numeric>{formatInteger(seller.sf_removed_7d)}</TableCell>
-                  <TableCell className="text-ink-2">
-                    <RelativeTime at={seller.sf_last_check_at} fallback="Never" />
-                  </TableCell>
-                  {isWide && <TableCell className="text-ink-2">{nextCheckText(seller)}</TableCell>}
-                  <TableCell sticky="end">
-                    <span data-by-key="" className="flex justify-end">
-                      <Button
-                        variant="ghost"
-                        size="icon-sm"
-                        aria-label={`Show details for ${name}`}
-                        aria-expanded={isInspected}
-                        onClick={() => onInspect(isInspected ? null : seller.id)}
-                      >
-                        <PanelRight aria-hidden="true" />
-                      </Button>
-                      <SellerRowMenu seller={seller} actions={actions} />
-                    </span>
-                  </TableCell>
-                </TableRow>
-              </RowActions>
-            );
-          }}
-        </TableRows>
-      </Table>
+                  </TableRow>
+                </RowActions>
+              );
+            }}
+          </TableRows>
+        </Table>
+      </PanelBody>
     </Panel>
   );
 }
