@@ -11,7 +11,9 @@ import type {
 } from "#core/api/records/keepa.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
+import { dayOf } from "#service/world/market.ts";
 import { EXAMPLE } from "#service/world/products.ts";
+import { wasRead } from "#service/world/readings.ts";
 
 const service = testService();
 const { ask, call, control } = service;
@@ -93,6 +95,20 @@ it("tells the same of a product in its row, its analysis and its history", async
   ]);
   expect(analysis.series.BUY_BOX_SHIPPING!.points.at(-1)![1]).toBe(price);
   expect(analysis.series.COUNT_NEW!.points.at(-1)![1]).toBe(rows[0]!.offers);
+});
+
+it("leaves a gap in the history on the days on which Keepa didn't look, and on no other", async () => {
+  const today = dayOf(service.workspace().clock.now());
+  const days = Array.from({ length: 60 }, (_, ago) => today - 1 - ago);
+  const product = service
+    .world()
+    .products.find((it) => dayOf(it.listedAt) < today - 90 && days.some((day) => !wasRead(it, day)))!;
+  const { series } = await ask<KeepaProductAnalysis>(`GET /keepa/products/${product.asin}`);
+  for (const key of ["COUNT_NEW", "COUNT_NEW_FBA"]) {
+    const lastValueOn = (day: number) =>
+      series[key]!.points.findLast(([at]) => dayOf(Date.parse(at)) <= day)![1];
+    expect(days.map((day) => lastValueOn(day) !== null)).toEqual(days.map((day) => wasRead(product, day)));
+  }
 });
 
 it("finds only price drops that are as deep and as dear as asked", async () => {

@@ -14,3 +14,7 @@ export function keepBarRoom(bar: HTMLElement | null): (() => void) | undefined {
     place.style.removeProperty("--bar-room");
   };
 }
+
+/** What such a bar covers above an element beside it; 0 without one. */
+export const barRoomAt = (element: Element): number =>
+  Number.parseFloat(getComputedStyle(element).getPropertyValue("--bar-room")) || 0;

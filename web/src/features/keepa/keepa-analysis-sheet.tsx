@@ -10,7 +10,7 @@ import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "
 import { ErrorState, RetryButton } from "#ui/states.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
 import { keepaErrorText, keepaTokenEstimate } from "./keepa-errors.ts";
-import { keepaSavedEntity } from "./keepa-saved.ts";
+import { keepaSavedEntity } from "./rows/keepa-saved.ts";
 import { ActionNotice, LoadButton } from "./sheet/action-notice.tsx";
 import { DemandTab } from "./sheet/demand-tab.tsx";
 import { OffersTab } from "./sheet/offers-tab.tsx";

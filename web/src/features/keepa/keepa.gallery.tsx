@@ -7,7 +7,7 @@ import { Button } from "#ui/button.tsx";
 import { ALL_YEARS, pointsOf } from "#ui/gallery/histories.ts";
 import { Specimen } from "#ui/gallery/specimen.tsx";
 import { KeepaDisclaimer, KeepaOffNotice, KeepaTokenLine } from "./keepa-notices.tsx";
-import { KeepaTimeRangePanel } from "./keepa-time-range-panel.tsx";
+import { KeepaTimeRangePanel } from "./sheet/keepa-time-range-panel.tsx";
 import { useKeepaTokenConfirm } from "./use-keepa-token-confirm.tsx";
 
 const seriesOf = (

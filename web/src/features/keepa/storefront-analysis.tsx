@@ -9,7 +9,7 @@ import { ResultsPanel, ResultsToolbar } from "./explorer/explorer-layout.tsx";
 import { useKeepaResultActions } from "./explorer/use-result-actions.tsx";
 import { useSettledRun } from "./explorer/use-settled-run.ts";
 import { KeepaDisclaimer } from "./keepa-notices.tsx";
-import { KeepaRowsTable } from "./keepa-rows-table.tsx";
+import { KeepaRowsTable } from "./rows/keepa-rows-table.tsx";
 import { StorefrontForm } from "./storefront/storefront-form.tsx";
 import {
   criteriaOf,

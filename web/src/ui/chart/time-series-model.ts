@@ -86,8 +86,18 @@ export function valueAxes(
     const values = shown.flatMap(({ key }) => rows.map((row) => row[key])).filter(isFiniteNumber);
     const [low, high] = extentOf(values);
     const includeZero = unit === "count" && low < 0.4 * high;
-    return [{ side, unit, domain: robustDomain(values, { includeZero }) }];
+    const domain = robustDomain(values, { includeZero });
+    return [{ side, unit, domain: unit === "count" && domain ? inWholeSteps(domain) : domain }];
   });
+}
+
+/** A count that hardly moves would get an axis from 1.99 to 2.02. */
+function inWholeSteps(domain: ValueDomain): ValueDomain {
+  const [first = 0, second = 1] = domain.ticks;
+  if (second - first >= 1) return domain;
+  const min = Math.floor(domain.min);
+  const max = Math.ceil(domain.max);
+  return { ...domain, min, max, ticks: Array.from({ length: max - min + 1 }, (_, n) => min + n) };
 }
 
 /** What a step line can't show of its buckets: values that came and went, and those beyond the axis. */

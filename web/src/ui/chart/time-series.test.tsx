@@ -122,3 +122,9 @@ test.each<[SeriesUnit, number, string, string]>([
 ])("%s: %d", (unit, value, full, short) => {
   expect([formatSeriesValue(value, unit), formatAxisTick(value, unit)]).toEqual([full, short]);
 });
+
+test("a count that hardly moves has an axis of whole numbers", () => {
+  const rows = Array.from({ length: 200 }, (_, t) => ({ t, offers: t < 199 ? 2 : 3 }));
+  const [axis] = valueAxes([{ key: "offers", label: "Offers", unit: "count", points: [] }], () => true, rows);
+  expect(axis?.domain).toMatchObject({ min: 1, max: 3, ticks: [1, 2, 3] });
+});

@@ -10,7 +10,7 @@ import { FINDER_MODES } from "../explorer/finder-modes.ts";
 import { useAutoRun } from "../explorer/use-auto-run.ts";
 import { useKeepaResultActions } from "../explorer/use-result-actions.tsx";
 import { KeepaDisclaimer } from "../keepa-notices.tsx";
-import { KeepaRowsTable } from "../keepa-rows-table.tsx";
+import { KeepaRowsTable } from "../rows/keepa-rows-table.tsx";
 import { useKeepaTokenConfirm } from "../use-keepa-token-confirm.tsx";
 import { CategoryRail } from "./category-rail.tsx";
 

@@ -1,9 +1,9 @@
 import type { KeepaRow } from "#core/api/records/keepa.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { StatusText } from "#ui/tone.tsx";
-import { KeepaUnknownMark } from "../keepa-facts.tsx";
-import { KEEPA_FIGURES } from "../keepa-figures.ts";
 import { openKeepaSheet } from "../keepa-sheet-store.ts";
+import { KeepaUnknownMark } from "../rows/keepa-facts.tsx";
+import { KEEPA_FIGURES } from "../rows/keepa-figures.ts";
 import { bestValue, KEEPA_COMPARE_ROWS } from "./comparison.ts";
 
 const CELL = "border-rule border-b px-3 py-2 last:pr-panel";
@@ -20,7 +20,7 @@ export const KeepaCompareTable = ({ rows }: { rows: readonly KeepaRow[] }) => (
             Product
           </th>
           {rows.map(({ asin, title, brand }) => (
-            <th key={asin} scope="col" className={`${CELL} min-w-44 text-right font-normal`}>
+            <th key={asin} scope="col" className={`${CELL} min-w-48 text-right font-normal *:mr-10`}>
               <button
                 type="button"
                 aria-label={`Open ${asin}`}
@@ -56,13 +56,15 @@ export const KeepaCompareTable = ({ rows }: { rows: readonly KeepaRow[] }) => (
                     value === best && "bg-positive-soft font-semibold",
                   )}
                 >
-                  {value === null ? <KeepaUnknownMark why={unknown} /> : text(value)}
-                  {value === best && (
-                    <StatusText tone="pass" className="ml-2 text-label">
-                      {" "}
-                      Best
-                    </StatusText>
-                  )}
+                  {value === null ? <KeepaUnknownMark why={unknown} /> : text(value)}{" "}
+                  {/* Its place is kept in every cell, so that the figures stand in a line. */}
+                  <span className="inline-block w-9">
+                    {value === best && (
+                      <StatusText tone="pass" className="text-label">
+                        Best
+                      </StatusText>
+                    )}
+                  </span>
                 </td>
               ))}
             </tr>

@@ -2,9 +2,9 @@ import { screen } from "@testing-library/react";
 import { expect, it } from "vitest";
 import type { KeepaFinderResult } from "#core/api/records/keepa.ts";
 import { openPart } from "#testing/open-page.tsx";
-import { KeepaCompareDialog } from "../keepa-compare-dialog.tsx";
-import { keepaComparisonEntity } from "../keepa-saved.ts";
+import { keepaComparisonEntity } from "../rows/keepa-saved.ts";
 import { bestValue } from "./comparison.ts";
+import { KeepaCompareDialog } from "./keepa-compare-dialog.tsx";
 
 it.each([
   [[5000, 10_000], "low", 5000],

@@ -1,5 +1,5 @@
 import type { KeepaComparison, KeepaRow, KeepaSeriesMap } from "#core/api/records/keepa.ts";
-import type { KeepaFigureName } from "../keepa-figures.ts";
+import type { KeepaFigureName } from "../rows/keepa-figures.ts";
 
 export const KEEPA_COMPARE_MEASURES = [
   {

@@ -6,9 +6,9 @@ import type { KeepaLeadsSaved, KeepaRow } from "#core/api/records/keepa.ts";
 import { BulkSaveToFolderButton } from "#features/sourcing/bulk-save-to-folder.tsx";
 import { Button } from "#ui/button.tsx";
 import { useWrite } from "#ui/use-write.ts";
-import { KeepaCompareDialog } from "../keepa-compare-dialog.tsx";
+import { KeepaCompareDialog } from "../compare/keepa-compare-dialog.tsx";
 import { keepaErrorText } from "../keepa-errors.ts";
-import { keepaSavedEntity } from "../keepa-saved.ts";
+import { keepaSavedEntity } from "../rows/keepa-saved.ts";
 
 const NONE: ReadonlySet<string> = new Set();
 

@@ -8,7 +8,7 @@ import { CountSelect, ResultsPanel, ResultsToolbar } from "../explorer/explorer-
 import { FINDER_MODES } from "../explorer/finder-modes.ts";
 import { useKeepaResultActions } from "../explorer/use-result-actions.tsx";
 import { KeepaDisclaimer, KeepaTokenLine } from "../keepa-notices.tsx";
-import { KeepaRowsTable } from "../keepa-rows-table.tsx";
+import { KeepaRowsTable } from "../rows/keepa-rows-table.tsx";
 import {
   columnOfSortField,
   FINDER_PAGE_SIZES,
@@ -116,7 +116,13 @@ const Footnotes = ({ asins, rows }: KeepaFinderResult) => (
     {asins.length > rows.length && (
       <p>
         Details are loaded for the first {rows.length} ASINs of this page (bulk limit); the rest:{" "}
-        <span className="font-mono">{asins.slice(rows.length).join(", ")}</span>
+        <span
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls
+          tabIndex={0}
+          className="mt-1.5 block max-h-20 overflow-y-auto rounded-ctl bg-well px-2.5 py-1.5 font-mono"
+        >
+          {asins.slice(rows.length).join(", ")}
+        </span>
       </p>
     )}
     <KeepaDisclaimer />

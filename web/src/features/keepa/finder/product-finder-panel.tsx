@@ -1,5 +1,6 @@
 import { SlidersHorizontal } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { toast } from "sonner";
 import { Button } from "#ui/button.tsx";
 import { SavedSearchesMenu } from "#ui/filter/saved-searches-menu.tsx";
@@ -20,10 +21,17 @@ export function ProductFinderPanel({ onOpen, ...start }: FinderStart & { onOpen:
   const finder = useProductFinder(start);
   const run = useFinderRun(finder);
   const [showsMore, setShowsMore] = useState(false);
+  const moreButton = useRef<HTMLButtonElement>(null);
 
   function applyPasted(query: Record<string, unknown>): void {
     finder.load(query);
     toast.success("Filters applied. Review them, then run.");
+  }
+
+  /** The filters open above the button that asks for them, often out of sight. */
+  function browse(): void {
+    flushSync(() => setShowsMore(true));
+    document.querySelector<HTMLElement>(`#${MORE_FILTERS_ID} [type=search]`)?.focus();
   }
 
   return (
@@ -59,6 +67,7 @@ export function ProductFinderPanel({ onOpen, ...start }: FinderStart & { onOpen:
           <CoreFilters key={finder.formKey} sel={finder.sel} onSet={finder.setSimple} />
           <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
             <Button
+              ref={moreButton}
               size="sm"
               variant={showsMore ? "secondary" : "quiet"}
               aria-expanded={showsMore}
@@ -74,11 +83,11 @@ export function ProductFinderPanel({ onOpen, ...start }: FinderStart & { onOpen:
             </span>
           </div>
           {showsMore && <FinderMoreFilters finder={finder} />}
-          <FinderChipsBar finder={finder} />
+          <FinderChipsBar finder={finder} onGone={() => moreButton.current?.focus({ preventScroll: true })} />
         </Panel>
       </FinderTextContext>
       <RunBar finder={finder} run={run} />
-      <FinderResults search={finder.search} run={run} onOpen={onOpen} onBrowse={() => setShowsMore(true)} />
+      <FinderResults search={finder.search} run={run} onOpen={onOpen} onBrowse={browse} />
       {run.dialog}
     </div>
   );

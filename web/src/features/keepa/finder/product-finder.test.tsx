@@ -87,6 +87,30 @@ it("asks before a dear page, keeps the old result on Cancel, and runs the cheap 
   expect(screen.queryByText(CHANGED)).toBeNull();
 });
 
+it("begins at the first page when the pager is pressed over changed filters", async () => {
+  const finder = await openFinder();
+  await finder.enter("Lowest price", "1");
+  await finder.pass(400);
+  await finder.enter("Lowest price", "90");
+  await finder.user.click(finder.field("Next page"));
+  await finder.pass(400);
+  expect(finder.runs().slice(1)).toMatchObject([
+    { selection: { current_BUY_BOX_SHIPPING_gte: 9000, page: 0 } },
+  ]);
+});
+
+it("keeps the focus in the panel while chips are removed", async () => {
+  const finder = await openFinder();
+  await finder.press("Browse every filter");
+  expect(document.activeElement).toBe(finder.field("Search filters"));
+  await finder.press("At a 90-day low");
+  await finder.user.click(finder.field("Remove Sales rank: up to 100,000"));
+  await finder.pass(1);
+  expect(document.activeElement?.getAttribute("aria-label")).toMatch(/^Remove /);
+  await finder.user.keyboard("{Enter}");
+  expect(document.activeElement?.textContent).toBe("More filters");
+});
+
 it("shows nothing of a run that answers after Reset", async () => {
   const finder = await openFinder();
   const held = finder.hold(RUN);

@@ -28,23 +28,24 @@ export function useFinderRun(finder: ProductFinder) {
     (result, asked) => setShown({ result, search: asked.search }),
   );
   const markRun = useAutoRun(keyOf(search), () => run({ search, page: 0 }), finder.runsByItself && ip.ready);
+  const isShown = shown !== undefined && keyOf(shown.search) === keyOf(search);
 
   function start(asked: FinderSearch, page = 0): void {
     markRun(keyOf(asked));
     void run({ search: asked, page });
   }
 
-  /** Filters that can't run leave the pager to the shown result's. */
+  /** Changed filters begin at their first page, which may be their only one. Blocked ones leave the shown search. */
   function turnTo(page: number): void {
-    const asked = blocked === null ? search : shown?.search;
-    if (asked) start(asked, page);
+    if (blocked === null) start(search, isShown ? page : 0);
+    else if (shown) start(shown.search, page);
   }
 
   return {
     result: shown?.result,
     /** The total, where the service knows it. */
     count: shown ? (shown.result.total ?? shown.result.asins.length) : 0,
-    filtersChanged: shown !== undefined && !pending && keyOf(shown.search) !== keyOf(search),
+    filtersChanged: shown !== undefined && !pending && !isShown,
     pending,
     error,
     dialog,

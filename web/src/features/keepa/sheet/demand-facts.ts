@@ -1,7 +1,7 @@
 import type { KeepaCompetition, KeepaDemand } from "#core/api/records/keepa.ts";
 import { formatCurrency, formatInteger } from "#ui/format.ts";
-import type { KeepaFact } from "../keepa-facts.tsx";
-import { keepaFigure, percentText, scoreText } from "../keepa-figures.ts";
+import type { KeepaFact } from "../rows/keepa-facts.tsx";
+import { keepaFigure, percentText, scoreText } from "../rows/keepa-figures.ts";
 
 const MONTHS = "Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec".split(" ");
 const NO_RANK_HISTORY = "Not enough rank history";

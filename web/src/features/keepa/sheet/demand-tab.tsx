@@ -2,8 +2,8 @@ import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
 import { noticeFinding } from "#features/eligibility/findings.ts";
 import { Figure } from "#ui/figure.tsx";
 import { FindingsList } from "#ui/findings.tsx";
-import { KeepaFactsGrid, KeepaUnknownMark, ScoreBreakdown } from "../keepa-facts.tsx";
-import { KEEPA_FIGURES, scoreText } from "../keepa-figures.ts";
+import { KeepaFactsGrid, KeepaUnknownMark, ScoreBreakdown } from "../rows/keepa-facts.tsx";
+import { KEEPA_FIGURES, scoreText } from "../rows/keepa-figures.ts";
 import { buyBoxSharesText, competitionFacts, demandFacts } from "./demand-facts.ts";
 import { KeepaPanel } from "./keepa-panel.tsx";
 

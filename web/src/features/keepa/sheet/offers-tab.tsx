@@ -1,7 +1,7 @@
 import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
 import { isIpRiskAssessment } from "#features/ip-risk/settings.ts";
-import { KeepaTimeRangePanel } from "../keepa-time-range-panel.tsx";
 import { KeepaPanel } from "./keepa-panel.tsx";
+import { KeepaTimeRangePanel } from "./keepa-time-range-panel.tsx";
 import { KeepaPriceStats } from "./price-stats.tsx";
 
 export const OffersTab = ({ analysis }: { analysis: KeepaProductAnalysis }) => (

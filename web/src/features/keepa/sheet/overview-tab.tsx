@@ -3,11 +3,11 @@ import { Callout } from "#ui/callout.tsx";
 import { Metric, SummaryBand } from "#ui/figure.tsx";
 import { formatCurrency } from "#ui/format.ts";
 import { OpenOnAmazonButton } from "#ui/product-links.tsx";
-import { KeepaFactsGrid, KeepaValue } from "../keepa-facts.tsx";
-import { KEEPA_FIGURES, keepaFigure, scoreText } from "../keepa-figures.ts";
 import { KeepaTokenLine } from "../keepa-notices.tsx";
-import { KeepaTimeRangePanel } from "../keepa-time-range-panel.tsx";
+import { KeepaFactsGrid, KeepaValue } from "../rows/keepa-facts.tsx";
+import { KEEPA_FIGURES, keepaFigure, scoreText } from "../rows/keepa-figures.ts";
 import { KeepaPanel } from "./keepa-panel.tsx";
+import { KeepaTimeRangePanel } from "./keepa-time-range-panel.tsx";
 import { ProductRiskBadge } from "./product-risk-badge.tsx";
 import { HistoricalProfitSimulator } from "./profit-simulator.tsx";
 

@@ -2,7 +2,7 @@ import type { KeepaPriceWindow, KeepaProductAnalysis } from "#core/api/records/k
 import { formatCurrency, formatDateTime, parseServerTime } from "#ui/format.ts";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { StatusText } from "#ui/tone.tsx";
-import { KeepaUnknownMark } from "../keepa-facts.tsx";
+import { KeepaUnknownMark } from "../rows/keepa-facts.tsx";
 import { FigureTable } from "./figure-table.tsx";
 
 const WINDOWS = ["30d", "90d", "180d", "1y", "all"] as const;

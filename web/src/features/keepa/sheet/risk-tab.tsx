@@ -3,7 +3,7 @@ import { mergeFindingSections } from "#features/eligibility/findings.ts";
 import { IpRiskPanel } from "#features/ip-risk/ip-risk-panel.tsx";
 import { RiskAnalysisList } from "#features/ip-risk/risk-analysis-list.tsx";
 import { useSellerHistoryPeriod } from "#features/ip-risk/use-seller-history-period.ts";
-import { ScoreBreakdown } from "../keepa-facts.tsx";
+import { ScoreBreakdown } from "../rows/keepa-facts.tsx";
 import { KeepaPanel } from "./keepa-panel.tsx";
 import { ProductRiskBadge } from "./product-risk-badge.tsx";
 

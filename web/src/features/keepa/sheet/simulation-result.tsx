@@ -5,8 +5,8 @@ import { mergeClasses } from "#ui/merge-classes.ts";
 import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { VerdictFigure } from "#ui/verdict-figure.tsx";
-import { KeepaValue } from "../keepa-facts.tsx";
-import { percentText } from "../keepa-figures.ts";
+import { KeepaValue } from "../rows/keepa-facts.tsx";
+import { percentText } from "../rows/keepa-figures.ts";
 import { FigureTable } from "./figure-table.tsx";
 
 const CAPTION = "Expected profit at historical prices (hypothetical)";

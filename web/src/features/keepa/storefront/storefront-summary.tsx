@@ -3,8 +3,8 @@ import { formatDate, formatInteger, parseServerTime } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
-import { KeepaValue } from "../keepa-facts.tsx";
-import { percentText } from "../keepa-figures.ts";
+import { KeepaValue } from "../rows/keepa-facts.tsx";
+import { percentText } from "../rows/keepa-figures.ts";
 
 const countsText = (counts: Record<string, number>) =>
   Object.entries(counts)
@@ -22,11 +22,7 @@ export function StorefrontSummary({ report }: { report: KeepaStorefrontReport })
     "In watchlists": formatInteger(overlap.watchlists),
   };
   return (
-    <Panel
-      title={name || seller_id}
-      description={name && <span className="font-mono">{seller_id}</span>}
-      bodyClassName="grid gap-5"
-    >
+    <Panel title={name || seller_id} description={name && <span className="font-mono">{seller_id}</span>}>
       <StatGrid cols={3}>
         {Object.entries(figures).map(([label, value]) => (
           <StatCell key={label} label={label}>

@@ -1,10 +1,20 @@
 import { X } from "lucide-react";
 import { Button } from "#ui/button.tsx";
+import { useKeptFocus } from "#ui/filter/use-kept-focus.ts";
 import type { ProductFinder } from "../use-product-finder.ts";
 
-export const FinderChipsBar = ({ finder: { chips, removeKeys, clearAll } }: { finder: ProductFinder }) =>
-  chips.length > 0 && (
+interface FinderChipsBarProps {
+  finder: ProductFinder;
+  /** The last chip goes, and the focus needs another place. */
+  onGone: () => void;
+}
+
+export function FinderChipsBar({ finder: { chips, removeKeys, clearAll }, onGone }: FinderChipsBarProps) {
+  const keptFocus = useKeptFocus<HTMLDivElement>();
+  if (chips.length === 0) return null;
+  return (
     <div
+      {...keptFocus}
       role="group"
       aria-label="Filters set"
       className="flex flex-wrap items-center gap-1.5 border-rule border-t pt-3"
@@ -21,14 +31,25 @@ export const FinderChipsBar = ({ finder: { chips, removeKeys, clearAll } }: { fi
             size="icon-xs"
             className="rounded-full"
             aria-label={`Remove ${label}`}
-            onClick={() => removeKeys(keys)}
+            onClick={() => {
+              removeKeys(keys);
+              if (chips.length === 1) onGone();
+            }}
           >
             <X aria-hidden="true" />
           </Button>
         </span>
       ))}
-      <Button variant="plain" size="sm" onClick={clearAll}>
+      <Button
+        variant="plain"
+        size="sm"
+        onClick={() => {
+          clearAll();
+          onGone();
+        }}
+      >
         Clear all
       </Button>
     </div>
   );
+}

@@ -5,8 +5,8 @@ import { IpRiskSummaryChip } from "#features/ip-risk/category-chip.tsx";
 import { ipRiskFilterActive } from "#features/ip-risk/list-filter.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
-import { KeepaProductCell } from "../keepa-product-cell.tsx";
-import { keepaSavedEntity } from "../keepa-saved.ts";
+import { KeepaProductCell } from "./keepa-product-cell.tsx";
+import { keepaSavedEntity } from "./keepa-saved.ts";
 
 type Column = DataTableColumn<Pick<KeepaRow, "asin" | "title" | "image" | "ip_risk_summary">>;
 

@@ -3,7 +3,7 @@ import type { KeepaSeriesMap } from "#core/api/records/keepa.ts";
 import { type ChartMark, TimeSeriesChart } from "#ui/chart/time-series-chart.tsx";
 import { formatDate } from "#ui/format.ts";
 import { useMediaQuery } from "#ui/use-media-query.ts";
-import { keepaHistoryChart } from "./keepa-history.ts";
+import { keepaHistoryChart } from "../keepa-history.ts";
 
 interface KeepaHistoryPlotProps {
   series: KeepaSeriesMap;

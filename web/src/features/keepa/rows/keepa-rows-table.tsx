@@ -6,15 +6,22 @@ import { Button } from "#ui/button.tsx";
 import { DataTable, type DataTableProps } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { useStableCallback } from "#ui/use-stable-callback.ts";
-import { productColumn, SAVE_COLUMN } from "./explorer/product-columns.tsx";
 import { KeepaValue } from "./keepa-facts.tsx";
 import { type KeepaFigureName, keepaFigure } from "./keepa-figures.ts";
 import { SavedStatusTags } from "./keepa-product-cell.tsx";
+import { productColumn, SAVE_COLUMN } from "./product-columns.tsx";
 
 type Column = DataTableColumn<KeepaRow>;
 
-const figure = (name: KeepaFigureName, column: Omit<Column, "cell">): Column => ({
+const figure = (name: KeepaFigureName, column: Omit<Column, "cell"> & { header: string }): Column => ({
+  label: column.header,
   ...column,
+  // The heads are wider than their figures: until columns fold away, they break so that the table needn't scroll.
+  header: (
+    <span className="block text-right leading-tight @min-[52rem]/table:@max-5xl/table:whitespace-normal">
+      {column.header}
+    </span>
+  ),
   numeric: true,
   cell: (row) => <KeepaValue {...keepaFigure(name, row[name])} />,
 });

@@ -7,14 +7,14 @@ import { formatInteger } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
 import { ErrorState } from "#ui/states.tsx";
-import { KeepaCompareTable } from "./compare/compare-table.tsx";
-import { comparedSeries, KEEPA_COMPARE_MEASURES } from "./compare/comparison.ts";
-import { keepaTokenEstimate } from "./keepa-errors.ts";
-import { KeepaDisclaimer } from "./keepa-notices.tsx";
-import { keepaComparisonEntity } from "./keepa-saved.ts";
-import { KeepaTimeRangePanel } from "./keepa-time-range-panel.tsx";
-import { ActionNotice, LoadButton } from "./sheet/action-notice.tsx";
-import { KeepaPanel } from "./sheet/keepa-panel.tsx";
+import { keepaTokenEstimate } from "../keepa-errors.ts";
+import { KeepaDisclaimer } from "../keepa-notices.tsx";
+import { keepaComparisonEntity } from "../rows/keepa-saved.ts";
+import { ActionNotice, LoadButton } from "../sheet/action-notice.tsx";
+import { KeepaPanel } from "../sheet/keepa-panel.tsx";
+import { KeepaTimeRangePanel } from "../sheet/keepa-time-range-panel.tsx";
+import { KeepaCompareTable } from "./compare-table.tsx";
+import { comparedSeries, KEEPA_COMPARE_MEASURES } from "./comparison.ts";
 
 const MEASURES = KEEPA_COMPARE_MEASURES.map(({ key, tab }) => ({ value: key, label: tab }));
 

@@ -1,6 +1,6 @@
 import type { KeepaRow } from "#core/api/records/keepa.ts";
 import { formatCurrency, formatDecimal, formatInteger } from "#ui/format.ts";
-import { formatBoughtCount } from "./monthly-sales.ts";
+import { formatBoughtCount } from "../monthly-sales.ts";
 
 type Figure = number | null | undefined;
 
