@@ -4,6 +4,7 @@ import type {
   OfferWatchProduct,
   OfferWatchRun,
 } from "#core/api/records/alerts.ts";
+import { dotted } from "#ui/format.ts";
 import { OFFER_CHANGE_BADGES, offerFulfillmentLabel, offerPriceText } from "../vocabulary.ts";
 
 export function offerChangeText({ kind, details }: Pick<OfferWatchChange, "kind" | "details">): string {
@@ -39,8 +40,6 @@ export const runChangesText = ({ events }: Pick<OfferWatchRun, "events">) =>
     .filter(([, count]) => count > 0)
     .map(([kind, count]) => `${count} ${OFFER_CHANGE_BADGES[kind]?.label.toLowerCase() ?? kind}`)
     .join(", ") || "None";
-
-const dotted = (...parts: (string | null | false)[]) => parts.filter(Boolean).join(" · ");
 
 export const productLine = ({ asin, brand, category }: OfferWatchProduct) => dotted(asin, brand, category);
 
