@@ -31,7 +31,7 @@ export const detailsRead = (asins: readonly string[]): KeepaRead => ({
   cacheMs: 6 * HOUR,
 });
 
-export interface CheckOrder {
+interface CheckOrder {
   world: World;
   tracking: Tracking;
   seller: Tracked;

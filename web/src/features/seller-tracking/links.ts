@@ -3,7 +3,7 @@ type Query = Pick<URLSearchParams, "get"> | null | undefined;
 const TRACKING_TABS = ["feed", "sellers", "changes", "status", "alerts", "analyze"] as const;
 const TRACKING_CHANGES = ["new", "removed", "prices"] as const;
 const SELLER_DETAIL_TABS = ["products", "alerts", "history", "settings"] as const;
-export const SELLER_ACTIVITY_VIEWS = [
+const SELLER_ACTIVITY_VIEWS = [
   "sellers",
   "observed",
   "new",
@@ -13,9 +13,9 @@ export const SELLER_ACTIVITY_VIEWS = [
   "runs",
 ] as const;
 
-export type TrackingTab = (typeof TRACKING_TABS)[number];
+type TrackingTab = (typeof TRACKING_TABS)[number];
 export type TrackingChange = (typeof TRACKING_CHANGES)[number];
-export type SellerDetailTab = (typeof SELLER_DETAIL_TABS)[number];
+type SellerDetailTab = (typeof SELLER_DETAIL_TABS)[number];
 export type SellerActivityView = (typeof SELLER_ACTIVITY_VIEWS)[number];
 
 export interface TrackingView {

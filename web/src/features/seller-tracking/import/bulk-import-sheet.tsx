@@ -6,6 +6,7 @@ import { FormField } from "#ui/form-field.tsx";
 import { countOf } from "#ui/format.ts";
 import {
   Sheet,
+  SheetBody,
   SheetContent,
   SheetDescription,
   SheetFooter,
@@ -46,7 +47,7 @@ export function BulkImportSheet({ disabled }: { disabled?: boolean }) {
             optional). Zanquill saves nothing until you import and doesn't look up the list on Amazon.
           </SheetDescription>
         </SheetHeader>
-        <div className="isolate grid gap-4 p-5 aura:p-6">
+        <SheetBody className="isolate">
           {outcome ? (
             <ResultStep outcome={outcome} onLeave={close} />
           ) : review ? (
@@ -54,7 +55,7 @@ export function BulkImportSheet({ disabled }: { disabled?: boolean }) {
           ) : (
             <InputStep {...work} />
           )}
-        </div>
+        </SheetBody>
         {/* Each step's button stands where the one before stood: the second click of a double one isn't meant for it. */}
         <SheetFooter onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}>
           {outcome && <Button onClick={work.reset}>Add more</Button>}

@@ -8,7 +8,7 @@ import { Button } from "#ui/button.tsx";
 import { LoadingBlock } from "#ui/loading.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
-import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { Sheet, SheetBody, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
 import { StorefrontProductsFeed } from "../feed/storefront-products-feed.tsx";
@@ -108,13 +108,13 @@ function SellerTrackingPage({ initial, initialSeller }: { initial: TrackingView;
               time, add them to Seller Tracking.
             </SheetDescription>
           </SheetHeader>
-          <div className="isolate p-5 aura:p-6">
+          <SheetBody className="isolate">
             <KeepaStorefrontAnalysis
               key={initialSeller}
               initialSeller={initialSeller}
               onOpen={openKeepaSheet}
             />
-          </div>
+          </SheetBody>
         </SheetContent>
       </Sheet>
     </Tabs>

@@ -41,7 +41,10 @@ function TrackingOverviewBand({ overview }: OfOverview) {
   const ofWeek = (count: number, detail: string) =>
     isOn ? { value: formatInteger(count), detail } : { value: <UnknownValue why={IS_OFF} /> };
   return (
-    <SummaryBand label="Seller Tracking at a glance" className="@max-5xl/main:gap-x-6 @max-5xl/main:*:pr-0">
+    <SummaryBand
+      label="Seller Tracking at a glance"
+      className="@max-5xl/main:grid @max-5xl/main:grid-cols-[repeat(4,auto)] @max-5xl/main:gap-x-5 @max-5xl/main:*:pr-0"
+    >
       <HeroMetric
         label="Tracked sellers"
         value={formatInteger(tracked)}

@@ -2,7 +2,7 @@ import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { formatRelativeTime, parseServerTime } from "#ui/format.ts";
 import { ensureFullStop } from "../links.ts";
 
-export type StorefrontCheckState =
+type StorefrontCheckState =
   | { kind: "paused" | "off" | "baseline" }
   | { kind: "blocked"; reason: string }
   | { kind: "overdue"; since: string }

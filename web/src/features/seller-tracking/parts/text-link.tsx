@@ -1,6 +1,5 @@
 import { Link, type LinkProps } from "#ui/link.tsx";
+import { TEXT_LINK } from "#ui/text-styles.ts";
 
 /** A link inside a sentence. */
-export const TextLink = (props: LinkProps) => (
-  <Link className="text-accent-text underline underline-offset-3" {...props} />
-);
+export const TextLink = (props: LinkProps) => <Link className={TEXT_LINK} {...props} />;

@@ -1,7 +1,15 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { Button } from "#ui/button.tsx";
 import { countOf } from "#ui/format.ts";
-import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import {
+  Sheet,
+  SheetBody,
+  SheetContent,
+  SheetDescription,
+  SheetFooter,
+  SheetHeader,
+  SheetTitle,
+} from "#ui/sheet.tsx";
 import { useWrite } from "#ui/use-write.ts";
 import { StorefrontPrefsForm } from "./storefront-prefs-form.tsx";
 import { useChangedPrefs } from "./use-changed-prefs.ts";
@@ -48,9 +56,9 @@ export function BulkAlertPreferencesSheet({ ids, open, onClose, onDone }: BulkAl
             Change only what you want to change. Fields you don't touch keep each seller's current setting.
           </SheetDescription>
         </SheetHeader>
-        <div className="isolate p-5 aura:p-6">
+        <SheetBody className="isolate">
           <StorefrontPrefsForm idPrefix="bulk-prefs" {...form} />
-        </div>
+        </SheetBody>
         <SheetFooter>
           <Button variant="ghost" onClick={onClose}>
             Cancel
