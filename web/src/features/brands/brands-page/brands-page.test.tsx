@@ -22,7 +22,8 @@ test("paging and saving follow the search on screen, which outlives the other ta
   expect(page.sent(KEEPA_SEARCH).at(-1)?.body).toMatchObject({ query: "er", page: 1 });
 
   await press(page, "Save search");
-  await press(page, /No folder/, "menuitem");
+  await press(page, /No folder/, "menuitemcheckbox");
+  await page.user.keyboard("{Escape}");
   await press(page, "Saved searches", "tab");
   page.main.getByText("Brands: er · Keepa");
   await press(page, "Open");
@@ -61,11 +62,11 @@ test("a star shows at once, and two presses that fail leave it off", async () =>
   const held = page.hold("POST /keepa/discover/brands/watchlist");
   const star = page.main.getAllByRole("button", { name: /^Watch / })[0]!;
   await page.user.click(star);
-  expect(star.ariaPressed).toBe("true");
+  expect(star.getAttribute("aria-pressed")).toBe("true");
   await page.user.click(star);
   await held.release();
   await page.settled();
-  expect([star.ariaPressed, page.toasts()]).toEqual(["false", ["Couldn't update the watchlist. Try again."]]);
+  expect([star.getAttribute("aria-pressed"), page.toasts()]).toEqual(["false", ["Couldn't update the watchlist. Try again."]]);
 });
 
 test("a research that ends after the page was left is told, and pulls nobody away", async () => {

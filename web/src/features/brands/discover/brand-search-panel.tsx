@@ -28,7 +28,6 @@ export function BrandSearchPanel({ search }: { search: BrandSearchState }) {
   return (
     <Panel
       aria-label="Brand search"
-      aria-labelledby={undefined}
       title="Find a brand"
       description={String(DESCRIPTION)}
       actions={
