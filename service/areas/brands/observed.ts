@@ -25,7 +25,7 @@ import { brandNamed } from "./names.ts";
 
 const COVERAGE_NOTE =
   "Only products that your workspace has observed on Amazon are counted, each as it was last seen. A brand may have many more.";
-const SELLERS_NOTE = "Sellers seen on the offers that your workspace checked. Others may sell the brand too.";
+const SELLERS_NOTE = "Only sellers on the offers that you checked.";
 
 function brandRow(brand: string, group: readonly ObservedProduct[]): BrandRow {
   const products = group.map(({ product }) => product);

@@ -105,7 +105,8 @@ export function groupFigures(group: readonly ObservedProduct[]) {
   };
   const score: FactorScoreRecord = factorScore(
     [
-      competitionFactor(0.25, figures.avg_offers),
+      // A listing that nobody offers is no opening: it has no price to go by.
+      competitionFactor(0.25, figures.avg_offers || null),
       amazonFactor(0.2, figures.amazon_pct),
       demandFactor(0.2, figures.median_bsr),
       stabilityFactor(0.15, figures.price_stability_pct),

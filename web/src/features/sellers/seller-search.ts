@@ -2,7 +2,7 @@ import { isRecord } from "#core/api/api-error.ts";
 import type { SellerFinderQuery } from "#core/api/records/sellers.ts";
 import { normalizeAsin } from "#features/listings/offer-terms.ts";
 import { countOf } from "#ui/format.ts";
-import { isInvalidNumber } from "#ui/numeric-input.ts";
+import { parseLimit } from "#ui/numeric-input.ts";
 
 export type SellerInputKind = "empty" | "asins" | "sellers" | "name";
 
@@ -23,8 +23,10 @@ export const splitEntries = (text: string) => piecesOf(text, /[\s,]+/);
 export const splitLines = (text: string) => piecesOf(text, /[\n,]/);
 
 /** "1,250" is 1250 and "97.6%" is 98; null for a blank text and for one that is no number. */
-export const parseWholeNumber = (text: string): number | null =>
-  !text.trim() || isInvalidNumber(text) ? null : Math.round(Number(text.replace(/[,%]/g, "")));
+export function parseWholeNumber(text: string): number | null {
+  const limit = parseLimit(text);
+  return limit === undefined ? null : Math.round(limit);
+}
 
 export const asinOrNothing = (text: string) => /^[A-Z\d]{10}$/.exec(text.trim().toUpperCase())?.[0];
 

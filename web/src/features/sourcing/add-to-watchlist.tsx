@@ -10,9 +10,15 @@ interface AddToWatchlistPopoverProps {
   /** Where the product was found; decides whose plane's watchlists are offered. */
   source: string;
   compact?: boolean;
+  iconOnly?: boolean;
 }
 
-export function AddToWatchlistPopover({ cost = "", compact = false, ...item }: AddToWatchlistPopoverProps) {
+export function AddToWatchlistPopover({
+  cost = "",
+  compact = false,
+  iconOnly = false,
+  ...item
+}: AddToWatchlistPopoverProps) {
   // Long tables have one in each row: the dialog is built when it first opens, and then keeps what was typed.
   const [isOpen, setOpen] = useState<boolean>();
   return (
@@ -21,12 +27,13 @@ export function AddToWatchlistPopover({ cost = "", compact = false, ...item }: A
         variant="ghost"
         size={compact ? "xs" : "md"}
         aria-label="Add to watchlist"
+        title={iconOnly ? "Add to watchlist" : undefined}
         aria-haspopup="dialog"
         aria-expanded={isOpen ?? false}
         onClick={() => setOpen(true)}
       >
         <Eye aria-hidden="true" />
-        Watchlist
+        {!iconOnly && "Watchlist"}
       </Button>
       {isOpen !== undefined && <WatchlistDialog {...item} cost={cost} open={isOpen} onOpenChange={setOpen} />}
     </>

@@ -280,6 +280,7 @@ function Head<Row>({
             numeric={columnAlign(column) === "end"}
             title={typeof column.header === "string" ? column.header : columnLabel(column)}
             sort={showsSort && table.sort?.id === column.id ? table.sort.dir : null}
+            resizable={column.resizable}
             onSort={column.sortable ? () => table.toggleSort(column.id) : undefined}
             className={mergeClasses(alignClass(column), column.headerClassName)}
           >

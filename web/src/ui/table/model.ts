@@ -24,6 +24,7 @@ export interface DataTableColumn<Row> {
   align?: "start" | "end" | "center";
   sticky?: "start" | "end";
   hideable?: boolean;
+  resizable?: boolean;
   defaultHidden?: boolean;
   width?: number;
   minWidth?: number;

@@ -5,7 +5,7 @@ import {
 } from "#features/sellers/entity-format.ts";
 import { OpportunityVerdict } from "#features/sellers/opportunity-score.tsx";
 import { FactorScore } from "#ui/money/score.tsx";
-import { Panel, PanelGrid } from "#ui/panel.tsx";
+import { Panel } from "#ui/panel.tsx";
 import { StatGrid } from "#ui/stat-grid.tsx";
 import { coveragePercent, describePriceChange, dollars, oneDecimal } from "../parts/brand-format.ts";
 import { BrandScore, HEADER } from "../parts/brand-score.tsx";
@@ -47,7 +47,7 @@ export function OverviewTab({ profile }: ProfileProps) {
   const { score, insights } = profile;
   return (
     <>
-      <PanelGrid cols={2}>
+      <div className="grid gap-4 xl:grid-cols-[1fr_2fr]">
         <BrandScore
           title="Brand opportunity score"
           score={score.score}
@@ -88,7 +88,7 @@ export function OverviewTab({ profile }: ProfileProps) {
             month” is Amazon's own bracketed figure for a product (for example 1,000+), not a sales estimate.
           </p>
         </Panel>
-      </PanelGrid>
+      </div>
       <Panel as="div" title="Brand Opportunity Score">
         <FactorScore score={score} />
       </Panel>

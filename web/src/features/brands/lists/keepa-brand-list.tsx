@@ -22,7 +22,7 @@ import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { dollars, oneDecimal } from "../parts/brand-format.ts";
-import { ACTIONS_COLUMN, BrandName, figureColumn, headed, Muted, NAME_COLUMN } from "../parts/columns.tsx";
+import { ACTIONS_COLUMN, BrandName, figureColumn, headed, Muted } from "../parts/columns.tsx";
 
 type Row = KeepaBrandSummary;
 
@@ -40,7 +40,11 @@ const FIGURES = {
 };
 
 const COLUMNS: DataTableColumn<Row>[] = [
-  { ...headed("Brand"), ...NAME_COLUMN, cell: (row) => <BrandName name={row.brand} href={linkOf(row)} /> },
+  {
+    ...headed("Brand"),
+    className: "w-full min-w-36 max-w-0",
+    cell: (row) => <BrandName name={row.brand} href={linkOf(row)} />,
+  },
   {
     ...headed(["Opportunity", "0–10"]),
     numeric: true,
@@ -59,7 +63,7 @@ const COLUMNS: DataTableColumn<Row>[] = [
   {
     ...headed("Notes"),
     truncate: true,
-    maxWidth: 200,
+    maxWidth: 140,
     title: ({ notes }) => notes ?? undefined,
     cell: ({ notes }) => notes,
   },

@@ -143,7 +143,7 @@ export function ObservedProductsTable({ brand, rows, compact, chosen, onCheck }:
             shared: false,
           }}
         />,
-        <AddToWatchlistPopover key="watch" compact asin={asin} source={SOURCE} />,
+        <AddToWatchlistPopover key="watch" compact iconOnly asin={asin} source={SOURCE} />,
       ],
     };
   }

@@ -45,9 +45,9 @@ export const ACTIONS_COLUMN: DataTableColumn<unknown> = {
   id: "actions",
   label: "Actions",
   header: <span className="sr-only">Actions</span>,
-  actions: true,
   align: "end",
   sticky: "end",
+  resizable: false,
   className: "w-px",
   cell: () => <RowButtons />,
 };
