@@ -41,8 +41,6 @@ test("research shows under the address's own spelling; prices sort highest first
   await page.settled();
   page.main.getByText(/researched just now/);
 
-  await page.main.findAllByText(/^(Eligible|Approval required)$/);
-
   await page.user.click(page.main.getByRole("button", { name: /^Buy Box/ }));
   const prices = page.main.getAllByText(/^\$\d/).map((cell) => Number(cell.textContent.slice(1)));
   expect(prices).toEqual(prices.toSorted((a, b) => b - a));

@@ -66,7 +66,10 @@ test("a star shows at once, and two presses that fail leave it off", async () =>
   await page.user.click(star);
   await held.release();
   await page.settled();
-  expect([star.getAttribute("aria-pressed"), page.toasts()]).toEqual(["false", ["Couldn't update the watchlist. Try again."]]);
+  expect([star.getAttribute("aria-pressed"), page.toasts()]).toEqual([
+    "false",
+    ["Couldn't update the watchlist. Try again."],
+  ]);
 });
 
 test("a research that ends after the page was left is told, and pulls nobody away", async () => {

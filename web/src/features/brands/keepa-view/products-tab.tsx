@@ -40,6 +40,7 @@ const columnsOf = (elig: EligibilityCellsHandle): Record<string, DataTableColumn
   },
   eligibility: {
     ...headed(["Eligible to sell", "your Amazon account"]),
+    headerClassName: "*:text-left",
     cell: ({ asin }) => <EligibilityCell ref={elig.observe(asin)} cell={elig.cell(asin)} />,
   },
   buy_box: figureColumn(["Buy Box", "now"], (row) => dollars(row.buy_box), "No current Buy Box"),

@@ -47,7 +47,7 @@ export function ProductFilterBar({ products, filters, onFilters, sort, onSort }:
   const subcategories = [...new Set(products.flatMap(({ subcategory }) => subcategory || []))].sort();
   return (
     <fieldset aria-label="Filter products" className="flex min-w-0 flex-wrap items-center gap-2">
-      <div className="flex w-48">
+      <div className="flex w-56">
         <FilterSearch
           label="Search products"
           placeholder="Search title or ASIN"
