@@ -13,9 +13,17 @@ import { BoxAutosave, type BoxSaveResult, type BoxSaveStatus } from "./box-autos
 
 const boxSaveErrorText = (error: unknown) => shipmentErrorMessage(error, "The boxes couldn't be saved");
 
+/** These say nothing of the save itself, so an earlier try of it may still have arrived. */
+const TRY_LATER = [401, 408, 429];
+
 function failedSave(failure: unknown): BoxSaveResult {
   const error = boxSaveErrorText(failure);
-  if (!isApiError(failure) || failure.status < 400 || failure.status >= 500)
+  if (
+    !isApiError(failure) ||
+    failure.status < 400 ||
+    failure.status >= 500 ||
+    TRY_LATER.includes(failure.status)
+  )
     return { error, failure: "lost" };
   const { code, revision } = isRecord(failure.detail) ? failure.detail : { code: null, revision: null };
   return failure.status === 409 && code === "conflict"

@@ -1,4 +1,4 @@
-import { screen } from "@testing-library/react";
+import { fireEvent, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
 import { field, openPlan } from "#testing/open-plan.ts";
 
@@ -122,4 +122,12 @@ test("a document's window opens at the press, and closes when no file comes", as
   expect(window.open).toHaveBeenCalledOnce();
   await answer.lose();
   await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
+});
+
+test("a double click that began on the stage before sends no boxes", async () => {
+  const page = await openPlan("Best sellers", "?step=confirm");
+  await page.press("Send to Amazon");
+  fireEvent.click(screen.getAllByRole("button", { name: "Confirm and send boxes" })[0]!, { detail: 2 });
+  await page.settled();
+  expect(page.sent("POST */amazon/packing")).toEqual([]);
 });

@@ -3,7 +3,7 @@ import { useId } from "react";
 import type { InboundShipment, PlanBox, ShipmentDocumentKind } from "#core/api/records/shipments.ts";
 import { Button } from "#ui/button.tsx";
 import { FormField } from "#ui/form-field.tsx";
-import { formatRelativeTime, toNumberOrNull } from "#ui/format.ts";
+import { dotted, formatRelativeTime, toNumberOrNull } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
 import { boxContentLabelsDocument } from "../labels/label-documents.ts";
 import { findLabelStock } from "../labels/label-stocks.ts";
@@ -91,9 +91,7 @@ export function DocumentsRow({
 }) {
   const line = (kind: ShipmentDocumentKind, name: string, fetchedAt: string | null, viewLabel: string) => (
     <div className="flex items-center gap-2">
-      <span className="mr-1 text-ink-2">
-        {[name, formatRelativeTime(fetchedAt)].filter(Boolean).join(" · ")}
-      </span>
+      <span className="mr-1 text-ink-2">{dotted(name, formatRelativeTime(fetchedAt))}</span>
       <Button size="sm" disabled={documents.isBusy} onClick={() => documents.open(shipment.id, kind, "view")}>
         {viewLabel}
       </Button>

@@ -34,7 +34,8 @@ export const StepButton = ({
     pending={runner.pending === step}
     disabled={isClosed || disabled}
     title={reason}
-    onClick={() => runner.run(step, body)}
+    // The second half of a double click may land on a button of the next stage.
+    onClick={({ detail }) => detail < 2 && runner.run(step, body)}
     {...attributes}
   />
 );

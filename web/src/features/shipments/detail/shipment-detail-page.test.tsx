@@ -8,7 +8,11 @@ const currentStep = () => screen.getByRole("button", { current: "step" }).textCo
 test("the step stands in the address, and Back goes through the steps", async () => {
   const page = await openPlan("Weekend", "?step=Pack");
   expect(location.search).toBe("?step=products");
+  document.documentElement.scrollTop = 900;
   await page.press("Continue to packing");
+  expect(document.documentElement.scrollTop).toBe(0);
+  await page.user.tab();
+  expect(document.activeElement?.textContent).toBe("Case-pack boxes");
   await page.press("Continue to confirm");
   expect(location.search).toBe("?step=confirm");
   await act(async () => history.back());
@@ -49,7 +53,7 @@ test("a scanned product is added, and the field is ready for the next; a failed 
   const { fnsku, seller_sku } = hits.find(
     (hit) => !page.plan.items.some((item) => item.fnsku === hit.fnsku),
   )!;
-  await page.user.type(field("Search your products"), `${fnsku}{Enter}`);
+  await page.user.keyboard(`${fnsku}{Enter}`);
   await page.pass(220);
   await page.user.keyboard("{Tab}2.9{Enter}");
   await page.settled();

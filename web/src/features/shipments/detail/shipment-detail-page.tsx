@@ -18,6 +18,7 @@ import { ProductsStep } from "../products/products-step.tsx";
 import { OperationBanner } from "./operation-banner.tsx";
 import { ShipmentHeader } from "./shipment-header.tsx";
 import { ShipmentStepBar } from "./shipment-step-bar.tsx";
+import { StepPanel } from "./step-panel.tsx";
 import { ShipmentSummaryColumn } from "./summary-column.tsx";
 import { useCreatedSkuReturn } from "./use-created-sku-return.ts";
 import { useShipmentStep } from "./use-shipment-step.ts";
@@ -84,7 +85,7 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
             : "@[66rem]:grid-cols-[minmax(0,1fr)_20rem]",
         )}
       >
-        <div className="grid gap-4">
+        <StepPanel shows={step === "confirm" ? `confirm ${plan.stage}` : step}>
           {step === "products" && <ProductsStep plan={plan} onContinue={() => selectStep("pack")} />}
           {step === "pack" && (
             <PackStep
@@ -95,7 +96,7 @@ function OpenPlan({ plan }: { plan: ShipmentPlan }) {
             />
           )}
           {step === "confirm" && <ConfirmStep plan={plan} store={store} onBack={() => selectStep("pack")} />}
-        </div>
+        </StepPanel>
         <ShipmentSummaryColumn plan={plan} />
       </div>
     </div>

@@ -10,7 +10,10 @@ interface ShipmentStepBarProps {
 }
 
 export const ShipmentStepBar = ({ plan, current, onSelect }: ShipmentStepBarProps) => (
-  <nav aria-label="Shipment steps" className={`grid grid-cols-3 gap-1 p-1 ${RAISED_BLOCK}`}>
+  <nav
+    aria-label="Shipment steps"
+    className={`grid grid-cols-[1.1fr_1.17fr_0.95fr] gap-1 p-1 ${RAISED_BLOCK}`}
+  >
     {SHIPMENT_STEPS.map(({ id, label, hint }, index) => (
       <button
         key={id}

@@ -17,6 +17,10 @@ table{width:100%;border-collapse:collapse}
 th,td{padding:4px 6px;text-align:left;border-bottom:1px solid #ccc}
 .number{text-align:right}
 section{break-inside:avoid}
+section table{table-layout:fixed;overflow-wrap:anywhere}
+section th:nth-child(1){width:24%}
+section th:nth-child(2){width:16%}
+section th:nth-child(4){width:9%}
 `;
 
 /** The last column holds the numbers. */

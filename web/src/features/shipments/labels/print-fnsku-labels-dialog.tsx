@@ -4,7 +4,7 @@ import { useLabelSettings } from "../preferences/use-shipment-settings.ts";
 import type { FnskuLabel } from "./label-documents.ts";
 import { LabelPreview } from "./label-preview.tsx";
 import { findLabelStock } from "./label-stocks.ts";
-import { printFnskuLabels } from "./print.ts";
+import { usePrintFnskuLabels } from "./use-print-fnsku-labels.ts";
 
 interface PrintFnskuLabelsDialogProps {
   /** Null while it is closed. */
@@ -15,6 +15,7 @@ interface PrintFnskuLabelsDialogProps {
 
 export function PrintFnskuLabelsDialog({ labels, products, onClose }: PrintFnskuLabelsDialogProps) {
   const settings = useLabelSettings().data;
+  const print = usePrintFnskuLabels();
   if (!labels) return null;
   const [first] = labels;
   return (
@@ -24,7 +25,7 @@ export function PrintFnskuLabelsDialog({ labels, products, onClose }: PrintFnsku
       confirmLabel="Print"
       onClose={onClose}
       onConfirm={() => {
-        printFnskuLabels(labels, settings);
+        print(labels);
         onClose();
       }}
     >

@@ -81,6 +81,8 @@ test("a save whose answer was lost is no conflict with itself", async () => {
   await page.pass(700);
   await lost.lose();
   screen.getByText("Not saved");
+  page.control.fault({ path: `${page.path}/boxes`, status: 429, times: 1 });
+  await page.press("Retry");
   await page.retype("Length of box 1", "18in");
   await page.pass(700);
   screen.getByText("Saved");

@@ -12,8 +12,8 @@ import {
   setUnitsOnBoxes,
 } from "../boxes/box-edits.ts";
 import { fnskuLabelsFor } from "../labels/label-documents.ts";
-import { printFnskuLabels } from "../labels/print.ts";
 import { recordAutoPrinted } from "../labels/printed-ledger.ts";
+import { usePrintFnskuLabels } from "../labels/use-print-fnsku-labels.ts";
 import { useLabelSettings } from "../preferences/use-shipment-settings.ts";
 import type { GridRow } from "./grid-rows.ts";
 import { packedOf } from "./packing-tally.ts";
@@ -32,13 +32,14 @@ export interface RowProps {
 /** All that the grid does to the boxes. It stays the same object, so a key redraws only the row it changes. */
 export function useBoxActions(planId: string, store: BoxAutosave, { controls, selection }: GridView) {
   const settings = useLabelSettings().data;
+  const print = usePrintFnskuLabels();
   const selected = useStableCallback(() => selection);
 
   /** Prints the labels that packing has made due, for those who have that switched on. */
   const commit = useStableCallback((item: PlanItem) => {
     if (!settings?.auto_print || !item.fnsku) return;
     recordAutoPrinted(planId, item.seller_sku, packedOf(store.get().boxes, item), item.quantity, (count) =>
-      printFnskuLabels(fnskuLabelsFor(item, count), settings),
+      print(fnskuLabelsFor(item, count)),
     );
   });
 

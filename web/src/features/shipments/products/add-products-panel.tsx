@@ -13,6 +13,7 @@ import { Panel } from "#ui/panel.tsx";
 import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
 import { Spinner } from "#ui/spinner.tsx";
 import { ErrorState } from "#ui/states.tsx";
+import { useArrivalFocus } from "#ui/use-arrival-focus.ts";
 import { useDebouncedValue } from "#ui/use-debounced-value.ts";
 import { planHref } from "../plan/links.ts";
 import { FeaturedOfferPrice } from "../plan/plan-parts.tsx";
@@ -43,6 +44,8 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
   const { hits, error, retry } = useShipmentProductSearch(text, plan.id);
   const addItems = useAddItems(plan.id);
   const hasHits = hits !== undefined && hits.length > 0;
+  // A scanner types wherever the focus is.
+  useArrivalFocus(field);
 
   function actionFor(hit: ProductSearchHit): ReactNode {
     const { seller_sku: sku, asin } = hit;

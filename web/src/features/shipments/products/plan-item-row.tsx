@@ -5,7 +5,7 @@ import { prepCategoryLabel, prepTypeLabel } from "#features/listings/amazon-name
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { FormField } from "#ui/form-field.tsx";
-import { formatCurrency, formatInteger } from "#ui/format.ts";
+import { dotted, formatCurrency, formatInteger } from "#ui/format.ts";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/popover.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { ChoiceSelect } from "../plan/choice-select.tsx";
@@ -49,8 +49,7 @@ export const PlanItemRow = memo(function PlanItemRow({
             {item.title ?? sku}
           </p>
           <p className="text-ink-3 text-label">
-            {[sku, item.asin].filter(Boolean).join(" · ")} ·{" "}
-            {item.fnsku ?? <span className="text-warning">no FNSKU yet</span>}
+            {dotted(sku, item.asin)} · {item.fnsku ?? <span className="text-warning">no FNSKU yet</span>}
           </p>
         </div>
         <FeaturedOfferPrice compact price={item.list_price} />
@@ -169,8 +168,8 @@ function Quantities({ item, canEditItem, onChange }: ItemProps) {
   );
 }
 
-const OWNER_CHOICES = shortChoices(PREP_OWNERS);
-const ownerName = (owner: string) => OWNER_CHOICES.find(({ value }) => value === owner)?.label ?? owner;
+const OWNER_SHORT_LABELS = shortChoices(PREP_OWNERS);
+const ownerName = (owner: string) => OWNER_SHORT_LABELS.find(({ value }) => value === owner)?.label ?? owner;
 
 const OWNER_FIELDS = [
   { field: "prep_owner", name: "Prep", question: "Who preps it" },
@@ -198,7 +197,7 @@ function Owners({ item, canEditItem, onChange }: ItemProps) {
             <ChoiceSelect
               id={id + field}
               aria-label={`${name} owner of ${item.seller_sku}`}
-              options={OWNER_CHOICES}
+              options={OWNER_SHORT_LABELS}
               value={item[field]}
               onChange={(owner) => onChange({ [field]: owner })}
             />

@@ -1,0 +1,21 @@
+import { type ReactNode, useLayoutEffect, useRef } from "react";
+
+/** Holds the current step. When `shows` changes, the new content is met at its top, by the eye and the keyboard. */
+export function StepPanel({ shows, children }: { shows: string; children: ReactNode }) {
+  const panel = useRef<HTMLDivElement>(null);
+  const shown = useRef(shows);
+
+  useLayoutEffect(() => {
+    if (shown.current === shows) return;
+    shown.current = shows;
+    document.documentElement.scrollTop = 0;
+    // The button that led here has gone with the content before.
+    if (document.activeElement === document.body) panel.current?.focus({ preventScroll: true });
+  }, [shows]);
+
+  return (
+    <div ref={panel} tabIndex={-1} className="grid gap-4 outline-none">
+      {children}
+    </div>
+  );
+}
