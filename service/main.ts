@@ -1,6 +1,7 @@
 import { parseArgs } from "node:util";
 import type { AuthMode } from "./kernel/service.ts";
 import { startService } from "./server.ts";
+import { warmUp } from "./warm-up.ts";
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
@@ -12,7 +13,7 @@ const { values, positionals } = parseArgs({
   },
 });
 const port = Number(positionals[0] ?? process.env.ZQ_SERVICE_PORT ?? 8000);
-const { origin, close } = await startService({
+const { origin, control, close } = await startService({
   port,
   size: "large",
   stateFile: values.state,
@@ -28,3 +29,5 @@ console.log(`Sample service on ${origin}`);
 // "disconnect": whoever started it has ended.
 for (const end of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"])
   process.on(end, () => close().then(() => process.exit()));
+process.send?.("listening");
+await warmUp(control);

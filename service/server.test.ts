@@ -5,6 +5,7 @@ import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { DAY } from "./kernel/clock.ts";
 import { PEOPLE } from "./kernel/samples.ts";
 import { startService } from "./server.ts";
+import { warmUp } from "./warm-up.ts";
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -102,4 +103,17 @@ test("faults are set over the wire, for a number of requests", async () => {
 
   await send("/__control/fault", { path: "/me", silent: true });
   await expect(fetch(`${origin}/api/v1/me`, { signal: AbortSignal.timeout(100) })).rejects.toThrow("timeout");
+});
+
+test("a service that warmed up answers as one that didn't, also when it is asked halfway", async () => {
+  const clock = "2026-03-01T12:00:00Z";
+  const [cold, warm, halfway] = await Promise.all([start({ clock }), start({ clock }), start({ clock })]);
+  await warmUp(warm.control);
+  const warming = warmUp(halfway.control);
+  const [expected, ...others] = await Promise.all(
+    [cold, warm, halfway].map(async ({ api }) => (await api("/business/overview")).json()),
+  );
+  await warming;
+  expect(expected.has_data).toBe(true);
+  expect(others).toEqual([expected, expected]);
 });

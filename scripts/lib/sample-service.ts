@@ -1,6 +1,5 @@
 import { spawn } from "node:child_process";
 import { join } from "node:path";
-import { setTimeout as sleep } from "node:timers/promises";
 import { giveUp } from "./system.ts";
 
 const root = join(import.meta.dirname, "../..");
@@ -30,8 +29,11 @@ export async function ensureService({ isWatched = false } = {}): Promise<void> {
   });
   // The service saves and ends when its channel closes; a watcher has to be told.
   if (isWatched) process.on("exit", () => service.kill());
-  while (!(await isServiceUp())) {
-    if (service.exitCode !== null || service.signalCode) giveUp("The sample service didn't start.");
-    await sleep(20);
-  }
+  // It says so itself: a question would wait for the sample data that it goes on to make.
+  const isListening = await new Promise<boolean>((resolve) => {
+    // Under a watcher other messages come first.
+    service.on("message", (message) => message === "listening" && resolve(true));
+    service.once("exit", () => resolve(false));
+  });
+  if (!isListening) giveUp("The sample service didn't start.");
 }

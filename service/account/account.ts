@@ -36,6 +36,9 @@ const accounts = derivedOf((workspace: Workspace) => new Account(workspace));
 /** The record of the seller's business, brought up to the clock. Ask for it anew in each request. */
 export const accountOf = (workspace: Workspace): Account => accounts(workspace).catchUp();
 
+/** Does a small part of the work that `accountOf` would do at once. False when none is left. */
+export const tradeOneDay = (workspace: Workspace): boolean => accounts(workspace).tradeOneDay();
+
 const isConnected = ({ mode }: Workspace) => mode === "live" || mode === "demo";
 
 type Only = (sku: Sku) => boolean;
@@ -85,6 +88,12 @@ export class Account {
       apply(books, entry.change, entry.day);
     }
     return books;
+  }
+
+  tradeOneDay(): boolean {
+    const isBehind = this.#books.through < dayAt(this.#workspace.clock.now()) - 1;
+    if (isBehind) trade(this.#books);
+    return isBehind;
   }
 
   catchUp(): this {

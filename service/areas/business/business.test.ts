@@ -13,6 +13,7 @@ import type {
   ProfitSales,
   ProfitTrend,
 } from "#core/api/records/profit-analytics.ts";
+import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
 import { REPORT_TYPE_FIELDS } from "#features/business/report-definition.ts";
 import { accountOf } from "#service/account/account.ts";
 import { dayText, FIRST_DAY, parseDay } from "#service/account/days.ts";
@@ -83,6 +84,13 @@ test("every view and every file of the same days comes to the same cent", async 
   );
   const columns = ["Revenue", "Refunds", "Amazon fees", "Ads and other", "Cost of goods"];
   expect(cents(...report.flatMap((row) => columns.map((column) => row[column])))).toBe(expected.profit);
+});
+
+test("the repricer's results are the business's, less the SKUs that it says it leaves out", async () => {
+  const { totals, notes } = await ask<RepricerAnalytics>(`GET /repricer/analytics?period=custom&${DAYS}`);
+  const leftOut = /another \$([\d,.]+);/.exec(notes.join())?.[1]?.replaceAll(",", "");
+  const whole = await profit<ProfitDashboard>("dashboard", QUARTER);
+  expect(cents(totals.revenue, leftOut)).toBe(cents(whole.totals.revenue));
 });
 
 test("an answer is kept for two minutes, but not past a buy cost that completes the profit", async () => {

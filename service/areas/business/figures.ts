@@ -99,10 +99,7 @@ export const MEASURES = {
     costed: true,
     unknown: "No unit with a buy cost was sold in this period.",
   }),
-  gross_profit: amount("Gross profit", (it) => (it.withoutCost ? null : it.revenue + it.refunds - it.cost), {
-    costed: true,
-    unknown: "Needs a buy cost for every unit sold.",
-  }),
+  gross_profit: amount("Gross profit", (it) => it.revenue + it.refunds - it.cost, { costed: true }),
   refund_rate_pct: share("Refund rate", (it) => it.refundRatePct, { lowerIsBetter: true }),
   refunds: amount("Refunds", (it) => it.refunds),
   fees_total: amount("Amazon fees", (it) => it.fees),

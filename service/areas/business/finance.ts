@@ -8,6 +8,16 @@ import type { ChartStep } from "#ui/money/profit-period.ts";
 import { bucketed, MEASURES, totalOf } from "./figures.ts";
 import type { Span } from "./periods.ts";
 
+const TAX_RATE = 0.072;
+
+/** Tax is no posting: buyers pay it on top, to Amazon. Rounded by day, so that periods add up. */
+const taxOf = (account: Account, span: Span) =>
+  bucketed(account, span, "day").reduce(
+    (tax, { figures: { revenue, refunds, promotions } }) =>
+      tax + Math.round((revenue + refunds + promotions) * TAX_RATE),
+    0,
+  );
+
 /** Costs are negative, so that each of the two columns adds up to its last line. */
 export function profitAndLossOf(account: Account, span: Span, currency: string): ProfitAndLoss {
   const { from, to } = span;
@@ -41,8 +51,7 @@ export function profitAndLossOf(account: Account, span: Span, currency: string):
     payouts: paidOut.length > 0 ? money(paidOut.reduce((sum, { payout }) => sum + payout, 0)) : null,
     inventory_purchases: money(-purchases),
     cash_flow: money(figures.posted - purchases),
-    // Tax is never among the account's lines.
-    tax_collected_excluded: null,
+    tax_collected_excluded: money(taxOf(account, span)),
     notes: [
       "Cash flow is the net amount posted minus what was spent on stock. Deposits are shown beside it and aren't added: they pay out settlements, which cover other days.",
       "A refunded unit gives no cost of goods back.",

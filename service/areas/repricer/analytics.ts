@@ -9,6 +9,7 @@ import { periodFields, spanOf } from "#service/areas/business/periods.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Context } from "#service/kernel/route.ts";
+import { formatCurrency } from "#ui/format.ts";
 import { type Listing, listingsOf, stockStatusOf } from "./listings.ts";
 import { decisionRecord, decisionsOf, priceHistoryOf, wasApplied } from "./pricing/log.ts";
 import { isObserved, lowestOn } from "./pricing/market.ts";
@@ -95,6 +96,7 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
     decisions.flatMap((decision) => (decision.price === null ? [] : { decision, sku: listing.settings.sku })),
   );
   const sums = addUp(daily);
+  const leftOut = account.total(from, to).revenue - sums.revenue;
   const stock = Object.entries(Object.groupBy(listings, stockStatusOf));
 
   return {
@@ -135,6 +137,8 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
     inventory: Object.fromEntries(stock.map(([status, its]) => [status, its.length])),
     notes: [
       `Amazon has posted sales and fees through ${dayText(account.postedThrough)}.`,
+      leftOut > 0 &&
+        `SKUs that aren't among these listings sold for another ${formatCurrency(leftOut / 100, workspace.marketplace.currency)}; Profit Analytics counts them too.`,
       "Estimated profit leaves out charges that belong to no SKU.",
       sold.length > MOST_PRODUCTS &&
         `Products lists the ${MOST_PRODUCTS} SKUs with the most revenue; the results count all ${sold.length.toLocaleString("en-US")}.`,

@@ -8,6 +8,7 @@ import { mainElement } from "#ui/focus.ts";
 import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { useAmazonSetupState } from "./amazon-setup.ts";
+import { useConnectingRefresh } from "./use-connecting-refresh.ts";
 import { SampleIcon } from "./workspaces.tsx";
 
 interface DataNoticeProps {
@@ -19,8 +20,9 @@ interface DataNoticeProps {
 export function DataNotice({ fallbackDemo }: DataNoticeProps) {
   const { me } = useAuth();
   const told = useDataMode();
-  if (isDemoMode(told, fallbackDemo)) return <DemoBanner />;
   const mode = resolveDataMode(told, me?.data_mode);
+  useConnectingRefresh(mode);
+  if (isDemoMode(told, fallbackDemo)) return <DemoBanner />;
   if (mode === "setup") return <AmazonSetupNotice />;
   if (mode === "connecting") return <AmazonConnectingNotice detail={me?.data_mode_detail} />;
   return null;

@@ -40,6 +40,10 @@ function countsOf(workspace: Workspace): Record<DataPlane, number> {
   return { amazon: hasAmazon(workspace) ? amazon : 0, keepa: workspace.hasKeepa ? keepa : 0 };
 }
 
+/** Older leads wait for nobody any more. So the home page, which reads this many, counts all that do. */
+const STILL_WAITING = 500;
+const isWaiting = ({ status }: LeadRecord) => status === "approved" || status === "needs_approval";
+
 /** The newest first. */
 export function seedLeads(workspace: Workspace): LeadRecord[] {
   if (!workspace.sample) return [];
@@ -49,7 +53,8 @@ export function seedLeads(workspace: Workspace): LeadRecord[] {
   return dice
     .sample(workspace.world.products.slice(1), amazon + keepa)
     .map((product, i) => sampleLead(workspace, dice, product, i < amazon ? "amazon" : "keepa"))
-    .sort((a, b) => b.discoveredAt - a.discoveredAt);
+    .sort((a, b) => b.discoveredAt - a.discoveredAt)
+    .map((lead, i) => (i >= STILL_WAITING && isWaiting(lead) ? { ...lead, status: "rejected" } : lead));
 }
 
 function sampleLead(workspace: Workspace, dice: Random, product: Product, plane: DataPlane): LeadRecord {

@@ -132,8 +132,8 @@ test("the template picker keeps the focus through a save, and the other settings
   expect((await stored()).excluded_brands).toEqual(["Acme"]);
 });
 
-test("a connection that is being made ends by itself in a dashboard without the empty figures from before", async () => {
-  const page = await openPage("/", {
+const openConnecting = (path: string) =>
+  openPage(path, {
     workspace: "setup",
     async before({ ask }) {
       const { authorize_url } = await ask<{ authorize_url: string }>(
@@ -144,6 +144,18 @@ test("a connection that is being made ends by itself in a dashboard without the 
       });
     },
   });
+
+test("the connection also ends by itself on another page, which then has its figures", async () => {
+  const page = await openConnecting("/profit-analytics");
+  screen.getByRole("note", { name: "Amazon connection notice" });
+  page.control.advance(30_000);
+  await page.pass(5000);
+  expect(screen.queryByRole("note", { name: "Amazon connection notice" })).toBeNull();
+  page.main.getByTestId("kpi-net_profit");
+});
+
+test("a connection that is being made ends by itself in a dashboard without the empty figures from before", async () => {
+  const page = await openConnecting("/");
   page.main.getByText("Finishing your Amazon connection");
   page.cache.setQueryData(qk.businessOverview({ period: "30d" }), await page.ask("GET /business/overview"));
   await page.go("/calculator");

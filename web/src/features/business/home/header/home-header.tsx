@@ -29,7 +29,8 @@ function summaryOf({ pipeline, queries: { leads, notifications } }: HomeDashboar
     leads.data && `${countOf(leads.data.total, "lead")} in your pipeline`,
     notifications.data && (unread ? countOf(unread, "unread alert") : "no unread alerts"),
   );
-  return phrases && `${capitalize(phrases)}.`;
+  // No line breaks between a number and what it counts.
+  return phrases && `${capitalize(phrases)}.`.replace(/(\d) /g, "$1\u00a0");
 }
 
 const PERIOD_OPTIONS = HOME_PERIODS.map((value) => ({

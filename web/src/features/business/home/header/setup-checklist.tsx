@@ -66,7 +66,7 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
         </Button>
       }
     >
-      <ol className="grid gap-x-8 gap-y-2 @xl:grid-cols-2 @3xl:grid-cols-3">
+      <ol className="flex flex-wrap gap-x-8 gap-y-2 @5xl:gap-x-14">
         {steps.map(({ id, title, href, done }, index) => (
           <li key={id} className="flex items-center gap-2.5">
             <StepNumber n={index + 1} state={done ? "done" : "now"} />

@@ -20,8 +20,10 @@ import type { HomeDashboardData, HomePeriod } from "../data/use-home-dashboard-d
 import { HomeEmptyNote, HomeTile, profitColor } from "../tile-kit.tsx";
 
 const TITLE = "Net profit, revenue, units and margin";
-const BAND = "grid grid-cols-3 gap-x-4 gap-y-2.5 @2xl:grid-cols-[1.3fr_1fr_1fr_1fr] @max-4xl:gap-x-3";
-const CARD = "flex min-h-34 flex-col gap-1 p-4 sm:p-4 first:@max-2xl:col-span-3 aura:min-h-40 @4xl:aura:p-5";
+const BAND =
+  "grid grid-cols-3 gap-x-4 gap-y-2.5 @2xl:grid-cols-[minmax(min-content,1.3fr)_repeat(3,minmax(min-content,1fr))] @max-4xl:gap-x-3";
+const CARD =
+  "flex min-h-34 flex-col gap-1 p-4 sm:p-4 first:@max-2xl:col-span-3 aura:min-h-40 @4xl:aura:py-5 @4xl:aura:pl-5 @4xl:aura:pr-3";
 
 interface KeyFiguresProps {
   d: HomeDashboardData;

@@ -6,7 +6,7 @@ import { Panel } from "#ui/panel.tsx";
 import { TILE_ROW } from "../tile-kit.tsx";
 import { OnboardingStep } from "./onboarding-step.tsx";
 import { amazonSteps, DEMO_WORKSPACE_TEXT, DemoButton, demoStep, templateStep } from "./steps.tsx";
-import { useConnectingRefresh, useOnboardingActions } from "./use-onboarding.ts";
+import { useForgetFigures, useOnboardingActions } from "./use-onboarding.ts";
 
 const OFFERED = {
   title: "Connect your Amazon seller account",
@@ -24,7 +24,7 @@ const NOT_OFFERED = {
 export function HomeOnboarding({ mode }: { mode: "setup" | "connecting" }) {
   const id = useId();
   const isConnecting = mode === "connecting";
-  useConnectingRefresh(isConnecting);
+  useForgetFigures();
   const onboarding = useOnboardingActions();
   const { me, integrations, amazonOffered, canConnect, demoAvailable, demo, sourcing } = onboarding;
   const { title, description } = amazonOffered ? OFFERED : NOT_OFFERED;

@@ -9,22 +9,12 @@ import { isIntegrationNotOffered } from "#frame/amazon-setup.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { sendWhole, useWrite } from "#ui/use-write.ts";
 
-const CONNECTING_REFRESH_MS = 5000;
-
-/** The user's record tells how far the connection has come, and ends the wait. */
-export function useConnectingRefresh(isConnecting: boolean): void {
+/** The dashboard that takes over must not begin with the empty figures from before the connection. */
+export function useForgetFigures(): void {
   const cache = useQueryClient();
-  // What was read before the connection would still count as fresh when the dashboard takes over.
   useEffect(() => {
     for (const queryKey of [qk.business, profitAnalyticsKeys.all]) cache.removeQueries({ queryKey });
   }, [cache]);
-  useEffect(() => {
-    if (!isConnecting) return;
-    const refresh = (queryKey: readonly unknown[]) =>
-      cache.invalidateQueries({ queryKey }, { cancelRefetch: false });
-    const timer = setInterval(() => [qk.me, qk.spapiCheck].map(refresh), CONNECTING_REFRESH_MS);
-    return () => clearInterval(timer);
-  }, [isConnecting, cache]);
 }
 
 export type Onboarding = ReturnType<typeof useOnboardingActions>;

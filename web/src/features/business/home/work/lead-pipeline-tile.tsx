@@ -37,11 +37,11 @@ export function LeadPipelineTile({ d: { queries, pipeline, money } }: TileProps)
       action={ALL_LEADS}
     >
       <Answered query={leads} thing="your leads" loading={<TableSkeleton rows={5} />}>
-        {({ total }) =>
+        {({ total, items }) =>
           pipeline && total > 0 ? (
             <>
               <PipelineFigures pipeline={pipeline} money={money} />
-              <StageBar counts={pipeline.counts} />
+              <StageBar counts={pipeline.counts} newest={items.length < total ? items.length : null} />
               <NextLeads leads={pipeline.next} />
             </>
           ) : (
@@ -78,7 +78,8 @@ function PipelineFigures({ pipeline, money }: { pipeline: HomePipeline; money: (
   );
 }
 
-const StageBar = ({ counts }: Pick<HomePipeline, "counts">) => (
+/** `newest`: how many leads are counted, when those aren't all. */
+const StageBar = ({ counts, newest }: Pick<HomePipeline, "counts"> & { newest: number | null }) => (
   <div className="grid gap-2">
     <HomePartsBar
       parts={counts.map(({ status, n }) => ({ key: status, value: n, color: LEAD_STATUS_COLORS[status] }))}
@@ -98,6 +99,7 @@ const StageBar = ({ counts }: Pick<HomePipeline, "counts">) => (
         </li>
       ))}
     </ul>
+    {newest && <p className="text-ink-3 text-meta">Counts the newest {countOf(newest, "lead")}</p>}
   </div>
 );
 

@@ -76,7 +76,7 @@ export function WorkQueueTile({ d, className }: TileProps) {
       action={{ href: "/notifications", label: "All alerts" }}
       className={className}
     >
-      <div className="grid items-start gap-x-10 gap-y-3 @2xl:grid-cols-2">
+      <div className="grid items-start gap-x-10 gap-y-3 @2xl:grid-cols-2 @2xl:*:last:border-0 @2xl:*:last:pt-0">
         <div data-testid="action-queue">
           <Answered query={leads} thing="your leads" loading={<TableSkeleton rows={3} />}>
             {() =>
