@@ -97,14 +97,11 @@ function tell(workspace: Workspace, watch: OfferWatch, at: number): string | nul
   watch.alertTimes.unshift(at);
   for (const change of waiting) change.alert = "sent";
 
-  const sellerOf = (followedId: string | null) => {
-    const followed = watch.sellers.find(({ id }) => id === followedId);
-    return followed?.display_name || followed?.seller_id;
-  };
+  const sellerOf = (followedId: string | null) => watch.sellers.find(({ id }) => id === followedId);
   const lines = waiting
     .slice(0, CHANGES_NAMED)
     .map(({ followedId, kind, asin }) =>
-      [sellerOf(followedId), KINDS.get(kind)![1], `${workspace.world.product(asin)?.title}.`]
+      [sellerOf(followedId)?.seller_id, KINDS.get(kind)![1], `${workspace.world.product(asin)?.title}.`]
         .join(" ")
         .trim(),
     );
@@ -114,7 +111,7 @@ function tell(workspace: Workspace, watch: OfferWatch, at: number): string | nul
   const news = {
     plane: "amazon",
     category: "competitors",
-    title: `${seller ? `${seller}: ` : ""}${words} a product${more}`,
+    title: `${seller ? `${seller.seller_id}: ` : ""}${words} a product${more}`,
     body: lines.join("\n"),
     link: `/alerts?activity=${view}`,
     payload: seller && {

@@ -5,8 +5,8 @@ import { formatDateTime, formatRelativeTime } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { RowActions } from "#ui/table/row-actions.tsx";
 import type { FeedItem } from "../feed/feed.ts";
+import type { NamedNotification } from "../seller-naming.ts";
 import { categoryOf, isSample, safeNotificationLink } from "./notification-facts.ts";
-import type { NamedNotification } from "./seller-naming.ts";
 
 interface NotificationRowProps extends ComponentProps<"li"> {
   item: FeedItem;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { pageNumberList } from "#ui/table/pager.tsx";
+import { nameSellers } from "../seller-naming.ts";
 import { groupNotificationsByDay, safeNotificationLink } from "./notification-facts.ts";
-import { nameSellers } from "./seller-naming.ts";
 
 test("only plain paths of the application are links", () => {
   const links = [

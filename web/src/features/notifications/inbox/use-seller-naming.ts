@@ -2,7 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import { useTrackedSellersByName } from "#features/seller-tracking/use-tracked-sellers.ts";
 import type { FeedItem } from "../feed/feed.ts";
-import { type NamedNotification, nameSellers } from "./seller-naming.ts";
+import { type NamedNotification, nameSellers } from "../seller-naming.ts";
 
 const SPARINGLY = { staleTime: 300_000, retry: false } as const;
 

@@ -1,6 +1,7 @@
 import { ArrowRight } from "lucide-react";
 import type { Notification } from "#core/api/records/notifications.ts";
 import { isOwnPath } from "#core/api/safe-redirect.ts";
+import { nameSellers } from "#features/notifications/seller-naming.ts";
 import { buttonClasses } from "#ui/button.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
@@ -149,11 +150,9 @@ const ALERT_SEVERITY_BADGES = new Map<string, { label: string; tone: Tone }>([
   ["warning", { label: "Warning", tone: "warn" }],
 ]);
 
-function LatestAlertRow({
-  alert: { title, body, severity, read_at, link, created_at },
-}: {
-  alert: Notification;
-}) {
+function LatestAlertRow({ alert }: { alert: Notification }) {
+  const { severity, read_at, link, created_at } = alert;
+  const { title, body } = nameSellers(alert);
   const badge = ALERT_SEVERITY_BADGES.get(severity);
   const time = formatRelativeTime(created_at);
   return (
