@@ -22,7 +22,7 @@ interface FeedToolbarProps {
 
 export const FeedToolbar = ({ filters: { values, set }, hasEligibility, noteId }: FeedToolbarProps) => (
   <Toolbar label="Product filters">
-    <ToolbarGroup label="Search" grow className="basis-28!">
+    <ToolbarGroup label="Search" grow className="basis-48!">
       <FilterSearch
         label="Search products"
         placeholder="Title, brand or ASIN"
@@ -30,7 +30,9 @@ export const FeedToolbar = ({ filters: { values, set }, hasEligibility, noteId }
         onChange={(q) => set({ q })}
       />
     </ToolbarGroup>
-    <ToolbarSeparator />
+    <div className="@max-[780px]:hidden">
+      <ToolbarSeparator />
+    </div>
     <ToolbarGroup label="Sort and filters">
       <ToolbarSelect
         label="Sort products"

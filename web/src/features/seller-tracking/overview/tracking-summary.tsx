@@ -43,7 +43,7 @@ function TrackingOverviewBand({ overview }: OfOverview) {
   return (
     <SummaryBand
       label="Seller Tracking at a glance"
-      className="@max-5xl/main:grid @max-5xl/main:grid-cols-[auto_max-content_auto_max-content] @max-5xl/main:gap-x-5 @max-5xl/main:*:pr-0"
+      className="@max-5xl/main:grid @max-5xl/main:grid-cols-[auto_max-content_auto_min-content] @max-5xl/main:gap-x-5 @max-5xl/main:*:pr-0"
     >
       <HeroMetric
         label="Tracked sellers"
