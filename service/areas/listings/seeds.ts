@@ -112,8 +112,9 @@ export function seedSubmissions(workspace: Workspace): Submission[] {
     .filter(({ asin }) => account.skusOf(asin).length === 0);
   const withStatus = (status: string) =>
     candidates.filter(({ asin }) => statusOf(eligibilityOf(workspace).atAmazon(asin)) === status);
+  let number = 110;
   const wished = (product: Product, ago: number) => {
-    const sku = `${product.asin}-NEW-0${dice.int(100, 127)}`;
+    const sku = `${product.asin}-NEW-0${number++}`;
     return make(sku, product, "FBA", offerOf(product, { sku }), now - ago);
   };
   const sellable = withStatus("eligible");

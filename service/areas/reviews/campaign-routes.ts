@@ -2,18 +2,21 @@ import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { ReviewCampaign, ReviewCampaignPreview } from "#core/api/records/reviews.ts";
 import { ordersSyncedAt } from "#service/areas/business/syncs.ts";
-import { need } from "#service/kernel/access.ts";
+import { hasAmazon, need } from "#service/kernel/access.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
+import type { Workspace } from "#service/kernel/workspace.ts";
 import { campaignFields, rulesOf } from "./campaign-rules.ts";
 import { storedOrders, windowOf } from "./orders.ts";
 import { countsOf } from "./requests.ts";
 import { type Campaign, isFree, type Reviews, reviewsOf, schedule, turnOff } from "./reviews.ts";
 
 const right = "reviews.campaigns";
+const ON_HOLD = "Nothing is sent while no Amazon seller account is connected.";
 
 function answerOf(
+  workspace: Workspace,
   { requests }: Reviews,
   { id, settings, onSince, pausedAt, ranAt }: Campaign,
 ): ReviewCampaign {
@@ -25,7 +28,7 @@ function answerOf(
     authorized: onSince !== null,
     paused_at: pausedAt === null ? null : iso(pausedAt),
     last_run_at: ranAt === null ? null : iso(ranAt),
-    last_run_note: null,
+    last_run_note: onSince !== null && !hasAmazon(workspace) ? ON_HOLD : null,
     counts: { sent: 0, scheduled: 0, ineligible: 0, failed: 0, unknown: 0, ...counts },
   };
 }
@@ -40,7 +43,7 @@ const changing =
       "This campaign no longer exists.",
     );
     change(campaign, reviews, context);
-    return answerOf(reviews, campaign);
+    return answerOf(context.workspace, reviews, campaign);
   };
 
 function turnOn(campaign: Campaign, reviews: Reviews, { workspace, now }: Context): void {
@@ -75,7 +78,7 @@ function preview({ workspace, body, now }: Context): ReviewCampaignPreview {
 export const campaignRoutes = [
   get("/reviews/campaigns", "reviews.see", ({ workspace }) => {
     const reviews = reviewsOf(workspace);
-    return reviews.campaigns.map((campaign) => answerOf(reviews, campaign));
+    return reviews.campaigns.map((campaign) => answerOf(workspace, reviews, campaign));
   }),
   post("/reviews/campaigns/preview", { right, audit: false }, preview),
   post("/reviews/campaigns", { right, needs: ["amazon"], audit: "review_campaign.create" }, (context) => {
@@ -84,15 +87,15 @@ export const campaignRoutes = [
     const campaign: Campaign = { id: randomUUID(), settings, onSince: null, pausedAt: null, ranAt: null };
     if (active) turnOn(campaign, reviews, context);
     reviews.campaigns.push(campaign);
-    return created(answerOf(reviews, campaign));
+    return created(answerOf(context.workspace, reviews, campaign));
   }),
   patch(
     "/reviews/campaigns/:id",
     { right, audit: "review_campaign.update" },
-    changing((campaign, reviews, { workspace, body, now }) => {
+    changing((campaign, reviews, { workspace, body }) => {
       Object.assign(campaign.settings, body(campaignFields.partial()));
-      // The new rules hold from now on, not for the time before.
-      campaign.onSince &&= now;
+      // The new rules hold from the last run on, not for the time before.
+      campaign.onSince &&= Math.max(campaign.onSince, campaign.ranAt ?? 0);
       schedule(workspace, reviews, campaign);
     }),
   ),

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type {
   ReviewActionResult,
+  ReviewBlock,
   ReviewCampaign,
   ReviewCampaignPreview,
   ReviewOrderList,
@@ -81,4 +82,26 @@ test("a blocked order stays unsent, and one that went out is named", async () =>
   expect((await call(`POST /reviews/orders/${order_ids[0]}/request`)).body).toEqual({
     detail: "On your blocklist.",
   });
+});
+
+test("an order that is unblocked after its send day goes with the next run", async () => {
+  const id = (await requests("state=scheduled")).items[0]!.id;
+  await ask("POST /reviews/blocklist", { order_ids: [id], note: null });
+  control.advance(12 * DAY);
+  const [block] = await ask<ReviewBlock[]>("GET /reviews/blocklist");
+  await ask(`DELETE /reviews/blocklist/${block!.id}`);
+  const freed = (await requests(`q=${id}`)).items[0]!.last_checked_at!;
+  control.advance(HOUR);
+  expect(Date.parse((await requests(`q=${id}`)).items[0]!.last_checked_at!)).toBeGreaterThan(
+    Date.parse(freed),
+  );
+});
+
+test("campaigns send nothing while Amazon is disconnected, and say so", async () => {
+  const [before] = await campaigns();
+  await ask("POST /integrations/amazon_spapi/revoke");
+  control.advance(5 * DAY);
+  const [after] = await campaigns();
+  expect(after!.counts.sent).toBe(before!.counts.sent);
+  expect(after!.last_run_note).toMatch(/^Nothing is sent/);
 });

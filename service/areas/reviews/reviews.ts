@@ -1,5 +1,6 @@
 import type { ReviewCampaignSettings } from "#core/api/records/reviews.ts";
 import { accountOf } from "#service/account/account.ts";
+import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, MINUTE } from "#service/kernel/clock.ts";
 import { hash, uuidOf } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -40,7 +41,8 @@ export function reviewsOf(workspace: Workspace): Reviews {
     if (campaign.onSince === null || turn <= Math.max(campaign.onSince, campaign.ranAt ?? 0)) continue;
     schedule(workspace, reviews, campaign);
     for (const request of scheduledBy(reviews, campaign))
-      if (request.at <= turn) endAs(request, "sending", Math.ceil(request.at / TURN) * TURN);
+      if (request.at <= turn && hasAmazon(workspace))
+        endAs(request, "sending", Math.ceil(request.at / TURN) * TURN);
     campaign.ranAt = turn;
   }
   const answered = [...reviews.requests.values()].filter(
@@ -63,10 +65,12 @@ export const isFree = (request: Request | undefined) =>
 
 /** Plans the orders that a campaign covers and nobody has asked yet, its own plans anew. */
 export function schedule(workspace: Workspace, reviews: Reviews, campaign: Campaign): void {
-  const { id, onSince: since, settings } = campaign;
+  const { id, onSince: since, ranAt, settings } = campaign;
   if (since === null) return;
   const rules = rulesOf(settings);
   const now = workspace.clock.now();
+  // An order that comes free late goes with the next run, not on the day it missed.
+  const earliest = Math.max(since, ranAt === null ? 0 : ranAt + TURN);
   for (const request of scheduledBy(reviews, campaign)) reviews.requests.delete(request.id);
   for (const order of storedOrders(workspace)) {
     const known = reviews.requests.get(order.id);
@@ -74,7 +78,7 @@ export function schedule(workspace: Workspace, reviews: Reviews, campaign: Campa
     const skip = rules.skips(order, since);
     if (skip === "window_closed" || (skip && known)) continue;
     const request = { id: order.id, campaign: id, code: null };
-    const due = Math.max(rules.dueAt(order), since);
+    const due = Math.max(rules.dueAt(order), skip ? since : earliest);
     if (skip)
       reviews.requests.set(order.id, {
         ...request,

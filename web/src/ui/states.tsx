@@ -4,7 +4,7 @@ import { isApiError } from "#core/api/api-error.ts";
 import { Button } from "./button.tsx";
 import { classifyApiError, describeError, errorMessage } from "./classify-error.ts";
 import { humanizeLabel } from "./format.ts";
-import { Link } from "./link.tsx";
+import { LinkButton } from "./link-button.tsx";
 import { mergeClasses } from "./merge-classes.ts";
 import { StateBlock } from "./state-block.tsx";
 
@@ -80,7 +80,11 @@ export const ConnectionNeeded = ({ capability, reason, stillWorks, className }: 
     title={capability ? `Connection needed: ${humanizeLabel(capability)}` : "Connection needed"}
     tone="beacon"
     role="status"
-    actions={<LinkButton href="/integrations">Go to Integrations</LinkButton>}
+    actions={
+      <LinkButton size="sm" href="/integrations">
+        Go to Integrations
+      </LinkButton>
+    }
     className={className}
   >
     {reason || "This needs a data source that isn't connected yet. Connecting one takes a couple of minutes."}
@@ -106,7 +110,13 @@ export const NotSetUp = ({
   <StateBlock
     title={title}
     role="status"
-    actions={href && <LinkButton href={href}>{action}</LinkButton>}
+    actions={
+      href && (
+        <LinkButton size="sm" href={href}>
+          {action}
+        </LinkButton>
+      )
+    }
     className={className}
   >
     {children || "This isn't configured for your workspace yet."}
@@ -157,7 +167,7 @@ export const SessionEnded = ({ mfa = false, className }: SessionEndedProps) => (
     tone="warning"
     role="alert"
     actions={
-      <LinkButton href={mfa ? "/login?reason=mfa" : "/login"} variant="primary">
+      <LinkButton size="sm" href={mfa ? "/login?reason=mfa" : "/login"} variant="primary">
         Sign in again
       </LinkButton>
     }
@@ -225,7 +235,7 @@ export function ErrorState({
           title={notFoundTitle ?? (object ? described.title : "Not found")}
           actions={
             back && (
-              <LinkButton href={back.href} variant="secondary">
+              <LinkButton size="sm" href={back.href} variant="secondary">
                 {back.label}
               </LinkButton>
             )
@@ -280,17 +290,5 @@ export const RetryButton = ({ onRetry, disabled, children }: RetryButtonProps) =
   <Button type="button" size="sm" disabled={disabled} onClick={() => onRetry()}>
     <RotateCw aria-hidden="true" />
     {children}
-  </Button>
-);
-
-interface LinkButtonProps {
-  href: string;
-  variant?: "quiet" | "primary" | "secondary";
-  children: ReactNode;
-}
-
-const LinkButton = ({ href, variant = "quiet", children }: LinkButtonProps) => (
-  <Button asChild size="sm" variant={variant}>
-    <Link href={href}>{children}</Link>
   </Button>
 );

@@ -1,13 +1,13 @@
 /** The tabs of an observed brand that lead elsewhere, or say why they are empty. */
+
 import type { ReactNode } from "react";
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
 import { formatCountOrUnknown } from "#features/sellers/entity-format.ts";
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
-import { Button, type ButtonProps } from "#ui/button.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { formatCurrency } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState } from "#ui/states.tsx";
 import { competitionLink, productName } from "./observed-products.ts";
@@ -15,12 +15,6 @@ import { competitionLink, productName } from "./observed-products.ts";
 const COMPETITION = byLayout(
   { title: "Pricing & competition", hasFigures: false },
   { title: "Pricing & Competition", hasFigures: true },
-);
-
-const LinkButton = ({ href, children, ...look }: { href: string } & ButtonProps) => (
-  <Button asChild {...look}>
-    <Link href={href}>{children}</Link>
-  </Button>
 );
 
 export const CompetitionTab = ({ products }: { products: readonly ObservedBrandProduct[] }) => (

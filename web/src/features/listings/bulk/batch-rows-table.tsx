@@ -5,6 +5,7 @@ import { countOf, formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
+import { TEXT_LINK } from "#ui/text-styles.ts";
 import { StatusText } from "#ui/tone.tsx";
 import { submissionLink } from "../listing-links.ts";
 import { conditionLabel } from "../offer-terms.ts";
@@ -138,7 +139,7 @@ function BatchRowResult({ row: { errors, result }, look }: { row: ListingBatchRo
       {result.submission && (
         <Link
           href={submissionLink(result.submission)}
-          className="w-fit whitespace-nowrap text-accent-text text-label underline underline-offset-3"
+          className={`${TEXT_LINK} w-fit whitespace-nowrap text-label`}
         >
           Open submission
         </Link>

@@ -5,12 +5,13 @@ import type { ListingImport } from "#core/api/records/listings.ts";
 import { Button } from "#ui/button.tsx";
 import { PlaneMark } from "#ui/data-plane.tsx";
 import { formatDateTime, formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { LinkButton } from "#ui/link-button.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
 import { type AddressForm, useAddressState } from "#ui/use-address-state.ts";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
 import { DEMO_WORKSPACE_NOTICE, useIsDemoWorkspace, useListingPermissions } from "../data/permissions.ts";
 import { ListingErrorAlert, ListingRoleNotice, Note } from "../parts/notices.tsx";
-import { LinkButton, ListingsPageFrame } from "../parts/page-frame.tsx";
+import { ListingsPageFrame } from "../parts/page-frame.tsx";
 import { ListingsTab } from "./listings/listings-tab.tsx";
 import { SubmissionsTab } from "./submissions/submissions-tab.tsx";
 

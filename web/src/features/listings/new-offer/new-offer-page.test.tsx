@@ -105,6 +105,16 @@ test("a submit whose answer is lost is looked for before anything is sent again"
   expect(page.sent("POST /listings/offers")).toHaveLength(1);
 });
 
+test("a draft that a colleague has sent meanwhile isn't sent a second time", async () => {
+  const page = await openOffer();
+  await press(page, "Save draft");
+  const [draft] = (await page.ask<SubmissionList>("GET /listings/submissions")).items;
+  await page.ask(`POST /listings/submissions/${draft!.id}/submit`);
+  await press(page, "Validate with Amazon");
+  expect(page.toasts()).toContain(`Amazon has ${draft!.sku}: nothing needs sending again.`);
+  expect(button(page, "Submit to Amazon")).toBeNull();
+});
+
 test("failing reads at Amazon go out once by themselves, and tell once", async () => {
   const page = await openPage(`/listings/new?asin=${ASIN}`, {
     workspace: "quiet",

@@ -5,6 +5,8 @@ import { Button } from "#ui/button.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { Callout, CalloutDescription, CalloutTitle } from "#ui/callout.tsx";
 import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
+import { TEXT_LINK } from "#ui/text-styles.ts";
 import { StatusText } from "#ui/tone.tsx";
 import { codeWords } from "../amazon-names.ts";
 import { useListingPermissions } from "../data/permissions.ts";
@@ -12,7 +14,7 @@ import { submissionLink } from "../listing-links.ts";
 import { AmazonStatusBadge, BadgeRow, SubmissionStatusBadge } from "../parts/badges.tsx";
 import { AmazonIssueList } from "../parts/issue-list.tsx";
 import { ListingErrorAlert } from "../parts/notices.tsx";
-import { ButtonRow, LinkButton } from "../parts/page-frame.tsx";
+import { ButtonRow } from "../parts/page-frame.tsx";
 import { isAccepted, issuesOrPreview } from "../parts/statuses.ts";
 import { ANSWER_LOST, humanizeCode } from "../parts/words.ts";
 import type { OfferMode } from "./lifecycle.ts";
@@ -47,7 +49,7 @@ const SLEEK: Views = {
   draft: ({ sub }) => (
     <p>
       <StatusText tone="pass">Saved as draft {sub.sku}.</StatusText> Nothing was sent to Amazon.{" "}
-      <Link href={submissionLink(sub.id)} className="text-accent-text underline underline-offset-3">
+      <Link href={submissionLink(sub.id)} className={TEXT_LINK}>
         Open the draft
       </Link>
     </p>

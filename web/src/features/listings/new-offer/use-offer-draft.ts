@@ -6,6 +6,7 @@ import { toastListingError } from "../data/listing-errors.ts";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
 import { buildOfferPayload, type OfferDraft, type OfferErrors, validateOfferDraft } from "../offer-draft.ts";
 import { normalizeAsin } from "../offer-terms.ts";
+import { isAccepted } from "../parts/statuses.ts";
 import { ANSWER_LOST } from "../parts/words.ts";
 import { type FieldName, nextForm, startForm } from "./form-state.ts";
 import {
@@ -96,6 +97,11 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
     }
   }
 
+  function found(sub: ListingSubmission): void {
+    advance({ type: "checked", sub });
+    say(checkMessage(sub));
+  }
+
   function run(mode: OfferMode): void {
     if (mode === "submit" && state.unknownId) return;
     if (Object.keys(errors).length > 0) {
@@ -105,6 +111,8 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
     take({ type: "started", mode }, async () => {
       if (state.lost && (await isTraced(state.lost).catch(tellAndStop))) return say(["warning", ANSWER_LOST]);
       const answer = { mode, sub: await send(mode) };
+      // A colleague has sent this draft meanwhile: a submit from here would make a second offer.
+      if (mode === "validate" && isAccepted(answer.sub)) return found(answer.sub);
       advance({ type: "answered", answer, sent: body });
       say(answerMessage(answer));
       if (isOfferAccepted(answer) && isShown.current) onAccepted?.(answer.sub);
@@ -114,11 +122,7 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
   function check(): void {
     const { unknownId } = state;
     if (!unknownId) return;
-    take({ type: "checking" }, async () => {
-      const sub = await checkStatus.runAsync(unknownId);
-      advance({ type: "checked", sub });
-      say(checkMessage(sub));
-    });
+    take({ type: "checking" }, () => checkStatus.runAsync(unknownId).then(found));
   }
 
   return {

@@ -1,21 +1,10 @@
 import { Tags } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
-import { Button, type ButtonProps } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 
 export const SKU_FORMATS_PATH = "/settings/sku-formats";
-
-export const LinkButton = ({
-  href,
-  children,
-  ...look
-}: Pick<ButtonProps, "variant" | "size" | "children"> & { href: string }) => (
-  <Button asChild {...look}>
-    <Link href={href}>{children}</Link>
-  </Button>
-);
 
 export const ButtonRow = ({ children }: { children: ReactNode }) => (
   <div className="flex flex-wrap items-center gap-2">{children}</div>

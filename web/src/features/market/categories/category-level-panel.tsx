@@ -1,9 +1,8 @@
 import { ChevronRight } from "lucide-react";
 import type { KeepaCategory, KeepaCategoryLevel } from "#core/api/records/keepa.ts";
-import { Button, type ButtonProps } from "#ui/button.tsx";
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState } from "#ui/states.tsx";
 import { Pager, rangeText } from "#ui/table/pager.tsx";
@@ -105,9 +104,17 @@ function CategoryTreeRow({ category, isTopLevel, onOpen }: CategoryTreeRowProps)
         <ProductCountFigure n={category.product_count} /> products
       </p>
       <div className="-mr-2 flex">
-        <LinkButton href={links.bestSellers}>Best sellers</LinkButton>
-        <LinkButton href={links.findProducts}>Find products</LinkButton>
-        {links.brands && <LinkButton href={links.brands}>Brands</LinkButton>}
+        <LinkButton href={links.bestSellers} variant="ghost" size="xs">
+          Best sellers
+        </LinkButton>
+        <LinkButton href={links.findProducts} variant="ghost" size="xs">
+          Find products
+        </LinkButton>
+        {links.brands && (
+          <LinkButton href={links.brands} variant="ghost" size="xs">
+            Brands
+          </LinkButton>
+        )}
       </div>
     </li>
   );
@@ -117,10 +124,4 @@ const ProductCountFigure = ({ n }: { n: number | null }) => (
   <span className="text-copy text-ink tabular-nums">
     {formatInteger(n) ?? <PlainUnknownValue why="Keepa didn't report a product count for this category" />}
   </span>
-);
-
-const LinkButton = ({ href, children, ...look }: ButtonProps & { href: string }) => (
-  <Button asChild variant="ghost" size="xs" {...look}>
-    <Link href={href}>{children}</Link>
-  </Button>
 );

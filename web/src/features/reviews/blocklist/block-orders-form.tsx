@@ -43,7 +43,7 @@ export function BlockOrdersForm({ block }: Pick<ReviewActions, "block">) {
       <SubmitButton
         form={form}
         variant="quiet"
-        disabled={valid.length === 0 || invalid.length > 0}
+        disabled={valid.length === 0 || invalid.length > 0 || block.pending}
         className="justify-self-start"
       >
         <Ban aria-hidden="true" />

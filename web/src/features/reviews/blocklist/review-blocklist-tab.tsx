@@ -41,7 +41,7 @@ function BlockedOrders({ overview, actions: { unblock } }: ReviewTabProps) {
             No blocked orders yet. Blocked orders are listed here with your note.
           </p>
         ) : error ? (
-          <ErrorState thing="the blocklist" error={error} onRetry={refetch} />
+          <ErrorState error={error} onRetry={refetch} />
         ) : (
           <TableSkeleton rows={4} />
         )}

@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from "react";
 import type { ReviewOption, ReviewOverview } from "#core/api/records/reviews.ts";
-import { SegmentedField, SelectField, SwitchField } from "#ui/form/choice-fields.tsx";
+import { RADIO_CLASS, SegmentedField, SelectField, SwitchField } from "#ui/form/choice-fields.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import type { FormHandle } from "#ui/form/use-form.ts";
 import { Switch } from "#ui/switch.tsx";
@@ -103,13 +103,14 @@ export const CampaignFields = ({
     <Group title="Customers" role="radiogroup">
       {targeting.map((option) => (
         <FixedChoice key={option.key} option={option}>
-          <span
-            role="radio"
+          <input
+            type="radio"
+            readOnly
             tabIndex={-1}
             aria-label={option.label}
-            aria-checked={option.available}
-            aria-disabled={!option.available}
-            className="size-4.5 rounded-pill inset-ring inset-ring-line-2 aria-checked:inset-ring-5 aria-checked:inset-ring-accent"
+            checked={option.available}
+            disabled={!option.available}
+            className={RADIO_CLASS}
           />
         </FixedChoice>
       ))}

@@ -1,6 +1,6 @@
 /** A campaign as it is typed, as it is sent, and in words. */
 import type { ReviewCampaignSettings } from "#core/api/records/reviews.ts";
-import { countOf, formatInteger } from "#ui/format.ts";
+import { countOf, dotted, formatInteger } from "#ui/format.ts";
 import { firstOf, REVIEW_WINDOW, splitReviewList } from "../page/vocabulary.ts";
 
 const { minDelay, maxDelay, defaultDelay } = REVIEW_WINDOW;
@@ -88,13 +88,13 @@ export function campaignSummary(campaign: ReviewCampaignSettings): { scope: stri
     campaign.exclude_cancelled && "cancelled",
     excluded > 0 && `${formatInteger(excluded)} products`,
   ].filter(Boolean);
-  const rule = [
+  const rule = dotted(
     `day ${campaign.delay_days} after the order date`,
     campaign.send_now_if_in_window && "sends now when already in the window",
     leftOut.length > 0 && `leaves out ${leftOut.join(", ")}`,
-  ];
+  );
   return {
     scope: campaign.scope === "selected" ? `${countOf(included, "selected SKU")}/ASINs` : "All SKUs",
-    rule: rule.filter(Boolean).join(" · "),
+    rule,
   };
 }

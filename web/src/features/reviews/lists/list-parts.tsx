@@ -40,7 +40,6 @@ interface PagedListProps {
     shown: { page: number };
     filters: { values: { page: number }; setPage(page: number): void };
   };
-  thing: string;
   label: string;
   empty: ReactNode;
   note?: ReactNode;
@@ -48,7 +47,7 @@ interface PagedListProps {
 }
 
 /** The table with its pager, or why there is none. */
-export function PagedList({ list, thing, label, empty, note, children }: PagedListProps) {
+export function PagedList({ list, label, empty, note, children }: PagedListProps) {
   const { page } = list.filters.values;
   if (list.count === 0)
     return (
@@ -56,7 +55,7 @@ export function PagedList({ list, thing, label, empty, note, children }: PagedLi
         {list.loading ? (
           <TableSkeleton rows={6} />
         ) : list.error ? (
-          <ErrorState thing={thing} error={list.error} onRetry={list.retry} />
+          <ErrorState error={list.error} onRetry={list.retry} />
         ) : (
           empty
         )}

@@ -7,7 +7,7 @@ import type {
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
 import { ANY_DATE } from "#ui/filter/date-range.ts";
-import { formatDate, formatDateTime, formatInteger } from "#ui/format.ts";
+import { dotted, formatDate, formatDateTime, formatInteger } from "#ui/format.ts";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { EmptyState } from "#ui/states.tsx";
 import type { RowMarks } from "#ui/table/rows-in-view.tsx";
@@ -66,7 +66,6 @@ export function ReviewRequestsTab(tab: ReviewTabProps) {
       </Toolbar>
       <PagedList
         list={list}
-        thing="review requests"
         label="Review request list"
         empty={
           list.shown.state === "all" && list.shown.q.trim() === "" ? (
@@ -148,7 +147,7 @@ function lastEventText({
       : state === "scheduled"
         ? ["Due", due_at]
         : ["Checked", last_checked_at];
-  return [time && `${word} ${formatDateTime(time)}`, code && `Amazon: ${code}`].filter(Boolean).join(" · ");
+  return dotted(time && `${word} ${formatDateTime(time)}`, code && `Amazon: ${code}`);
 }
 
 interface ReviewRequestRowProps extends ReviewTabProps {

@@ -3,7 +3,7 @@ import type { ReviewOverview } from "#core/api/records/reviews.ts";
 import { Button } from "#ui/button.tsx";
 import { tintedBox } from "#ui/callout.tsx";
 import { countOf, formatRelativeTime } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { HeaderSkeleton, LoadingBlock } from "#ui/loading.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { ErrorState } from "#ui/states.tsx";
@@ -115,9 +115,9 @@ const Banners = ({
         title="Connect your Amazon seller account to send review requests"
         body={connection_detail ?? "Review requests use your own orders and your own seller account."}
         action={
-          <Button asChild variant="primary" size="sm">
-            <Link href="/integrations">Connect your Amazon seller account</Link>
-          </Button>
+          <LinkButton href="/integrations" variant="primary" size="sm">
+            Connect your Amazon seller account
+          </LinkButton>
         }
       />
     )}

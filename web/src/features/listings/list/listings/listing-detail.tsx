@@ -5,6 +5,7 @@ import { HeroMetric, Metric } from "#ui/figure.tsx";
 import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { TEXT_LINK } from "#ui/text-styles.ts";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { skuSubmissionsLink } from "../../listing-links.ts";
 import { conditionLabel } from "../../offer-terms.ts";
@@ -122,10 +123,7 @@ function SleekDetail({ listing, onClose }: DetailProps) {
           facts.removed,
         ]}
       >
-        <Link
-          href={skuSubmissionsLink(listing.sku)}
-          className="w-fit text-accent-text underline underline-offset-3"
-        >
+        <Link href={skuSubmissionsLink(listing.sku)} className={`${TEXT_LINK} w-fit`}>
           Submissions for this SKU
         </Link>
       </Details>

@@ -7,13 +7,13 @@ import type {
 } from "#core/api/records/listings.ts";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState, ErrorState, NoMatches } from "#ui/states.tsx";
 import { useListFilters } from "#ui/use-list.ts";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { useListing, useListings } from "../../data/queries.ts";
-import { LinkButton } from "../../parts/page-frame.tsx";
 import { LISTING_STATUSES } from "../../parts/statuses.ts";
 import { type Choosing, pageQuery, RowsWithDetail, useChosenRows } from "../chosen-rows.tsx";
 import { ListingDetail } from "./listing-detail.tsx";

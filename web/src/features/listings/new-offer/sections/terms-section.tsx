@@ -4,6 +4,7 @@ import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { FormField } from "#ui/form-field.tsx";
 import { Textarea } from "#ui/textarea.tsx";
 import { ToggleGroup, ToggleGroupItem } from "#ui/toggle-group.tsx";
+import { prepTypeLabel } from "../../amazon-names.ts";
 import { OFFER_CONDITIONS, PREP_CATEGORIES, PREP_TYPES } from "../../offer-terms.ts";
 import { ChoiceField } from "../../parts/choice-field.tsx";
 import { ListingErrorAlert, Note } from "../../parts/notices.tsx";
@@ -175,7 +176,7 @@ const PrepFields = ({ flow: { form, set } }: SectionProps) => (
         className="flex-wrap"
       >
         {PREP_TYPES.map((type) => (
-          <ToggleGroupItem key={type} value={type}>
+          <ToggleGroupItem key={type} value={type} title={prepTypeLabel(type)}>
             {humanizeCode(type)}
           </ToggleGroupItem>
         ))}

@@ -1,0 +1,13 @@
+import { Button, type ButtonProps } from "./button.tsx";
+import { Link } from "./link.tsx";
+
+interface LinkButtonProps extends Pick<ButtonProps, "variant" | "size" | "className" | "children"> {
+  href: string;
+}
+
+/** A link with the looks of a button. */
+export const LinkButton = ({ href, children, ...look }: LinkButtonProps) => (
+  <Button asChild {...look}>
+    <Link href={href}>{children}</Link>
+  </Button>
+);
