@@ -88,7 +88,7 @@ export function BoxGrid({ boxes, items, view, actions, canEdit, disabled, showsU
               <th scope="col">Contents</th>
             )}
             {canEdit && (
-              <th scope="col">
+              <th scope="col" data-pinned="actions">
                 <span className="sr-only">Box actions</span>
               </th>
             )}

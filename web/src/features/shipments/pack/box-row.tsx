@@ -169,7 +169,7 @@ export const BoxRow = memo(function BoxRow({
         </td>
       )}
       {canEdit && (
-        <td>
+        <td data-pinned="actions">
           <BoxRowActions {...each} othersSelected={state.othersSelected} />
         </td>
       )}
