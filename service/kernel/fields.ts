@@ -15,7 +15,7 @@ export const asin = z
 
 /** A number, sent as one or as a text, kept as a decimal text. */
 export const decimal = z
-  .union([z.string().trim(), z.number()])
+  .union([z.string().trim(), z.number()], "Enter a number")
   .transform(String)
   .refine(
     (text) => /^-?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(text) && Number.isFinite(Number(text)),

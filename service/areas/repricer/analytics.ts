@@ -140,6 +140,7 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
       leftOut > 0 &&
         `SKUs that aren't among these listings sold for another ${formatCurrency(leftOut / 100, workspace.marketplace.currency)}; Profit Analytics counts them too.`,
       "Estimated profit leaves out charges that belong to no SKU.",
+      sums.storage !== 0 && "A month's storage fees count on the one day that Amazon bills them.",
       sold.length > MOST_PRODUCTS &&
         `Products lists the ${MOST_PRODUCTS} SKUs with the most revenue; the results count all ${sold.length.toLocaleString("en-US")}.`,
       listings.some(({ own }) => !own) &&

@@ -15,6 +15,7 @@ import { type Changes, change, costCents, differences, noteText, objection, pric
 import { findListing, type Listing, listingsOf, NO_SUCH_LISTING } from "./listings.ts";
 import { limitsOf } from "./pricing/limits.ts";
 import { findStrategy, strategies } from "./strategies.ts";
+import { typedBody } from "./typed-values.ts";
 
 const tally = <Result extends { ok: boolean }>(results: Result[]) => {
   const ok = results.filter((it) => it.ok).length;
@@ -43,7 +44,7 @@ const bulkFields = z.object({
 });
 
 function bulkEdit({ workspace, body, now, note }: Context): RepricerBulkResult {
-  const sent = body(bulkFields);
+  const sent = typedBody({ body }, bulkFields);
   if (sent.action === "assign_strategy" && !sent.strategy_id) refuse(422, "Choose a strategy.");
   const changes: Changes = {
     assign_strategy: { strategyId: sent.strategy_id },

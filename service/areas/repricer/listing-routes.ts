@@ -12,6 +12,7 @@ import { previewLimits } from "./pricing/limits.ts";
 import { decisionRecord, decisionsOf, log } from "./pricing/log.ts";
 import { competitionOf, lastEventAt } from "./pricing/market.ts";
 import { detailOf, settingsRecord } from "./records.ts";
+import { typedBody } from "./typed-values.ts";
 
 const TARGETS = ["roi", "margin", "profit"] as const;
 
@@ -98,7 +99,7 @@ export const listingRoutes = [
     { right: "repricer.configure", audit: "repricer.listing_update" },
     (context) => {
       const listing = listingAt(context);
-      const changes = context.body(listingChanges);
+      const changes = typedBody(context, listingChanges);
       const reason = objection(listing, changes);
       if (reason) refuse(422, reason);
       const changed = change(listing, changes, context.now);
@@ -108,7 +109,7 @@ export const listingRoutes = [
   ),
   post("/repricer/listings/:id/limits-preview", { right: "repricer.preview", audit: false }, (context) => {
     const listing = listingAt(context);
-    const asked = context.body(limitsQuestion);
+    const asked = typedBody(context, limitsQuestion);
     const { buy_cost, additional_costs, ...fees } = asked.costs;
     const { buyCost, additionalCosts } = listing.settings;
     return previewLimits(listing, asked.rule, {
@@ -119,7 +120,10 @@ export const listingRoutes = [
   }),
 
   command("/repricer/listings/:id/manual-price", "fix_price", (listing, { body, now }) => {
-    const fixed = body(z.object({ price: priceCents, until: moment.nullable().default(null) }));
+    const fixed = typedBody(
+      { body },
+      z.object({ price: priceCents, until: moment.nullable().default(null) }),
+    );
     if (fixed.until !== null && fixed.until <= now) refuse(422, "Choose a time in the future.");
     return decisionRecord(fixPrice(listing, fixed, now, "manual"));
   }),

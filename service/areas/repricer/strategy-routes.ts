@@ -3,13 +3,14 @@ import { z } from "zod";
 import type { StrategyConfig } from "#core/api/records/repricer-strategies.ts";
 import { normalizeStrategyConfig } from "#features/repricer/strategy-config.ts";
 import { amount } from "#service/kernel/fields.ts";
-import { found, parse, refuse } from "#service/kernel/refusal.ts";
+import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
 import { price } from "./changes.ts";
 import { optimiserUsage } from "./plan.ts";
 import { strategyRecords } from "./records.ts";
 import { allSettings } from "./settings.ts";
 import { findStrategy, STRATEGY_TEMPLATES, type StoredStrategy, strategies } from "./strategies.ts";
+import { typedBody, typedValue } from "./typed-values.ts";
 
 const upTo = (most: number) => amount.refine((text) => !(Number(text) > most), `Enter at most ${most}`);
 const pct = upTo(100);
@@ -64,7 +65,7 @@ const ranges = z.object({
 
 function checkedConfig(sent: unknown): StrategyConfig {
   const config = normalizeStrategyConfig(sent);
-  parse(ranges, config, "body");
+  typedValue(ranges, config);
   if (config.no_competition.mode === "custom" && config.no_competition.custom_price === null)
     refuse(422, "A fixed price without competition needs the price to use.");
   return config;
@@ -78,7 +79,7 @@ const fields = z.object({
 });
 
 function checked({ workspace, body }: Context, standing: Pick<StoredStrategy, "id" | "channel">) {
-  const sent = body(fields);
+  const sent = typedBody({ body }, fields);
   const config = checkedConfig(sent.config);
   const nameOf = ({ name }: { name: string }) => name.trim().toLowerCase();
   if (

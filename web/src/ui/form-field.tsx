@@ -53,6 +53,34 @@ export function FormField({
   );
 }
 
+/** The same for a switch or a checkbox, whose label stands beside it. */
+export function ToggleFormField({
+  label,
+  htmlFor,
+  hint,
+  error,
+  hideLabel,
+  children,
+  className,
+}: FormFieldProps) {
+  const described = descriptionId(htmlFor, { error, hint });
+  useDescription(htmlFor, described);
+  return (
+    <div
+      className={mergeClasses(
+        "relative grid grid-cols-[auto_minmax(0,1fr)] content-start items-center gap-x-2.5 *:[p]:col-start-2",
+        className,
+      )}
+    >
+      {children}
+      <Label htmlFor={htmlFor} className={hideLabel ? "sr-only" : "w-fit font-normal text-copy text-ink"}>
+        {label}
+      </Label>
+      <FieldNote id={described} error={error} hint={hint} />
+    </div>
+  );
+}
+
 /** What stands under a control: its message, or else its hint. */
 export const FieldNote = ({ id, error, hint }: Notes & { id?: string }) =>
   error ? (

@@ -41,9 +41,10 @@ test.each<[string, object, Partial<Situation>, number | null, string]>([
   ["never goes below MAP", {}, { map: 1950 }, 1950, "held_at_map"],
   ["goes to max alone, within the cap", {}, { rivals: [] }, 2500, "change_capped"],
   ["leaves no price below min for a cap", {}, { price: 500 }, 1500, "held_at_min"],
+  ["raises by its whole step", {}, { status: "winning", rivals: [rival(2005)] }, 2010, "raise_while_winning"],
   [
-    "raises up to the next offer",
-    {},
+    "stays below the next offer when told to",
+    { buy_box: { maintain: { stay_below_next_competitor_by: "0.01" } } },
     { status: "winning", rivals: [rival(2005)] },
     2004,
     "raise_while_winning",

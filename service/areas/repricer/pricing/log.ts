@@ -30,6 +30,15 @@ const pasts = derivedOf((_: Workspace) => new Map<string, Decision[]>());
 
 export const latencyOf = (id: string) => 180 + (hash(id) % 1400);
 
+function pastReason(price: Cents, { min, max }: { min: Cents | null; max: Cents | null }, lowest: Cents[]) {
+  const [before, after] = lowest.map(dollars);
+  const market = `The lowest competitor ${before === after ? "stayed at" : `went from ${before} to`} ${after}.`;
+  const limit = price === min ? "min" : price === max && "max";
+  return limit
+    ? { reason: `held_at_${limit}`, explanation: `${market} Your ${limit} is ${dollars(price)}.` }
+    : { reason: "follow_the_market", explanation: market };
+}
+
 /** Before the repricer was first opened, a price followed the market once a week. */
 function pastOf(listing: Listing): Decision[] {
   const { id, past, addedAt } = listing.settings;
@@ -49,8 +58,11 @@ function pastOf(listing: Listing): Decision[] {
       trigger: listing.settings.priority ? "hyperdrive" : "event",
       from,
       price: price === from ? null : price,
-      reason: "follow_target",
-      explanation: `The lowest competitor was at ${dollars(lowestOn(listing, day))}.`,
+      ...pastReason(
+        price,
+        past,
+        [day - 7, day].map((it) => lowestOn(listing, it)),
+      ),
       status: price === from ? "no_change" : "accepted",
       error: null,
       latency: latencyOf(own),

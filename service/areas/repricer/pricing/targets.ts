@@ -3,7 +3,8 @@ import type {
   StrategyCondition,
   StrategyConfig,
 } from "#core/api/records/repricer-strategies.ts";
-import { type Cents, centsOf, money } from "#service/account/money.ts";
+import { type Cents, centsOf } from "#service/account/money.ts";
+import { formatCurrency } from "#ui/format.ts";
 import type { Competition, Rival } from "./market.ts";
 
 /** All that a price is decided on. */
@@ -35,7 +36,7 @@ export const verdict = (price: Cents | null, reason: string, explanation: string
   explanation,
 });
 
-export const dollars = (cents: Cents) => `$${money(cents)}`;
+export const dollars = (cents: Cents) => formatCurrency(cents / 100)!;
 
 const share = (price: Cents, pct: string | null) => Math.round((price * Number(pct)) / 100);
 
@@ -160,7 +161,8 @@ function whileSuppressed({ config, max, minutesSinceChange }: Situation, counted
 function whileWinning({ config, price, minutesSinceChange }: Situation, next: Rival): Verdict {
   const { maintain } = config.buy_box;
   const [step] = stepsOf(price, maintain.raise_step_amount, maintain.raise_step_pct);
-  const ceiling = next.price - centsOf(maintain.stay_below_next_competitor_by ?? "0.01");
+  const gap = maintain.stay_below_next_competitor_by;
+  const ceiling = gap === null ? Infinity : next.price - centsOf(gap);
   if (!maintain.enabled || !step || ceiling <= price || minutesSinceChange < maintain.interval_minutes)
     return verdict(null, "holding_buy_box", "You hold the Buy Box.");
   return verdict(

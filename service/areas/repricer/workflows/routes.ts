@@ -10,6 +10,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { price } from "../changes.ts";
 import { listingsOf } from "../listings.ts";
 import { findStrategy } from "../strategies.ts";
+import { typedBody } from "../typed-values.ts";
 import { selects } from "./actions.ts";
 import { planned, run, type StoredWorkflow, workflows } from "./workflows.ts";
 
@@ -84,7 +85,7 @@ const fields = z.object({
 });
 
 function checkedBody({ workspace, body }: Context): WorkflowBody {
-  const sent = body(fields);
+  const sent = typedBody({ body }, fields);
   const { type, schedule } = sent.trigger;
   if ((type === "schedule") !== (schedule !== null))
     refuse(422, "Only a scheduled workflow has a schedule, and it needs one.");
@@ -136,7 +137,7 @@ export const workflowRoutes = [
     "/repricer/workflows/preview",
     { right: "repricer.preview", audit: false },
     ({ workspace, body }): WorkflowPreview => {
-      const asked = body(filters);
+      const asked = typedBody({ body }, filters);
       const matching = listingsOf(workspace).filter((it) => selects(asked, it));
       return { matched: matching.length, sample: matching.slice(0, 20).map(({ settings }) => settings.sku) };
     },

@@ -2,8 +2,7 @@
 import type { ComponentProps, ReactNode } from "react";
 import type { FieldPathByValue, FieldPathValue, FieldValues } from "react-hook-form";
 import { Checkbox } from "../checkbox.tsx";
-import { FieldNote, FormField } from "../form-field.tsx";
-import { Label } from "../label.tsx";
+import { FieldNote, FormField, ToggleFormField } from "../form-field.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import { NativeSelect } from "../native-select.tsx";
 import { Switch } from "../switch.tsx";
@@ -128,21 +127,9 @@ function Toggle<Values extends FieldValues>({
 }: ToggleProps<Values> & { as: typeof Checkbox | typeof Switch }) {
   const { value, onChange, frame, control } = useField(props);
   return (
-    <div
-      className={mergeClasses(
-        "relative grid grid-cols-[auto_minmax(0,1fr)] content-start items-center gap-x-2.5 *:[p]:col-start-2",
-        frame.className,
-      )}
-    >
+    <ToggleFormField {...frame}>
       <Control {...control} checked={value} onCheckedChange={onChange} />
-      <Label
-        htmlFor={control.id}
-        className={frame.hideLabel ? "sr-only" : "w-fit font-normal text-copy text-ink"}
-      >
-        {frame.label}
-      </Label>
-      <FieldNote id={control["aria-describedby"]} error={frame.error} hint={frame.hint} />
-    </div>
+    </ToggleFormField>
   );
 }
 

@@ -1,9 +1,8 @@
 import { useState } from "react";
 import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
 import type { RepricerAnalytics, RepricerAnalyticsFilters } from "#core/api/records/repricer.ts";
-import { Button } from "#ui/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { LoadingBlock, TableSkeleton } from "#ui/loading.tsx";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
 import { PeriodBar } from "#ui/money/period-bar.tsx";
@@ -108,9 +107,9 @@ const NoListings = ({ isNarrowed }: { isNarrowed: boolean }) => (
   <EmptyState
     title={isNarrowed ? "No repriced listings in this view" : "No listings in the repricer yet"}
     actions={
-      <Button asChild size="sm" variant="primary">
-        <Link href="/repricer">Start repricing</Link>
-      </Button>
+      <LinkButton href="/repricer" size="sm" variant="primary">
+        Start repricing
+      </LinkButton>
     }
   >
     {isNarrowed

@@ -34,7 +34,7 @@ import { repricerMoney } from "../parts/vocabulary.ts";
 
 const LOOK = byLayout(
   {
-    moneyTick: (value: number) => `$${value}`,
+    moneyTick: (value: number) => `${value < 0 ? "-" : ""}$${Math.abs(value)}`,
     movementTitle: "Price movement (average change of sent prices)",
     noShare: "No data",
     noChange: "No change sent",

@@ -11,6 +11,7 @@ import { Panel } from "#ui/panel.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { EmptyState } from "#ui/states.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
+import { TEXT_LINK } from "#ui/text-styles.ts";
 import { StatusText, type Tone } from "#ui/tone.tsx";
 import { RepricerStockBadge } from "../parts/badges.tsx";
 import { type PlainColumn, PlainTable } from "../parts/plain-table.tsx";
@@ -47,7 +48,7 @@ export const CompetitionTab = ({ detail }: OfDetail) => (
         {detail.listing.issues.length > 0 && (
           <p className="text-ink-2">
             Amazon reports {detail.listing.issues.length} issue(s) on this listing: see{" "}
-            <Link href="/listings" className="text-accent-text underline underline-offset-3">
+            <Link href="/listings" className={TEXT_LINK}>
               Listings
             </Link>
             .
@@ -149,7 +150,7 @@ function ListingFacts({ detail: { inventory, sales_rank, sales_rank_category, se
       <KeyValueRow label="Last price change">
         <RelativeTime at={settings.last_price_change_at} fallback="Never" />
       </KeyValueRow>
-      <KeyValueRow label="Last competitor offer change">
+      <KeyValueRow label="Last competitor offer change" valueClassName="shrink-0 whitespace-nowrap">
         <RelativeTime at={settings.last_competitor_event_at} fallback="None received yet" />
       </KeyValueRow>
     </KeyValueList>

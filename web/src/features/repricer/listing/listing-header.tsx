@@ -1,13 +1,14 @@
 import { History, RefreshCw, Send } from "lucide-react";
-import { Fragment, type ReactNode } from "react";
+import type { ReactNode } from "react";
 import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
 import { Button } from "#ui/button.tsx";
 import { type FigureTone, HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
-import { formatCurrency, formatDateTime, formatRelativeTime } from "#ui/format.ts";
+import { dotted, formatCurrency, formatDateTime, formatRelativeTime } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
+import { TEXT_LINK } from "#ui/text-styles.ts";
 import { AutomationBadge } from "../parts/badges.tsx";
 import { useRepricerRole } from "../parts/requests.ts";
 import {
@@ -43,11 +44,11 @@ export function ListingHeader({ detail, commands: { marketRead, replay }, tabs }
   const { canWrite } = useRepricerRole();
   const isAmazon = settings.channel === "amazon";
   const url = productPageUrl(settings.channel, settings.asin, settings.marketplace_id);
-  const names = [
+  const names = dotted(
     `SKU ${settings.sku}`,
     settings.asin ? `${isAmazon ? "ASIN" : "Item"} ${settings.asin}` : "No ASIN",
-    ...(isAmazon ? [] : ["Walmart"]),
-  ];
+    !isAmazon && "Walmart",
+  );
   return (
     <PageHeader
       variant="entity"
@@ -59,21 +60,11 @@ export function ListingHeader({ detail, commands: { marketRead, replay }, tabs }
       about={canWrite ? aboutReplay(settings.last_competitor_event_at) : undefined}
       description={
         <p>
-          {names.map((name, place) => (
-            <Fragment key={name}>
-              {place > 0 && " · "}
-              <span>{name}</span>
-            </Fragment>
-          ))}
+          {names}
           {url && (
             <>
               {" · "}
-              <Link
-                href={url}
-                target="_blank"
-                rel="noreferrer"
-                className="text-accent-text underline underline-offset-3"
-              >
+              <Link href={url} target="_blank" rel="noreferrer" className={TEXT_LINK}>
                 View on {channelName(settings.channel)}
               </Link>
             </>

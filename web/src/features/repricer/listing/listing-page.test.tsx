@@ -18,8 +18,8 @@ async function openListing(tab: string, opening?: Opening) {
 
 test("a fixed price becomes a decision, which two quick presses send once", async () => {
   const { page, press } = await openListing("Settings");
-  await page.user.type(page.main.getByLabelText("Price"), "321");
-  await press("Set fixed price");
+  await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");
+  await page.settled();
   page.main.getByText(/Fixed at \$321.00 until you resume/);
   await press("Price history");
 
@@ -64,6 +64,6 @@ test("an amount that the service refuses stays in its field", async () => {
   const { page, press } = await openListing("Settings");
   await page.user.type(page.main.getByLabelText("FBA fee"), "abc");
   await press("Save limits and costs");
-  expect(page.toasts()).toEqual(["cost_overrides.fba_fee: Enter a number"]);
+  expect(page.toasts()).toEqual(["FBA fee: Enter a number."]);
   expect(page.main.getByLabelText<HTMLInputElement>("FBA fee").value).toBe("abc");
 });

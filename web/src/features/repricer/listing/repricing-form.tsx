@@ -1,4 +1,6 @@
 import { useState } from "react";
+import { useWatch } from "react-hook-form";
+import { z } from "zod";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type {
   RepricerListingChanges,
@@ -6,6 +8,9 @@ import type {
   RepricerListingSettings,
 } from "#core/api/records/repricer.ts";
 import { Button } from "#ui/button.tsx";
+import { Form } from "#ui/form/form.tsx";
+import { MoneyField, TextField } from "#ui/form/text-fields.tsx";
+import { useForm } from "#ui/form/use-form.ts";
 import { formatDateTime } from "#ui/format.ts";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { ReadOnly, StrategySelect, SwitchControl, TextControl } from "../parts/controls.tsx";
@@ -93,39 +98,34 @@ function FixedPrice({ settings }: { settings: RepricerListingSettings }) {
   );
 }
 
+/** The service judges the amount. */
+const FIXED_PRICE = z.object({ price: z.string(), until: z.string() });
+
 function FixPrice({ id }: { id: string }) {
-  const [price, setPrice] = useState("");
-  const [until, setUntil] = useState("");
+  const { canWrite } = useRepricerRole();
   const fix = useRepricerWrite({
-    send: () => repricerApi.manualPrice(id, { price, until: localInputToUtc(until) }),
+    send: ({ price, until }: z.infer<typeof FIXED_PRICE>) =>
+      repricerApi.manualPrice(id, { price, until: localInputToUtc(until) }),
     says: "Fixed price set. Submit it from the activity log.",
     fails: "Not set",
   });
+  const form = useForm({ schema: FIXED_PRICE, defaults: { price: "", until: "" }, onSubmit: fix.run });
+  const price = useWatch({ control: form.control, name: "price" });
+  const field = { form, disabled: !canWrite };
   return (
     <>
       <p className="text-ink-2">
         Hold one price instead of the strategy. The decision appears below; Submit price sends it.
       </p>
-      <div className="flex flex-wrap items-end gap-3">
-        <TextControl label="Price" inputMode="decimal" value={price} onChange={setPrice} className="w-32" />
-        <TextControl
-          label="Until (your local time)"
-          optional
-          type="datetime-local"
-          value={until}
-          onChange={setUntil}
-        />
-        {useRepricerRole().canWrite && (
-          <Button
-            loading={fix.pending}
-            disabled={!price || fix.pending}
-            onClick={() => fix.run()}
-            className="h-field"
-          >
+      <Form form={form} className="flex flex-wrap items-end gap-3">
+        <MoneyField {...field} name="price" label="Price" className="w-32" />
+        <TextField {...field} name="until" label="Until (your local time)" optional type="datetime-local" />
+        {canWrite && (
+          <Button type="submit" loading={fix.pending} disabled={!price || fix.pending} className="h-field">
             Set fixed price
           </Button>
         )}
-      </div>
+      </Form>
     </>
   );
 }

@@ -5,6 +5,7 @@ import { Link } from "#ui/link.tsx";
 import { ProgressBar } from "#ui/progress-bar.tsx";
 import { Section } from "#ui/section.tsx";
 import { Surface } from "#ui/surface.tsx";
+import { TEXT_LINK } from "#ui/text-styles.ts";
 import { planLimitLabel, planUsageText, REPRICER_NOTES, repricerMoney } from "../parts/vocabulary.ts";
 import { aggressivenessOf } from "../strategies/plain-words.ts";
 import { LimitsAndCostsForm } from "./limits-form.tsx";
@@ -73,7 +74,7 @@ function OptimiserPanel({ detail: { strategy, maven } }: OfDetail) {
           <span>Velocity first</span>
         </p>
       </div>
-      <Link href="/repricer/strategies" className="text-accent-text underline underline-offset-3">
+      <Link href="/repricer/strategies" className={TEXT_LINK}>
         Change it in Strategies
       </Link>
       {maven ? (

@@ -9,6 +9,7 @@ import { FileDrop } from "#ui/file-drop.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import {
   Sheet,
+  SheetBody,
   SheetClose,
   SheetContent,
   SheetDescription,
@@ -83,7 +84,7 @@ function CsvEdit({
         </SheetDescription>
         <Steps current={result ? 3 : checked ? 1 : 0} />
       </SheetHeader>
-      <div className="grid gap-4 p-5 aura:p-6">
+      <SheetBody className="gap-4">
         <div className="flex items-center justify-between gap-3">
           <SegmentedFilter
             label="Channel"
@@ -131,7 +132,7 @@ function CsvEdit({
           </>
         )}
         <RepricerErrorAlert error={apply.error ?? check.error} />
-      </div>
+      </SheetBody>
       <SheetFooter>
         {!checked && (
           <Button

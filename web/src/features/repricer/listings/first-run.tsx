@@ -1,7 +1,6 @@
 import { type ReactNode, useState } from "react";
-import { Button, type ButtonVariant } from "#ui/button.tsx";
 import { countOf } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { Section } from "#ui/section.tsx";
 import { Surface } from "#ui/surface.tsx";
 import { useRepricerRole, useRepricerStrategies } from "../parts/requests.ts";
@@ -35,12 +34,12 @@ export function RepricerFirstRun() {
             title="Get your listings"
             body="Import your Amazon listings, or your Walmart items. Zanquill only reads them."
           >
-            <Go href="/listings" variant="secondary">
+            <LinkButton size="sm" href="/listings" variant="secondary">
               Import Amazon listings
-            </Go>
-            <Go href="/settings/repricer" variant="ghost">
+            </LinkButton>
+            <LinkButton size="sm" href="/settings/repricer" variant="ghost">
               Walmart items
-            </Go>
+            </LinkButton>
           </Step>
           <Step number={2} title="Bring them into the repricer" body={syncWords(added)}>
             {canWrite && <AddStoredListings existing={0} onAdded={setAdded} />}
@@ -54,9 +53,9 @@ export function RepricerFirstRun() {
                 : "New listings get the channel's default strategy."
             }
           >
-            <Go href="/repricer/strategies" variant="ghost">
+            <LinkButton size="sm" href="/repricer/strategies" variant="ghost">
               Review strategies
-            </Go>
+            </LinkButton>
           </Step>
         </ol>
       </Section>
@@ -87,10 +86,4 @@ const Step = ({
     </div>
     {children}
   </li>
-);
-
-const Go = ({ href, variant, children }: { href: string; variant: ButtonVariant; children: ReactNode }) => (
-  <Button asChild size="sm" variant={variant}>
-    <Link href={href}>{children}</Link>
-  </Button>
 );

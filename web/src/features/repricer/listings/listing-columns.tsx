@@ -60,7 +60,7 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
   product: (row) => <ProductCell row={row} />,
   sku: ({ sku, asin }) => (
     <>
-      <span title={sku} className="block max-w-44 truncate">
+      <span title={sku} className="block max-w-32 truncate @7xl/main:max-w-44">
         {sku}
       </span>
       <span className={NOTE}>{asin ?? "No ASIN"}</span>
@@ -74,7 +74,9 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
       <>
         <span className="font-medium text-ink">{repricerMoney(row.current_price)}</span>
         {row.mode === "manual" && <span className={WARNING}>Fixed {repricerMoney(row.manual_price)}</span>}
-        {row.price_state === "unknown" && <span className={WARNING}>Outcome unknown</span>}
+        {row.price_state === "unknown" && (
+          <span className={`${WARNING} whitespace-normal`}>Outcome unknown</span>
+        )}
       </>
     ),
   limits: ({ min_price, max_price, limits_source }) =>
@@ -83,8 +85,8 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
         Not set
       </span>
     ) : (
-      <span title={`Source: ${limits_source}`}>
-        {repricerMoney(min_price)} – {repricerMoney(max_price)}
+      <span title={`Source: ${limits_source}`} className="@max-7xl/main:whitespace-normal">
+        {repricerMoney(min_price)} –&nbsp;{repricerMoney(max_price)}
       </span>
     ),
   buy_box: (row) => <BuyBoxBadge status={row.buy_box_status} at={row.buy_box_observed_at} />,
@@ -109,7 +111,7 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
   strategy: ({ strategy_name, strategy_kind }) =>
     strategy_name ? (
       <>
-        <span title={strategy_name} className="block max-w-40 truncate">
+        <span title={strategy_name} className="line-clamp-2 whitespace-normal @7xl/main:min-w-30">
           {strategy_name}
         </span>
         {strategy_kind === "maven" && <span className={NOTE}>Profit optimiser</span>}
@@ -138,6 +140,9 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
     ),
 };
 
+/** Ten columns share the width, and the titles need it most. */
+const NARROW = "@max-7xl/main:px-1.5";
+
 export const LISTING_COLUMNS = REPRICER_COLUMNS.map(
   ({ key, label, sortKey, right }): DataTableColumn<RepricerListingRow> => ({
     id: key,
@@ -146,6 +151,8 @@ export const LISTING_COLUMNS = REPRICER_COLUMNS.map(
     numeric: right,
     sortable: sortKey !== undefined,
     hideable: key !== "product",
-    ...(key === "product" && { minWidth: 200, maxWidth: 352 }),
+    ...(key === "product"
+      ? { width: 352, minWidth: 220, maxWidth: 352 }
+      : { className: NARROW, headerClassName: NARROW }),
   }),
 );

@@ -1,15 +1,15 @@
+/**
+ * The kit's controls, bound to a value in place of a form. A form's fields hold texts; strategies and workflows are
+ * edited as they are stored, with their nulls, numbers and lists.
+ */
 import { type ComponentProps, createContext, type ReactNode, use, useId, useState } from "react";
 import { Checkbox } from "#ui/checkbox.tsx";
 import { isSame } from "#ui/form/values.ts";
-import { FormField } from "#ui/form-field.tsx";
+import { FormField, ToggleFormField } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
-import { Label } from "#ui/label.tsx";
-import { mergeClasses } from "#ui/merge-classes.ts";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { Textarea } from "#ui/textarea.tsx";
-
-/** Fields that show a part of a record and hand back its new value, where the record isn't a form's. */
 
 /** Disables all of them below it. */
 export const ReadOnly = createContext(false);
@@ -68,7 +68,12 @@ export function TypedControl<Value>({
   return (
     <FormField htmlFor={id} {...{ label, hint, optional, hideLabel, className }}>
       {rows ? (
-        <Textarea rows={rows} placeholder={attributes.placeholder} {...control} />
+        <Textarea
+          rows={rows}
+          style={{ minHeight: `calc(${rows}lh + 1rem)`, maxHeight: "12lh" }}
+          placeholder={attributes.placeholder}
+          {...control}
+        />
       ) : (
         <Input autoComplete="off" {...attributes} {...control} />
       )}
@@ -151,39 +156,23 @@ interface ToggleProps extends Omit<ControlProps<boolean>, "hideLabel"> {
 
 function Toggle({
   as: Control,
-  label,
   name,
-  hint,
   value,
   onChange,
   disabled,
-  className,
+  ...frame
 }: ToggleProps & { as: typeof Switch | typeof Checkbox }) {
   const id = useId();
   return (
-    <div
-      className={mergeClasses(
-        "grid grid-cols-[auto_minmax(0,1fr)] content-start items-center gap-x-2.5",
-        className,
-      )}
-    >
+    <ToggleFormField htmlFor={id} {...frame}>
       <Control
         id={id}
         aria-label={name}
-        aria-describedby={hint ? `${id}-hint` : undefined}
         checked={value}
         disabled={use(ReadOnly) || disabled}
         onCheckedChange={(on) => onChange(on === true)}
       />
-      <Label htmlFor={id} className="w-fit font-normal text-copy text-ink">
-        {label}
-      </Label>
-      {hint && (
-        <p id={`${id}-hint`} className="col-start-2 text-ink-3 text-label">
-          {hint}
-        </p>
-      )}
-    </div>
+    </ToggleFormField>
   );
 }
 

@@ -1,7 +1,6 @@
 import { Settings } from "lucide-react";
 import type { ReactNode } from "react";
-import { Button } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { SubNav } from "#ui/sub-nav.tsx";
 
@@ -28,12 +27,10 @@ export const RepricerPageFrame = ({ secondaryActions, children, ...header }: Rep
       secondaryActions={
         <>
           {secondaryActions}
-          <Button asChild variant="ghost" size="sm">
-            <Link href="/settings/repricer">
-              <Settings aria-hidden="true" />
-              Repricer settings
-            </Link>
-          </Button>
+          <LinkButton href="/settings/repricer" variant="ghost" size="sm">
+            <Settings aria-hidden="true" />
+            Repricer settings
+          </LinkButton>
         </>
       }
       tabs={<SubNav label="Repricer views" items={REPRICER_TABS} />}

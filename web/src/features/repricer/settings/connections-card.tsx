@@ -6,7 +6,7 @@ import { SettingsSection } from "#features/settings/settings-section.tsx";
 import { Button } from "#ui/button.tsx";
 import { PlaneMark } from "#ui/data-plane.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { StatusText, type Tone } from "#ui/tone.tsx";
 import { RepricerErrorAlert } from "../parts/notices.tsx";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
@@ -48,12 +48,10 @@ export function ConnectionsCard({ amazon, walmart }: RepricerIntegrations) {
           status={entryOf(AMAZON_STATUSES, amazon.status) ?? ["fail", "Not connected"]}
         >
           {amazon.status !== "connected" && (
-            <Button asChild variant="amazon" size="sm">
-              <Link href="/integrations">
-                <Plug aria-hidden="true" />
-                Connect Amazon
-              </Link>
-            </Button>
+            <LinkButton href="/integrations" variant="amazon" size="sm">
+              <Plug aria-hidden="true" />
+              Connect Amazon
+            </LinkButton>
           )}
         </ConnectionRow>
         <ConnectionRow

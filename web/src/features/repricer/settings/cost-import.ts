@@ -4,7 +4,7 @@ import type {
   CostImportResult,
   CostImportRow,
 } from "#core/api/records/repricer.ts";
-import { countOf, formatInteger } from "#ui/format.ts";
+import { countOf, dotted, formatInteger } from "#ui/format.ts";
 import { isInverted } from "../parts/is-inverted.ts";
 
 export const COST_IMPORT_FIELDS = [
@@ -45,15 +45,13 @@ export function importRowMinAboveMax(row: CostImportRow, errors: readonly CostIm
 }
 
 export const previewSummary = ({ rows, matched, unmatched, refused, errors }: CostImportPreview) =>
-  [
+  dotted(
     `${formatInteger(rows)} rows read`,
     typeof matched === "number" && `${formatInteger(matched)} match your listings`,
     unmatched > 0 && `${formatInteger(unmatched)} SKUs not found`,
     refused > 0 && `${formatInteger(refused)} would be refused`,
     errors.length > 0 && `${formatInteger(errors.length)} with problems`,
-  ]
-    .filter(Boolean)
-    .join(" · ");
+  );
 
 export const refusalText = (refused: number) =>
   `${countOf(refused, "row")} would be refused: the min price would be above the max price. ` +

@@ -1,7 +1,7 @@
 import type { StrategyCondition } from "#core/api/records/repricer-strategies.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { SelectControl, TextControl, TypedControl } from "../parts/controls.tsx";
-import { BOXED_ROW, FieldGroup, RowsControl } from "../parts/field-groups.tsx";
+import { FieldGroup, RowsControl } from "../parts/field-groups.tsx";
 import { setConfigPath } from "../strategy-config.ts";
 import { useConfig } from "./config-fields.tsx";
 import { CONDITION_ACTIONS, CONDITION_CRITERIA, STRATEGY_ADJUSTMENTS, STRATEGY_TARGETS } from "./options.ts";
@@ -36,7 +36,7 @@ export function StrategyConditionsEditor() {
         most={MOST_CONDITIONS}
         addLabel="Add a condition"
         removeLabel={(number) => `Remove condition ${number}`}
-        rowClassName={BOXED_ROW}
+        boxed
       >
         {(condition, change, number) => (
           <ConditionFields

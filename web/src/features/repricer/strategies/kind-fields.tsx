@@ -1,6 +1,7 @@
 import { use, useId } from "react";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import { FormField } from "#ui/form-field.tsx";
+import { RadioGroup, RadioGroupItem } from "#ui/radio-group.tsx";
 import { ReadOnly, TextControl, TypedControl } from "../parts/controls.tsx";
 import { FieldGroup, RowsControl } from "../parts/field-groups.tsx";
 import { wholeOrZero } from "../parts/typed-text.ts";
@@ -12,11 +13,16 @@ import { aggressivenessOf, aggressivenessText } from "./plain-words.ts";
 /** The choice of kind, and the settings that only the chosen kind has. */
 export function KindFields({ channel }: { channel: RepricerChannel }) {
   const { config, set } = useConfig();
-  const readOnly = use(ReadOnly);
   const id = useId();
   return (
     <>
-      <div role="radiogroup" aria-labelledby={id} className="grid grid-cols-3 gap-x-2 gap-y-1.5">
+      <RadioGroup
+        aria-labelledby={id}
+        value={config.kind}
+        onValueChange={(kind) => set("kind", kind)}
+        disabled={use(ReadOnly)}
+        className="grid-cols-3 gap-x-2 gap-y-1.5"
+      >
         <p id={id} className="col-span-full font-medium text-ink-2 text-label">
           Kind of strategy
         </p>
@@ -25,24 +31,18 @@ export function KindFields({ channel }: { channel: RepricerChannel }) {
           return (
             <label
               key={value}
-              className="relative grid cursor-pointer content-start gap-0.5 rounded-card p-3 inset-ring inset-ring-line-2 outline-focus transition-colors hover:bg-hover has-checked:bg-accent-soft has-checked:inset-ring-accent has-focus-visible:outline-2 has-disabled:cursor-not-allowed has-disabled:opacity-60"
+              htmlFor={`${id}-${value}`}
+              className="grid cursor-pointer grid-cols-[auto_minmax(0,1fr)] content-start items-center gap-x-2 gap-y-1 rounded-card p-3 inset-ring inset-ring-line-2 transition-colors hover:bg-hover has-disabled:cursor-not-allowed has-disabled:opacity-60 has-aria-checked:inset-ring-accent"
             >
-              <input
-                type="radio"
-                name={id}
-                checked={config.kind === value}
-                disabled={readOnly || isBarred}
-                onChange={() => set("kind", value)}
-                className="sr-only"
-              />
+              <RadioGroupItem id={`${id}-${value}`} value={value} disabled={isBarred} />
               <span className="font-medium">{label}</span>
-              <span className="text-ink-2 text-label">
+              <span className="col-span-full text-ink-2 text-label">
                 {isBarred ? "Not on Walmart: Walmart provides no Buy Box win history." : help}
               </span>
             </label>
           );
         })}
-      </div>
+      </RadioGroup>
       {config.kind === "maven" && <OptimiserFields />}
       {config.kind === "liquidation" && <LiquidationFields />}
     </>

@@ -1,6 +1,6 @@
 import type { WorkflowAction } from "#core/api/records/repricer-workflows.ts";
 import { SelectControl, StrategySelect, SwitchControl, TypedControl } from "../parts/controls.tsx";
-import { BOXED_ROW, FieldGroup, RowsControl } from "../parts/field-groups.tsx";
+import { FieldGroup, RowsControl } from "../parts/field-groups.tsx";
 import { useRepricerStrategies } from "../parts/requests.ts";
 import { textOrNull, wholeOrNull, wholeOrZero } from "../parts/typed-text.ts";
 import { WORKFLOW_ACTION_TYPES } from "./workflow-model.ts";
@@ -29,7 +29,7 @@ export const ActionFields = ({
       most={MOST_ACTIONS}
       addLabel="Add an action"
       removeLabel={(number) => `Remove action ${number}`}
-      rowClassName={BOXED_ROW}
+      boxed
     >
       {(action, change, number) => (
         <>

@@ -57,3 +57,14 @@ test("a viewer can only look and preview", async () => {
   await page.user.click(screen.getByText("How many match?"));
   await screen.findByText(/listings match/);
 });
+
+test("a new action takes the focus, and a refusal names it by its number on the screen", async () => {
+  const page = await openPage("/repricer/workflows");
+  await page.user.click(page.main.getByText("Clear aged stock"));
+  await page.user.click(screen.getByText("Add an action"));
+  expect(document.activeElement).toBe(screen.getByLabelText("Action 2"));
+  await page.user.selectOptions(screen.getByLabelText("Action 2"), "Pause with a temporary price");
+  await page.user.click(screen.getByText("Save workflow"));
+  await page.settled();
+  expect(page.toasts()).toEqual(["Action 2 price: Enter a number. Action 2 minutes: Enter a whole number."]);
+});

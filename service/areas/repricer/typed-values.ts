@@ -1,0 +1,54 @@
+/** The repricer's pages send what was typed and show a refusal as it comes, so it names the field in words. */
+import { z } from "zod";
+import { refuse } from "#service/kernel/refusal.ts";
+import type { Context } from "#service/kernel/route.ts";
+import { capitalize } from "#ui/format.ts";
+
+const MOST_NAMED = 4;
+
+/** Empty for a key that tells a person nothing. */
+const WORDS = new Map(
+  Object.entries({
+    actions: "action",
+    buckets: "age step",
+    conditions: "condition",
+    schedule: "",
+    filters: "",
+    cost_overrides: "",
+    override: "",
+    id: "",
+    maven: "Profit optimiser",
+    buy_box: "Buy Box",
+    amazon: "Amazon",
+    fba: "FBA",
+    fbm: "FBM",
+    map: "MAP",
+    pct: "%",
+    gte: "at least",
+    lte: "at most",
+  }),
+);
+
+/** ["actions", 1, "min_price"] is "Action 2 min price". */
+const fieldName = (path: readonly PropertyKey[]) =>
+  capitalize(
+    path
+      .flatMap((key) =>
+        typeof key === "number" ? String(key + 1) : (WORDS.get(String(key)) ?? String(key).split("_")),
+      )
+      .map((word) => WORDS.get(word) ?? word)
+      .filter(Boolean)
+      .join(" "),
+  );
+
+export function typedValue<Schema extends z.ZodType>(schema: Schema, value: unknown): z.output<Schema> {
+  const result = schema.safeParse(value);
+  if (result.success) return result.data;
+  const sentences = result.error.issues
+    .slice(0, MOST_NAMED)
+    .map(({ path, message }) => `${fieldName(path)}: ${message}.`);
+  refuse(422, sentences.join(" "));
+}
+
+export const typedBody = <Schema extends z.ZodType>({ body }: Pick<Context, "body">, schema: Schema) =>
+  typedValue(schema, body(z.looseObject({})));
