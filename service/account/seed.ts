@@ -65,8 +65,9 @@ export function seedSkus(books: Books, workspace: Workspace): void {
     habit.rate = Math.min(habit.rate, Math.max(0.04, sales / 30 / 3));
     if (!story && workspace.sample === "europe" && dice.chance(0.15)) sku.marketplace = BRITAIN;
     if (story) STORIES[story]?.(sku, habit);
-    // Each such sale leaves a whole day without a known profit: one or two a month show that well enough.
-    if (workspace.world.size === "large" && (story === "no-cost" || story === "used-up")) habit.rate /= 6;
+    // Each such sale leaves a whole day without a known profit: about one a month shows that well enough.
+    if (workspace.world.size === "large" && story === "no-cost") habit.rate /= 12;
+    if (workspace.world.size === "large" && story === "used-up") habit.rate /= 4;
   }
   books.skuFor("TRADE-SHOW-SAMPLES", "unlisted").lots.push({
     id: "lot-samples",
