@@ -251,6 +251,17 @@ export interface ListingDiagnostic {
   fix_hint: string;
 }
 
+interface MarketSnapshot {
+  source: string;
+  observed_at: string;
+}
+
+interface OptimiserDecision {
+  at: string;
+  new_price: Money;
+  explanation: string | null;
+}
+
 export interface RepricerListingDetail {
   settings: RepricerListingSettings;
   listing: { title: string | null; image_url: string | null; issues: unknown[] };
@@ -260,7 +271,7 @@ export interface RepricerListingDetail {
   diagnostics: ListingDiagnostic[];
   /** Newest first. */
   activity: RepricerDecision[];
-  market: { source: string; observed_at: string } | null;
+  market: MarketSnapshot | null;
   competitors: CompetitorOffer[];
   price_history: PriceHistoryPoint[];
   limits: PlanLimitUsage[];
@@ -268,7 +279,7 @@ export interface RepricerListingDetail {
   sales_rank: number | null;
   sales_rank_category: string | null;
   /** The Profit optimiser's last decision. */
-  maven: { at: string; new_price: Money; explanation: string | null } | null;
+  maven: OptimiserDecision | null;
 }
 
 export interface MarketReadResult {

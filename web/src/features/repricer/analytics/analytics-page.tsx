@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
 import type { RepricerAnalytics, RepricerAnalyticsFilters } from "#core/api/records/repricer.ts";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { LinkButton } from "#ui/link-button.tsx";
@@ -9,9 +8,10 @@ import { PeriodBar } from "#ui/money/period-bar.tsx";
 import { isValidProfitPeriod, type ProfitPeriod } from "#ui/money/profit-period.ts";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { Surface } from "#ui/surface.tsx";
-import { type ListAnswer, useListAnswer } from "#ui/use-list.ts";
+import type { ListAnswer } from "#ui/use-list.ts";
 import { SelectControl } from "../parts/controls.tsx";
 import { RepricerPageFrame } from "../parts/page-frame.tsx";
+import { useRepricerAnalytics } from "../parts/queries.ts";
 import { CHANNELS, REPRICER_MARKETPLACES } from "../parts/vocabulary.ts";
 import { RepricerAnalyticsCharts } from "./charts.tsx";
 import { analyticsEmptyState } from "./empty-state.ts";
@@ -35,11 +35,7 @@ export function RepricerAnalyticsPage() {
     marketplace_id,
   };
   const isValid = isValidProfitPeriod(range);
-  const read = useListAnswer(filters, {
-    queryKey: repricerKeys.analytics(filters),
-    queryFn: () => repricerApi.analytics(filters),
-    enabled: isValid,
-  });
+  const read = useRepricerAnalytics(filters, isValid);
 
   return (
     <RepricerPageFrame description="Sales, estimated profit, Buy Box share and repricing activity of your repriced SKUs, from stored data.">

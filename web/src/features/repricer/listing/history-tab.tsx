@@ -116,7 +116,8 @@ function DecisionLog({ decisions, submit }: { decisions: RepricerDecision[]; sub
   const state = submit.stateOf(newest.id);
   const command: PlainColumn<RepricerDecision> = {
     header: "Command",
-    commands: true,
+    pinned: true,
+    hideHeader: true,
     cell: (decision) =>
       decision === newest && (
         <Button

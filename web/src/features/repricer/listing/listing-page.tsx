@@ -1,5 +1,3 @@
-import { useQuery } from "@tanstack/react-query";
-import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
 import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
 import { useRouteParams } from "#core/session/router-hooks.ts";
 import { Callout } from "#ui/callout.tsx";
@@ -7,6 +5,7 @@ import { HeaderSkeleton, TableSkeleton } from "#ui/loading.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
 import { RepricerErrorAlert, RepricerRoleNote } from "../parts/notices.tsx";
+import { useRepricerDetail } from "../parts/queries.ts";
 import { CompetitionTab } from "./competition-tab.tsx";
 import { HistoryTab } from "./history-tab.tsx";
 import { ALL_LISTINGS, ListingHeader } from "./listing-header.tsx";
@@ -15,11 +14,7 @@ import { useListingCommands } from "./use-listing-commands.ts";
 
 export function RepricerListingPage() {
   const { id = "" } = useRouteParams();
-  const { data, error, isLoading, refetch } = useQuery({
-    queryKey: repricerKeys.detail(id),
-    queryFn: () => repricerApi.detail(id),
-    enabled: id !== "",
-  });
+  const { data, error, isLoading, refetch } = useRepricerDetail(id);
   if (data) return <Listing key={id} detail={data} />;
   return (
     <div className="grid gap-6">

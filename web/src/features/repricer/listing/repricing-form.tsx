@@ -14,7 +14,8 @@ import { useForm } from "#ui/form/use-form.ts";
 import { formatDateTime } from "#ui/format.ts";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { ReadOnly, StrategySelect, SwitchControl, TextControl } from "../parts/controls.tsx";
-import { useRepricerRole, useRepricerStrategies, useRepricerWrite } from "../parts/requests.ts";
+import { useRepricerStrategies } from "../parts/queries.ts";
+import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { planUsageText, REPRICER_NOTES, repricerMoney } from "../parts/vocabulary.ts";
 import { localInputToUtc } from "../time-zones.ts";
 

@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { RepricerBulkRequest, RepricerBulkResult } from "#core/api/records/repricer.ts";
 import { Button } from "#ui/button.tsx";
 import { SelectControl, StrategySelect, TextControl } from "../parts/controls.tsx";
-import { useRepricerStrategies } from "../parts/requests.ts";
+import { useRepricerStrategies } from "../parts/queries.ts";
 
 const REPRICER_BULK_ACTIONS = [
   {

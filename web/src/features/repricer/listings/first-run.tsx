@@ -3,7 +3,8 @@ import { countOf } from "#ui/format.ts";
 import { LinkButton } from "#ui/link-button.tsx";
 import { Section } from "#ui/section.tsx";
 import { Surface } from "#ui/surface.tsx";
-import { useRepricerRole, useRepricerStrategies } from "../parts/requests.ts";
+import { useRepricerStrategies } from "../parts/queries.ts";
+import { useRepricerRole } from "../parts/requests.ts";
 import { strategySummary } from "../strategies/plain-words.ts";
 import { AddStoredListings } from "./add-stored-listings.tsx";
 

@@ -4,7 +4,8 @@ import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
 import { ViewsMenu } from "#ui/views-menu.tsx";
-import { useRepricerStrategies, useRepricerWrite } from "../parts/requests.ts";
+import { useRepricerStrategies } from "../parts/queries.ts";
+import { useRepricerWrite } from "../parts/requests.ts";
 import {
   buyBoxSegments,
   DEFAULT_REPRICER_FILTERS,

@@ -58,11 +58,13 @@ export const REPRICER_COLUMNS = [
   column("notes", "Notes", { hidden: true }),
 ];
 
-/** In the table's order; without keys, those that show at first. */
-export const visibleRepricerColumns = (keys?: readonly unknown[]): string[] =>
-  REPRICER_COLUMNS.filter(
-    ({ key, hidden }) => key === "product" || (keys ? keys.includes(key) : !hidden),
-  ).map(({ key }) => key);
+export const DEFAULT_REPRICER_COLUMNS = REPRICER_COLUMNS.filter(({ hidden }) => !hidden).map(
+  ({ key }) => key,
+);
+
+/** In the table's order. */
+export const visibleRepricerColumns = (keys: readonly unknown[]): string[] =>
+  REPRICER_COLUMNS.map(({ key }) => key).filter((key) => key === "product" || keys.includes(key));
 
 export function buildListingQuery(
   filters: RepricerFilters,
@@ -99,7 +101,7 @@ export function normalizeViewConfig(config: unknown): RepricerViewConfig {
       price_max: text(stored.price_max),
     },
     sort: { key: String(key ?? DEFAULT_REPRICER_SORT.key), dir: dir === "desc" ? dir : "asc" },
-    columns: visibleRepricerColumns(Array.isArray(columns) ? columns : undefined),
+    columns: visibleRepricerColumns(Array.isArray(columns) ? columns : DEFAULT_REPRICER_COLUMNS),
   };
 }
 

@@ -1,10 +1,10 @@
-import { useQuery } from "@tanstack/react-query";
 import { useLayoutEffect, useRef, useState } from "react";
-import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
 import type { RepricerFilters, RepricerSort, RepricerView } from "#core/api/records/repricer.ts";
-import { useListAnswer, useListFilters } from "#ui/use-list.ts";
+import { useListFilters } from "#ui/use-list.ts";
+import { useRepricerDashboard, useRepricerViews } from "../parts/queries.ts";
 import {
   buildListingQuery,
+  DEFAULT_REPRICER_COLUMNS,
   DEFAULT_REPRICER_FILTERS,
   DEFAULT_REPRICER_SORT,
   normalizeViewConfig,
@@ -20,9 +20,9 @@ export function useRepricerTable() {
     { q: "", filters: DEFAULT_REPRICER_FILTERS, sort: DEFAULT_REPRICER_SORT },
     { typed: ["q"] },
   );
-  const [columns, setColumns] = useState(() => visibleRepricerColumns());
+  const [columns, setColumns] = useState<string[]>(DEFAULT_REPRICER_COLUMNS);
   const [activeViewId, setActiveViewId] = useState<string | null>(null);
-  const views = useQuery({ queryKey: repricerKeys.views, queryFn: repricerApi.views });
+  const views = useRepricerViews();
 
   const query = buildListingQuery(
     { ...asked.filters, q: asked.q },
@@ -30,10 +30,7 @@ export function useRepricerTable() {
     REPRICER_PAGE_SIZE,
     asked.page * REPRICER_PAGE_SIZE,
   );
-  const list = useListAnswer(asked, {
-    queryKey: repricerKeys.dashboard(query),
-    queryFn: () => repricerApi.dashboard(query),
-  });
+  const list = useRepricerDashboard(asked, query);
 
   function change(changes: Parameters<typeof set>[0]) {
     set(changes);

@@ -11,8 +11,9 @@ import {
 
 export interface PlainColumn<Row> {
   header: string;
-  /** Stays in sight at the end of a table that scrolls. Its header is for screen readers only. */
-  commands?: boolean;
+  /** Stays in sight at the end of a table that scrolls. */
+  pinned?: boolean;
+  hideHeader?: boolean;
   numeric?: boolean;
   className?: string;
   cell: (row: Row, place: number) => ReactNode;
@@ -32,9 +33,9 @@ export const PlainTable = <Row,>({ caption, columns, rows, isMarked }: PlainTabl
     <TableCaption className="sr-only">{caption}</TableCaption>
     <TableHeader>
       <TableRow>
-        {columns.map(({ header, commands, numeric }) => (
-          <TableHead key={header} numeric={numeric} sticky={commands && "end"}>
-            {commands ? <span className="sr-only">{header}</span> : header}
+        {columns.map(({ header, pinned, hideHeader, numeric }) => (
+          <TableHead key={header} numeric={numeric} sticky={pinned && "end"}>
+            {hideHeader ? <span className="sr-only">{header}</span> : header}
           </TableHead>
         ))}
       </TableRow>
@@ -42,8 +43,8 @@ export const PlainTable = <Row,>({ caption, columns, rows, isMarked }: PlainTabl
     <TableBody>
       {[...rows.entries()].map(([place, row]) => (
         <TableRow key={place} data-state={isMarked?.(row) ? "selected" : undefined}>
-          {columns.map(({ header, commands, numeric, className, cell }) => (
-            <TableCell key={header} sticky={commands && "end"} numeric={numeric} className={className}>
+          {columns.map(({ header, pinned, numeric, className, cell }) => (
+            <TableCell key={header} sticky={pinned && "end"} numeric={numeric} className={className}>
               {cell(row, place)}
             </TableCell>
           ))}

@@ -1,17 +1,12 @@
-import { useQuery } from "@tanstack/react-query";
 import { useRef, useState } from "react";
 import { isAbort } from "#core/api/api-error.ts";
-import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
-import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
+import { repricerKeys } from "#core/api/operations/repricer.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { tellFailure, useWrite, type WriteOptions } from "#ui/use-write.ts";
 import { repricerErrorMessage } from "./error-message.ts";
 
 export const useRepricerRole = () => ({ canWrite: isOwnerOrAdmin(useAuth().me?.role) });
-
-export const useRepricerStrategies = (channel?: RepricerChannel) =>
-  useQuery({ queryKey: repricerKeys.strategies(channel), queryFn: () => repricerApi.strategies(channel) });
 
 /** However it ends, all that the repricer shows is read anew. `fails` is for a failure without words of its own. */
 export const useRepricerWrite = <Input = void, Answer = unknown>({

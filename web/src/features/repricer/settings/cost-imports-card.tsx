@@ -1,8 +1,7 @@
-import { useQuery } from "@tanstack/react-query";
 import { Upload } from "lucide-react";
 import { useState } from "react";
 import { toast } from "sonner";
-import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
+import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { CostImportSource } from "#core/api/records/repricer.ts";
 import { SettingsSection } from "#features/settings/settings-section.tsx";
 import { Button } from "#ui/button.tsx";
@@ -12,6 +11,7 @@ import { PanelSubhead } from "#ui/panel.tsx";
 import { RepricerStatusBadge } from "../parts/badges.tsx";
 import { SelectControl } from "../parts/controls.tsx";
 import { RepricerErrorAlert, RepricerRoleNote } from "../parts/notices.tsx";
+import { useCostImports } from "../parts/queries.ts";
 import { useRepricerPreview, useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { useFileText } from "../parts/use-file-text.ts";
 import { entryOf } from "../parts/vocabulary.ts";
@@ -150,7 +150,7 @@ function ColumnMapping({ chosen: { header, mapping }, recognised, onChange }: Co
 const TONES = { succeeded: "positive", failed: "negative" } as const;
 
 function RecentImports() {
-  const recent = useQuery({ queryKey: repricerKeys.imports, queryFn: repricerApi.imports }).data;
+  const recent = useCostImports().data;
   if (!recent?.length) return null;
   return (
     <div>

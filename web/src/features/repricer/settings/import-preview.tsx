@@ -31,6 +31,7 @@ export function ImportPreview({ preview }: { preview: CostImportPreview }) {
     })),
     {
       header: "Check",
+      pinned: true,
       cell: (row) =>
         isRefused(row) ? (
           <StatusText
@@ -56,7 +57,7 @@ export function ImportPreview({ preview }: { preview: CostImportPreview }) {
       )}
       {refused > 0 && <Callout variant="caution">{refusalText(refused)}</Callout>}
       {sample.length > 0 && (
-        <div className="max-h-80 overflow-y-auto rounded-card border border-edge [&_th]:whitespace-normal!">
+        <div className="max-h-80 overflow-y-auto rounded-card border border-edge">
           <PlainTable
             caption="First rows as they will be imported"
             columns={columns}

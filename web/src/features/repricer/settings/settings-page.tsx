@@ -1,5 +1,4 @@
-import { useQuery } from "@tanstack/react-query";
-import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
+import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { RepricerIntegrations } from "#core/api/records/repricer.ts";
 import { SettingsFrame } from "#features/settings/settings-frame.tsx";
 import { SettingsRow, SettingsSection } from "#features/settings/settings-section.tsx";
@@ -10,16 +9,14 @@ import { ErrorState } from "#ui/states.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { OnOrOff } from "../parts/badges.tsx";
 import { RepricerRoleNote } from "../parts/notices.tsx";
+import { useRepricerIntegrations } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { planLimitLabel, planUsageText, REPRICER_NOTES } from "../parts/vocabulary.ts";
 import { ConnectionsCard } from "./connections-card.tsx";
 import { CostImportsCard } from "./cost-imports-card.tsx";
 
 export function RepricerSettingsPage() {
-  const { data, error, refetch } = useQuery({
-    queryKey: repricerKeys.integrations,
-    queryFn: repricerApi.integrations,
-  });
+  const { data, error, refetch } = useRepricerIntegrations();
   return (
     <SettingsFrame>
       {data && (

@@ -1,7 +1,7 @@
 import type { WorkflowAction } from "#core/api/records/repricer-workflows.ts";
 import { SelectControl, StrategySelect, SwitchControl, TypedControl } from "../parts/controls.tsx";
 import { FieldGroup, RowsControl } from "../parts/field-groups.tsx";
-import { useRepricerStrategies } from "../parts/requests.ts";
+import { useRepricerStrategies } from "../parts/queries.ts";
 import { textOrNull, wholeOrNull, wholeOrZero } from "../parts/typed-text.ts";
 import { WORKFLOW_ACTION_TYPES } from "./workflow-model.ts";
 

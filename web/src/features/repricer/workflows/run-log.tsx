@@ -1,9 +1,8 @@
-import { useQuery } from "@tanstack/react-query";
-import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { RepricerStatusBadge } from "../parts/badges.tsx";
+import { useWorkflowRuns } from "../parts/queries.ts";
 import { entryOf, type RepricerStatus } from "../parts/vocabulary.ts";
 import { runCounts, runDetails } from "./workflow-model.ts";
 
@@ -15,11 +14,7 @@ const STATUSES: Record<string, RepricerStatus> = {
 };
 
 export function WorkflowRunLog({ id }: { id: string }) {
-  const {
-    data: runs,
-    error,
-    refetch,
-  } = useQuery({ queryKey: repricerKeys.workflowRuns(id), queryFn: () => repricerApi.workflowRuns(id) });
+  const { data: runs, error, refetch } = useWorkflowRuns(id);
   if (!runs)
     return error ? (
       <ErrorState thing="the run log" error={error} onRetry={refetch} />

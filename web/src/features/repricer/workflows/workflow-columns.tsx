@@ -7,7 +7,8 @@ import { Switch } from "#ui/switch.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
 import { sendWhole } from "#ui/use-write.ts";
-import { useRepricerRole, useRepricerStrategies, useRepricerWrite } from "../parts/requests.ts";
+import { useRepricerStrategies } from "../parts/queries.ts";
+import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { actionSummary, triggerSummary, workflowBody } from "./workflow-model.ts";
 
 async function readAfresh(id: string) {

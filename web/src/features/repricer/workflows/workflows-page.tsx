@@ -1,8 +1,7 @@
-import { useQuery } from "@tanstack/react-query";
 import { Pencil, Play, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { toast } from "sonner";
-import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
+import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import { Button } from "#ui/button.tsx";
 import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
@@ -13,6 +12,7 @@ import { DataTable } from "#ui/table/data-table.tsx";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { RepricerRoleNote } from "../parts/notices.tsx";
 import { RepricerPageFrame } from "../parts/page-frame.tsx";
+import { useRepricerWorkflows } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { WorkflowRunLog } from "./run-log.tsx";
 import { WORKFLOW_COLUMNS } from "./workflow-columns.tsx";
@@ -21,7 +21,7 @@ import { newWorkflowDraft, runCounts, workflowBody } from "./workflow-model.ts";
 
 export function WorkflowsPage() {
   const { canWrite } = useRepricerRole();
-  const workflows = useQuery({ queryKey: repricerKeys.workflows, queryFn: repricerApi.workflows });
+  const workflows = useRepricerWorkflows();
   const [edited, setEdited] = useState<WorkflowStart>();
   const [doomed, setDoomed] = useState<Workflow>();
   const run = useRepricerWrite({
