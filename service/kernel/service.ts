@@ -1,4 +1,5 @@
 import { withOwnOffers } from "../account/offers.ts";
+import { dayOf } from "../world/market.ts";
 import { createWorld, PRODUCTS, type World } from "../world/world.ts";
 import { type Clock, createClock } from "./clock.ts";
 import { createFaults } from "./faults.ts";
@@ -60,6 +61,7 @@ export function createService(
 ): Service {
   const store = createStore(written);
   const { users, workspaces } = directoryIn(store);
+  const { firstDay } = store.get("kernel.world", () => ({ firstDay: dayOf(clock.now()) }));
   const service: Service = {
     id: "service",
     authMode: options.authMode ?? "dev",
@@ -68,7 +70,7 @@ export function createService(
     accessSeconds: 300,
     policy: { minimum_version: null, force_security_update: false, scope: "none" },
     clock,
-    world: createWorld(options.seed ?? SEED, clock, PRODUCTS[options.size ?? "small"]),
+    world: createWorld(options.seed ?? SEED, clock, PRODUCTS[options.size ?? "small"], firstDay),
     store,
     switches: new Map(),
     users,

@@ -8,7 +8,7 @@ import { hash } from "./random.ts";
 import { SEED, type Service, type ServiceOptions, writeState } from "./service.ts";
 
 /** Raise it when a state changes its shape or its meaning: files of other versions are set aside. */
-const VERSION = 2;
+const VERSION = 3;
 
 const content = z.object({
   stamp: z.string(),

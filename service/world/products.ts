@@ -70,7 +70,12 @@ interface Line extends Shelf {
   brands: readonly string[];
 }
 
-export function createProducts(seed: string, count: number, sellers: readonly Seller[]): Product[] {
+export function createProducts(
+  seed: string,
+  count: number,
+  sellers: readonly Seller[],
+  firstDay: number,
+): Product[] {
   const dice = random(`${seed} products`);
   const lines = SHELVES.map((shelf): Line => ({ ...shelf, brands: brandsOf(shelf.category) }));
   const byTitle = new Map<string, Product>();
@@ -90,8 +95,14 @@ export function createProducts(seed: string, count: number, sellers: readonly Se
     )
     .sort((a, b) => a.baseRank - b.baseRank);
   if (bottle) Object.assign(bottle, EXAMPLE);
+  for (const product of products.filter(isYoung))
+    product.listedAt = (firstDay - 1 - (product.chance % 55)) * DAY;
   return products;
 }
+
+/** One in fifty came out in the weeks before the world's first day. Few offer them, and no sample account does. */
+const isYoung = ({ asin, listedAt, sellers }: Product) =>
+  listedAt > Date.UTC(2024, 9, 1) && sellers.length < 12 && asin !== EXAMPLE.asin;
 
 function drawLooks(dice: Random, { kind, brands }: Line, turn: number) {
   // Some brands are large, most are small.

@@ -7,9 +7,9 @@ import { AMAZON, createSellers, type Seller } from "./sellers.ts";
 export type { CategoryNode, Market, Offer, Product, Seller };
 
 /**
- * The marketplace that all workspaces see: the same products and sellers for the same seed. Their prices, ranks and
- * offers follow from the day alone, so the past never changes and the clock moves the present. `at` is a moment in
- * milliseconds, now unless given.
+ * The marketplace that all workspaces see: the same products and sellers for the same seed and first day. Their
+ * prices, ranks and offers follow from the day alone, so the past never changes and the clock moves the present. `at`
+ * is a moment in milliseconds, now unless given.
  */
 export interface World {
   /** Tests run in the small one; how much an area seeds follows it. */
@@ -62,10 +62,10 @@ function indexed<Key, Entry>(pairs: Iterable<readonly [Key, Entry]>): Map<Key, E
 }
 
 /** What never changes. Each piece is made when it is first asked for, so that no start waits for it. */
-function createStock(seed: string, count: number) {
+function createStock(seed: string, count: number, firstDay: number) {
   const others = lazy(() => createSellers(seed, SELLERS[sizeOf(count)]));
   const sellers = lazy(() => [AMAZON, ...others()]);
-  const products = lazy(() => createProducts(seed, count, others()));
+  const products = lazy(() => createProducts(seed, count, others(), firstDay));
   return {
     products,
     sellers,
@@ -92,9 +92,14 @@ function createStock(seed: string, count: number) {
 
 const stocks = new Map<string, ReturnType<typeof createStock>>();
 
-export function createWorld(seed: string, clock: Clock, count: number = PRODUCTS.small): World {
-  const key = `${count} ${seed}`;
-  const stock = stocks.get(key) ?? createStock(seed, count);
+export function createWorld(
+  seed: string,
+  clock: Clock,
+  count: number = PRODUCTS.small,
+  firstDay = dayOf(clock.now()),
+): World {
+  const key = `${count} ${firstDay} ${seed}`;
+  const stock = stocks.get(key) ?? createStock(seed, count, firstDay);
   stocks.set(key, stock);
   const listingsOf = (seller: Seller) => stock.bySeller().get(seller) ?? [];
 

@@ -1,7 +1,7 @@
 import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { type KeepaRead, TOKEN_COSTS } from "#service/kernel/tokens.ts";
-import { dayOf, isOffering } from "#service/world/market.ts";
+import { dayOf } from "#service/world/market.ts";
 import type { Product, Seller, World } from "#service/world/world.ts";
 import {
   type Change,
@@ -115,7 +115,7 @@ function readList(
           priced,
           before: observedAsins(seller),
         }),
-        ...arrivals(order, check, shop, listed),
+        ...arrivals(order, check, listed),
         ...departures(order, check),
       ]
     : baseline(order, check, shop, listed);
@@ -128,25 +128,15 @@ function readList(
   return findings;
 }
 
-/** One product in six is listed anew by whoever takes it up; Keepa then dates the listing from that day. */
-function listingDate(product: Product, shop: Seller, at: number): number {
-  const listing = product.chance % 6 === 0 && product.sellers.find(({ seller }) => seller === shop);
-  for (let day = dayOf(at); listing && day > dayOf(at) - 45; day--) {
-    if (!isOffering(product, listing, day - 1)) return day * DAY;
-  }
-  return product.listedAt;
-}
-
-const sight = (product: Product, shop: Seller, at: number, inBaseline: boolean): Sighting => ({
+const sight = (at: number, inBaseline: boolean): Sighting => ({
   firstAt: at,
   lastAt: at,
   inBaseline,
-  listedAt: listingDate(product, shop, at),
   missed: 0,
   removedAt: null,
 });
 
-const newListing = (asin: string, { listedAt }: Sighting, more?: Finding["details"]): Finding => ({
+const newListing = ({ asin, listedAt }: Product, more?: Finding["details"]): Finding => ({
   kind: "sf_new_listing",
   asin,
   line: "A new listing in the storefront.",
@@ -171,16 +161,15 @@ function baseline(
   const findings: Finding[] = [];
   seller.baselineAt = at;
   for (const product of listed) {
-    const sighting = sight(product, shop, at, true);
-    seller.products.set(product.asin, sighting);
-    if (sighting.listedAt <= at - WEEK) continue;
+    seller.products.set(product.asin, sight(at, true));
+    if (product.listedAt <= at - WEEK) continue;
     check.added.push(product.asin);
-    findings.push(newListing(product.asin, sighting, catchUp));
+    findings.push(newListing(product, catchUp));
   }
   for (let then = at - DAY; then > at - WEEK; then -= DAY) {
     for (const product of world.storefront(shop, then)) {
       if (seller.products.has(product.asin)) continue;
-      const sighting = { ...sight(product, shop, then, true), missed: 1 };
+      const sighting = { ...sight(then, true), missed: 1 };
       seller.products.set(product.asin, sighting);
       findings.push(removal(product.asin, sighting, { ...catchUp, likely: true, confirmed_at: null }));
     }
@@ -192,25 +181,19 @@ function baseline(
 const suspicionOf = ({ events }: Tracked, asin: string) =>
   events.find((it) => it.asin === asin && it.details?.likely && !it.details.confirmed_at);
 
-function arrivals(
-  { tracking, seller, at }: CheckOrder,
-  check: Check,
-  shop: Seller,
-  listed: Product[],
-): Finding[] {
+function arrivals({ tracking, seller, at }: CheckOrder, check: Check, listed: Product[]): Finding[] {
   const recent = at - prefsOf(seller).new_listing_days * DAY;
   const findings: Finding[] = [];
   for (const product of listed) {
     const { asin } = product;
     const known = seller.products.get(asin);
     if (!known) {
-      const sighting = sight(product, shop, at, false);
       const isDated = tracking.detailed.has(asin);
-      const details = isDated ? { listing_age: "older", listed_since: iso(sighting.listedAt) } : null;
-      seller.products.set(asin, sighting);
+      const details = isDated ? { listing_age: "older", listed_since: iso(product.listedAt) } : null;
+      seller.products.set(asin, sight(at, false));
       findings.push(
-        isDated && sighting.listedAt > recent
-          ? newListing(asin, sighting)
+        isDated && product.listedAt > recent
+          ? newListing(product)
           : { kind: "sf_new", asin, line: "New in the storefront.", details },
       );
       continue;

@@ -38,7 +38,7 @@ const SORTS = {
   offers: [({ day }) => day?.market.offerCount, "asc"],
   price: [({ day }) => day?.market.price, "desc"],
   rating: [({ day }) => day?.market.rating, "desc"],
-  listed_since: [({ day, sighting }) => day && sighting.listedAt, "desc"],
+  listed_since: [({ day }) => day?.product.listedAt, "desc"],
   title: [({ day }) => day?.product.title, "asc"],
 } satisfies Record<string, [(row: Row) => string | number | null | undefined, "asc" | "desc"]>;
 

@@ -8,8 +8,6 @@ export interface Sighting {
   firstAt: number;
   lastAt: number;
   inBaseline: boolean;
-  /** When Keepa says the listing was made. */
-  listedAt: number;
   /** How many checks in a row went without it. */
   missed: number;
   removedAt: number | null;

@@ -78,7 +78,7 @@ function asins({ workspace, now, query }: Context, seller: Tracked): StorefrontA
         first_observed_at: iso(sighting.firstAt),
         last_observed_at: iso(sighting.lastAt),
         removed_at: isoOrNull(sighting.removedAt),
-        listed_since: product ? iso(sighting.listedAt).slice(0, 10) : null,
+        listed_since: product ? iso(product.listedAt).slice(0, 10) : null,
         ...followed(asin),
       };
     }),

@@ -14,7 +14,7 @@ import type {
   TrackedSellerDetail,
   TrackingOverview,
 } from "#core/api/records/seller-tracking.ts";
-import { DAY, HOUR } from "#service/kernel/clock.ts";
+import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 
@@ -50,6 +50,19 @@ it("tells one story in the overview, the list, the events, the checks and the fe
     expect(baseline!.asin_count! + since.new_asins.length - since.removed_asins.length).toBe(
       later.at(-1)!.asin_count,
     );
+  }
+});
+
+it("calls a listing new by the product's own date, which a restart on another day leaves as it is", async () => {
+  const listings = await events("kind=sf_new_listing");
+  expect(listings.length).toBeGreaterThan(0);
+  control.advance(3 * DAY);
+  control.restart();
+  const { world } = control.service;
+  for (const { asin, details, occurred_at } of listings) {
+    const { listedAt } = world.product(asin!)!;
+    expect(details?.listed_since).toBe(iso(listedAt));
+    expect(Date.parse(occurred_at) - listedAt).toBeLessThan(30 * DAY);
   }
 });
 
