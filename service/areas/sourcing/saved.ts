@@ -89,10 +89,11 @@ const research = stateOf("sourcing.saved", (workspace: Workspace): { folders: Fo
   const products = world.products.slice(0, 8).map(({ asin, title }, i) => {
     const data = i % 3 === 2 ? { source: "keepa_research" } : { source: "amazon_research", view: "research" };
     const by = i % 4 === 3 ? analyst : owner;
+    const shared = i % 2 === 1;
     return item(
-      { entity_type: "asin", entity_key: asin, label: title, data, shared: i % 2 === 1 },
+      { entity_type: "asin", entity_key: asin, label: title, data, shared },
       by,
-      i % 3,
+      shared && !folders[i % 3]?.shared ? -1 : i % 3,
       i,
     );
   });

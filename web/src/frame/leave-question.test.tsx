@@ -1,6 +1,8 @@
 import { act } from "@testing-library/react";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { endpoints } from "#core/api/endpoints.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { beforeLeaving } from "#core/session/leaving.ts";
 import { sessionStore } from "#core/session/session-store.ts";
 import { openPart } from "#testing/open-page.tsx";
 import { useLeaveGuard } from "#ui/use-leave-guard.ts";
@@ -47,6 +49,16 @@ test("it holds the workspace, the session and the window too", async () => {
   expect(confirm).toHaveBeenCalledTimes(2);
   expect(sessionStore.get()).toBe(session);
   expect(mayClose()).toBe(false);
+});
+
+test("what waits to be saved is sent before the session ends", async () => {
+  const { page } = await openForm();
+  release();
+  const signOut = vi.spyOn(page.bridge.auth, "signOut");
+  const send = vi.spyOn(page.bridge.api, "request");
+  onTestFinished(beforeLeaving(() => void endpoints.createWatchlist("Last", "amazon").catch(() => {})));
+  await act(auth.signOut);
+  expect(send).toHaveBeenCalledBefore(signOut);
 });
 
 test("a page that has just saved leaves without a question", async () => {

@@ -8,8 +8,13 @@ interface RenameInputProps extends Omit<ComponentProps<typeof Input>, "value" | 
 
 /** A name that is changed in its place: Enter or leaving the field sends it. A form around it isn't submitted. */
 export function RenameInput({ name, onRename, ...attributes }: RenameInputProps) {
-  // Untouched, it follows the name: else leaving it would undo a colleague's renaming.
+  // Untouched or saved, it follows the name: else leaving it would undo a colleague's renaming.
   const [typed, setText] = useState<string>();
+  const [known, setKnown] = useState(name);
+  if (known !== name) {
+    setKnown(name);
+    if (typed?.trim() === name) setText(undefined);
+  }
   const text = typed ?? name;
   function rename() {
     if (text.trim() && text.trim() !== name) onRename(text.trim());

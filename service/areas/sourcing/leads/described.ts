@@ -8,6 +8,12 @@ const FILLERS = new Set(
 products show stage still supplier that the their to which with`.split(/\s+/),
 );
 
+/** "Q4" stands for "Q4 candidate", unless it is a tag itself or begins several. */
+function fullTag(named: string, tags: readonly string[]): string {
+  const begun = tags.filter((tag) => `${tag} `.toLowerCase().startsWith(`${named} `.toLowerCase()));
+  return (begun.length === 1 && begun[0]) || named;
+}
+
 /** `tags` are the names in use, which may have several words. */
 export function describedFilters(text: string, tags: readonly string[]): NlSearchResult {
   let rest = text;
@@ -22,9 +28,10 @@ export function describedFilters(text: string, tags: readonly string[]): NlSearc
     .toSorted((a, b) => b.length - a.length)
     .map((name) => `${name.replace(/[^\w\s]/g, "\\$&")}(?!\\w)|`)
     .join("");
-  const tag = take(
+  const named = take(
     new RegExp(`\\btag(?:ged|s)?\\s+(?:(?:as|with)\\s+)?["“]?(${known}[^\\s,"”]+)["”]?`, "i"),
   )?.[1];
+  const tag = named && fullTag(named, tags);
   const roi =
     take(/\broi\s*(?:of\s+)?(?:over|above|at least|more than|from|>=?)?\s*(\d+(?:\.\d+)?)\s*%?/i)?.[1] ??
     take(/(?:\b(?:over|above|at least|more than)\s+)?(\d+(?:\.\d+)?)\s*%?\+?\s*roi\b/i)?.[1];

@@ -126,7 +126,8 @@ test.each([
     [],
   ],
   ["restricted leads still researching", { status: ["researching"], eligibility: "restricted", q: "" }, []],
-  ["lamps tagged ask supplier, profit over $5", { tag: "ask supplier", q: "lamps" }, ["profit over $5"]],
+  ["lamps tagged ask supplier, profit over $5", { tag: "Ask supplier", q: "lamps" }, ["profit over $5"]],
+  ["tagged ask", { tag: "Ask supplier" }, []],
   ["not rejected, ROI under 10%", { status: [], min_roi: null }, ["not rejected", "ROI under 10%"]],
 ])("describes %s", (text, leads, not_applied) => {
   expect(describedFilters(text, ["Ask supplier"])).toMatchObject({ leads, not_applied });

@@ -119,7 +119,7 @@ test("signing out leads to the sign-in page before the service has heard of it, 
     },
     () => Promise.reject(new Error("no answer")),
   ]) {
-    vi.stubGlobal("zanquill", { auth: { signOut } });
+    vi.stubGlobal("zanquill", { auth: { signOut, state: async () => host(true) } });
     acceptHostState(host(true));
     const { address } = open("/leads");
     await act(() => auth.signOut().catch(() => {}));

@@ -11,7 +11,7 @@ import { qk } from "../api/query-keys.ts";
 import type { AuthConfig, MeRecord } from "../api/records/account.ts";
 import { safeRedirect } from "../api/safe-redirect.ts";
 import { DEMO_ACCOUNT } from "./demo-account.ts";
-import { mayLeave } from "./leaving.ts";
+import { mayLeave, sendLastWrites } from "./leaving.ts";
 import { acceptHostState, chooseWorkspace, sessionStore } from "./session-store.ts";
 
 export { desktopBridge } from "../api/desktop-bridge.ts";
@@ -155,7 +155,10 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       },
       async signOut() {
         if (!mayLeave()) return;
+        sendLastWrites();
         try {
+          // Once the host has answered this, it has those writes; else the sign-out would overtake them.
+          await desktopBridge().auth.state();
           // The host goes on telling the service after it has ended the session.
           await Promise.race([sessionEnd(), desktopBridge().auth.signOut()]);
         } finally {

@@ -19,7 +19,7 @@ export function sendLastWrites(): void {
   for (const send of lastWrites) send();
 }
 
-/** Until the returned function is called, `send` runs right before the window closes or the workspace is left. */
+/** Until the returned function is called, `send` runs right before the window, the workspace or the session is left. */
 export function beforeLeaving(send: () => void): () => void {
   lastWrites.add(send);
   window.addEventListener("beforeunload", sendLastWrites);

@@ -361,7 +361,8 @@ const Notice = ({ span, centred, children }: { span: number; centred?: boolean; 
         centred ? "h-40 text-center" : "py-panel",
       )}
     >
-      {children}
+      {/* As wide as the frame, also in a table that scrolls sideways. */}
+      <div className="sticky left-panel max-w-[calc(100cqw-2*var(--pad-panel))]">{children}</div>
     </TableCell>
   </tr>
 );

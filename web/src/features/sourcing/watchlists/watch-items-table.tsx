@@ -79,11 +79,17 @@ export function WatchItemsTable({ list: { id, name, plane, items } }: { list: Pl
           <TableHead className="pl-panel">Product</TableHead>
           <TableHead numeric>Price</TableHead>
           <TableHead>Eligibility</TableHead>
-          <TableHead numeric hint="The most you'd pay per unit for this product">
+          <TableHead
+            numeric
+            className="@max-5xl/table:min-w-22 @max-5xl/table:whitespace-normal"
+            hint="The most you'd pay per unit for this product"
+          >
             {TARGET_BUY_COST_LABEL}
           </TableHead>
           <TableHead hint="Alert rules that watch this product">Alert</TableHead>
-          <TableHead priority="low">Note</TableHead>
+          <TableHead priority="low" data-folded="">
+            Note
+          </TableHead>
           <TableHead priority="low">Added</TableHead>
           <TableHead sticky="end" resizable={false}>
             <span className="sr-only">Actions</span>
@@ -108,7 +114,7 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
   const { title, image, price, priceKnown, change, eligibility, provenance } = watchItemFacts(item);
   return (
     <>
-      <TableCell className="w-full min-w-48 max-w-0 pl-panel">
+      <TableCell className="w-full min-w-40 max-w-0 pl-panel">
         <span className="flex items-center gap-2.5">
           <ProductThumbnail src={image} />
           <span className="min-w-0 text-ink-3 text-label">
@@ -116,7 +122,7 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
               href={productLink(item)}
               title={title ?? undefined}
               data-by-key
-              className="block truncate font-medium text-copy text-ink hover:underline"
+              className="line-clamp-2 whitespace-normal font-medium text-copy text-ink hover:underline"
             >
               {title || asin}
             </Link>
@@ -129,11 +135,7 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
           </span>
         </span>
       </TableCell>
-      <TableCell
-        numeric
-        className="@max-4xl/table:min-w-32 @max-4xl/table:whitespace-normal"
-        title={provenance ?? "Nothing stored for this product yet"}
-      >
+      <TableCell numeric title={provenance ?? "Nothing stored for this product yet"}>
         <span className={priceKnown ? "font-medium" : "text-ink-3"}>{price}</span>
         {change && (
           <span
@@ -142,7 +144,11 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
             {change.text}
           </span>
         )}
-        {provenance && <span className="block text-ink-3 text-meta">{provenance}</span>}
+        {provenance && (
+          <span className="ml-auto block truncate text-ink-3 text-meta @max-5xl/table:max-w-44">
+            {provenance}
+          </span>
+        )}
       </TableCell>
       <TableCell className={eligibility === "Unknown" ? "text-ink-3" : undefined}>{eligibility}</TableCell>
       <TableCell numeric>

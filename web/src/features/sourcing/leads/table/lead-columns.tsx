@@ -2,15 +2,10 @@ import type { Decimal } from "#core/api/records/common.ts";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { productLinkFor } from "#features/research/product-links.ts";
 import { Tag } from "#ui/badge.tsx";
-import {
-  formatCurrency,
-  formatDateTime,
-  formatInteger,
-  formatPercent,
-  formatRelativeTime,
-} from "#ui/format.ts";
+import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { RelativeTime } from "#ui/relative-time.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
@@ -23,18 +18,36 @@ type ColorOf = (tag: string) => string;
 
 export const isSampleLead = (lead: PlaneLead) => lead.data_source === "sample";
 
-/** `marksSamples`: sample leads stand among others. */
-export const leadColumns = (marksSamples: boolean, colorOf: ColorOf): DataTableColumn<PlaneLead>[] => [
+interface Setting {
+  /** Sample leads stand among others. */
+  marksSamples: boolean;
+  /** The inspector takes much of the width, and shows what gives way to it. */
+  isInspecting: boolean;
+  colorOf: ColorOf;
+}
+
+export const leadColumns = ({
+  marksSamples,
+  isInspecting,
+  colorOf,
+}: Setting): DataTableColumn<PlaneLead>[] => [
   {
     id: "product",
     header: "Product",
     hideable: false,
+    width: 320,
     minWidth: 220,
     maxWidth: 320,
     cell: (lead) => <ProductCell lead={lead} isMarked={marksSamples && isSampleLead(lead)} />,
   },
   { id: "stage", header: "Stage", minWidth: 128, cell: (lead) => <LeadStageCell lead={lead} /> },
-  { id: "eligibility", header: "Eligibility", minWidth: 96, cell: (lead) => <LeadEligibility lead={lead} /> },
+  {
+    id: "eligibility",
+    header: "Eligibility",
+    minWidth: 96,
+    priority: isInspecting ? "medium" : undefined,
+    cell: (lead) => <LeadEligibility lead={lead} />,
+  },
   {
     id: "profit",
     header: "Profit / unit",
@@ -54,6 +67,7 @@ export const leadColumns = (marksSamples: boolean, colorOf: ColorOf): DataTableC
     header: "Max buy cost",
     label: "Max buy cost (the most you can pay per unit and still hit your targets)",
     numeric: true,
+    priority: isInspecting ? "medium" : undefined,
     cell: (lead) => <LeadMaxCost lead={lead} />,
   },
   {
@@ -122,21 +136,16 @@ function earning(
   return <span className={`${className} ${Number(value) < 0 ? "text-negative" : ""}`}>{text}</span>;
 }
 
-const when = (time: string | null) =>
-  time ? (
-    <time dateTime={time} title={formatDateTime(time) ?? undefined}>
-      {formatRelativeTime(time)}
-    </time>
-  ) : (
-    <span className="text-ink-3">Not recorded</span>
-  );
+const when = (time: string | null) => (
+  <RelativeTime at={time} fallback={<span className="text-ink-3">Not recorded</span>} />
+);
 
 function ProductCell({ lead, isMarked }: { lead: PlaneLead; isMarked: boolean }) {
   const { title, asin, brand, supplier_name: supplier, supplier_sku: sku } = lead;
   return (
     <span className="flex items-center gap-2.5">
       <ProductThumbnail src={lead.image_url} />
-      <span className="w-0 min-w-44 flex-1">
+      <span className="w-0 flex-1">
         <Link
           href={productLinkFor(lead)}
           title={title ?? undefined}

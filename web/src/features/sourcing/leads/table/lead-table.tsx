@@ -35,7 +35,11 @@ export function LeadTable({ view, list, activeKey, onEdit, onEnterActive }: Lead
   const [describing, setDescribing] = useState(false);
   const { colorOf } = useLeadTags();
   const marksSamples = items.some(isSampleLead) && !items.every(isSampleLead);
-  const columns = useMemo(() => leadColumns(marksSamples, colorOf), [marksSamples, colorOf]);
+  const isInspecting = activeKey !== undefined;
+  const columns = useMemo(
+    () => leadColumns({ marksSamples, isInspecting, colorOf }),
+    [marksSamples, isInspecting, colorOf],
+  );
   const isFirstRun = list.isCurrent && total === 0 && !view.isFiltered;
 
   function rowActions(lead: PlaneLead): RowActionSet {
@@ -65,6 +69,7 @@ export function LeadTable({ view, list, activeKey, onEdit, onEnterActive }: Lead
     <DataTable
       id="leads.pipeline"
       noun="lead"
+      thing="your leads"
       caption="Leads. Select rows to apply bulk actions; open a row to edit it beside the list."
       selectPageLabel="Select all leads on this page"
       columns={columns}

@@ -1,0 +1,15 @@
+import { render, screen } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
+import { expect, test, vi } from "vitest";
+import { RenameInput } from "./rename-input.tsx";
+
+test("a name that was saved here doesn't undo a later renaming elsewhere", async () => {
+  const onRename = vi.fn();
+  const field = (name: string) => <RenameInput name={name} onRename={onRename} />;
+  const { rerender } = render(field("Q4"));
+  await userEvent.type(screen.getByRole("textbox"), " toys{Enter}");
+  rerender(field("Q4 toys"));
+  rerender(field("Theirs"));
+  await userEvent.tab();
+  expect(onRename.mock.calls).toEqual([["Q4 toys"]]);
+});
