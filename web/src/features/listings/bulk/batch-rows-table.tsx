@@ -43,7 +43,7 @@ const tableOf = (look: RowsLook): { caption: string; columns: DataTableColumn<Li
         const isMade = sku_source === "template";
         if (!sku)
           return isMade ? (
-            <span className="whitespace-normal text-ink-3">From template when sent</span>
+            <Note className="min-w-24 whitespace-normal">From template when sent</Note>
           ) : (
             <NotReported />
           );
@@ -84,7 +84,7 @@ const tableOf = (look: RowsLook): { caption: string; columns: DataTableColumn<Li
     {
       id: "problems",
       header: look.problems,
-      className: "min-w-36 whitespace-normal",
+      className: "w-1/3 min-w-36 whitespace-normal",
       cell: ({ errors, warnings }) =>
         errors.length + warnings.length === 0 ? (
           look.noProblems
@@ -139,7 +139,7 @@ function BatchRowResult({ row: { errors, result }, look }: { row: ListingBatchRo
       {result.submission && (
         <Link
           href={submissionLink(result.submission)}
-          className={`${TEXT_LINK} w-fit whitespace-nowrap text-label`}
+          className={`${TEXT_LINK} w-fit whitespace-nowrap text-label aura:@max-5xl/table:whitespace-normal`}
         >
           Open submission
         </Link>

@@ -76,6 +76,13 @@ interface RowsViewProps<Row> {
   caption?: ReactNode;
 }
 
+/** Open details tell the issues and offer the actions too, so these columns give way when room is short. */
+const besideDetails = <Row,>(columns: DataTableColumn<Row>[]) =>
+  columns.map(
+    (column): DataTableColumn<Row> =>
+      column.id === "issues" || column.id === "actions" ? { ...column, priority: "medium" } : column,
+  );
+
 const KEYS = byLayout({ spaceChooses: false }, { spaceChooses: true });
 
 export function RowsWithDetail<Row extends { id: string }>({
@@ -109,7 +116,7 @@ export function RowsWithDetail<Row extends { id: string }>({
             id={id}
             noun={noun}
             caption={table.caption}
-            columns={table.columns}
+            columns={shown ? besideDetails(table.columns) : table.columns}
             rows={rows}
             rowKey={(row) => row.id}
             refetching={list.updating}

@@ -14,7 +14,7 @@ import type { ReviewTabProps } from "../page/use-review-actions.ts";
 import { BlockOrdersForm } from "./block-orders-form.tsx";
 
 export const ReviewBlocklistTab = (tab: ReviewTabProps) => (
-  <div className="grid items-start gap-page @4xl/main:grid-cols-[minmax(0,1fr)_20rem]">
+  <div className="grid items-start gap-page @5xl/main:grid-cols-[minmax(0,1fr)_20rem]">
     <Section title="Blocked orders" headingAs="h2">
       <BlockedOrders {...tab} />
     </Section>
@@ -33,6 +33,7 @@ export const ReviewBlocklistTab = (tab: ReviewTabProps) => (
 
 function BlockedOrders({ overview, actions: { unblock } }: ReviewTabProps) {
   const { data: blocks, error, refetch } = useReviewBlocklist();
+  if (!blocks && error) return <ErrorState error={error} onRetry={refetch} />;
   if (!blocks?.length)
     return (
       <Surface as="div">
@@ -40,8 +41,6 @@ function BlockedOrders({ overview, actions: { unblock } }: ReviewTabProps) {
           <p className="text-copy text-ink-2">
             No blocked orders yet. Blocked orders are listed here with your note.
           </p>
-        ) : error ? (
-          <ErrorState error={error} onRetry={refetch} />
         ) : (
           <TableSkeleton rows={4} />
         )}

@@ -8,7 +8,6 @@ import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { ErrorState } from "#ui/states.tsx";
-import { Surface } from "#ui/surface.tsx";
 import { Pager, rangeText } from "#ui/table/pager.tsx";
 import { ToolbarGroup, ToolbarSeparator } from "#ui/toolbar.tsx";
 import type { Write } from "#ui/use-write.ts";
@@ -49,18 +48,9 @@ interface PagedListProps {
 /** The table with its pager, or why there is none. */
 export function PagedList({ list, label, empty, note, children }: PagedListProps) {
   const { page } = list.filters.values;
-  if (list.count === 0)
-    return (
-      <Surface as="div">
-        {list.loading ? (
-          <TableSkeleton rows={6} />
-        ) : list.error ? (
-          <ErrorState error={list.error} onRetry={list.retry} />
-        ) : (
-          empty
-        )}
-      </Surface>
-    );
+  if (list.loading) return <TableSkeleton rows={6} />;
+  if (list.error) return <ErrorState error={list.error} onRetry={list.retry} />;
+  if (list.count === 0) return empty;
   return (
     <>
       {note}

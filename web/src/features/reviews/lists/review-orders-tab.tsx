@@ -76,7 +76,9 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
           <TableHeader>
             <TableRow>
               <TableHead>Order</TableHead>
-              <TableHead>Products</TableHead>
+              <TableHead priority="medium" data-folded="">
+                Products
+              </TableHead>
               <TableHead>Status</TableHead>
               <TableHead priority="low" data-folded="">
                 Window
@@ -105,6 +107,12 @@ function ReviewOrderRow({ order, marks, overview: { can_manage, connected }, act
   const { amazon_order_id: id, window } = order;
   const reasonId = useId();
   const reason = connected ? !order.can_request && order.cannot_request_reason : CONNECT_FIRST;
+  const products = (
+    <>
+      <ProductValues values={[...order.skus, ...order.asins]} />
+      <span className={SUBLINE}>{countOf(order.units, "unit")}</span>
+    </>
+  );
   return (
     <TableRow {...marks}>
       <TableCell>
@@ -112,11 +120,11 @@ function ReviewOrderRow({ order, marks, overview: { can_manage, connected }, act
         <span className={SUBLINE}>
           {formatDate(order.purchase_date)} · {countOf(window.age_days, "day")} ago
         </span>
+        <div data-fold="medium" className="text-ink-3 text-label">
+          {products}
+        </div>
       </TableCell>
-      <TableCell>
-        <ProductValues values={[...order.skus, ...order.asins]} />
-        <span className={SUBLINE}>{countOf(order.units, "unit")}</span>
-      </TableCell>
+      <TableCell priority="medium">{products}</TableCell>
       <TableCell>
         {order.status || "Status not stored"}
         <span className="flex gap-2 text-label">

@@ -82,7 +82,9 @@ export function ReviewRequestsTab(tab: ReviewTabProps) {
           <TableHeader>
             <TableRow>
               <TableHead>Order</TableHead>
-              <TableHead>Products</TableHead>
+              <TableHead priority="medium" data-folded="">
+                Products
+              </TableHead>
               <TableHead>Campaign</TableHead>
               <TableHead>State</TableHead>
               <TableHead>Why / next step</TableHead>
@@ -157,6 +159,7 @@ interface ReviewRequestRowProps extends ReviewTabProps {
 
 function ReviewRequestRow({ request, marks, overview, actions }: ReviewRequestRowProps) {
   const { id, purchase_date: ordered } = request;
+  const products = <ProductValues values={[...request.skus, ...request.asins]} />;
   return (
     <TableRow {...marks}>
       <TableCell>
@@ -164,11 +167,12 @@ function ReviewRequestRow({ request, marks, overview, actions }: ReviewRequestRo
         <span className={SUBLINE}>
           {ordered ? `Ordered ${formatDate(ordered)}` : "Order date not stored"}
         </span>
+        <div data-fold="medium" className="text-ink-3 text-label">
+          {products}
+        </div>
       </TableCell>
-      <TableCell>
-        <ProductValues values={[...request.skus, ...request.asins]} />
-      </TableCell>
-      <TableCell className="max-w-48 truncate" title={request.campaign_name ?? undefined}>
+      <TableCell priority="medium">{products}</TableCell>
+      <TableCell className="wrap-anywhere min-w-30 max-w-48 whitespace-normal">
         {request.campaign_name ??
           (request.origin === "manual" ? (
             "Requested by hand"
@@ -176,10 +180,10 @@ function ReviewRequestRow({ request, marks, overview, actions }: ReviewRequestRo
             <span className="text-ink-3">No campaign</span>
           ))}
       </TableCell>
-      <TableCell>
+      <TableCell className="whitespace-normal">
         <RequestStateBadge state={request.state} />
       </TableCell>
-      <TableCell className="min-w-56 max-w-[46ch] whitespace-normal">
+      <TableCell className="min-w-40 max-w-[46ch] whitespace-normal">
         {request.reason}
         <span className={SUBLINE}>{lastEventText(request)}</span>
         <ActionResultNote result={actions.lastResult.get(id)} />

@@ -72,7 +72,7 @@ const figures = (words: { noPrice: string; between: string; source: string }): C
       ) : (
         <>
           {moneyText(listing.price, listing.currency)}
-          <Note>{limitsText(listing, " – ")}</Note>
+          <Note className="@max-lg/table:hidden">{limitsText(listing, " – ")}</Note>
         </>
       ),
   },

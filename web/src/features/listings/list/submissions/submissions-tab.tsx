@@ -10,7 +10,7 @@ import { Note } from "../../parts/notices.tsx";
 import { SUBMISSION_STATUSES } from "../../parts/statuses.ts";
 import { type Choosing, pageQuery, RowsWithDetail, useChosenRows } from "../chosen-rows.tsx";
 import { SubmissionDetail } from "./submission-detail.tsx";
-import { besideDetails, SUBMISSIONS_TABLE } from "./submissions-table.tsx";
+import { SUBMISSIONS_TABLE } from "./submissions-table.tsx";
 
 const SUBMISSION_STATUS_FILTERS = [
   null,
@@ -72,7 +72,7 @@ export function SubmissionsTab({ sku, onEverySku, ...choosing }: TabProps) {
         <RowsWithDetail
           id="listings-submissions"
           noun="submission"
-          table={shown ? besideDetails(SUBMISSIONS_TABLE) : SUBMISSIONS_TABLE}
+          table={SUBMISSIONS_TABLE}
           state={state}
           detail={
             shown && (

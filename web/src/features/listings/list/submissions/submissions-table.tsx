@@ -92,12 +92,3 @@ export const SUBMISSIONS_TABLE = byLayout<TableLook<ListingSubmission>>(
     ],
   },
 );
-
-/** Beside open details, which have the actions too, their column gives way when room is short. */
-export const besideDetails = ({
-  caption,
-  columns,
-}: TableLook<ListingSubmission>): TableLook<ListingSubmission> => ({
-  caption,
-  columns: columns.map((column) => (column.id === "actions" ? { ...column, priority: "medium" } : column)),
-});
