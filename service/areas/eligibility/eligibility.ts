@@ -2,12 +2,13 @@ import type { EligibilityItem, PastEligibilityCheck } from "#core/api/records/el
 import type { ProductEligibility } from "#core/api/records/research.ts";
 import type { LeadEligibility } from "#core/api/records/sourcing.ts";
 import { dayAt } from "#service/account/days.ts";
+import { seededAnalysisTimes } from "#service/areas/research/observations.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { type Check, pastChecks } from "./past.ts";
-import { approvalUrl, isCategoryGated, VERDICTS, verdictOf } from "./restrictions.ts";
+import { type Check, PRODUCT_ANALYSIS, pastChecks } from "./past.ts";
+import { approvalUrl, secondApproval, VERDICTS, verdictOf } from "./restrictions.ts";
 
 const CHECKS_KEPT = 30;
 
@@ -41,8 +42,16 @@ export function eligibilityOf(workspace: Workspace) {
   const now = workspace.clock.now();
   const isConnected = hasAmazon(workspace);
 
+  const ofAnalyses = (asin: string): Check[] =>
+    seededAnalysisTimes(workspace, asin).map((at) => ({
+      verdict: verdictOf(workspace, asin, at),
+      at,
+      source: PRODUCT_ANALYSIS,
+    }));
   const checks = (asin: string): Check[] =>
-    [...pastChecks(workspace, asin), ...(checksMade(workspace).get(asin) ?? [])].sort((a, b) => a.at - b.at);
+    [...pastChecks(workspace, asin), ...ofAnalyses(asin), ...(checksMade(workspace).get(asin) ?? [])].sort(
+      (a, b) => a.at - b.at,
+    );
   const latest = (asin: string) => checks(asin).at(-1);
   const isFresh = (check: Check | undefined, at = now) =>
     check !== undefined && VERDICTS[check.verdict].state !== "unknown" && dayAt(check.at) === dayAt(at);
@@ -82,12 +91,9 @@ export function eligibilityOf(workspace: Workspace) {
     detail(asin: string): ProductEligibility {
       const check = latest(asin);
       const { reason, approval_url, checked_at, fresh, state } = stored(asin);
-      // A gated brand in a gated category needs both approvals.
-      const needsBoth =
-        check?.verdict === "brand-gated" &&
-        isCategoryGated(workspace, workspace.world.product(asin)!.subcategory);
+      const second = check?.verdict === "brand-gated" && secondApproval(workspace, asin);
       const approval_links = approval_url
-        ? [approval_url, ...(needsBoth ? [`${approval_url}&scope=category`] : [])]
+        ? [approval_url, ...(second ? [`${approval_url}&scope=${second}`] : [])]
         : [];
       const isDemo = workspace.mode === "demo";
       return {

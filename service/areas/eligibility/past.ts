@@ -12,6 +12,7 @@ export interface Check {
 }
 
 export const BULK_CHECK = "Bulk check";
+export const PRODUCT_ANALYSIS = "Product analysis";
 
 /** The past is a row of rounds, 0 the latest: each a bulk check, and some single ones on the same day. */
 export const ROUNDS = 64;
@@ -44,7 +45,7 @@ export function pastChecks(workspace: Workspace, asin: string): (Check & { round
         round,
         at,
         verdict: verdictOf(workspace, asin, at),
-        source: isListed ? BULK_CHECK : "Product analysis",
+        source: isListed ? BULK_CHECK : "Single check",
       };
     });
 }

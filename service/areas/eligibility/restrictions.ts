@@ -66,6 +66,12 @@ export function brandVerdict(workspace: Workspace, brand: string): Verdict {
 export const isCategoryGated = (workspace: Workspace, subcategory: string) =>
   luck(workspace, `category ${subcategory}`) < 0.05;
 
+/** What a product of a gated brand needs an approval for besides the brand. */
+export function secondApproval(workspace: Workspace, asin: string): "category" | "product" | null {
+  if (isCategoryGated(workspace, workspace.world.product(asin)!.subcategory)) return "category";
+  return luck(workspace, `second approval ${asin}`) < 0.3 ? "product" : null;
+}
+
 function gateOf(workspace: Workspace, { brand, subcategory }: Product): Verdict {
   const ofBrand = brandVerdict(workspace, brand);
   return ofBrand === "open" && isCategoryGated(workspace, subcategory) ? "category-gated" : ofBrand;

@@ -35,10 +35,27 @@ test("an analysis is observed, checks eligibility, and keeps the cost for the ne
   ]);
 });
 
-test("every product that was seeded as analysed opens without a run", async () => {
+test("a run keeps the fulfilment, and a viewer's leaves the team's cost alone", async () => {
+  await analyse(EXAMPLE.asin, { cost: "4", fulfillment: "FBM" });
+  await ask(`POST ${PRODUCT}/analyze`, { cost: "1" }, { as: "viewer" });
+  expect(await ask(`GET ${PRODUCT}`)).toMatchObject({ fulfillment: "FBM", quick_info: { cost_price: "4" } });
+});
+
+test("the fees beside the verdict are those of the breakdown", async () => {
+  await change({ storage_months: "6", inbound_placement: "minimal" });
+  const { fees, profit } = await analyse();
+  expect(fees?.total_fees).toBe(profit.amazon_fees_total);
+});
+
+test("every product that was seeded as analysed opens without a run, and was checked then", async () => {
   const seeded = observationsOf(workspace()).products("analysis");
   expect(seeded.length).toBeGreaterThan(5);
-  for (const { asin } of seeded) await ask(`GET /products/${asin}`);
+  for (const { asin } of seeded) {
+    const { retrieved_at } = await ask<ProductAnalysis>(`GET /products/${asin}`);
+    expect(await ask(`GET /products/${asin}/eligibility-history`)).toContainEqual(
+      expect.objectContaining({ checked_at: retrieved_at }),
+    );
+  }
 });
 
 test.each<Partial<SourcingSettings>>([
@@ -48,6 +65,7 @@ test.each<Partial<SourcingSettings>>([
   { inbound_placement: "partial" },
   { inbound_placement_fee_per_unit: "0.4" },
   { enable_cep_storage: true },
+  { european_fulfillment: "PAN_EU" },
   { ranks_prices_timeframe: "avg180" },
 ])("%j changes the profit", async (changes) => {
   const before = await analyse(EXAMPLE.asin, { cost: "4" });

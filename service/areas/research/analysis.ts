@@ -1,9 +1,12 @@
 import { Decimal } from "decimal.js";
 import { z } from "zod";
+import type { ProfitResult } from "#core/api/records/profit.ts";
 import type { FeeComponent, ProductAnalysis } from "#core/api/records/research.ts";
 import { eligibilityOf, statusOf } from "#service/areas/eligibility/eligibility.ts";
+import { PRODUCT_ANALYSIS } from "#service/areas/eligibility/past.ts";
 import { riskSectionsOf } from "#service/areas/keepa/product/risk-sections.ts";
 import { settingsOf } from "#service/areas/sourcing/criteria.ts";
+import { may } from "#service/kernel/access.ts";
 import { iso, SECOND } from "#service/kernel/clock.ts";
 import { amount, flag } from "#service/kernel/fields.ts";
 import { job } from "#service/kernel/jobs.ts";
@@ -56,11 +59,14 @@ const analyze = job("research.analyze", 2 * SECOND, (member, { asin, asked }: As
   const { workspace, now } = member;
   const product = catalogProduct(workspace, asin);
   if (quirkOf(product) === "fails") refuse(502, "Amazon's catalog didn't answer for this product.");
-  eligibilityOf(workspace).check(asin, "Product analysis", { fresh: true, at: now });
+  eligibilityOf(workspace).check(asin, PRODUCT_ANALYSIS, { fresh: true, at: now });
+  const before = keptAnalysis(workspace, product);
+  // A viewer may research, but the cost last used is the whole team's.
+  const keepsCost = may({ role: workspace.members.get(member.user.id) ?? "viewer" }, "work");
   const run = {
     at: now,
-    cost: asked.cost ?? keptAnalysis(workspace, product)?.cost ?? null,
-    fulfillment: asked.fulfillment ?? settingsOf(member).default_fulfillment,
+    cost: (keepsCost ? asked.cost : null) ?? before?.cost ?? null,
+    fulfillment: asked.fulfillment ?? before?.fulfillment ?? settingsOf(member).default_fulfillment,
   };
   const kept = { ...run, quote: quoteFees(product, termsOf(member, product, run, asked)) };
   keepAnalysis(workspace, product, kept);
@@ -73,7 +79,17 @@ const requote = job("research.quote-fees", 0.6 * SECOND, (member, { asin, asked 
   return analysisOf(member, product, { ...kept, quote }, asked);
 });
 
-function feesAnswer({ price, referral, fulfilment }: FeeQuote, { fulfillment }: Terms) {
+/** What Amazon charges besides the sale itself, by the line of the profit that holds it. */
+const STOCK_FEES = new Map([
+  ["inbound_placement_fee", "FBAInboundPlacementFee"],
+  ["storage_fee", "FBAStorageFee"],
+]);
+
+function feesAnswer(
+  { price, referral, fulfilment }: FeeQuote,
+  { fulfillment }: Terms,
+  { lines }: ProfitResult,
+) {
   const fba = fulfillment === "FBA" ? fulfilment : null;
   const component = (
     fee_type: string,
@@ -81,9 +97,13 @@ function feesAnswer({ price, referral, fulfilment }: FeeQuote, { fulfillment }: 
     amount: string | null,
     parent: string | null = null,
   ): FeeComponent[] => (amount === null ? [] : [{ fee_type, label, amount, parent }]);
+  const forStock = lines.flatMap(({ key, label, amount }) => {
+    const type = STOCK_FEES.get(key);
+    return type && Number(amount) > 0 ? component(type, label, String(amount)) : [];
+  });
   return {
     price,
-    total_fees: new Decimal(referral).add(fba ?? 0).toFixed(2),
+    total_fees: Decimal.sum(referral, fba ?? 0, ...forStock.map(({ amount }) => amount)).toFixed(2),
     referral_fee: referral,
     fulfillment_fee: fulfilment,
     variable_closing_fee: null,
@@ -92,6 +112,7 @@ function feesAnswer({ price, referral, fulfilment }: FeeQuote, { fulfillment }: 
       ...component("ReferralFee", "Referral fee", referral),
       ...component("FBAFees", "FBA fees", fba),
       ...component("FBAPickAndPack", "Pick and pack", fba, "FBAFees"),
+      ...forStock,
     ],
   };
 }
@@ -124,7 +145,7 @@ function analysisOf(member: Member, product: Product, kept: Kept, asked: Pricing
     eligibility: { ...eligibilityOf(workspace).detail(asin), ...(isUsed && { condition: "used_good" }) },
     offers: hasOffers ? offersOf(workspace, product, at) : null,
     offers_error: hasOffers ? null : "Amazon didn't return the offers of this listing.",
-    fees: quote && { ...feesAnswer(quote, terms), provenance },
+    fees: quote && { ...feesAnswer(quote, terms, profit), provenance },
     fees_error: quote
       ? null
       : quirkOf(product) === "no-fees"

@@ -54,13 +54,17 @@ const seeded = derivedOf((workspace: Workspace) => {
     for (const product of products.slice(0, size.ofBrand)) see(product, "brand_research", times);
   }
   for (const product of dice.sample(world.products, size.singles)) {
-    // An analysis leaves an eligibility check behind.
+    // What was never checked was never analysed.
     const isAnalysed = pastChecks(workspace, product.asin).length > 0;
     if (isAnalysed) see(product, "analysis", moments(4));
     if (!isAnalysed || dice.chance(0.2)) see(product, "competition", moments(6));
   }
   return Map.groupBy(past, ({ asin }) => asin);
 });
+
+/** When a product was analysed in the seeded past. */
+export const seededAnalysisTimes = (workspace: Workspace, asin: string): number[] =>
+  (seeded(workspace).get(asin) ?? []).flatMap(({ source, at }) => (source === "analysis" ? at : []));
 
 export function observationsOf(workspace: Workspace) {
   const { world } = workspace;

@@ -61,8 +61,12 @@ function aboutProfit({ profit, quick_info: quick }: ProductAnalysis): string {
     [
       profit.roi_pct &&
         `That is an ROI of ${formatPercent(profit.roi_pct)} and a margin of ${formatPercent(profit.margin_pct)}.`,
-      missed.length > 0 ? `It misses your ${missed.join(" and ")}.` : "It misses none of your targets.",
+      missed.length > 0
+        ? `It misses your ${missed.join(" and ")}.`
+        : profit.target_checks.length > 0 && "It meets all your targets.",
+      quick.max_cost !== null && `The most you can pay is ${formatCurrency(quick.max_cost)}.`,
       quick.eligibility === "restricted" && "Your account can't list it yet.",
+      quick.eligibility === "unknown" && "Amazon hasn't said whether your account can list it.",
     ],
   )}`;
 }

@@ -24,12 +24,12 @@ function complaints(product: Product, ownBrands: readonly string[]): Reading {
     ? reading(
         "bad",
         "Complaints reported",
-        `Other sellers reported complaints by ${brand}. Such reports aren't verified.`,
+        `Other sellers reported complaints by ${brand}; such reports aren't verified.`,
       )
     : reading(
         "info",
         "None reported",
-        `${brand} isn't on the reported-complaints list. That is no guarantee.`,
+        `No seller has reported a complaint by ${brand}, though a brand may start to complain at any time.`,
       );
 }
 
@@ -40,7 +40,7 @@ function privateLabel(days: readonly Day[]): Reading {
   return sellers.size <= 2 && !amazon_seen
     ? reading(
         "warn",
-        "Possibly a private label",
+        "Private label possible",
         "Hardly anybody has offered it. The brand may sell it alone and resist resellers.",
         metrics,
       )

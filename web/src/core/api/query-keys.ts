@@ -21,6 +21,7 @@ export const qk = keyTable({
 
   search: (text: string, idType: string) => ["products", "search", text, idType],
   product: (asin: string, query: object = {}) => ["products", asin, "analysis", query],
+  productsAll: ["products"],
   productAll: (asin: string) => ["products", asin],
   history: (asin: string, days?: number) => ["products", asin, "history", days],
   notes: (asin: string) => ["products", asin, "notes"],

@@ -19,7 +19,7 @@ const CELL =
   "border-rule border-b bg-panel px-3 py-2.5 align-top first:pl-panel last:pr-panel data-best:bg-linear-to-b data-best:from-positive/8 data-best:to-positive/8";
 
 export function CompareTable({ products, setCost }: Pick<Comparison, "products" | "setCost">) {
-  const best = bestProfitAt(products.map(({ analysis }) => analysis));
+  const best = bestProfitAt(products.map(({ analysis, refusal }) => (refusal ? null : analysis)));
   return (
     <div className="isolate m-px mt-0 max-h-[78vh] overflow-auto rounded-b-panel border-rule border-t">
       <table
@@ -121,7 +121,7 @@ function ColumnHead({ product: { asin, analysis }, isBest }: { product: Compared
 }
 
 function CostField({
-  product: { asin, cost },
+  product: { asin, cost, refusal },
   onChange,
 }: {
   product: ComparedProduct;
@@ -129,13 +129,13 @@ function CostField({
 }) {
   const id = useId();
   const isBlank = cost.value.trim() === "";
-  const isInvalid = !isBlank && parseCostInput(cost.value) === null;
+  const error = !isBlank && parseCostInput(cost.value) === null ? "Enter a cost of 0 or more." : refusal;
   const assumed = cost.lastUsed ? "Assumed: your last analysis's cost" : "Assumed: the cost you entered";
   return (
     <FormField
       label="Your cost"
       htmlFor={id}
-      error={isInvalid && "Enter a cost of 0 or more."}
+      error={error}
       hint={isBlank ? "No cost: profit is unknown" : assumed}
       className="gap-1"
     >
@@ -144,7 +144,7 @@ function CostField({
         prefix="$"
         placeholder="0.00"
         aria-label={`Cost price for ${asin}`}
-        aria-invalid={isInvalid || undefined}
+        aria-invalid={error ? true : undefined}
         value={cost.value}
         onChange={({ target }) => onChange(target.value)}
       />

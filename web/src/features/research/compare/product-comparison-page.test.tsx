@@ -53,6 +53,16 @@ test("costs typed in a rush end on their own figures, in whatever order the answ
   expect(row("ROI")[0]).toBe("UnknownEnter a cost price");
 });
 
+test("a barcode scanned into a cost field is refused there, and the table stays", async () => {
+  const { page } = await openWith(2);
+  enter(EXAMPLE.asin, "012345678905");
+  await page.pass(500);
+  page.main.getByText("Enter an amount from 0 to 1,000,000");
+  enter(EXAMPLE.asin, "4");
+  await page.pass(500);
+  expect(document.querySelectorAll("[data-outdated], [aria-invalid=true]")).toHaveLength(0);
+});
+
 test("a product is analysed by itself once, and again on demand", async () => {
   const ANALYZE = `/products/${EXAMPLE.asin}/analyze`;
   const { page } = await openWith(2, ({ control }) =>

@@ -4,6 +4,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { costInputState } from "#features/profit/product-helpers.ts";
 import { useWrite } from "#ui/use-write.ts";
+import { refusalOf } from "../refused-amount.ts";
 import { nullIfNotRun } from "../use-amazon-research.ts";
 
 const TYPING_PAUSE_MS = 450;
@@ -36,6 +37,7 @@ export function useComparison(asins: readonly string[]) {
   const products = asins.map((asin, i) => {
     const { data, error, isFetching } = reads[i]!;
     const analysis = data === undefined ? last[asin] : data;
+    const refusal = refusalOf(error, "cost");
     return {
       asin,
       /** Null when it was never analysed. */
@@ -44,7 +46,9 @@ export function useComparison(asins: readonly string[]) {
       /** The figures belong to another cost than the field's. */
       isOutdated: data === undefined || typed[asin] !== settled[asin],
       isFetching,
-      error: data === undefined && !isFetching ? error : null,
+      /** Stands at the cost's field, which an error in the table's place would take away. */
+      refusal,
+      error: data === undefined && !isFetching && !refusal ? error : null,
     };
   });
 

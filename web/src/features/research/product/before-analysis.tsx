@@ -132,7 +132,7 @@ const AnalysisPendingFrame = ({ asin, note, main, rail, action }: AnalysisPendin
         </div>
       </Surface>
       <div className="grid gap-3">
-        <div aria-hidden="true" className="flex gap-5 font-medium text-control text-ink-3">
+        <div aria-hidden="true" className="flex gap-5 font-medium text-control text-ink-3 opacity-60">
           {PRODUCT_TABS.slice(0, 4).map(({ key, label }) => (
             <span key={key}>{label}</span>
           ))}

@@ -1,5 +1,7 @@
 import { fireEvent, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
+import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
+import { WORKSPACES } from "#service/kernel/service.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 import { type Opening, openPage } from "#testing/open-page.tsx";
 
@@ -71,6 +73,26 @@ test("after a failed re-pricing the last figures stay, under the error", async (
   await page.user.click(retry);
   await page.settled();
   expect(costShown()).toBe("$6.00");
+});
+
+test.each(["Cost price", "Sale price"])("a barcode scanned into %s is refused at the field", async (name) => {
+  const page = await open("?cost=5");
+  enter(name, "012345678905");
+  await page.pass(500);
+  page.main.getByRole("textbox", { name, description: "Enter an amount from 0 to 1,000,000" });
+  expect(page.main.getAllByRole("alert")).toHaveLength(1);
+});
+
+test("a gated product leads to each approval that it needs", async () => {
+  const page = await open();
+  const { world, workspaces } = page.control.service;
+  const eligibility = eligibilityOf(workspaces.get(WORKSPACES.live.id)!);
+  const product = world.products.find(
+    ({ asin }) => eligibility.detail(asin).reasons?.[0]?.approval_links?.[1],
+  );
+  await page.go(`/research/${product?.asin}?tab=risks`);
+  await page.user.click(page.main.getByRole("button", { name: /^Eligibility Approval needed/ }));
+  expect(page.main.getAllByRole("link", { name: /^Request approval/ })).toHaveLength(2);
 });
 
 test("another price is an estimate until Amazon's fees for it are there, and these are asked for once", async () => {

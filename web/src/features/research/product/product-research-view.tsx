@@ -34,7 +34,7 @@ interface ProductResearchViewProps {
 
 /** The analysed product. */
 export function ProductResearchView({ product, analysis }: ProductResearchViewProps) {
-  const { asin, askFirst, inputs, research } = product;
+  const { asin, askFirst, inputs, research, refused } = product;
   const { title, brand } = analysis.catalog;
   const tabs = useProductTabs();
   const cost = costInputState(inputs.cost !== null, inputs.cost ?? "", research.data?.quick_info.cost_price);
@@ -67,7 +67,7 @@ export function ProductResearchView({ product, analysis }: ProductResearchViewPr
           />
         }
       />
-      {research.error ? (
+      {research.error && !refused.cost && !refused.price ? (
         <Surface as="div" padding="none">
           <ErrorState
             thing="the figures for these inputs"

@@ -5,6 +5,7 @@ import type { AnalyzeInput } from "#core/api/records/research.ts";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { useDebouncedValue } from "#ui/use-debounced-value.ts";
 import { refresh } from "#ui/use-write.ts";
+import { refusalOf } from "../refused-amount.ts";
 import { useAmazonResearch } from "../use-amazon-research.ts";
 import { useDecisionInputs } from "./decision/use-decision-inputs.ts";
 import { isFeeQuoteKey, useExactFeeQuote } from "./decision/use-exact-fee-quote.ts";
@@ -45,6 +46,7 @@ export function useProductAnalysis(asin: string) {
     research,
     quote,
     analysis: quote.data,
+    refused: { cost: refusalOf(research.error, "cost"), price: refusalOf(research.error, "sale_price") },
     updating: hashKey([asked]) !== hashKey([inputs.query]) || research.fetching,
     run: () => !research.running && research.run(vars),
   };

@@ -19,7 +19,7 @@ export const SETTINGS_RECORDS: Record<
 };
 
 /** What depends on the criteria in force. */
-export const AFTER_CRITERIA = [qk.settingsScope, ["products"]];
+export const AFTER_CRITERIA = [qk.settingsScope, qk.productsAll];
 
 const SAVED = {
   solo: "Settings saved. New analyses use them right away.",

@@ -63,7 +63,7 @@ function useSourcingTemplate() {
         settings_template: id,
       }),
     stores: () => qk.settings,
-    refreshes: [qk.settingsWorkspace, qk.settingsScope],
+    refreshes: [qk.settingsWorkspace, qk.settingsScope, qk.productsAll],
     says: (_, { name }) => `${name} targets and costs applied. Review them any time in Settings.`,
   });
   return { templates, current: settings.data?.settings_template ?? "oa", apply };

@@ -63,18 +63,18 @@ export function prefillFromSettings(settings: Partial<SourcingSettings>, fulfill
 }
 
 function overlayProductAnalysis(
-  { quick_info: quick, fees, profit, fulfillment }: ProductAnalysis,
+  { quick_info: quick, fees, fees_current, profit, fulfillment }: ProductAnalysis,
   values: CalculatorFormValues,
 ): CalculatorFormValues {
-  const line = (key: TextField) => String(profit.lines.find((it) => it.key === key)?.amount ?? values[key]);
+  const amountOf = (key: string) => profit.lines.find((it) => it.key === key)?.amount;
+  const line = (key: TextField) => String(amountOf(key) ?? values[key]);
+  // A quote that was made at another price names another price's referral fee.
+  const referral = fees_current === false ? amountOf("referral_fee") : fees?.referral_fee;
   return {
     ...values,
     sale_price: String(quick.sale_price ?? ""),
     acquisition_cost: String(quick.cost_price ?? ""),
-    ...(fees?.referral_fee != null && {
-      referral_mode: "amount",
-      referral_amount: String(fees.referral_fee),
-    }),
+    ...(referral != null && { referral_mode: "amount", referral_amount: String(referral) }),
     fulfillment_mode: "fee",
     fulfillment_fee: fulfillment === "FBM" ? "0" : String(fees?.fulfillment_fee ?? ""),
     variable_closing_fee: String(fees?.variable_closing_fee ?? values.variable_closing_fee),

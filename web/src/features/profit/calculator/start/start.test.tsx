@@ -39,7 +39,8 @@ test("a stored analysis fills the form with what gives the same profit, also a s
   await page.pass(300);
   page.main.getByText(/You haven't analysed that product yet/);
 
-  await page.ask(`POST /products/${EXAMPLE.asin}/analyze`, { cost: "4" });
+  // Its fees are quoted at another price than the one that fills the form.
+  await page.ask(`POST /products/${EXAMPLE.asin}/analyze`, { cost: "4", sale_price: "99" });
   page.control.advance(5000);
   const { profit } = await page.ask<ProductAnalysis>(`GET /products/${EXAMPLE.asin}`);
   await page.user.keyboard("{Enter}");

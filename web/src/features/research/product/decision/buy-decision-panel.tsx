@@ -33,7 +33,7 @@ export function BuyDecisionPanel({
   footer,
 }: BuyDecisionPanelProps) {
   const heading = useId();
-  const { updating, inputs, quote, research } = product;
+  const { updating, quote, research } = product;
   const { profit, quick_info: quick } = analysis;
   const reason = missingInputsText(profit.missing_inputs, cost.value.trim() !== "");
   const { verdict, text } = buyVerdict(profit, quick.profit, quick.eligibility, reason);
@@ -68,7 +68,7 @@ export function BuyDecisionPanel({
 
       <div className="grid gap-x-8 gap-y-5 border-rule border-t p-panel @xl:grid-cols-2 @5xl:grid-cols-[minmax(0,4fr)_minmax(0,5fr)_minmax(0,5fr)]">
         <MaxCostBlock analysis={analysis} cost={cost.value} className={outdated} />
-        <DecisionFields analysis={analysis} inputs={inputs} cost={cost} className="@5xl:order-last" />
+        <DecisionFields analysis={analysis} product={product} cost={cost} className="@5xl:order-last" />
         <UnitFigures
           analysis={analysis}
           reason={reason}

@@ -10,22 +10,25 @@ import { mergeClasses } from "#ui/merge-classes.ts";
 import { Well } from "#ui/surface.tsx";
 import { Tabs, TabsList, TabsTrigger } from "#ui/tabs.tsx";
 import { UnitInput } from "#ui/unit-input.tsx";
+import type { ProductState } from "../use-product-analysis.ts";
 import type { BuyDecisionInputs } from "./use-decision-inputs.ts";
 
 const INLINE_LINK = "text-label aura:text-label";
 
 interface DecisionFieldsProps {
   analysis: ProductAnalysis;
-  inputs: BuyDecisionInputs;
+  product: ProductState;
   cost: { value: string; lastUsed: string | null };
   className?: string;
 }
 
 /** Cost, price and fulfilment. There is nothing to submit: each key counts. */
-export function DecisionFields({ analysis, inputs, cost, className }: DecisionFieldsProps) {
+export function DecisionFields({ analysis, product, cost, className }: DecisionFieldsProps) {
+  const { inputs, refused } = product;
   const id = useId();
   const costField = useRef<HTMLInputElement>(null);
   const { text: priceHelp, switchTo } = salePriceSourceNote(analysis.quick_info, inputs.salePrice);
+  const isUnreadable = cost.value.trim() !== "" && parseCostInput(cost.value) === null;
   const selectCost = () => {
     costField.current?.focus();
     costField.current?.select();
@@ -43,23 +46,24 @@ export function DecisionFields({ analysis, inputs, cost, className }: DecisionFi
 
   return (
     <Well className={mergeClasses("grid grid-cols-2 content-start gap-3", className)}>
-      <FormField label="Cost price" htmlFor={`${id}-cost`} hint={costHelp}>
+      <FormField label="Cost price" htmlFor={`${id}-cost`} hint={costHelp} error={refused.cost}>
         <UnitInput
           ref={costField}
           id={`${id}-cost`}
           prefix="$"
           placeholder="Your cost"
           value={cost.value}
-          aria-invalid={(cost.value.trim() !== "" && parseCostInput(cost.value) === null) || undefined}
+          aria-invalid={isUnreadable || refused.cost ? true : undefined}
           onChange={({ target }) => inputs.set({ cost: target.value })}
         />
       </FormField>
-      <FormField label="Sale price" htmlFor={`${id}-price`} hint={priceHelp}>
+      <FormField label="Sale price" htmlFor={`${id}-price`} hint={priceHelp} error={refused.price}>
         <UnitInput
           id={`${id}-price`}
           prefix="$"
           placeholder={String(analysis.quick_info.sale_price ?? "0.00")}
           value={inputs.salePrice}
+          aria-invalid={refused.price ? true : undefined}
           onChange={({ target }) => inputs.set({ salePrice: target.value })}
         />
       </FormField>
