@@ -47,18 +47,23 @@ export function TermWithHelp({ label, tip, forId }: TermProps) {
       >
         {label}
       </Term>
-      <Tooltip>
-        <TooltipTrigger
-          type="button"
-          aria-label={`About ${label}`}
-          onClick={() => forId && document.getElementById(forId)?.focus()}
-          className="absolute inset-0 cursor-help rounded-[2px] outline-focus focus-visible:outline-2 focus-visible:outline-offset-2"
-        />
-        <TooltipContent className="max-w-64 text-left leading-snug">{tip}</TooltipContent>
-      </Tooltip>
+      <FieldHelp label={label} tip={tip} forId={forId} />
     </div>
   );
 }
+
+/** Lies invisibly over its term. */
+const FieldHelp = ({ label, tip, forId }: TermProps) => (
+  <Tooltip>
+    <TooltipTrigger
+      type="button"
+      aria-label={`About ${label}`}
+      onClick={() => forId && document.getElementById(forId)?.focus()}
+      className="absolute inset-0 cursor-help rounded-[2px] outline-focus focus-visible:outline-2 focus-visible:outline-offset-2"
+    />
+    <TooltipContent className="max-w-64 text-left leading-snug">{tip}</TooltipContent>
+  </Tooltip>
+);
 
 const idOf = ({ name }: CriteriaField) => `set-${name}`;
 

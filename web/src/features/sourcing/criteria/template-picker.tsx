@@ -11,9 +11,13 @@ import { useSettingsTemplates } from "../use-settings-templates.ts";
 import { StateDot } from "./save-bar.tsx";
 import type { CriteriaForm } from "./use-sourcing-settings-form.ts";
 
-type Template = SettingsTemplates["templates"][number];
+type SettingsTemplate = SettingsTemplates["templates"][number];
 
-function applyTemplateToForm(form: CriteriaForm, { id, settings }: Template, fields: readonly string[]) {
+function applyTemplateToForm(
+  form: CriteriaForm,
+  { id, settings }: SettingsTemplate,
+  fields: readonly string[],
+) {
   const values = sourcingSettingsToForm(settings);
   const options = { shouldDirty: true, shouldValidate: form.formState.isSubmitted };
   for (const name of SOURCING_SETTINGS_SCHEMA.keyof().options)

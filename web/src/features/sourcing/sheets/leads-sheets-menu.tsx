@@ -39,7 +39,7 @@ export function LeadsSheetsMenu({ leadIds, plane }: Selection & { plane: DataPla
         aria-label={label}
         className="max-h-(--radix-popover-content-available-height) w-96 overflow-y-auto"
       >
-        {plane === "keepa" ? <KeepaLeadsSheetsNotice /> : <SendLeadsToSheet leadIds={leadIds} />}
+        {plane === "keepa" ? <KeepaLeadsSheetsNotice /> : <SendLeadsToSheetMenu leadIds={leadIds} />}
       </PopoverContent>
     </Popover>
   );
@@ -56,7 +56,7 @@ const KeepaLeadsSheetsNotice = () => (
 );
 
 /** Lives while the menu is open, with the selection that it was opened on. */
-function SendLeadsToSheet(given: Selection) {
+function SendLeadsToSheetMenu(given: Selection) {
   const [leadIds] = useState(given.leadIds);
   const { data: targets = [], isPending, error } = useSheetsTargets();
   const send = useSendLeadsToSheet(leadIds);

@@ -25,10 +25,14 @@ import {
 
 const productLink = ({ asin, source }: WatchItem) => researchLink(asin, source);
 
+function useWatchedAsinRuleCounts(): WatchingRules {
+  const { data: rules } = useAlertRules();
+  return rules && Map.groupBy(rules, ({ asin }) => asin?.toUpperCase());
+}
+
 export function WatchItemsTable({ list: { id, name, plane, items } }: { list: PlaneWatchlist }) {
   const navigate = useAppNavigate();
-  const { data: allRules } = useAlertRules();
-  const rules = allRules && Map.groupBy(allRules, ({ asin }) => asin?.toUpperCase());
+  const rules = useWatchedAsinRuleCounts();
   const removal = useWrite({
     send: (item: string) => endpoints.deleteWatchItem(id, item, plane),
     refreshes: [qk.watchlists],

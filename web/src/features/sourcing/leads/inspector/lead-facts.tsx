@@ -44,10 +44,14 @@ export function LeadNumbers({ lead }: { lead: Lead }) {
   );
 }
 
+const LeadStageBadge = ({ lead }: { lead: Lead }) => (
+  <StatusText tone={LEAD_STAGE_TONES[stageOf(lead)]}>{LEAD_STATUS_LABELS[stageOf(lead)]}</StatusText>
+);
+
 export const LeadStanding = ({ lead }: { lead: Lead }) => (
   <KeyValueList className={ROWS}>
     <KeyValueRow label="Stage">
-      <StatusText tone={LEAD_STAGE_TONES[stageOf(lead)]}>{LEAD_STATUS_LABELS[stageOf(lead)]}</StatusText>
+      <LeadStageBadge lead={lead} />
     </KeyValueRow>
     <KeyValueRow label="Eligibility">
       <LeadEligibility lead={lead} />
