@@ -68,7 +68,7 @@ function Body({ intent, next }: { intent: Intent; next: string }) {
     const error = authConfigError ?? new Error("Sign-in settings are unavailable.");
     // Nothing else leads on from here, so that any failure can be tried again.
     const retryable = classifyApiError(error).retryable ? error : new Error(error.message);
-    return <ErrorState error={retryable} onRetry={refetchAuthConfig} />;
+    return <ErrorState thing="the sign-in settings" error={retryable} onRetry={refetchAuthConfig} />;
   }
 
   const { auth_mode: mode, signup_enabled: signupEnabled, require_mfa: requireMfa } = authConfig;

@@ -119,7 +119,11 @@ export function AssistantConversation({ variant = "page", autoFocus = false }: A
             </p>
           )}
           {failure &&
-            (isLocked ? <AssistantRoleNotice /> : <ErrorState error={failure.error} onRetry={tryAgain} />)}
+            (isLocked ? (
+              <AssistantRoleNotice />
+            ) : (
+              <ErrorState thing="the answer" error={failure.error} onRetry={tryAgain} />
+            ))}
         </div>
       </div>
       <Composer

@@ -31,7 +31,7 @@ function NotificationPreferencesPanel() {
   const { read, state } = useNotificationPreferences();
   if (!read.data || !state)
     return read.error ? (
-      <ErrorState error={read.error} onRetry={() => void read.refetch()} />
+      <ErrorState thing="your notification settings" error={read.error} onRetry={() => void read.refetch()} />
     ) : (
       <TableSkeleton rows={6} />
     );

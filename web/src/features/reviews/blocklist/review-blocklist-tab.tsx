@@ -33,7 +33,7 @@ export const ReviewBlocklistTab = (tab: ReviewTabProps) => (
 
 function BlockedOrders({ overview, actions: { unblock } }: ReviewTabProps) {
   const { data: blocks, error, refetch } = useReviewBlocklist();
-  if (!blocks && error) return <ErrorState error={error} onRetry={refetch} />;
+  if (!blocks && error) return <ErrorState thing="the blocklist" error={error} onRetry={refetch} />;
   if (!blocks?.length)
     return (
       <Surface as="div">

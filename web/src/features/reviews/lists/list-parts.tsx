@@ -39,6 +39,7 @@ interface PagedListProps {
     shown: { page: number };
     filters: { values: { page: number }; setPage(page: number): void };
   };
+  thing: string;
   label: string;
   empty: ReactNode;
   note?: ReactNode;
@@ -46,10 +47,10 @@ interface PagedListProps {
 }
 
 /** The table with its pager, or why there is none. */
-export function PagedList({ list, label, empty, note, children }: PagedListProps) {
+export function PagedList({ list, thing, label, empty, note, children }: PagedListProps) {
   const { page } = list.filters.values;
   if (list.loading) return <TableSkeleton rows={6} />;
-  if (list.error) return <ErrorState error={list.error} onRetry={list.retry} />;
+  if (list.error) return <ErrorState thing={thing} error={list.error} onRetry={list.retry} />;
   if (list.count === 0) return empty;
   return (
     <>

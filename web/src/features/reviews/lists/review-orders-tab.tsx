@@ -53,6 +53,7 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
       </Toolbar>
       <PagedList
         list={list}
+        thing="your orders"
         label="Stored order list"
         empty={
           q.trim() || from || to || inWindow ? (

@@ -66,6 +66,7 @@ export function ReviewRequestsTab(tab: ReviewTabProps) {
       </Toolbar>
       <PagedList
         list={list}
+        thing="review requests"
         label="Review request list"
         empty={
           list.shown.state === "all" && list.shown.q.trim() === "" ? (
