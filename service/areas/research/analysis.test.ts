@@ -81,8 +81,12 @@ test("some products lack fees, offers or a history, or can't be analysed", async
   expect(await analyse(withQuirk("no-offers"))).toMatchObject({
     offers: null,
     offers_error: expect.any(String),
+    opportunity: { missing: expect.arrayContaining(["competition"]) },
   });
-  expect((await analyse(withQuirk("no-history"))).sales_estimate.method).toBe("unavailable");
+  expect(await analyse(withQuirk("no-history"))).toMatchObject({
+    sales_estimate: { method: "unavailable" },
+    opportunity: { missing: expect.arrayContaining(["price_stability"]) },
+  });
   expect((await call(`POST /products/${withQuirk("fails")}/analyze`, {})).status).toBe(502);
 });
 

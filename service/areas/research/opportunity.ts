@@ -4,6 +4,7 @@ import type { LeadEligibility, SourcingSettings } from "#core/api/records/sourci
 import { DAY } from "#service/kernel/clock.ts";
 import type { Product, World } from "#service/world/world.ts";
 import { daysOf } from "./pricing.ts";
+import { quirkOf } from "./quirks.ts";
 
 /** A product as an analysis found it. */
 export interface Judged {
@@ -16,11 +17,14 @@ export interface Judged {
 
 const share = (value: number) => Math.round(100 * Math.min(1, Math.max(0, value)));
 
+const knowsOffers = (product: Product) => quirkOf(product) !== "no-offers";
+
 /** The share of its category that ranks at least as well. */
 export const rankPercent = ({ category }: Product, rank: number) => (100 * rank) / category.size;
 
 /** The span of the Buy Box price in the time frame of the criteria, as a share of its highest. */
 function priceSwing(world: World, { product, at, criteria }: Judged): number | null {
+  if (quirkOf(product) === "no-history") return null;
   const span = daysOf(criteria.buybox_timeframe) * DAY;
   const prices = [0, 0.25, 0.5, 0.75, 1].flatMap(
     (back) => world.market(product, at - back * span).price ?? [],
@@ -55,7 +59,7 @@ export function opportunityOf(world: World, judged: Judged, now: number): Produc
     part(
       "competition",
       13,
-      1 - offerCount / 20 - (amazonPrice === null ? 0 : 0.4),
+      knowsOffers(product) ? 1 - offerCount / 20 - (amazonPrice === null ? 0 : 0.4) : null,
       "Number of offers, and Amazon on the listing",
     ),
     part("price_stability", 12, swing === null ? null : 1 - 2.5 * swing, "How much the Buy Box price moved"),
@@ -90,9 +94,14 @@ export function riskFlagsOf(world: World, judged: Judged): RiskFlag[] {
     [names(criteria.excluded_brands), "warning", "brand", "Excluded in your settings."],
     [roi !== null && roi < 0, "critical", "negative_profit", "It loses money at this cost and price."],
     [product.hazmat, "warning", "hazmat", "Amazon may treat it as dangerous goods."],
-    [amazonPrice !== null, "warning", "amazon_on_listing", "Amazon sells this product itself."],
     [
-      offerCount > (criteria.max_offer_count ?? Infinity),
+      knowsOffers(product) && amazonPrice !== null,
+      "warning",
+      "amazon_on_listing",
+      "Amazon sells this product itself.",
+    ],
+    [
+      knowsOffers(product) && offerCount > (criteria.max_offer_count ?? Infinity),
       "warning",
       "crowded_listing",
       "It has more sellers than your limit.",

@@ -77,12 +77,18 @@ export interface ProductOffers {
   provenance: Provenance;
 }
 
+interface EligibilityReason {
+  code: string;
+  message: string;
+  approval_links?: string[];
+}
+
 export interface ProductEligibility {
   asin: string;
   status: string;
   /** New when missing. */
   condition?: string;
-  reasons?: { code: string; message: string; approval_links?: string[] }[];
+  reasons?: EligibilityReason[];
   provenance: Provenance;
 }
 
@@ -121,10 +127,17 @@ export interface RiskFlag {
   message: string;
 }
 
+interface OpportunityFactor {
+  key: string;
+  score: number | null;
+  weight: number;
+  explanation: string;
+}
+
 export interface ProductOpportunity {
   score: number | null;
   confidence: string;
-  components: { key: string; score: number | null; weight: number; explanation: string }[];
+  components: OpportunityFactor[];
   missing: string[];
   disclaimer: string;
   withheld_reason?: string | null;

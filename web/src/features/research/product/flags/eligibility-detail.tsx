@@ -11,6 +11,8 @@ import { Link } from "#ui/link.tsx";
 import { StatusText, type Tone } from "#ui/tone.tsx";
 import { ApprovalLinks } from "./approval-links.tsx";
 
+const ELIGIBILITY_CONDITION_LABELS: Partial<Record<string, string>> = { new_new: "New" };
+
 const REGATING_LEVEL_TONES: Partial<Record<string, Tone>> = { verified: "fail", none_observed: "neutral" };
 
 const REGATING_EXPLANATION =
@@ -33,7 +35,7 @@ export function EligibilityDetail({ eligibility }: { eligibility: ProductEligibi
   return (
     <>
       <p className="text-ink-3 text-label">
-        Condition: {condition === "new_new" ? "New" : humanizeLabel(condition)} · checked{" "}
+        Condition: {ELIGIBILITY_CONDITION_LABELS[condition] ?? humanizeLabel(condition)} · checked{" "}
         {formatDateTime(provenance.as_of) ?? "at an unknown time"}
       </p>
       {reasons.length === 0 ? (

@@ -2,6 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { ArrowRight } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductOpportunity } from "#core/api/records/research.ts";
+import type { Lead } from "#core/api/records/sourcing.ts";
 import { opportunityWithheldText } from "#features/profit/product-helpers.ts";
 import { leadLink } from "#features/sourcing/lead-saved.ts";
 import { Button } from "#ui/button.tsx";
@@ -55,11 +56,14 @@ export function OpportunitySummarySection({
   );
 }
 
+const leadForAsin = (asin: string, leads: readonly Lead[]) =>
+  leads.find((lead) => lead.asin.toUpperCase() === asin.toUpperCase());
+
 export function NotesSummarySection({ asin, onOpen }: Opens & { asin: string }) {
   const search = { q: asin, limit: 5 };
   const leads = useQuery({ queryKey: qk.leads(search), queryFn: () => endpoints.leads(search, "amazon") });
   const notes = useQuery(notesQuery(asin));
-  const lead = leads.data?.items.find((item) => item.asin.toUpperCase() === asin.toUpperCase());
+  const lead = leadForAsin(asin, leads.data?.items ?? []);
   const written = notes.data?.toSorted((a, b) => b.created_at.localeCompare(a.created_at)) ?? [];
   const [newest] = written;
   return (

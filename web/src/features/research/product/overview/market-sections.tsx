@@ -2,6 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { provenanceNoteText } from "#features/profit/product-helpers.ts";
 import { formatCurrency, formatInteger } from "#ui/format.ts";
+import { failureText } from "#ui/use-write.ts";
 import { yesNo } from "../../yes-no.ts";
 import { priceRange, type SeriesStats, seriesStats, stepSparklinePath } from "../history/history-stats.ts";
 import { historyQuery } from "../product-queries.ts";
@@ -15,11 +16,12 @@ const NO_FEATURED_OFFER = "No featured offer right now";
 export function PriceAndRankSection({ analysis, onOpen }: SectionProps) {
   const { asin, offers, quick_info, sales_estimate: estimate } = analysis;
   const hasSource = estimate.method !== "unavailable";
-  const { data, isLoading } = useQuery({ ...historyQuery(asin, 90), enabled: hasSource });
+  const { data, error, isLoading } = useQuery({ ...historyQuery(asin, 90), enabled: hasSource });
   const buyBox = data && seriesStats(data, "buy_box_price");
+  const absent = error && !data ? failureText(error) : "No price history for the past 90 days";
   const unknown = provenanceNoteText(
     hasSource ? null : estimate.provenance.note,
-    isLoading ? "Loading the price history…" : "No price history for the past 90 days",
+    isLoading ? "Loading the price history…" : absent,
   );
   return (
     <OverviewSection
