@@ -60,6 +60,13 @@ test("checks keep to the daily budget, and notifications to the daily cap", asyn
   expect([before > 0, await told()]).toEqual([true, before]);
 });
 
+test("the observed products are cut at the limit, while the total counts all", async () => {
+  const all = await ask<unknown[]>("GET /competitors/products");
+  const { body, headers } = await call<unknown[]>("GET /competitors/products?limit=2");
+  expect(all.length).toBeGreaterThan(2);
+  expect([body.length, headers.get("x-total")]).toEqual([2, String(all.length)]);
+});
+
 test("a check has nothing to do without a seller, and asks nothing in a demo workspace", async () => {
   expect((await call("POST /competitors/check", undefined, { in: "quiet" })).status).toBe(204);
   expect(await ask("POST /competitors/check", undefined, { in: "demo" })).toMatchObject({

@@ -30,11 +30,12 @@ function checkProvider(workspace: Workspace, provider: string): void {
   if (provider === "amazon_spapi") need(workspace, "real");
 }
 
-function tellOfCancelled({ workspaces }: Service, { workspaceId }: Link): void {
+function tellOfCancelled({ workspaces }: Service, { workspaceId, userId }: Link): void {
   const workspace = workspaces.get(workspaceId);
   if (!workspace) return;
   notify(workspace, {
     plane: "amazon",
+    to: [userId],
     category: "security",
     severity: "warning",
     title: "An authorization link was cancelled",

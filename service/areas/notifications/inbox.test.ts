@@ -4,7 +4,7 @@ import { DAY } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
 import { isNavPath } from "#shared/app-routes.ts";
 
-const { ask, control } = testService();
+const { ask, control, workspace } = testService();
 
 const summary = async () => (await ask<NotificationSummary>("GET /notifications/summary")).all!;
 
@@ -12,6 +12,16 @@ test("every notification leads to a page of the application", async () => {
   const { items } = await ask<NotificationPage>("GET /notifications?limit=100");
   expect(items.length).toBeGreaterThan(50);
   expect(items.filter(({ link }) => link && !isNavPath(link.split("?")[0]))).toEqual([]);
+});
+
+test("only the other owners and admins hear that a member was removed", async () => {
+  const [viewer] = [...workspace().members].find(([, role]) => role === "viewer")!;
+  await ask(`DELETE /organization/members/${viewer}`);
+  const told = (["owner", "admin", "analyst"] as const).map(async (as) => {
+    const { items } = await ask<NotificationPage>("GET /notifications?group=account", undefined, { as });
+    return items.some(({ title }) => title.startsWith("A member was removed"));
+  });
+  expect(await Promise.all(told)).toEqual([false, true, false]);
 });
 
 test("more arrive as the clock moves on, after a restart too", async () => {

@@ -44,7 +44,8 @@ function inbox(member: Context): Notification[] {
   const read = reads(member);
   return noticesOf(member.workspace)
     .filter(({ plane, category }) => plane === member.plane && showsInApp(member, category))
-    .map(({ plane: _, ...it }) => ({
+    .filter(({ to }) => !to || to.includes(member.user.id))
+    .map(({ plane: _, to: _to, ...it }) => ({
       ...it,
       read_at: read.get(it.id) ?? null,
       severity: it.severity ?? "info",

@@ -3,11 +3,14 @@ import type { DataPlane } from "#core/api/records/common.ts";
 import type { Notification } from "#core/api/records/notifications.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { stateOf } from "#service/kernel/state.ts";
-import type { Workspace } from "#service/kernel/workspace.ts";
+import type { Role, Workspace } from "#service/kernel/workspace.ts";
+import { hasRole } from "#ui/roles.ts";
 
-/** What is told to all members of a workspace. The path of its link is in lower case, or the inbox won't open it. */
+/** What is told in a workspace. The path of its link is in lower case, or the inbox won't open it. */
 export interface News extends Pick<Notification, "category" | "title" | "body" | "link" | "payload"> {
   plane: DataPlane;
+  /** The ids of the people who are told; without it, all members. */
+  to?: string[];
   severity?: Notification["severity"];
   /** False keeps it from popping up, whatever a member chose. */
   desktop?: boolean;
@@ -23,3 +26,7 @@ export function notify(workspace: Workspace, news: News, at = workspace.clock.no
   const all = notices(workspace);
   if (all.push({ ...news, id: randomUUID(), created_at: iso(at) }) > MOST_KEPT) all.shift();
 }
+
+/** The ids of the members who have this role or a higher one. */
+export const membersFrom = ({ members }: Workspace, least: Role) =>
+  [...members].flatMap(([id, role]) => (hasRole(role, least) ? id : []));

@@ -5,7 +5,7 @@ import { type Random, random } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { countOf, formatCurrency, formatInteger } from "#ui/format.ts";
-import { type News, notify } from "./notify.ts";
+import { membersFrom, type News, notify } from "./notify.ts";
 
 const SEEDED_DAYS = 20;
 
@@ -17,18 +17,17 @@ const WELCOME: News = {
   link: "/integrations",
 };
 
+const NEW_SIGN_IN: News = {
+  plane: "amazon",
+  category: "security",
+  severity: "critical",
+  title: "Sign-in from a new computer",
+  body: "If this wasn't you, change your password now.",
+  link: "/settings/account",
+};
+
 /** With their age in hours. */
 const OF_THE_SERVICE: [number, Omit<News, "plane">][] = [
-  [
-    7,
-    {
-      category: "security",
-      severity: "critical",
-      title: "Sign-in from a new computer",
-      body: "If this wasn't you or a colleague, change your password now.",
-      link: "/settings/account",
-    },
-  ],
   [
     75,
     {
@@ -50,6 +49,7 @@ export const sampleNews = stateOf("notifications.sample", (workspace: Workspace)
   const since = workspace.sample ? now - SEEDED_DAYS * DAY : now;
   notify(workspace, WELCOME, since);
   if (workspace.sample && workspace.mode !== "setup") {
+    notify(workspace, { ...NEW_SIGN_IN, to: membersFrom(workspace, "owner") }, now - 7 * HOUR);
     for (const [hours, news] of OF_THE_SERVICE)
       notify(workspace, { ...news, plane: "amazon" }, now - hours * HOUR);
     for (let at = since + pause(dice); at < now; at += pause(dice))

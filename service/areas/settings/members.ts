@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { WorkspaceInvitation, WorkspaceMember } from "#core/api/records/settings.ts";
-import { notify } from "#service/areas/notifications/notify.ts";
+import { membersFrom, notify } from "#service/areas/notifications/notify.ts";
 import { INVITATION_MS, type Invitation, invitations, statusOf } from "#service/identity/invitations.ts";
 import { demand } from "#service/kernel/access.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
@@ -99,9 +99,10 @@ export const memberRoutes = [
     member.workspace.members.delete(user_id);
     notify(member.workspace, {
       plane: "amazon",
+      to: membersFrom(member.workspace, "admin").filter((id) => id !== member.user.id),
       category: "security",
       title: "A member was removed from this workspace",
-      body: "The audit log tells owners and admins who it was.",
+      body: `${member.user.email} removed ${email}.`,
       link: "/settings/workspace",
     });
     member.note({ target: email, details: { role } });

@@ -116,7 +116,9 @@ export const activityRoutes = [
       .filter(({ inBaseline, firstAt }) => !newly || (!inBaseline && firstAt > member.now - newly * DAY))
       .map((offer) => productAnswer(member, offer));
     const matches = searched(products, q, ({ asin, title, brand }) => [asin, title, brand]);
-    return sortedByKey(matches, ORDERS, sort).slice(0, limit);
+    // The answer is a plain list, so the count of all matches travels beside it.
+    const headers = { "x-total": String(matches.length) };
+    return Response.json(sortedByKey(matches, ORDERS, sort).slice(0, limit), { headers });
   }),
 
   get(

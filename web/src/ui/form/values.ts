@@ -25,3 +25,17 @@ export function keepEdits(current: unknown, before: unknown, next: unknown): unk
   const names = Object.keys({ ...current, ...next });
   return Object.fromEntries(names.map((name) => [name, keepEdits(current[name], before[name], next[name])]));
 }
+
+/** The same for a list of choices: `next`, with what was added and without what was removed since `before`. */
+export function keepListEdits<Item>(
+  current: readonly Item[],
+  before: readonly Item[],
+  next: readonly Item[],
+  idOf: (item: Item) => unknown = (item) => item,
+): Item[] {
+  const without = (list: readonly Item[], others: readonly Item[]) => {
+    const ids = new Set(others.map(idOf));
+    return list.filter((item) => !ids.has(idOf(item)));
+  };
+  return [...without(next, without(before, current)), ...without(current, [...before, ...next])];
+}

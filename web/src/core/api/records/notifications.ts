@@ -72,10 +72,17 @@ export interface NotificationCategoryInfo {
   in_app: boolean;
 }
 
+export interface NotificationEmailStatus {
+  address: string;
+  verified: boolean;
+  /** Why email to the address is paused: "complaint", else a bounce. */
+  suppressed?: string | null;
+}
+
 export interface NotificationSettings {
   preferences: NotificationPreferences;
   categories: NotificationCategoryInfo[];
-  email: { address: string; verified: boolean; suppressed?: string | null };
+  email: NotificationEmailStatus;
 }
 
 export interface TestEmailResult {

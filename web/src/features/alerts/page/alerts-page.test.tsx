@@ -1,5 +1,6 @@
 import { screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
+import type { AlertRule } from "#core/api/records/alerts.ts";
 import type { Watchlist } from "#core/api/records/sourcing.ts";
 import { openPage } from "#testing/open-page.tsx";
 import { readAlertsTarget } from "./alerts-target.ts";
@@ -60,6 +61,19 @@ test("an edited rule asks before it is discarded; a failed delete closes its que
   await page.settled();
   await page.user.click(screen.getByRole("switch", { name: "Pause rule Under $15" }));
   await screen.findByText("“Under $15” paused");
+});
+
+test("a save keeps what a colleague changed in the rule meanwhile", async () => {
+  const page = await openPage("/alerts");
+  const rules = () => page.ask<AlertRule[]>("GET /alerts/rules");
+  const { id, name } = (await rules()).find((rule) => rule.name.endsWith("price drop"))!;
+  await page.user.click(page.main.getByLabelText(`Edit rule ${name}`));
+  await page.ask(`PATCH /alerts/rules/${id}`, { threshold: 7, channels: ["email"] });
+  await page.user.type(screen.getByLabelText("Rule name"), "!{Enter}");
+  await screen.findByText(`Rule “${name}!” saved`);
+  expect(await rules()).toContainEqual(
+    expect.objectContaining({ id, name: `${name}!`, threshold: 7, channels: ["email"] }),
+  );
 });
 
 test("without Keepa the other plane's rules show, and no error", async () => {

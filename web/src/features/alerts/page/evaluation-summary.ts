@@ -3,7 +3,15 @@ import { countOf } from "#ui/format.ts";
 
 const NAMES_SHOWN = 3;
 
-export function summarizeAlertEvaluation(result: Partial<Record<keyof AlertEvaluationResult, unknown>>) {
+interface AlertEvaluationSummary {
+  title: string;
+  issues: string[];
+  ok: boolean;
+}
+
+export function summarizeAlertEvaluation(
+  result: Partial<Record<keyof AlertEvaluationResult, unknown>>,
+): AlertEvaluationSummary {
   const count = (name: keyof AlertEvaluationResult) => (typeof result[name] === "number" ? result[name] : 0);
   const errors: { name?: string }[] = Array.isArray(result.errors) ? result.errors : [];
   const names = errors.slice(0, NAMES_SHOWN).map(({ name }) => name || "a rule");

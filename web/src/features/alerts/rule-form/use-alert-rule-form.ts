@@ -3,12 +3,14 @@ import { useEffect, useLayoutEffect, useState } from "react";
 import { useWatch } from "react-hook-form";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { AlertRule } from "#core/api/records/alerts.ts";
 import { usePlaneStatus } from "#ui/data-plane.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { isSame } from "#ui/form/values.ts";
 import { countOf } from "#ui/format.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { sendWhole } from "#ui/use-write.ts";
 import { ALERT_CONDITION_TYPES, type AlertConditionType, alertConditionTypeOf } from "../alert-conditions.ts";
 import {
   type AlertRuleFormValues,
@@ -16,7 +18,9 @@ import {
   alertRuleFormSchema,
   alertRuleFromForm,
   alertRulePatchFromForm,
+  alertRuleToForm,
 } from "../alert-rule-values.ts";
+import { keepRuleEdits } from "./colleague-changes.ts";
 import { firstValues, fitToType, metricChoice, type RuleSubject, rulePlane } from "./rule-choices.ts";
 
 export interface AlertRuleFormOptions extends RuleSubject {
@@ -46,7 +50,7 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
   const form = useForm({
     schema: bulk ? alertRuleBatchFormSchema : alertRuleFormSchema,
     defaults,
-    send: async (values) => ({ values, ...(await save(values, subject)) }),
+    send: (values) => save(values, subject),
     refreshes: [qk.alertRules],
     saved: ({ values }): AlertRuleFormValues =>
       rule ? values : { ...values, name: "", threshold: type.flag ? values.threshold : "" },
@@ -96,19 +100,33 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
 async function save(
   values: AlertRuleFormValues,
   { rule, bulk }: RuleSubject,
-): Promise<{ title: string; description?: string }> {
+): Promise<{ values: AlertRuleFormValues; title: string; description?: string }> {
   if (rule) {
-    await endpoints.updateAlertRule(rule.id, alertRulePatchFromForm(values), rulePlane(rule));
-    return { title: `Rule “${values.name}” saved` };
+    const saved = alertRuleToForm(await update(rule, values));
+    return { values: saved, title: `Rule “${saved.name}” saved` };
   }
   if (bulk) {
     const { asin: _, ...shared } = alertRuleFromForm(values);
     const made = await endpoints.createAlertRules({ rule: shared, asins: bulk.asins });
     return {
+      values,
       title: `${countOf(made.length, "rule")} created for ${bulk.label}`,
       description: "This rule skips products you add to the list later.",
     };
   }
   await endpoints.createAlertRule(alertRuleFromForm(values));
-  return { title: `Rule “${values.name}” created`, description: "Manage it on the Alert rules page." };
+  return {
+    values,
+    title: `Rule “${values.name}” created`,
+    description: "Manage it on the Alert rules page.",
+  };
+}
+
+function update(rule: AlertRule, edited: AlertRuleFormValues): Promise<AlertRule> {
+  const plane = rulePlane(rule);
+  return sendWhole(
+    // Of a rule that is gone, the service tells when it is written.
+    async () => alertRuleToForm((await endpoints.alertRules(plane)).find(({ id }) => id === rule.id) ?? rule),
+    (values) => endpoints.updateAlertRule(rule.id, alertRulePatchFromForm(values), plane),
+  )((held) => keepRuleEdits(edited, alertRuleToForm(rule), held));
 }

@@ -6,7 +6,7 @@ import { LABEL_STYLE } from "#ui/text-styles.ts";
 import { StatusText } from "#ui/tone.tsx";
 
 const COLUMNS =
-  "grid grid-cols-[2.25rem_minmax(0,1fr)_auto] gap-x-3 px-panel @xl/rules:grid-cols-[2.25rem_minmax(0,1fr)_9rem_5rem]";
+  "grid grid-cols-[2.25rem_minmax(0,1fr)_auto] gap-x-3 px-panel @xl/rules:grid-cols-[2.25rem_minmax(0,1fr)_9rem] @3xl/rules:grid-cols-[2.25rem_minmax(0,1fr)_9rem_5rem]";
 
 export const RuleColumnHeads = () => (
   <li aria-hidden="true" className={`${COLUMNS} ${LABEL_STYLE} pb-2 @max-xl/rules:hidden`}>
@@ -45,7 +45,7 @@ export const RuleRow = ({
   <RowActions actions={{ heading: name, ...actions }}>
     <li
       data-testid={testId}
-      className={`${COLUMNS} group/rule items-start gap-y-1 border-rule border-t py-3 text-label hover:bg-row-hover ${enabled ? "text-ink-2" : "text-ink-3"}`}
+      className={`${COLUMNS} group/rule grid-rows-[auto_1fr] items-start gap-y-1 border-rule border-t py-3 text-label hover:bg-row-hover ${enabled ? "text-ink-2" : "text-ink-3"}`}
     >
       <Switch
         size="sm"
@@ -54,7 +54,7 @@ export const RuleRow = ({
         aria-label={`${enabled ? "Pause" : "Enable"} rule ${name}`}
         {...toggle}
       />
-      <div className="grid gap-1 @max-xl/rules:col-span-2">
+      <div className="grid gap-1 @max-xl/rules:col-span-2 @xl/rules:row-span-2">
         <div className="flex flex-wrap items-baseline gap-x-2.5">
           <button
             type="button"
@@ -69,7 +69,7 @@ export const RuleRow = ({
         {children}
       </div>
       <p className="pt-px @max-xl/rules:col-start-2">{result}</p>
-      <div className="transition-opacity @xl/rules:not-group-hover/rule:not-group-focus-within/rule:opacity-0">
+      <div className="justify-self-end transition-opacity @xl/rules:@max-3xl/rules:col-start-3 @xl/rules:not-group-hover/rule:not-group-focus-within/rule:opacity-0">
         <RowButtons />
       </div>
     </li>

@@ -3,7 +3,7 @@ import { useState } from "react";
 import { toast } from "sonner";
 import { API_CONFIG } from "#core/api/config.ts";
 import { endpoints } from "#core/api/endpoints.ts";
-import type { NotificationSettings } from "#core/api/records/notifications.ts";
+import type { NotificationEmailStatus } from "#core/api/records/notifications.ts";
 import { SettingsFrame } from "#features/settings/settings-frame.tsx";
 import { SettingsRow, SettingsSection } from "#features/settings/settings-section.tsx";
 import { Button } from "#ui/button.tsx";
@@ -90,9 +90,7 @@ function NotificationPreferencesPanel() {
   );
 }
 
-type EmailStatus = NotificationSettings["email"];
-
-function statusText({ verified, suppressed }: EmailStatus): string {
+function statusText({ verified, suppressed }: NotificationEmailStatus): string {
   if (suppressed) {
     const why = suppressed === "complaint" ? "reported our email as spam" : "bounced";
     return `Email paused: this address ${why}. Contact support to resume.`;
@@ -102,7 +100,7 @@ function statusText({ verified, suppressed }: EmailStatus): string {
     : "Not verified yet. We can't email you until your sign-in email is verified.";
 }
 
-function EmailStatusBar(email: EmailStatus) {
+function EmailStatusBar(email: NotificationEmailStatus) {
   const canSend = email.verified && !email.suppressed;
   const test = useWrite({
     send: () => endpoints.sendTestEmail(),

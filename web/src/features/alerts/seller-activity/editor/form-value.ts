@@ -4,7 +4,8 @@ import type {
   OfferWatchSeller,
   OfferWatchSettings,
 } from "#core/api/records/alerts.ts";
-import { isSame, keepEdits } from "#ui/form/values.ts";
+import { isSame, keepEdits, keepListEdits } from "#ui/form/values.ts";
+import { keepChannelEdits } from "../../rule-form/colleague-changes.ts";
 import { choicesOf } from "../use-offer-watch.ts";
 import {
   isManual,
@@ -64,26 +65,18 @@ export function withPrefill(value: OfferWatchFormValue, prefill: SellerActivityP
 }
 
 /** What the service holds now, with the changes that lead from `before` to `edited`. */
-export function withChanges(
+export const withChanges = (
   held: OfferWatchFormValue,
   before: OfferWatchFormValue,
   edited: OfferWatchFormValue,
-): OfferWatchFormValue {
-  function merged<Item extends Member>(listOf: (value: OfferWatchFormValue) => Item[]): Item[] {
-    const [old, now] = [listOf(before), listOf(edited)];
-    return joined(without(listOf(held), without(old, now)), without(now, old));
-  }
-  const channels = merged(({ settings }) => settings.channels);
-  return {
-    sellers: merged(({ sellers }) => sellers),
-    products: merged(({ products }) => products),
-    settings: {
-      ...keepEdits(edited.settings, before.settings, held.settings),
-      // Two people may each have taken away the channel that the other kept.
-      channels: channels.length > 0 ? channels : edited.settings.channels,
-    },
-  };
-}
+): OfferWatchFormValue => ({
+  sellers: keepListEdits(edited.sellers, before.sellers, held.sellers, idOf),
+  products: keepListEdits(edited.products, before.products, held.products),
+  settings: {
+    ...keepEdits(edited.settings, before.settings, held.settings),
+    channels: keepChannelEdits(edited.settings.channels, before.settings.channels, held.settings.channels),
+  },
+});
 
 export const offerWatchSavePlan = (
   held: OfferWatchFormValue,

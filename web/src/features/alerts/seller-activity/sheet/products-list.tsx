@@ -140,7 +140,7 @@ export function OfferWatchProductsList({ mode, ...choice }: SellerChoice & { mod
   }
 
   return (
-    <div ref={place} className="scroll-mt-24">
+    <div ref={place} className="scroll-mt-32 aura:scroll-mt-24">
       <SplitView
         storageKey="known-asin-products"
         defaultWidth={380}

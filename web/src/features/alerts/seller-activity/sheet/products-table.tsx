@@ -61,8 +61,10 @@ export function ProductsTable({ rows, mode, selected, onSelect }: ProductsTableP
                 </button>
                 <span className={`${SECOND_LINE} truncate`}>{productLine(product)}</span>
               </TableCell>
-              <TableCell className={isWide ? undefined : "min-w-32 whitespace-normal"}>
-                {product.competitor_name}
+              <TableCell className={`*:truncate ${isWide ? "*:max-w-48" : "*:max-w-30"}`}>
+                <span title={product.competitor_name} className="block">
+                  {product.competitor_name}
+                </span>
                 <ObservationSourceText product={product} />
               </TableCell>
               <TableCell numeric title={product.shipping == null ? undefined : shippingText(product)}>

@@ -76,7 +76,7 @@ const Runs = ({ runs }: { runs: OfferWatchRun[] }) => (
             <TableCell numeric title={JSON.stringify(run.api_calls)}>
               {formatInteger(Object.values(run.api_calls).reduce((sum, calls) => sum + calls, 0))}
             </TableCell>
-            <TableCell className="w-1/3 whitespace-normal text-ink-2">{runChangesText(run)}</TableCell>
+            <TableCell className="w-2/5 whitespace-normal text-ink-2">{runChangesText(run)}</TableCell>
           </TableRow>
         ))}
       </TableBody>

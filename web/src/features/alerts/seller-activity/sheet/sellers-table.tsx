@@ -15,6 +15,8 @@ interface SellersTableProps {
   onOpen: (id: string) => void;
 }
 
+const WEEK = <span className="whitespace-nowrap">(7 days)</span>;
+
 export const SellersTable = ({ rows, search, actionsOf, onOpen }: SellersTableProps) => (
   <Table aria-label="Sellers in the alert">
     <TableHeader>
@@ -25,8 +27,8 @@ export const SellersTable = ({ rows, search, actionsOf, onOpen }: SellersTablePr
           Reviews
         </TableHead>
         <TableHead numeric>Observed</TableHead>
-        <TableHead numeric>New (7 days)</TableHead>
-        <TableHead numeric>No longer observed (7 days)</TableHead>
+        <TableHead numeric>New {WEEK}</TableHead>
+        <TableHead numeric>No longer observed {WEEK}</TableHead>
         <TableHead>Last successful check</TableHead>
         <TableHead>Data</TableHead>
         <TableHead sticky="end" resizable={false}>
