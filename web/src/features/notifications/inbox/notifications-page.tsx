@@ -4,7 +4,7 @@ import { Button } from "#ui/button.tsx";
 import { Callout } from "#ui/callout.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { StickyColumn } from "#ui/sticky-column.tsx";
@@ -41,12 +41,10 @@ export const NotificationsPage = () => (
       description="Everything Zanquill has told you, newest first."
       about="Sourcing, sellers you track, price and stock alerts, and account notices, from your Amazon account and Keepa together. Press j and k to move through the feed, e to mark one read, x for its details and Enter to open it."
       secondaryActions={
-        <Button asChild variant="ghost" size="sm">
-          <Link href="/settings/notifications">
-            <Settings2 aria-hidden="true" />
-            Email & pop-up settings
-          </Link>
-        </Button>
+        <LinkButton href="/settings/notifications" variant="ghost" size="sm">
+          <Settings2 aria-hidden="true" />
+          Email & pop-up settings
+        </LinkButton>
       }
     />
     <NotificationInbox />

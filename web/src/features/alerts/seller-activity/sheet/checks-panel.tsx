@@ -5,7 +5,7 @@ import { Button } from "#ui/button.tsx";
 import { Callout } from "#ui/callout.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { LoadingBlock } from "#ui/loading.tsx";
 import { Panel, PanelBody } from "#ui/panel.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
@@ -63,9 +63,9 @@ export function OfferWatchChecksPanel(props: ChecksPanelProps) {
         >
           {status.data.reason}
           {!status.data.amazon_connected && (
-            <Button asChild size="sm">
-              <Link href="/integrations">Open Integrations</Link>
-            </Button>
+            <LinkButton href="/integrations" size="sm">
+              Open Integrations
+            </LinkButton>
           )}
         </Callout>
       )}

@@ -10,7 +10,7 @@ import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
 import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
 import { Button } from "#ui/button.tsx";
 import { formatCurrency, humanizeLabel } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { OpenOnAmazonButton } from "#ui/product-links.tsx";
@@ -56,9 +56,9 @@ export function ProductResearch({ product }: { product: OfferWatchProduct }) {
         <SaveLeadButton product={product} />
         <AddToWatchlistPopover asin={asin} source={SOURCE} />
         <OpenOnAmazonButton asin={asin} />
-        <Button asChild variant="ghost">
-          <Link href={researchLink(asin, SOURCE)}>Open in Product Research</Link>
-        </Button>
+        <LinkButton href={researchLink(asin, SOURCE)} variant="ghost">
+          Open in Product Research
+        </LinkButton>
       </div>
       {analysis && (
         <div>
