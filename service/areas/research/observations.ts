@@ -45,8 +45,9 @@ const seeded = derivedOf((workspace: Workspace) => {
       Math.round(origin - HOUR - dice.next() ** 1.6 * SEEDED_WEEKS * 7 * DAY),
     );
   const past: Observation[] = [];
-  const see = ({ asin }: Product, source: ObservationSource, times: number[]) => {
-    if (asin !== EXAMPLE.asin) past.push(...times.map((at) => ({ asin, at, source })));
+  const see = ({ asin, listedAt }: Product, source: ObservationSource, times: number[]) => {
+    if (asin !== EXAMPLE.asin)
+      past.push(...times.filter((at) => at > listedAt).map((at) => ({ asin, at, source })));
   };
 
   for (const products of dice.sample([...world.brands.values()], size.brands)) {

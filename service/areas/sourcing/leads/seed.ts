@@ -62,7 +62,8 @@ function sampleLead(workspace: Workspace, dice: Random, product: Product, plane:
   const now = workspace.clock.now();
   const isAmazon = plane === "amazon";
   const isStocked = isAmazon && accountOf(workspace).skusOf(asin).length > 0;
-  const discoveredAt = Math.round(now - dice.between(isStocked ? 20 * DAY : HOUR, 240 * DAY));
+  const longest = Math.min(240 * DAY, now - product.listedAt);
+  const discoveredAt = Math.round(now - dice.between(isStocked ? 20 * DAY : HOUR, longest));
   const at = Math.round(dice.between(Math.max(discoveredAt, now - 45 * DAY), now - HOUR));
   const { price } = workspace.world.market(product, at);
   const eligibility = isAmazon ? statusOf(eligibilityOf(workspace).atAmazon(asin)) : "unknown";

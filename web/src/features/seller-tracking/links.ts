@@ -54,8 +54,6 @@ const oneOf = <Word extends string>(words: readonly Word[], text: unknown) =>
 export const trackedSellerLink = (id: string, tab?: SellerDetailTab) =>
   `/competitors/${encodeURIComponent(id)}${tab ? `?tab=${tab}` : ""}`;
 
-export { sellerLink as sellerResearchLink } from "#features/sellers/seller-links.ts";
-
 /** Into the seller activity of the alerts page; "edit" is the alert's form. */
 export function sellerActivityLink(
   view: SellerActivityView | "edit",

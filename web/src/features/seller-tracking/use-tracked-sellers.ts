@@ -1,12 +1,12 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { TrackedSellerQuery } from "#core/api/records/seller-tracking.ts";
+import type { TrackedSellerListParams } from "#core/api/records/seller-tracking.ts";
 
 const TRACKED_SELLERS_BY_NAME = { sort: "name" };
 
 type ReadOptions = { retry?: false; staleTime?: number };
 
-export const useTrackedSellers = (query: TrackedSellerQuery, enabled = true, options?: ReadOptions) =>
+export const useTrackedSellers = (query: TrackedSellerListParams, enabled = true, options?: ReadOptions) =>
   useQuery({
     queryKey: qk.trackedSellers(query),
     queryFn: () => endpoints.trackedSellers(query),

@@ -1,6 +1,7 @@
 import { apiClient } from "../client.ts";
 import type { TrackSellerRequest } from "../records/alerts.ts";
 import type {
+  BulkSellersResult,
   GraphSize,
   SellerBulkRequest,
   SellerImportPreview,
@@ -21,13 +22,13 @@ import type {
   TrackedSeller,
   TrackedSellerChanges,
   TrackedSellerDetail,
-  TrackedSellerQuery,
+  TrackedSellerListParams,
   TrackingOverview,
   TrackingTagCount,
 } from "../records/seller-tracking.ts";
 import { formOf, path } from "./path.ts";
 
-export const trackedSellers = (query: TrackedSellerQuery = {}) =>
+export const trackedSellers = (query: TrackedSellerListParams = {}) =>
   apiClient.list<TrackedSeller>("/keepa/competitors", { query });
 
 export const trackSeller = (seller: TrackSellerRequest) =>
@@ -57,7 +58,7 @@ export const importSellers = (sellers: SellerImportRequest) =>
   apiClient.post<SellerImportResult>("/keepa/competitors/import", { body: sellers });
 
 export const bulkSellers = (command: SellerBulkRequest) =>
-  apiClient.post<{ updated: number; removed: number }>("/keepa/competitors/bulk", { body: command });
+  apiClient.post<BulkSellersResult>("/keepa/competitors/bulk", { body: command });
 
 export const storefrontEvents = (query: StorefrontEventsQuery = {}) =>
   apiClient.list<StorefrontEvent>("/keepa/competitors/storefront/events", { query });

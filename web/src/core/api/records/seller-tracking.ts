@@ -57,7 +57,7 @@ export interface TrackedSeller {
   prefs: Partial<StorefrontPrefs> | null;
 }
 
-export interface TrackedSellerQuery {
+export interface TrackedSellerListParams {
   q?: string | null;
   tag?: string | null;
   status?: string | null;
@@ -146,17 +146,24 @@ export interface SellerImportResult {
   competitor_ids: string[];
 }
 
+export type BulkSellerAction =
+  | "pause"
+  | "resume"
+  | "add_tags"
+  | "remove_tags"
+  | "storefront_on"
+  | "storefront_off"
+  | "remove"
+  | "set_prefs";
+
+export interface BulkSellersResult {
+  updated: number;
+  removed: number;
+}
+
 export interface SellerBulkRequest {
   ids: string[];
-  action:
-    | "pause"
-    | "resume"
-    | "add_tags"
-    | "remove_tags"
-    | "storefront_on"
-    | "storefront_off"
-    | "remove"
-    | "set_prefs";
+  action: BulkSellerAction;
   tags?: string[];
   prefs?: Partial<StorefrontPrefs>;
 }

@@ -24,17 +24,20 @@ function useAutoFeedDetails(stale: readonly string[]) {
   }, [stale, run]);
 }
 
-/** Sees to the rows that wait for their details, and says so while there are any. */
-export function FeedDetails({ items = [] }: { items: readonly StorefrontFeedItem[] | undefined }) {
-  const stale = items.filter(({ details_stale }) => details_stale).map(({ asin }) => asin);
-  const canEdit = useCanEditTracking();
-  useAutoFeedDetails(stale);
-  const fetching = useWrite({
+const useFetchFeedDetails = () =>
+  useWrite({
     send: (asins: string[]) => endpoints.storefrontDetails(asins, true),
     refreshes: [qk.competitorsAll],
     says: ({ updated }) => `Details updated for ${countOf(updated, "product")}`,
     fails: "Couldn't fetch details",
   });
+
+/** Sees to the rows that wait for their details, and says so while there are any. */
+export function FeedDetails({ items = [] }: { items: readonly StorefrontFeedItem[] | undefined }) {
+  const stale = items.filter(({ details_stale }) => details_stale).map(({ asin }) => asin);
+  const canEdit = useCanEditTracking();
+  useAutoFeedDetails(stale);
+  const fetching = useFetchFeedDetails();
 
   if (stale.length === 0) return null;
   return (

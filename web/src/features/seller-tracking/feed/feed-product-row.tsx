@@ -10,7 +10,7 @@ import { Button } from "#ui/button.tsx";
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { formatCurrency, formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { useLayout } from "#ui/layout/store.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { OpenOnAmazonButton } from "#ui/product-links.tsx";
 import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
 import { TRACKING_SOURCE } from "../parts/seller-facts.ts";
@@ -32,13 +32,13 @@ export function FeedProductRow({ item, elig, namesSeller, showsChart, onOpen }: 
   return (
     <li
       ref={elig.observe(asin)}
-      className="grid grid-cols-[auto_minmax(0,1fr)] gap-x-3.5 gap-y-2 border-rule border-t px-panel py-3"
+      className="grid grid-cols-[auto_minmax(0,1fr)] gap-x-3.5 border-rule border-t px-panel py-3"
     >
       <span className="self-start rounded-tag bg-well">
         <ProductThumbnail src={item.image} alt={title ?? ""} size="lg" />
       </span>
-      <div className="@container grid min-w-0 content-start gap-2">
-        <div className="grid justify-items-start gap-0.5">
+      <div className="grid grid-cols-[minmax(0,1fr)_auto] grid-rows-[auto_auto_1fr] gap-y-2">
+        <div className="col-span-full grid justify-items-start @5xl:col-span-1 gap-0.5">
           <button
             type="button"
             className="line-clamp-2 rounded-tag text-left font-medium text-copy text-ink hover:underline"
@@ -51,21 +51,24 @@ export function FeedProductRow({ item, elig, namesSeller, showsChart, onOpen }: 
         <Figures item={item}>
           <EligibilityCell cell={elig.cell(asin)} />
         </Figures>
-        <div className="flex flex-wrap gap-x-1 sleek:-ml-2">
+        <div className="col-span-full flex flex-wrap content-start @5xl:col-span-1 gap-x-1 sleek:-ml-2">
           <Button variant={isAura ? "quiet" : "plain"} size="xs" onClick={() => onOpen(asin)}>
             Details
           </Button>
-          <Button asChild variant="ghost" size="xs">
-            <Link href={researchLink(asin, TRACKING_SOURCE)} aria-label={`Research ${asin} with Keepa`}>
-              Research
-            </Link>
-          </Button>
+          <LinkButton
+            href={researchLink(asin, TRACKING_SOURCE)}
+            aria-label={`Research ${asin} with Keepa`}
+            variant="ghost"
+            size="xs"
+          >
+            Research
+          </LinkButton>
           <OpenOnAmazonButton asin={asin} variant="ghost" size="xs" />
           <SaveFeedLeadButton item={item} />
           <AddToWatchlistPopover asin={asin} source={TRACKING_SOURCE} compact />
         </div>
+        {showsChart && <KeepaHistoryChart asin={asin} title={title || asin} />}
       </div>
-      {showsChart && <KeepaHistoryChart asin={asin} title={title || asin} />}
     </li>
   );
 }
@@ -124,15 +127,17 @@ function Figures({ item, children }: { item: StorefrontFeedItem; children: React
     </>
   );
   return (
-    <dl className="grid grid-cols-[3fr_3fr_4.2fr_4.2fr] gap-x-3 gap-y-1.5 @min-[860px]:grid-cols-[5.5fr_7fr_14fr_9fr_12.5fr_7.5fr_8fr_11fr]">
-      {figure("Buy Box", formatCurrency(item.price))}
-      {figure("Avg 30 days", formatCurrency(item.avg_price_30d))}
-      {figure("Offers", offersText(item))}
-      {figure("Amazon", amazon)}
-      {figure("Sales rank", rank)}
-      {figure("Monthly sold", item.monthly_sold && `${formatCompactCount(item.monthly_sold)}+`)}
-      {figure("Seen", formatRelativeTime(item.keepa_last_seen_at ?? item.last_observed_at))}
-      {figure("Eligible to sell", children)}
-    </dl>
+    <div className="@container col-start-1">
+      <dl className="grid grid-cols-[1fr_1.15fr_1.15fr] @min-[520px]:grid-cols-[3fr_3fr_4.2fr_4.2fr] gap-x-3 gap-y-1.5 @min-[860px]:grid-cols-[5.5fr_7fr_14fr_9fr_12.5fr_7.5fr_8fr_11fr]">
+        {figure("Buy Box", formatCurrency(item.price))}
+        {figure("Avg 30 days", formatCurrency(item.avg_price_30d))}
+        {figure("Offers", offersText(item))}
+        {figure("Amazon", amazon)}
+        {figure("Sales rank", rank)}
+        {figure("Monthly sold", item.monthly_sold && `${formatCompactCount(item.monthly_sold)}+`)}
+        {figure("Seen", formatRelativeTime(item.keepa_last_seen_at ?? item.last_observed_at))}
+        {figure("Eligible to sell", children)}
+      </dl>
+    </div>
   );
 }

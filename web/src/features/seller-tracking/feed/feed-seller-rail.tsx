@@ -22,7 +22,11 @@ export const FeedSellerRail = memo(function FeedSellerRail({ picked, onPick }: F
         current={picked === null}
         onChoose={() => onPick({ seller: null })}
       />
-      {isPending && <RowsSkeleton rows={4} />}
+      {isPending && (
+        <div className="@max-5xl/main:h-11 @max-5xl/main:w-96 @max-5xl/main:overflow-hidden">
+          <RowsSkeleton rows={4} />
+        </div>
+      )}
       {sellers?.map((seller) => (
         <ListRailEntry
           key={seller.id}

@@ -10,10 +10,9 @@ import { TRACKING_SOURCE } from "../parts/seller-facts.ts";
 import { useCanEditTracking } from "../parts/use-tracking.ts";
 import { trackingErrorText } from "../tracked-sellers.ts";
 
-export function SaveFeedLeadButton({ item }: { item: StorefrontFeedItem }) {
+function useSaveFeedLead(item: StorefrontFeedItem) {
   const navigate = useAppNavigate();
-  const canEdit = useCanEditTracking();
-  const save = useWrite({
+  return useWrite({
     send: () =>
       endpoints.createLead({
         asin: item.asin,
@@ -30,6 +29,11 @@ export function SaveFeedLeadButton({ item }: { item: StorefrontFeedItem }) {
     onSuccess: (lead) => notifyLeadSaved(lead, navigate, "keepa"),
     fails: (error) => trackingErrorText(error, "Couldn't save the lead"),
   });
+}
+
+export function SaveFeedLeadButton({ item }: { item: StorefrontFeedItem }) {
+  const canEdit = useCanEditTracking();
+  const save = useSaveFeedLead(item);
   const isLead = item.in_leads || save.answer !== undefined;
   const Icon = isLead ? Check : Plus;
   return (

@@ -87,6 +87,13 @@ it("checks more than 500 rows in turns, loses none, and keeps the file after Bac
   screen.getByText(/Selected: more.csv/);
 });
 
+it("imports nothing by a second Enter on Review list", async () => {
+  const { page } = await review(() => idOf(1));
+  await page.user.keyboard("{Enter}");
+  await page.settled();
+  expect(page.sent("POST /keepa/competitors/import")).toEqual([]);
+});
+
 it("drops the answer for a list that was closed", async () => {
   const { page, press } = await review(() => idOf(1));
   await press("Back");

@@ -56,7 +56,7 @@ export function BulkImportSheet({ disabled }: { disabled?: boolean }) {
             <InputStep {...work} />
           )}
         </SheetBody>
-        {/* Each step's button stands where the one before stood: the second click of a double one isn't meant for it. */}
+        {/* Each step's button stands where the one before stood: a second click isn't meant for it, and by its key it doesn't inherit the focus. */}
         <SheetFooter onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}>
           {outcome && <Button onClick={work.reset}>Add more</Button>}
           {outcome ? (
@@ -65,6 +65,7 @@ export function BulkImportSheet({ disabled }: { disabled?: boolean }) {
             </Button>
           ) : review ? (
             <Button
+              key="import"
               variant="primary"
               loading={work.isImporting}
               disabled={work.toImport === 0 || work.isImporting}

@@ -13,8 +13,13 @@ type RowHandlers = Pick<SellerImport, "editRow" | "dropRow">;
 
 export const ReviewTable = ({ rows, ...handlers }: RowHandlers & { rows: readonly ReviewRow[] }) => (
   <div className="max-h-[40vh] overflow-y-auto rounded-card border border-rule">
-    <Table aria-label="Sellers to import" resizableColumns={false} className="table-fixed">
-      <TableHeader>
+    <Table
+      aria-label="Sellers to import"
+      stickyHeader
+      resizableColumns={false}
+      className="[&_tbody_:is(input,button)]:scroll-mt-12"
+    >
+      <TableHeader className="sticky top-0">
         <TableRow>
           <TableHead className="w-[23%]">Seller ID or link</TableHead>
           <TableHead className="w-[25%]">Status</TableHead>

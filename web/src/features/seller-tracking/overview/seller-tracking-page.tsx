@@ -18,7 +18,7 @@ import { useCanEditTracking, useTrackingOverview } from "../parts/use-tracking.t
 import { CheckStatusView } from "../status/check-status-view.tsx";
 import { TrackingAlertsView } from "../status/tracking-alerts-view.tsx";
 import { TrackedSellerTable } from "../table/tracked-seller-table.tsx";
-import { TrackSellerDialog } from "../track-seller-dialog.tsx";
+import { TrackSellerDialog } from "../tracking/track-seller-dialog.tsx";
 import { TrackingSummary } from "./tracking-summary.tsx";
 import { WhatChanged } from "./what-changed.tsx";
 

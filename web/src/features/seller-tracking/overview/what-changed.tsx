@@ -1,6 +1,6 @@
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { StorefrontChangesFeed } from "../changes/storefront-changes-feed.tsx";
 import type { TrackingChange } from "../links.ts";
-import { StorefrontChangesFeed } from "../storefront-changes-feed.tsx";
 
 const CHANGE_KIND_LABELS = [
   { value: "new", label: "New products" },

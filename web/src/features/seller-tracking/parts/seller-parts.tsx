@@ -75,15 +75,19 @@ export const SellerTags = ({ seller }: OfSeller) =>
     </Badge>
   ));
 
+const TrackedSellerNameLink = ({ seller }: OfSeller) => (
+  <Link
+    href={trackedSellerLink(seller.id)}
+    className="block w-fit max-w-56 truncate font-medium text-ink hover:underline"
+  >
+    {sellerDisplayName(seller)}
+  </Link>
+);
+
 /** The name as a link, over the seller's id. */
 export const SellerNameCell = ({ seller, children }: OfSeller & { children?: ReactNode }) => (
   <>
-    <Link
-      href={trackedSellerLink(seller.id)}
-      className="block w-fit max-w-56 truncate font-medium text-ink hover:underline"
-    >
-      {sellerDisplayName(seller)}
-    </Link>
+    <TrackedSellerNameLink seller={seller} />
     <span className="flex gap-2 text-ink-3 text-meta">
       <span className="font-mono">{seller.seller_id}</span> {children}
     </span>

@@ -37,12 +37,7 @@ export function StorefrontPrefsForm({
 }: StorefrontPrefsFormProps) {
   const marked = (key: keyof StorefrontPrefs, label: string) => (
     <span>
-      {label}{" "}
-      {changed?.has(key) && (
-        <Badge variant="mark" className="-my-1">
-          Changed
-        </Badge>
-      )}
+      {label} {changed?.has(key) && <ChangedMark />}
     </span>
   );
   const numberOf = (name: NumberPref) => ({ name, value: value[name], onChange, disabled });
@@ -121,6 +116,12 @@ export function StorefrontPrefsForm({
     </div>
   );
 }
+
+const ChangedMark = () => (
+  <Badge variant="mark" className="-my-1">
+    Changed
+  </Badge>
+);
 
 function PrefSection({ title, children }: { title: string; children: ReactNode }) {
   const id = useId();

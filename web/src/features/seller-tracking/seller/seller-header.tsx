@@ -1,13 +1,12 @@
 import type { ReactNode } from "react";
 import type { TrackedSellerDetail } from "#core/api/records/seller-tracking.ts";
+import { sellerLink } from "#features/sellers/seller-links.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
-import { Button } from "#ui/button.tsx";
 import { UnknownValue } from "#ui/explain.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
 import { formatDate, formatInteger, formatRelativeTime } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { BackLink, PageHeader } from "#ui/page-header.tsx";
-import { sellerResearchLink } from "../links.ts";
 import { marketplaceNameOf, savedSeller, tokensPerDayText } from "../parts/seller-facts.ts";
 import {
   CheckStorefrontButton,
@@ -44,9 +43,9 @@ export function SellerHeader({ detail, tabs }: { detail: TrackedSellerDetail; ta
       }
       secondaryActions={
         <>
-          <Button asChild variant="ghost">
-            <Link href={sellerResearchLink(seller.seller_id)}>Seller research</Link>
-          </Button>
+          <LinkButton href={sellerLink(seller.seller_id)} variant="ghost">
+            Seller research
+          </LinkButton>
           <SaveToFolderButton item={savedSeller(seller)} variant="plain" size="md" />
         </>
       }

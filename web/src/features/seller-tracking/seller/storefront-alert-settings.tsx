@@ -22,7 +22,7 @@ export function StorefrontAlertSettings({ seller }: OfSeller) {
     <Panel
       title="Storefront alert settings"
       description="These settings apply to this seller's storefront monitoring. Alerts on their offers on products you choose are a seller activity alert on the Alerts page."
-      bodyClassName="grid gap-4"
+      bodyClassName="mt-2 grid gap-4"
     >
       <StorefrontPrefsForm idPrefix="seller-prefs" value={value} onChange={onChange} disabled={!canEdit} />
       {canEdit && (

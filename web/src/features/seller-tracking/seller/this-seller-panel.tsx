@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
@@ -47,8 +48,7 @@ function WatchSwitch({ seller }: OfSeller) {
   );
 }
 
-function SellerNotesForm({ seller }: OfSeller) {
-  const canEdit = useCanEditTracking();
+function useTrackedSellerEdit(seller: TrackedSeller) {
   const form = useForm({
     schema,
     defaults: sellerEditValues(seller),
@@ -58,7 +58,12 @@ function SellerNotesForm({ seller }: OfSeller) {
     fails: "Couldn't save",
     fieldOf: (loc) => (loc.includes("display_name") ? "name" : undefined),
   });
-  const isDirty = Object.keys(sellerEditPatch(seller, form.watch())).length > 0;
+  return { form, isDirty: Object.keys(sellerEditPatch(seller, form.watch())).length > 0 };
+}
+
+function SellerNotesForm({ seller }: OfSeller) {
+  const canEdit = useCanEditTracking();
+  const { form, isDirty } = useTrackedSellerEdit(seller);
   const field = { form, disabled: !canEdit };
   return (
     <Form form={form} aria-label="Your notes on this seller" className="grid gap-3.5">

@@ -1,6 +1,5 @@
-import { Button } from "#ui/button.tsx";
 import { formatRelativeTime } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
@@ -32,7 +31,7 @@ export function CheckStatusView({ blockedReason }: Blocked) {
 
   return (
     <Panel flush title="Check status per seller">
-      <Table aria-label="Check status per seller" stickyHeader className="whitespace-nowrap">
+      <Table aria-label="Check status per seller" stickyHeader className="@max-4xl/table:[--cell-x:7px]">
         <TableHeader>
           <TableRow>
             <TableHead>Seller</TableHead>
@@ -59,15 +58,20 @@ export function CheckStatusView({ blockedReason }: Blocked) {
                 <TableCell className="text-ink-2">
                   <RelativeTime at={seller.sf_last_success_at ?? seller.sf_last_check_at} fallback="Never" />
                 </TableCell>
-                <TableCell className="text-ink-2">{nextCheckText(seller)}</TableCell>
+                <TableCell className="whitespace-normal text-ink-2">{nextCheckText(seller)}</TableCell>
                 <TableCell numeric>
                   <StorefrontSize seller={seller} />
                 </TableCell>
                 <TableCell numeric>{tokensPerDayText(seller) ?? <Muted>None</Muted>}</TableCell>
                 <TableCell className="text-right">
-                  <Button asChild variant="plain" size="sm">
-                    <Link href={trackedSellerLink(seller.id, "history")}>Full history</Link>
-                  </Button>
+                  <LinkButton
+                    href={trackedSellerLink(seller.id, "history")}
+                    variant="plain"
+                    size="sm"
+                    className="-mx-2"
+                  >
+                    Full history
+                  </LinkButton>
                 </TableCell>
               </TableRow>
             )}

@@ -5,7 +5,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { Button } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { Panel, PanelGrid } from "#ui/panel.tsx";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
@@ -70,9 +70,9 @@ function SellerAlertsPanel() {
           <Bell aria-hidden="true" />
           Edit preferences for all {formatInteger(ids.length)} sellers
         </Button>
-        <Button asChild variant="plain">
-          <Link href="/settings/notifications">Your notification settings</Link>
-        </Button>
+        <LinkButton href="/settings/notifications" variant="plain">
+          Your notification settings
+        </LinkButton>
       </div>
       <BulkAlertPreferencesSheet ids={ids} open={isEditing} onClose={() => setEditing(false)} />
     </Panel>

@@ -1,13 +1,14 @@
 import type { ReactNode } from "react";
-import { Button } from "#ui/button.tsx";
+import { sellerLink } from "#features/sellers/seller-links.ts";
 import { UnknownValue } from "#ui/explain.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
-import { formatDate, formatInteger } from "#ui/format.ts";
+import { dotted, formatDate, formatInteger } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
-import { sellerResearchLink, trackedSellerLink } from "../links.ts";
+import { NO_CHANGES_YET, StorefrontChangesFeed } from "../changes/storefront-changes-feed.tsx";
+import { trackedSellerLink } from "../links.ts";
 import { nextCheckText } from "../parts/check-state.ts";
 import { marketplaceNameOf, storefrontSize, tokensPerDayText } from "../parts/seller-facts.ts";
 import {
@@ -18,7 +19,6 @@ import {
   TrackingStatusBadge,
   WatchedByChips,
 } from "../parts/seller-parts.tsx";
-import { NO_CHANGES_YET, StorefrontChangesFeed } from "../storefront-changes-feed.tsx";
 
 interface SellerInspectorProps extends OfSeller {
   keepaAvailable: boolean | undefined;
@@ -28,7 +28,7 @@ interface SellerInspectorProps extends OfSeller {
 
 export function SellerInspector({ seller, keepaAvailable, amazonConnected, inAlert }: SellerInspectorProps) {
   const otherName = marketplaceNameOf(seller);
-  const meta = [seller.marketplace, otherName && `marketplace name ${otherName}`].filter(Boolean).join(" · ");
+  const meta = dotted(seller.marketplace, otherName && `marketplace name ${otherName}`);
   const isOn = seller.storefront_enabled;
   return (
     <>
@@ -52,14 +52,14 @@ export function SellerInspector({ seller, keepaAvailable, amazonConnected, inAle
           <TrackingStatusBadge seller={seller} />
           <SellerTags seller={seller} />
         </div>
-        <div className="flex flex-wrap gap-1">
+        <div className="flex flex-wrap gap-y-1 [&>a]:px-2">
           <CheckStorefrontButton seller={seller} variant="secondary" size="sm" />
-          <Button asChild variant="ghost" size="sm">
-            <Link href={trackedSellerLink(seller.id)}>Open seller page</Link>
-          </Button>
-          <Button asChild variant="ghost" size="sm">
-            <Link href={sellerResearchLink(seller.seller_id)}>Seller research</Link>
-          </Button>
+          <LinkButton href={trackedSellerLink(seller.id)} variant="ghost" size="sm">
+            Open seller page
+          </LinkButton>
+          <LinkButton href={sellerLink(seller.seller_id)} variant="ghost" size="sm">
+            Seller research
+          </LinkButton>
         </div>
       </div>
       <Block label="Storefront" heading="Checks">

@@ -37,6 +37,9 @@ interface SellerRowsProps extends Sorting {
   actions: SellerActions;
 }
 
+/** The head sticks only while the table fits its place, so it breaks lines before it grows wider. */
+const GIVES_WAY = "whitespace-normal leading-tight";
+
 const NO_RATING = <PlainUnknownValue why="Keepa hasn't given this seller's ratings yet" />;
 
 export function SellerRows({
@@ -56,7 +59,7 @@ export function SellerRows({
   return (
     <Panel as="div" className="overflow-clip">
       <PanelBody flush>
-        <Table aria-label="Tracked sellers" stickyHeader className="whitespace-nowrap [--cell-x:7px]!">
+        <Table aria-label="Tracked sellers" stickyHeader className="[--cell-x:7px]!">
           <TableHeader>
             <TableRow>
               <TableHead resizable={false} className="w-9">
@@ -79,7 +82,9 @@ export function SellerRows({
               <TableHead>Storefront</TableHead>
               <TableHead numeric>Products</TableHead>
               <TableHead numeric>New 7d</TableHead>
-              <TableHead numeric>Removed 7d</TableHead>
+              <TableHead numeric className={GIVES_WAY}>
+                Removed 7d
+              </TableHead>
               <TableHead>Last check</TableHead>
               {isWide && <TableHead>Next check</TableHead>}
               <TableHead resizable={false} sticky="end">
@@ -146,7 +151,9 @@ export function SellerRows({
                     <TableCell className="text-ink-2">
                       <RelativeTime at={seller.sf_last_check_at} fallback="Never" />
                     </TableCell>
-                    {isWide && <TableCell className="text-ink-2">{nextCheckText(seller)}</TableCell>}
+                    {isWide && (
+                      <TableCell className={`text-ink-2 ${GIVES_WAY}`}>{nextCheckText(seller)}</TableCell>
+                    )}
                     <TableCell sticky="end">
                       <span data-by-key="" className="flex justify-end">
                         <Button

@@ -1,6 +1,6 @@
-import { Bell, ChevronDown, Pause, Play, Trash2 } from "lucide-react";
+import { ChevronDown } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import type { SellerBulkRequest, TrackedSeller } from "#core/api/records/seller-tracking.ts";
+import type { BulkSellerAction, TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { BulkSaveToFolderButton } from "#features/sourcing/bulk-save-to-folder.tsx";
 import { Button } from "#ui/button.tsx";
 import {
@@ -46,7 +46,7 @@ export function TrackedSellerBulkBar({ sellers, keepaAvailable, onDone }: Tracke
   const ids = sellers.map(({ id }) => id);
   const count = `${formatInteger(ids.length)} sellers`;
   const close = () => setAsking(undefined);
-  const run = (name: SellerBulkRequest["action"]) => () => action.run({ ids, action: name });
+  const run = (name: BulkSellerAction) => () => action.run({ ids, action: name });
   const look = { size: "sm", variant: "ghost", disabled } as const;
 
   const menu = (label: string, entries: ReactNode) => (
@@ -65,11 +65,9 @@ export function TrackedSellerBulkBar({ sellers, keepaAvailable, onDone }: Tracke
     <>
       <BulkActionBar count={ids.length} noun={null} onClear={onDone}>
         <Button {...look} onClick={run("pause")}>
-          <Pause aria-hidden="true" />
           Pause
         </Button>
         <Button {...look} onClick={run("resume")}>
-          <Play aria-hidden="true" />
           Resume
         </Button>
         {menu(
@@ -92,12 +90,10 @@ export function TrackedSellerBulkBar({ sellers, keepaAvailable, onDone }: Tracke
             </>,
           )}
         <Button {...look} onClick={() => setAsking("prefs")}>
-          <Bell aria-hidden="true" />
           Alert preferences
         </Button>
         <BulkSaveToFolderButton items={sellers.map(savedSeller)} noun="seller" variant="plain" />
         <Button {...look} variant="danger" onClick={() => setAsking("remove")}>
-          <Trash2 aria-hidden="true" />
           Remove
         </Button>
         {action.pending && (

@@ -1,6 +1,7 @@
+import { sellerLink } from "#features/sellers/seller-links.ts";
 import { Callout } from "#ui/callout.tsx";
 import { Spinner } from "#ui/spinner.tsx";
-import { sellerResearchLink, trackedSellerLink } from "../links.ts";
+import { trackedSellerLink } from "../links.ts";
 import { TextLink } from "../parts/text-link.tsx";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 import type { TrackSellerForm } from "./use-track-seller.ts";
@@ -35,7 +36,7 @@ export function SellerReading({ id, form }: { id: string; form: TrackSellerForm 
         reading?.result && (
           <p className="text-ink-2">
             One-off look:{" "}
-            <TextLink href={sellerResearchLink(reading.result.seller_id)} onClick={close}>
+            <TextLink href={sellerLink(reading.result.seller_id)} onClick={close}>
               Open seller research
             </TextLink>{" "}
             for their storefront, brands and categories now, without tracking them.

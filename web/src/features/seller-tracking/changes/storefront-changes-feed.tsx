@@ -2,7 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { CompactEventList, EventsByDay } from "./changes/event-lists.tsx";
+import { CompactEventList, EventsByDay } from "./event-lists.tsx";
 
 interface StorefrontChangesFeedProps {
   /** All unless given. */

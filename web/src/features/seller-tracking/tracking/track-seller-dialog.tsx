@@ -14,10 +14,10 @@ import {
 import { FormField } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
 import { useLayout } from "#ui/layout/store.ts";
-import { sellerActivityLink } from "./links.ts";
-import { TextLink } from "./parts/text-link.tsx";
-import { SellerReading } from "./tracking/seller-reading.tsx";
-import { useTrackSeller } from "./tracking/use-track-seller.ts";
+import { sellerActivityLink } from "../links.ts";
+import { TextLink } from "../parts/text-link.tsx";
+import { SellerReading } from "./seller-reading.tsx";
+import { useTrackSeller } from "./use-track-seller.ts";
 
 const SCHEDULE_NOTE =
   "We check their storefront on a schedule (once a day by default, within your workspace's daily budget) and tell you when they add or remove products. You can change what you're told about for each seller later.";
