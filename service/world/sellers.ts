@@ -61,9 +61,9 @@ const TRADES = "Goods Supply Trading Outlet Market Direct Wholesale Mercantile D
 /** So many, at the head of the list, hold most offers; the others sell a product or two. */
 export const LARGE_SELLERS = 1500;
 
-/** Each place gets another name, up to 26,400: the step is a prime. */
+/** Each place gets another name, up to 26,400: the step shares no factor with that, and changes all three words. */
 function nameAt(place: number): string {
-  const n = (place * 7919) % (FIRST.length * SECOND.length * TRADES.length);
+  const n = (place * 16_337) % (FIRST.length * SECOND.length * TRADES.length);
   const rest = Math.floor(n / FIRST.length);
   return `${FIRST[n % FIRST.length]} ${SECOND[rest % SECOND.length]} ${TRADES[Math.floor(rest / SECOND.length)]}`;
 }

@@ -1,7 +1,7 @@
 import { Button, type ButtonProps } from "./button.tsx";
 import { Link } from "./link.tsx";
 
-interface LinkButtonProps extends Pick<ButtonProps, "variant" | "size" | "className" | "children"> {
+interface LinkButtonProps extends Pick<ButtonProps, "variant" | "size" | "title" | "className" | "children"> {
   href: string;
 }
 

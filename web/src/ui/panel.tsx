@@ -92,7 +92,8 @@ export function PanelHeader({
   return (
     <div data-slot="panel-header" className={mergeClasses("px-panel pt-3 aura:pt-4", className)}>
       <div className="flex min-h-7 flex-wrap items-center justify-between gap-x-4 gap-y-2">
-        <div className="min-w-0">
+        {/* The words wrap before the actions do, down to half the width. */}
+        <div className="min-w-0 max-w-max flex-[1_1_50%]">
           {title !== undefined && title !== null && (
             <Heading id={id ?? panelTitleId} className="font-semibold text-section text-ink">
               {title}

@@ -4,7 +4,8 @@ import { useAppRouter } from "#core/session/router-hooks.ts";
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
 import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
 import { Button } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
+import { useMediaQuery } from "#ui/use-media-query.ts";
 import { useWrite } from "#ui/use-write.ts";
 
 /** Where a row's product is analysed, by where the row comes from. */
@@ -12,8 +13,6 @@ const ANALYSES = {
   amazon_research: { page: "/market", word: "Buy Box", label: "Buy Box analysis", Icon: ShoppingCart },
   keepa_seller_tracking: { page: "/keepa", word: "Keepa", label: "Keepa research", Icon: ChartLine },
 };
-
-const WORD = "max-2xl:sr-only";
 
 interface ProductRowActionsProps {
   asin: string;
@@ -35,6 +34,7 @@ export function ProductRowActions({
     fails: "Couldn't save the lead",
     onSuccess: (lead) => notifyLeadSaved(lead, router.push),
   });
+  const isWide = useMediaQuery("(min-width: 96rem)");
   const LeadIcon = save.answer ? Check : Plus;
   const { page, word, label, Icon } = ANALYSES[origin];
   return (
@@ -43,6 +43,7 @@ export function ProductRowActions({
         variant="plain"
         size="xs"
         aria-label={`Save ${asin} to leads`}
+        title="Save to leads"
         loading={save.pending}
         disabled={save.pending}
         onClick={() =>
@@ -59,15 +60,19 @@ export function ProductRowActions({
         }
       >
         <LeadIcon aria-hidden="true" />
-        <span className={WORD}>Lead</span>
+        {isWide && "Lead"}
       </Button>
-      <AddToWatchlistPopover asin={asin} source={origin} compact />
-      <Button asChild variant="plain" size="xs">
-        <Link href={`${page}?asin=${encodeURIComponent(asin)}`} aria-label={`${label} for ${asin}`}>
-          <Icon aria-hidden="true" />
-          <span className={WORD}>{word}</span>
-        </Link>
-      </Button>
+      <AddToWatchlistPopover asin={asin} source={origin} compact iconOnly={!isWide} />
+      <LinkButton
+        href={`${page}?asin=${encodeURIComponent(asin)}`}
+        aria-label={`${label} for ${asin}`}
+        title={label}
+        variant="plain"
+        size="xs"
+      >
+        <Icon aria-hidden="true" />
+        {isWide && word}
+      </LinkButton>
     </div>
   );
 }

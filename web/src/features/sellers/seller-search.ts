@@ -49,7 +49,12 @@ export function sellerIdFromInput(text: string): string {
 
 const LOOKUP_LIMIT = 100;
 
-export function checkLookupSize({ length }: readonly string[]): { ok: boolean; message: string } {
+interface LookupSizeCheck {
+  ok: boolean;
+  message: string;
+}
+
+export function checkLookupSize({ length }: readonly string[]): LookupSizeCheck {
   if (length <= LOOKUP_LIMIT) {
     return { ok: true, message: `${countOf(length, "seller")} · up to ${LOOKUP_LIMIT} per lookup` };
   }

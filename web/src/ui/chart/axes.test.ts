@@ -27,6 +27,11 @@ test.each<[string, unknown[], object | null]>([
   else expect(domain).toBeNull();
 });
 
+test("the room above the values stops at the ceiling, but no value is cut off by it", () => {
+  expect(robustDomain([99, 100], { ceiling: 100 })?.max).toBe(100);
+  expect(robustDomain([99, 140], { ceiling: 100 })?.max).toBeGreaterThan(140);
+});
+
 test("marks what lies beyond the range", () => {
   const rows = [12, 5, -1, null].map((a, t) => ({ t, a }));
   const marked = clipMarkers(rows, ["a"], { min: 0, max: 10 });

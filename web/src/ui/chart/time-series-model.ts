@@ -86,7 +86,7 @@ export function valueAxes(
     const values = shown.flatMap(({ key }) => rows.map((row) => row[key])).filter(isFiniteNumber);
     const [low, high] = extentOf(values);
     const includeZero = unit === "count" && low < 0.4 * high;
-    const domain = robustDomain(values, { includeZero });
+    const domain = robustDomain(values, { includeZero, ceiling: unit === "percent" ? 100 : undefined });
     return [{ side, unit, domain: unit === "count" && domain ? inWholeSteps(domain) : domain }];
   });
 }

@@ -43,13 +43,22 @@ interface DomainOptions {
   fence?: number;
   includeZero?: boolean;
   nonNegative?: boolean;
+  /** The room above the values ends here, unless they go beyond it themselves. */
+  ceiling?: number;
   tickCount?: number;
 }
 
 /** The range of a value axis. Outliers don't stretch it; what they lose is marked by `clipMarkers`. */
 export function robustDomain(
   values: readonly unknown[],
-  { trim = 0.01, fence = 0.35, includeZero = false, nonNegative = true, tickCount = 5 }: DomainOptions = {},
+  {
+    trim = 0.01,
+    fence = 0.35,
+    includeZero = false,
+    nonNegative = true,
+    ceiling = Infinity,
+    tickCount = 5,
+  }: DomainOptions = {},
 ): ValueDomain | null {
   const sorted = values.filter(isFiniteNumber).sort((a, b) => a - b);
   if (!sorted.length) return null;
@@ -66,6 +75,7 @@ export function robustDomain(
   const padding = 0.06 * (top - bottom || Math.abs(top) / 10 || 1);
   bottom -= padding;
   top += padding;
+  if (highest <= ceiling) top = Math.min(ceiling, top);
   if (includeZero) bottom = Math.min(0, bottom);
   if (nonNegative) bottom = Math.max(0, bottom);
 

@@ -78,29 +78,35 @@ export interface SellerSearchRequest extends SellerFinderQuery {
   confirm: boolean;
 }
 
+export interface SellerSearchTokens {
+  finder_consumed?: number | null;
+  profiles_consumed?: number | null;
+  profiles_cached?: number | null;
+  cached: boolean;
+  tokens_left: number | null;
+}
+
 export interface SellerSearchPage {
   items: KeepaSellerProfile[];
   total: number | null;
   page: number;
   per_page: number;
   coverage_note: string;
-  tokens: {
-    finder_consumed?: number | null;
-    profiles_consumed?: number | null;
-    profiles_cached?: number | null;
-    cached: boolean;
-    tokens_left: number | null;
-  };
+  tokens: SellerSearchTokens;
+}
+
+export type LookupStatus = "not_in_keepa" | "invalid" | "amazon" | "blocked" | "found";
+
+interface SellerLookupRow {
+  input: string;
+  seller_id: string | null;
+  status: LookupStatus;
+  reason: string | null;
+  profile: KeepaSellerProfile | null;
 }
 
 export interface SellerLookupResult {
-  rows: {
-    input: string;
-    seller_id: string | null;
-    status: "not_in_keepa" | "invalid" | "amazon" | "blocked" | "found";
-    reason: string | null;
-    profile: KeepaSellerProfile | null;
-  }[];
+  rows: SellerLookupRow[];
 }
 
 export interface BuyBoxHolderSellers {

@@ -6,9 +6,9 @@ import { Button } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
 import { Panel } from "#ui/panel.tsx";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import { StickyColumn } from "#ui/sticky-column.tsx";
 import { failureText, useWrite } from "#ui/use-write.ts";
-import { QuietLine } from "../parts/notes.tsx";
 
 const SHORTEST_TERM = 2;
 const MOST_MATCHES = 16;

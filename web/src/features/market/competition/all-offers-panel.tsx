@@ -7,11 +7,12 @@ import { Button } from "#ui/button.tsx";
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { Panel } from "#ui/panel.tsx";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import { Skeleton } from "#ui/skeleton.tsx";
 import { TableBody, TableCell, TableRow } from "#ui/table/table.tsx";
 import { MarketTable } from "../parts/market-table.tsx";
-import { QuietLine } from "../parts/notes.tsx";
 import { useCaughtFocus } from "../parts/use-caught-focus.ts";
 import type { ShareMap } from "./competition-words.ts";
 import {
@@ -103,9 +104,9 @@ function Step({
       return (
         <Prompt role="alert" text={state.message}>
           {state.unavailable ? (
-            <Button asChild size="sm">
-              <Link href="/integrations">Integrations</Link>
-            </Button>
+            <LinkButton href="/integrations" size="sm">
+              Integrations
+            </LinkButton>
           ) : (
             <Button type="button" size="sm" onClick={start}>
               Try again

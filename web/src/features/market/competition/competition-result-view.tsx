@@ -4,17 +4,16 @@ import type { CompetitionResult } from "#core/api/records/market.ts";
 import { researchLink } from "#features/research/product-links.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Badge } from "#ui/badge.tsx";
-import { Button } from "#ui/button.tsx";
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { FactorScore } from "#ui/money/score.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { SellerLocationMap } from "#ui/seller-map/seller-location-map.tsx";
 import { offerLocationPoints, profileLocationPoints } from "#ui/seller-map/seller-locations.ts";
+import { Bullets } from "../parts/bullets.tsx";
 import { listingItem } from "../parts/listing-item.ts";
-import { Bullets } from "../parts/notes.tsx";
 import { AllOffersPanel } from "./all-offers-panel.tsx";
 import { CompetitionCharts } from "./competition-charts.tsx";
 import { CompetitionSummary } from "./competition-summary.tsx";
@@ -90,9 +89,9 @@ function ResultHeader({ result }: { result: CompetitionResult }) {
           {result.data_status === "sample" && <Badge variant="caution">Sample data</Badge>}
         </p>
       </div>
-      <Button asChild size="sm">
-        <Link href={researchLink(asin, "amazon_research")}>Open in Product Research</Link>
-      </Button>
+      <LinkButton href={researchLink(asin, "amazon_research")} size="sm">
+        Open in Product Research
+      </LinkButton>
       <SaveToFolderButton item={listingItem(result)} />
     </div>
   );

@@ -6,9 +6,9 @@ import { Badge } from "#ui/badge.tsx";
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { Link } from "#ui/link.tsx";
 import { Panel } from "#ui/panel.tsx";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import { TableBody, TableCell, TableRow } from "#ui/table/table.tsx";
 import { MarketTable } from "../parts/market-table.tsx";
-import { QuietLine } from "../parts/notes.tsx";
 import {
   fulfillmentWord,
   NOT_GIVEN,

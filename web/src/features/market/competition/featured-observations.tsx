@@ -2,10 +2,10 @@ import type { CompetitionResult, FeaturedObservation, FeaturedShare } from "#cor
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { formatDateTime } from "#ui/format.ts";
 import { Panel, PanelSubhead } from "#ui/panel.tsx";
+import { PercentTrack } from "#ui/percent-track.tsx";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { MarketTable, TableScrollBox } from "../parts/market-table.tsx";
-import { QuietLine } from "../parts/notes.tsx";
-import { PercentTrack } from "../parts/percent-track.tsx";
 import { fulfillmentWord, NOT_GIVEN } from "./competition-words.ts";
 import { priceOrUnknown } from "./offer-cells.tsx";
 

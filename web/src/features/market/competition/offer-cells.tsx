@@ -1,10 +1,11 @@
 /** What Amazon's and Keepa's tables of offers have in common. */
+
 import type { Decimal } from "#core/api/records/common.ts";
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { formatCurrency, formatInteger } from "#ui/format.ts";
+import { PercentTrack } from "#ui/percent-track.tsx";
 import { TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
-import { PercentTrack } from "../parts/percent-track.tsx";
 import { NOT_GIVEN, type ShareMap } from "./competition-words.ts";
 
 export const SELLER_LINK = "rounded-tag text-ink underline-offset-3 hover:underline";

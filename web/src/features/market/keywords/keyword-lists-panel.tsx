@@ -4,10 +4,10 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeywordList } from "#core/api/records/market.ts";
 import { Button } from "#ui/button.tsx";
 import { Panel } from "#ui/panel.tsx";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { type RowActionSet, RowActions } from "#ui/table/row-actions.tsx";
 import { useWrite } from "#ui/use-write.ts";
-import { QuietLine } from "../parts/notes.tsx";
 import { useCaughtFocus } from "../parts/use-caught-focus.ts";
 import { KeywordListEditor } from "./keyword-list-editor.tsx";
 import { useKeywordLists } from "./use-keyword-lists.ts";
@@ -21,7 +21,6 @@ export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
   return (
     <Panel
       {...useCaughtFocus(editor ?? lists)}
-      className="outline-none *:data-[slot=panel-header]:*:flex-nowrap"
       title="Keyword lists"
       description="Your own keyword research, saved for listing checks."
       actions={

@@ -7,6 +7,7 @@ import { formatInteger } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { Panel } from "#ui/panel.tsx";
+import { pasteAsList } from "#ui/paste-as-list.ts";
 import { Spinner } from "#ui/spinner.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { AsinInput } from "../parts/asin-input.tsx";
@@ -29,8 +30,6 @@ export function ListingKeywordAnalysisPanel() {
           </Button>
         )
       }
-      // The button comes and goes; beside the words, it doesn't push the form down.
-      className="*:data-[slot=panel-header]:*:flex-nowrap"
       bodyClassName="@container"
     >
       <AnalysisForm {...analysis} />
@@ -95,6 +94,7 @@ function AnalysisForm(analysis: ReturnType<typeof useKeywordAnalysis>) {
           id={`${id}-keywords`}
           aria-describedby={`${id}-count`}
           placeholder="steel spatula, heat resistant, dishwasher safe"
+          onPaste={pasteAsList}
           autoComplete="off"
           disabled={!isOwn}
           value={isOwn ? analysis.ownText : keywords.join(", ")}

@@ -3,13 +3,14 @@ import type { KeywordCoverage, ListingFinding, ListingKeywordAnalysis } from "#c
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { PanelSubhead } from "#ui/panel.tsx";
+import { PercentTrack } from "#ui/percent-track.tsx";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { FIGURE_STYLE, LABEL_STYLE } from "#ui/text-styles.ts";
 import { StatusText, type Tone } from "#ui/tone.tsx";
+import { Bullets } from "../parts/bullets.tsx";
 import { listingItem } from "../parts/listing-item.ts";
 import { MarketTable } from "../parts/market-table.tsx";
-import { Bullets, QuietLine } from "../parts/notes.tsx";
-import { PercentTrack } from "../parts/percent-track.tsx";
 import { highlightSegments } from "./highlight.ts";
 
 /** Memoised: the form above it changes with every key. */

@@ -2,10 +2,9 @@ import { ArrowUpRight } from "lucide-react";
 import type { ObservedGroupRow } from "#core/api/records/market.ts";
 import { brandLink } from "#features/sellers/entity-format.ts";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
-import { Button } from "#ui/button.tsx";
 import { formatInteger, formatPercent } from "#ui/format.ts";
 import { useLayout } from "#ui/layout/store.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
@@ -60,15 +59,15 @@ export const ObservedGroupTable = ({ title, nodes, onOpen, brandLinks = false }:
                   {row.name}
                 </button>
                 {brandLinks && (
-                  <Button asChild variant="ghost" size="icon-xs">
-                    <Link
-                      href={brandLink(row.name)}
-                      aria-label={`Open brand ${row.name}`}
-                      title={`Open brand ${row.name}`}
-                    >
-                      <ArrowUpRight aria-hidden="true" />
-                    </Link>
-                  </Button>
+                  <LinkButton
+                    href={brandLink(row.name)}
+                    aria-label={`Open brand ${row.name}`}
+                    title={`Open brand ${row.name}`}
+                    variant="ghost"
+                    size="icon-xs"
+                  >
+                    <ArrowUpRight aria-hidden="true" />
+                  </LinkButton>
                 )}
               </span>
             </TableCell>

@@ -1,10 +1,10 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SubcategoryQuery, SubcategoryResearch } from "#core/api/records/market.ts";
-import { Button } from "#ui/button.tsx";
+import { EntityStat } from "#features/sellers/entity-parts.tsx";
 import { Contained } from "#ui/contained.tsx";
 import { formatInteger, formatPercent } from "#ui/format.ts";
 import { useLayout } from "#ui/layout/store.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { FiguresSkeleton, LoadingBlock, TableSkeleton } from "#ui/loading.tsx";
 import { FactorScore } from "#ui/money/score.tsx";
 import { Panel } from "#ui/panel.tsx";
@@ -12,8 +12,7 @@ import { StatGrid } from "#ui/stat-grid.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { StickyColumn } from "#ui/sticky-column.tsx";
 import { useListAnswer } from "#ui/use-list.ts";
-import { Fact } from "../parts/fact.tsx";
-import { Bullets } from "../parts/notes.tsx";
+import { Bullets } from "../parts/bullets.tsx";
 import { useCaughtFocus } from "../parts/use-caught-focus.ts";
 import { dollars, MISSING, rankText } from "./figures.tsx";
 import { ObservedGroupTable } from "./observed-group-table.tsx";
@@ -133,21 +132,21 @@ function Glance({
   return (
     <Panel title={`${scopeName(scope)} at a glance`} description={DESCRIPTION}>
       <StatGrid cols={3}>
-        <Fact label="Products observed" value={formatInteger(total.products || products.length)} />
-        <Fact label="Brands" value={formatInteger(brandCount)} />
-        <Fact label="Average price" value={dollars(total.avgPrice)} unknown={MISSING.price} />
-        <Fact label="Average offers" value={total.avgOffers?.toFixed(1)} unknown={MISSING.offers} />
-        <Fact
+        <EntityStat label="Products observed" value={formatInteger(total.products || products.length)} />
+        <EntityStat label="Brands" value={formatInteger(brandCount)} />
+        <EntityStat label="Average price" value={dollars(total.avgPrice)} reason={MISSING.price} />
+        <EntityStat label="Average offers" value={total.avgOffers?.toFixed(1)} reason={MISSING.offers} />
+        <EntityStat
           label="Amazon sells"
           value={formatPercent(total.amazonPct, 0)}
-          unknown={MISSING.amazon}
-          detail="Share of listings with Amazon as a seller"
+          reason={MISSING.amazon}
+          note="Share of listings with Amazon as a seller"
         />
-        <Fact
+        <EntityStat
           label="Median sales rank"
           value={rankText(total.medianRank)}
-          unknown={MISSING.rank}
-          detail="Demand indicator, not sales"
+          reason={MISSING.rank}
+          note="Demand indicator, not sales"
         />
       </StatGrid>
     </Panel>
@@ -160,12 +159,12 @@ const NothingObserved = ({ name }: { name: string }) => (
       title="No observed products yet"
       actions={
         <>
-          <Button asChild size="sm">
-            <Link href="/brands">Research a brand</Link>
-          </Button>
-          <Button asChild size="sm">
-            <Link href="/research">Product Research</Link>
-          </Button>
+          <LinkButton href="/brands" size="sm">
+            Research a brand
+          </LinkButton>
+          <LinkButton href="/research" size="sm">
+            Product Research
+          </LinkButton>
         </>
       }
     >

@@ -17,7 +17,7 @@ const DISTRIBUTIONS = [
 
 const Bars = byLayout(
   ({ buckets, label }: { buckets: Bucket[]; label: string }) => (
-    <MiniBarChart data={buckets} xKey="label" yKey="count" label={label} height={BARS_HEIGHT} />
+    <MiniBarChart slanted data={buckets} xKey="label" yKey="count" label={label} height={BARS_HEIGHT} />
   ),
   ({ buckets, label }) =>
     buckets.length === 0 ? (
@@ -56,7 +56,10 @@ const Trend = byLayout(
 );
 
 export const Distributions = ({ answer, name }: { answer: SubcategoryResearch; name: string }) => (
-  <Panel title={`Distributions · ${name}`} bodyClassName="grid grid-cols-3 gap-4">
+  <Panel
+    title={`Distributions · ${name}`}
+    bodyClassName="grid grid-cols-2 gap-4 @5xl/main:grid-cols-3 @max-5xl/main:*:first:col-span-full"
+  >
     {DISTRIBUTIONS.map(([field, heading, label]) => (
       <div key={field}>
         <PanelSubhead>{heading}</PanelSubhead>

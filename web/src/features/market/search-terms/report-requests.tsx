@@ -6,6 +6,7 @@ import { Button } from "#ui/button.tsx";
 import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
 import { Panel, PanelGrid } from "#ui/panel.tsx";
+import { pasteAsList } from "#ui/paste-as-list.ts";
 import { useWrite } from "#ui/use-write.ts";
 import { splitAsins } from "../parts/typed-text.ts";
 import { MOST_ASINS } from "./reports.ts";
@@ -58,6 +59,7 @@ export function ReportRequests() {
             <Input
               {...fieldA11yProps(id, tooMany)}
               placeholder="B0…, B0…"
+              onPaste={pasteAsList}
               autoComplete="off"
               spellCheck={false}
               className="font-mono"

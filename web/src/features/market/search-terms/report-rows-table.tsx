@@ -1,6 +1,7 @@
 import { memo } from "react";
 import type { SearchReportRow } from "#core/api/records/market.ts";
 import { countOrUnknown, UNKNOWN_TEXT } from "#features/sellers/entity-format.ts";
+import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { MarketTable, TableScrollBox } from "../parts/market-table.tsx";
 import { formatShare } from "./reports.ts";
@@ -60,23 +61,24 @@ export const ReportRowsTable = memo(function ReportRowsTable({ rows, isPerforman
           </TableRow>
         </TableHeader>
         <TableBody>
-          {rows.map((row, place) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a row has nothing of its own but its place
-            <TableRow key={place}>
-              {columns.map(({ heading, cell, numeric, className }) => {
-                const text = cell(row);
-                return (
-                  <TableCell
-                    key={heading}
-                    numeric={numeric}
-                    className={text === UNKNOWN_TEXT ? "text-ink-3" : className}
-                  >
-                    {text}
-                  </TableCell>
-                );
-              })}
-            </TableRow>
-          ))}
+          <RowsInView as="tr" rows={[...rows.entries()]} rowKey={([place]) => String(place)}>
+            {([, row], marks) => (
+              <TableRow {...marks}>
+                {columns.map(({ heading, cell, numeric, className }) => {
+                  const text = cell(row);
+                  return (
+                    <TableCell
+                      key={heading}
+                      numeric={numeric}
+                      className={text === UNKNOWN_TEXT ? "text-ink-3" : className}
+                    >
+                      {text}
+                    </TableCell>
+                  );
+                })}
+              </TableRow>
+            )}
+          </RowsInView>
         </TableBody>
       </MarketTable>
     </TableScrollBox>

@@ -1,5 +1,7 @@
 import { X } from "lucide-react";
 import { PlainUnknownValue } from "#ui/explain.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import {
   Table,
   TableBody,
@@ -10,7 +12,7 @@ import {
   TableRow,
 } from "#ui/table/table.tsx";
 import { StatusText } from "#ui/tone.tsx";
-import { ButtonLink, NameLink, Remark, SecondLine } from "../parts/cells.tsx";
+import { NameLink, SecondLine } from "../parts/cells.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { idAndCountry } from "../table/profile-row.ts";
 import {
@@ -57,7 +59,7 @@ export function ComparisonTable({ sellers }: { sellers: ComparedSeller[] }) {
         <TableBody>
           <TableRow>
             <TableCell colSpan={span}>
-              <Remark>No profile figures for these sellers yet.</Remark>
+              <QuietLine>No profile figures for these sellers yet.</QuietLine>
             </TableCell>
           </TableRow>
         </TableBody>
@@ -71,7 +73,7 @@ export function ComparisonTable({ sellers }: { sellers: ComparedSeller[] }) {
           </TableRow>
           {rows.map((row) => (
             <TableRow key={row.label}>
-              <TableCell role="rowheader" sticky className="text-ink-2">
+              <TableCell role="rowheader" sticky className="min-w-36 whitespace-normal text-ink-2">
                 {row.label}
               </TableCell>
               <Values row={row} sellers={sellers} />
@@ -88,12 +90,12 @@ function SellerHead({ seller: { seller_id, keepa }, others }: { seller: Compared
   const name = keepa?.name || seller_id;
   return (
     <TableHead className={PLAIN_HEAD}>
-      <div className="flex items-center gap-1.5">
+      <div className="flex items-center gap-1.5 whitespace-normal">
         <NameLink href={sellerLink(seller_id)} className="font-semibold text-copy">
           {name}
         </NameLink>
         {others.length >= 2 && (
-          <ButtonLink
+          <LinkButton
             href={comparePageLink(others)}
             variant="ghost"
             size="icon-xs"
@@ -101,7 +103,7 @@ function SellerHead({ seller: { seller_id, keepa }, others }: { seller: Compared
             title="Remove from the comparison"
           >
             <X aria-hidden="true" />
-          </ButtonLink>
+          </LinkButton>
         )}
       </div>
       <SecondLine>{idAndCountry({ seller_id, country: keepa?.country })}</SecondLine>

@@ -44,7 +44,7 @@ export function SellerComparePicker({ current, compact = false }: { current: str
           placeholder={words.placeholder}
           autoComplete="off"
           spellCheck={false}
-          className={compact ? "h-7 min-w-24 font-normal" : undefined}
+          className={compact ? "h-7 w-24 grow font-normal" : undefined}
           value={text}
           onChange={(event) => setText(event.target.value)}
         />

@@ -3,14 +3,16 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SellerComparison } from "#core/api/records/sellers.ts";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { formatInteger } from "#ui/format.ts";
+import { LinkButton } from "#ui/link-button.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { Panel } from "#ui/panel.tsx";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { DiscoveryUnavailableNotice } from "../discovery-notices.tsx";
-import { ButtonLink, figureColumn, Remark } from "../parts/cells.tsx";
+import { figureColumn } from "../parts/cells.tsx";
 import { canCompare, idsInAddress } from "./comparison.ts";
 import { ComparisonTable } from "./comparison-table.tsx";
 import { SellerComparePicker } from "./seller-compare-picker.tsx";
@@ -23,7 +25,7 @@ export function SellerComparisonPage() {
         title="Compare sellers"
         description="Profiles side by side, then the products each pair shares."
         about="Profiles and shared products, side by side. Only details that exist for at least one seller are shown; the highest value of a row, where higher means a stronger seller, is shown in green."
-        actions={<ButtonLink href="/sellers">Choose other sellers</ButtonLink>}
+        actions={<LinkButton href="/sellers">Choose other sellers</LinkButton>}
       />
       {canCompare(ids) ? (
         <Comparison ids={ids} />
@@ -91,7 +93,9 @@ function Comparison({ ids }: { ids: string[] }) {
         footer={notes.length > 0 && <p role="note">{notes.join(" ")}</p>}
       >
         {overlap.length === 0 ? (
-          <Remark>No shared products found between these sellers in what this workspace can see.</Remark>
+          <QuietLine>
+            No shared products found between these sellers in what this workspace can see.
+          </QuietLine>
         ) : (
           <DataTable
             id="seller-overlap"

@@ -2,11 +2,11 @@ import { isApiError, isRecord } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { ensureFullStop } from "#features/seller-tracking/links.ts";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { type ListFilters, useListFilters } from "#ui/use-list.ts";
-import { ButtonLink } from "../parts/cells.tsx";
 import { FilterChoice, FilterText, SellerCount, SellersPager } from "../parts/list-controls.tsx";
 import { isFiltered, type SellerList, TYPING_WAIT_MS, useSellerList } from "../parts/use-seller-list.ts";
 import { SellerProfilesTable } from "../table/seller-profiles-table.tsx";
@@ -137,9 +137,9 @@ const Unavailable = ({ detail }: { detail: unknown }) => (
     <EmptyState
       title="No sellers found yet"
       actions={
-        <ButtonLink href="/competitors" size="sm">
+        <LinkButton href="/competitors" size="sm">
           Open Seller Tracking
-        </ButtonLink>
+        </LinkButton>
       }
     >
       Sellers you look up or find appear here once finding sellers is available for this workspace.{" "}

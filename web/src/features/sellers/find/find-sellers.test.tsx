@@ -158,3 +158,13 @@ test("without Keepa the view opens on Amazon's current offers", async () => {
   await press(page, "Find sellers");
   await page.main.findByText(/Checked 1 product; 1 couldn't be checked\.$/);
 });
+
+test("picking a category that was found searches by it alone", async () => {
+  const page = await openPage("/sellers");
+  await page.user.click(page.main.getByText("Category"));
+  await page.user.type(page.main.getByLabelText("Find a category"), "toys & games{Enter}");
+  await page.user.click(await page.main.findByRole("button", { name: /^Toys & Games/ }));
+  await page.settled();
+  const { id } = page.control.service.world.categories.find(({ name }) => name === "Toys & Games")!;
+  expect(page.sent(SEARCH)[0]?.body).toEqual(bodyOf({ categories: [{ id }] }));
+});

@@ -1,12 +1,14 @@
-import type { SellerLookupResult } from "#core/api/records/sellers.ts";
+import type { LookupStatus, SellerLookupResult } from "#core/api/records/sellers.ts";
 import { formatInteger } from "#ui/format.ts";
+import { LinkButton } from "#ui/link-button.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
 import { Panel } from "#ui/panel.tsx";
 import { StatusText } from "#ui/tone.tsx";
-import { ButtonLink, LIST_LINE } from "../parts/cells.tsx";
+import { LIST_LINE } from "../parts/cells.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { SellerProfilesTable } from "../table/seller-profiles-table.tsx";
 
-const LOOKUP_STATUS_LABELS = {
+const LOOKUP_STATUS_LABELS: Record<LookupStatus, string> = {
   not_in_keepa: "Not in Keepa",
   invalid: "Not a seller ID or link",
   amazon: "Amazon retail",
@@ -28,19 +30,24 @@ export function SellerLookupResults({ lookup: { rows } }: { lookup: SellerLookup
           flush
           title={`${formatInteger(missing.length)} ${missing.length === 1 ? "entry" : "entries"} without a Keepa profile`}
         >
-          <ul aria-label="Entries not found">
+          <ul aria-label="Entries not found" className="grid grid-cols-[fit-content(40%)_auto_1fr] gap-x-6">
             {missing.map(({ place, input, seller_id, status, reason }) => (
-              <li key={place} className={`${LIST_LINE} flex-wrap`}>
-                <span className="min-w-36 break-all font-medium">{seller_id ?? input}</span>
+              <li
+                key={place}
+                className={mergeClasses(LIST_LINE, "col-span-full grid grid-cols-subgrid gap-x-6")}
+              >
+                <span className="break-all font-medium">{seller_id ?? input}</span>
                 <StatusText tone={status === "blocked" ? "warn" : "unknown"}>
                   {LOOKUP_STATUS_LABELS[status]}
                 </StatusText>
-                <span className="text-ink-2">{reason}</span>
-                {status === "blocked" && seller_id && (
-                  <ButtonLink href={sellerLink(seller_id)} variant="link">
-                    Open what your workspace observed
-                  </ButtonLink>
-                )}
+                <span className="flex flex-wrap items-center gap-x-4 text-ink-2">
+                  {reason}
+                  {status === "blocked" && seller_id && (
+                    <LinkButton href={sellerLink(seller_id)} variant="link">
+                      Open what your workspace observed
+                    </LinkButton>
+                  )}
+                </span>
               </li>
             ))}
           </ul>

@@ -4,11 +4,12 @@ import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/panel.tsx";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { countOrUnknown } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
-import { Dollars, figureColumn, LIST_LINE, NameLink, Remark, SecondLine } from "../parts/cells.tsx";
+import { Dollars, figureColumn, LIST_LINE, NameLink, SecondLine } from "../parts/cells.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { useTrackSellers } from "../use-track-sellers.ts";
 
@@ -17,7 +18,7 @@ export function BuyBoxHolderList({ answer: { sellers, coverage_note } }: { answe
   return (
     <Panel title="Buy Box holders" description={coverage_note} flush={sellers.length > 0}>
       {sellers.length === 0 ? (
-        <Remark>Keepa saw no Buy Box holders on these products in 90 days.</Remark>
+        <QuietLine>Keepa saw no Buy Box holders on these products in 90 days.</QuietLine>
       ) : (
         <ul>
           {sellers.map(({ seller_id: id, profile, max_share_pct, asins }) => (

@@ -1,4 +1,4 @@
-import type { SellerSearchPage } from "#core/api/records/sellers.ts";
+import type { SellerSearchPage, SellerSearchTokens } from "#core/api/records/sellers.ts";
 import { formatInteger } from "#ui/format.ts";
 
 /** Keepa hands out no more of one search. */
@@ -7,7 +7,7 @@ const MOST_SELLERS = 10_000;
 export const searchPageCount = ({ total, per_page }: Pick<SellerSearchPage, "total" | "per_page">) =>
   Math.ceil(Math.min(total ?? 0, MOST_SELLERS) / per_page);
 
-export function searchTokenText(tokens: SellerSearchPage["tokens"]): string {
+export function searchTokenText(tokens: SellerSearchTokens): string {
   const finder = tokens.finder_consumed ?? 0;
   const profiles = tokens.profiles_consumed ?? 0;
   const parts = [

@@ -4,6 +4,7 @@ import { Button } from "#ui/button.tsx";
 import { FieldNote } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
 import { Panel } from "#ui/panel.tsx";
+import { pasteAsList } from "#ui/paste-as-list.ts";
 import { SELLER_FINDER_DEFAULTS } from "./finder-form.ts";
 import { SellerFilterFields } from "./seller-filter-fields.tsx";
 import type { SellerFinder } from "./use-seller-finder.ts";
@@ -111,6 +112,7 @@ export function QuickSellerSearch({
         <Input
           aria-label={title}
           placeholder={placeholder}
+          onPaste={pasteAsList}
           autoComplete="off"
           value={text}
           onChange={(event) => setText(event.target.value)}

@@ -3,6 +3,7 @@ import { SelectField, SwitchField } from "#ui/form/choice-fields.tsx";
 import { FieldGrid } from "#ui/form/form.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import type { FormHandle } from "#ui/form/use-form.ts";
+import { pasteAsList } from "#ui/paste-as-list.ts";
 import { KeepaCategoryPicker } from "../keepa-category-picker.tsx";
 import { SELLER_FINDER_NUMBER_FIELDS, type SellerFinderForm } from "./finder-form.ts";
 
@@ -39,9 +40,27 @@ export function SellerFilterFields({
   return (
     <>
       <FieldGrid className="grid-cols-4">
-        <TextField form={form} name="brands" label="Brands they carry" placeholder="canon, sony" />
-        <TextField form={form} name="primaryBrand" label="Largest brand" placeholder="acme" />
-        <TextField form={form} name="countries" label="Business country" placeholder="us, gb, -cn" />
+        <TextField
+          form={form}
+          name="brands"
+          label="Brands they carry"
+          placeholder="canon, sony"
+          onPaste={pasteAsList}
+        />
+        <TextField
+          form={form}
+          name="primaryBrand"
+          label="Largest brand"
+          placeholder="acme"
+          onPaste={pasteAsList}
+        />
+        <TextField
+          form={form}
+          name="countries"
+          label="Business country"
+          placeholder="us, gb, -cn"
+          onPaste={pasteAsList}
+        />
         <SelectField form={form} name="fba" label="Fulfillment by Amazon" options={FBA} />
         {SELLER_FINDER_NUMBER_FIELDS.map((field) => (
           <TextField key={field.name} form={form} inputMode="numeric" {...field} />
@@ -51,6 +70,7 @@ export function SellerFilterFields({
           name="competitorsOf"
           label="Competitors of seller IDs"
           placeholder="A1B2C3D4E5F6G7"
+          onPaste={pasteAsList}
         />
       </FieldGrid>
       <fieldset className="min-w-0">

@@ -3,15 +3,14 @@ import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Badge } from "#ui/badge.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { RelativeTime } from "#ui/relative-time.tsx";
-import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
 import { formatPercentOrUnknown, percentAsSent, UNKNOWN_TEXT } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
-import { ACTIONS_COLUMN, Dollars, figureColumn, NameLink, SecondLine } from "../parts/cells.tsx";
+import { ACTIONS_COLUMN, Dollars, figureColumn, NameLink, SecondLine, snug } from "../parts/cells.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { observedName, observedSellerSavedItem } from "./observed-sellers.ts";
 
-export const OBSERVED_COLUMNS: DataTableColumn<ObservedSellerRow>[] = [
+export const OBSERVED_COLUMNS = snug<ObservedSellerRow>([
   {
     id: "seller",
     header: "Seller",
@@ -59,4 +58,4 @@ export const OBSERVED_COLUMNS: DataTableColumn<ObservedSellerRow>[] = [
       </span>
     ),
   },
-];
+]);

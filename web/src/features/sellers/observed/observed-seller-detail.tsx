@@ -3,8 +3,9 @@ import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { UnknownValue } from "#ui/explain.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { percentAsSent } from "../entity-format.ts";
-import { ButtonLink, Dollars } from "../parts/cells.tsx";
+import { Dollars } from "../parts/cells.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { observedName, observedSellerSavedItem } from "./observed-sellers.ts";
 
@@ -37,9 +38,9 @@ export const ObservedSellerDetail = ({ row }: { row: ObservedSellerRow }) => (
       Counted from offer lists this workspace fetched, not the seller's whole storefront.
     </p>
     <div className="flex flex-wrap gap-2">
-      <ButtonLink href={sellerLink(row.seller_id)} variant="primary">
+      <LinkButton href={sellerLink(row.seller_id)} variant="primary">
         Open seller research
-      </ButtonLink>
+      </LinkButton>
       <SaveToFolderButton item={observedSellerSavedItem(row)} size="md" />
     </div>
   </>

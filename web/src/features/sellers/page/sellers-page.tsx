@@ -1,9 +1,8 @@
 import { Radar } from "lucide-react";
 import { Activity, useMemo, useState } from "react";
 import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
-import { Button } from "#ui/button.tsx";
 import { PLANE_LABELS } from "#ui/data-plane.tsx";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
 import { SellersDatabaseTab } from "../database/sellers-database-tab.tsx";
@@ -42,12 +41,10 @@ export function SellersPage() {
         description="Find any Amazon seller, then research, compare and track them."
         about="Search Amazon sellers by name, seller ID or storefront link, including sellers Zanquill has never seen. Then research, compare and track them. Seller lists come from Keepa; sellers competing on your products come from your Amazon account."
         secondaryActions={
-          <Button asChild variant="ghost">
-            <Link href="/competitors">
-              <Radar aria-hidden="true" />
-              Seller Tracking
-            </Link>
-          </Button>
+          <LinkButton href="/competitors" variant="ghost">
+            <Radar aria-hidden="true" />
+            Seller Tracking
+          </LinkButton>
         }
         tabs={
           <TabsList aria-label="Seller views">

@@ -1,6 +1,5 @@
 import type { ReactNode } from "react";
 import type { Decimal } from "#core/api/records/common.ts";
-import { Button, type ButtonProps } from "#ui/button.tsx";
 import { Link, type LinkProps } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import type { DataTableColumn } from "#ui/table/model.ts";
@@ -15,22 +14,11 @@ export const NameLink = ({ className, ...link }: LinkProps) => (
   />
 );
 
-export const ButtonLink = ({ href, children, ...look }: ButtonProps & { href: string }) => (
-  <Button asChild {...look}>
-    <Link href={href}>{children}</Link>
-  </Button>
-);
-
 /** The small line under a cell's main one. */
 export const SecondLine = ({ children }: { children: ReactNode }) => (
   <span className="block font-normal text-ink-3 text-meta *:data-[slot=badge]:not-first:ml-1">
     {children}
   </span>
-);
-
-/** A sentence in place of figures. */
-export const Remark = ({ children }: { children: ReactNode }) => (
-  <p className="text-copy text-ink-3 [&_strong]:font-semibold [&_strong]:text-ink-2">{children}</p>
 );
 
 export const Dollars = ({ value, reason }: { value: Decimal | null | undefined; reason?: string }) => (
@@ -48,6 +36,16 @@ export const figureColumn = <Row,>(
   numeric: true,
   cell: (row) => <UnknownOr reason={reason}>{figureOf(row)}</UnknownOr>,
 });
+
+const SNUG = "@max-[66rem]/table:[--cell-x:5px]";
+
+/** Many columns move closer and break their headings before the table scrolls sideways. */
+export const snug = <Row,>(columns: DataTableColumn<Row>[]): DataTableColumn<Row>[] =>
+  columns.map((column) => ({
+    ...column,
+    className: mergeClasses(SNUG, column.className),
+    headerClassName: mergeClasses(SNUG, "@max-[66rem]/table:whitespace-normal", column.headerClassName),
+  }));
 
 /** Makes a column that of a row's buttons, which stays in sight. */
 export const ACTIONS_COLUMN = {

@@ -1,10 +1,12 @@
 import type { KeepaSellerProfile, SellerResearch } from "#core/api/records/sellers.ts";
 import { TimeSeriesChart } from "#ui/chart/time-series-chart.tsx";
+import { dotted } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { PanelSubhead } from "#ui/panel.tsx";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { RetryButton } from "#ui/states.tsx";
-import { LIST_LINE, NameLink, Remark } from "../parts/cells.tsx";
+import { LIST_LINE, NameLink, SecondLine } from "../parts/cells.tsx";
 import { OFFERS_PER_DAY, OffersPerDay } from "./observed-parts.tsx";
 import { KeepaPanel, NOT_AVAILABLE, ObservedPanel, PlanePanel } from "./plane-panel.tsx";
 import { keepaProductLink } from "./seller-profile.ts";
@@ -35,10 +37,12 @@ function noChanges({ research, seller: { changes } }: ChangesViewProps) {
   if (!research.keepa_available) return NOT_AVAILABLE;
   if (!research.competitor_id)
     return (
-      <Remark>Product changes are recorded once you track this seller with storefront monitoring.</Remark>
+      <QuietLine>
+        Product changes are recorded once you track this seller with storefront monitoring.
+      </QuietLine>
     );
   if (changes.data)
-    return changes.data.length === 0 && <Remark>No storefront changes in the last 90 days.</Remark>;
+    return changes.data.length === 0 && <QuietLine>No storefront changes in the last 90 days.</QuietLine>;
   if (!changes.error) return <TableSkeleton rows={4} />;
   return (
     <div role="alert" className="flex items-center gap-3 text-copy text-negative">
@@ -54,12 +58,15 @@ function StorefrontChanges(props: ChangesViewProps) {
     <PlanePanel plane="keepa" title="Storefront changes" flush={!instead}>
       {instead || (
         <ul className="max-h-96 overflow-y-auto">
-          {props.seller.changes.data?.map(({ id, asin, line, occurred_at }) => (
+          {props.seller.changes.data?.map(({ id, asin, title, line, occurred_at }) => (
             <li key={id} className={`${LIST_LINE} justify-between`}>
               {asin ? (
-                <NameLink href={keepaProductLink(asin)} className="font-normal">
-                  {line}
-                </NameLink>
+                <span className="min-w-0 *:truncate">
+                  <NameLink href={keepaProductLink(asin)} className="block font-normal">
+                    {line}
+                  </NameLink>
+                  <SecondLine>{dotted(asin, title)}</SecondLine>
+                </span>
               ) : (
                 line
               )}
@@ -83,7 +90,7 @@ function Histories({ profile }: { profile: KeepaSellerProfile }) {
       <div role="group" aria-label="Rating history">
         <PanelSubhead>Rating and ratings count</PanelSubhead>
         {ratings.length === 0 ? (
-          <Remark>No history yet.</Remark>
+          <QuietLine>No history yet.</QuietLine>
         ) : (
           <TimeSeriesChart
             ariaLabel="Rating history"
@@ -103,7 +110,7 @@ function Histories({ profile }: { profile: KeepaSellerProfile }) {
       <div role="group" aria-label="Storefront size history">
         <PanelSubhead>Storefront size</PanelSubhead>
         {sizes.length === 0 ? (
-          <Remark>Keepa's size history comes with the storefront list (Products view).</Remark>
+          <QuietLine>Keepa's size history comes with the storefront list (Products view).</QuietLine>
         ) : (
           <TimeSeriesChart
             ariaLabel="Storefront size history"

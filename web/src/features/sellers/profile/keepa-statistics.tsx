@@ -1,8 +1,9 @@
 import type { KeepaSellerProfile, SellerResearch } from "#core/api/records/sellers.ts";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { brandLink, countOrUnknown, formatRankOrUnknown } from "../entity-format.ts";
-import { figureColumn, NameLink, Remark } from "../parts/cells.tsx";
+import { figureColumn, NameLink } from "../parts/cells.tsx";
 import { KeepaPanel } from "./plane-panel.tsx";
 
 type Brand = NonNullable<KeepaSellerProfile["brands"]>[number];
@@ -30,7 +31,7 @@ export function KeepaBrandsPanel({ research }: { research: SellerResearch }) {
     <KeepaPanel research={research} title="Brands this seller carries" flush={brands.length > 0}>
       {() =>
         brands.length === 0 ? (
-          <Remark>Keepa has no brand statistics for this seller.</Remark>
+          <QuietLine>Keepa has no brand statistics for this seller.</QuietLine>
         ) : (
           <DataTable
             id="seller-brands"
@@ -60,7 +61,7 @@ export function KeepaCategoriesPanel({ research }: { research: SellerResearch })
     >
       {() =>
         categories.length === 0 ? (
-          <Remark>Keepa has no category statistics for this seller.</Remark>
+          <QuietLine>Keepa has no category statistics for this seller.</QuietLine>
         ) : (
           <DataTable
             id="seller-categories"

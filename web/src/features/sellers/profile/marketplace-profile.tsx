@@ -2,6 +2,7 @@ import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
 import { PlainUnknownValue, UnknownValue } from "#ui/explain.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { PanelSubhead } from "#ui/panel.tsx";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import {
   Table,
   TableBody,
@@ -12,7 +13,7 @@ import {
   TableRow,
 } from "#ui/table/table.tsx";
 import { fbaText, percentAsSent } from "../entity-format.ts";
-import { NameLink, Remark } from "../parts/cells.tsx";
+import { NameLink } from "../parts/cells.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { KnownFigures } from "./known-figures.tsx";
 import { CHIEF_FIGURES, ShareBar } from "./plane-panel.tsx";
@@ -90,7 +91,7 @@ const WINDOW_ROWS = [
 
 function RatingWindowsTable({ windows }: { windows: KeepaSellerProfile["rating_windows"] }) {
   const rows = WINDOW_ROWS.filter(({ list }) => windows?.[list]);
-  if (rows.length === 0) return <Remark>Keepa has no rating breakdown for this seller.</Remark>;
+  if (rows.length === 0) return <QuietLine>Keepa has no rating breakdown for this seller.</QuietLine>;
   return (
     <Table density="compact" resizableColumns={false}>
       <TableCaption className="sr-only">Ratings by period</TableCaption>

@@ -2,8 +2,9 @@ import type { ObservedSeller } from "#core/api/records/sellers.ts";
 import { MiniBarChart } from "#ui/chart/mini-bar-chart.tsx";
 import { formatDay, formatInteger, formatPercent, formatRelativeTime } from "#ui/format.ts";
 import { PanelSubhead } from "#ui/panel.tsx";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import { percentAsSent } from "../entity-format.ts";
-import { NameLink, Remark } from "../parts/cells.tsx";
+import { NameLink } from "../parts/cells.tsx";
 import { KnownFigures } from "./known-figures.tsx";
 import { CHIEF_FIGURES, ShareBar } from "./plane-panel.tsx";
 
@@ -57,7 +58,7 @@ interface RankedNameListProps {
 }
 
 export function RankedNameList({ label, rows, empty }: RankedNameListProps) {
-  if (rows.length === 0) return <Remark>{empty}</Remark>;
+  if (rows.length === 0) return <QuietLine>{empty}</QuietLine>;
   const largest = Math.max(1, ...rows.map(({ count }) => count));
   return (
     <ul aria-label={label} className="grid gap-3 text-copy">

@@ -1,10 +1,11 @@
 import type { ObservedSeller } from "#core/api/records/sellers.ts";
 import { PanelSubhead } from "#ui/panel.tsx";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { StatusText } from "#ui/tone.tsx";
-import { Dollars, NameLink, Remark } from "../parts/cells.tsx";
+import { Dollars, NameLink } from "../parts/cells.tsx";
 import { keepaProductLink, priceChangeMark } from "./seller-profile.ts";
 
 const ROWS_AT_ONCE = 60;
@@ -14,7 +15,7 @@ export const ObservedPrices = ({
 }: {
   seller: ObservedSeller;
 }) => (
-  <div className="grid items-start gap-y-4 xl:grid-cols-[3fr_2fr]">
+  <div className="grid items-start gap-4 xl:grid-cols-[minmax(0,3fr)_minmax(0,2fr)]">
     <Table aria-label="Offer prices">
       <TableHeader>
         <TableRow>
@@ -44,7 +45,7 @@ export const ObservedPrices = ({
     <div className="px-panel pb-panel">
       <PanelSubhead>Price changes</PanelSubhead>
       {price_changes.length === 0 ? (
-        <Remark>No price changes observed.</Remark>
+        <QuietLine>No price changes observed.</QuietLine>
       ) : (
         <ul>
           {price_changes.map((change) => (

@@ -1,35 +1,33 @@
 import { ScanSearch, ShoppingCart, Tag } from "lucide-react";
 import type { ObservedSeller } from "#core/api/records/sellers.ts";
+import { researchLink } from "#features/research/product-links.ts";
 import { PlainUnknownValue } from "#ui/explain.tsx";
-import { formatInteger } from "#ui/format.ts";
+import { dotted, formatInteger } from "#ui/format.ts";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
-import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { brandLink, fulfillmentLabel } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
-import { ACTIONS_COLUMN, Dollars, figureColumn, NameLink, SecondLine } from "../parts/cells.tsx";
+import { ACTIONS_COLUMN, Dollars, figureColumn, NameLink, SecondLine, snug } from "../parts/cells.tsx";
 import { ProductRowActions } from "../product-row-actions.tsx";
 
 type ObservedProduct = ObservedSeller["products"][number];
 
-const researchLink = (asin: string) => `/research/${encodeURIComponent(asin)}`;
-
 const NO = <span className="text-ink-3">No</span>;
 
-const COLUMNS: DataTableColumn<ObservedProduct>[] = [
+const COLUMNS = snug<ObservedProduct>([
   {
     id: "product",
     header: "Product",
-    className: "w-full min-w-56 max-w-0 *:truncate",
+    className: "w-full min-w-44 max-w-0 *:truncate",
     title: ({ title }) => title ?? undefined,
     cell: ({ asin, title, category, subcategory }) => (
       <>
-        <NameLink href={researchLink(asin)} className="block">
+        <NameLink href={researchLink(asin, "amazon_research")} className="block">
           {title || asin}
         </NameLink>
-        <SecondLine>{[asin, subcategory || category].filter(Boolean).join(" · ")}</SecondLine>
+        <SecondLine>{dotted(asin, subcategory || category)}</SecondLine>
       </>
     ),
   },
@@ -78,12 +76,12 @@ const COLUMNS: DataTableColumn<ObservedProduct>[] = [
       <ProductRowActions asin={asin} title={title} brand={brand} origin="amazon_research" />
     ),
   },
-];
+]);
 
 const actionsOf = ({ asin, title, brand }: ObservedProduct): RowActionSet => ({
   heading: title || asin,
   menu: [
-    { label: "Open product research", icon: ScanSearch, href: researchLink(asin) },
+    { label: "Open product research", icon: ScanSearch, href: researchLink(asin, "amazon_research") },
     { label: "Buy Box analysis", icon: ShoppingCart, href: `/market?asin=${encodeURIComponent(asin)}` },
     brand && { label: `Open brand ${brand}`, icon: Tag, href: brandLink(brand) },
   ],

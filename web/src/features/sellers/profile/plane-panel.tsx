@@ -5,8 +5,9 @@ import { byLayout } from "#ui/by-layout.tsx";
 import { PlaneMark } from "#ui/data-plane.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
+import { PercentTrack } from "#ui/percent-track.tsx";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import { ErrorState } from "#ui/states.tsx";
-import { Remark } from "../parts/cells.tsx";
 import type { ObservedSide } from "./use-seller-profile.tsx";
 
 /** Where the chief figures of both sides stand: in the page's header, or in the first two panels. */
@@ -19,8 +20,6 @@ export const PlanePanel = ({ plane, actions, ...panel }: PanelProps & { plane: D
   <Panel
     {...panel}
     data-plane={plane}
-    // The mark keeps its corner, however long the description.
-    className="[&>[data-slot=panel-header]>div]:flex-nowrap [&>[data-slot=panel-header]>div]:items-baseline [&>[data-slot=panel-header]>div>:last-child]:shrink-0"
     actions={
       <>
         {actions}
@@ -30,7 +29,7 @@ export const PlanePanel = ({ plane, actions, ...panel }: PanelProps & { plane: D
   />
 );
 
-export const NOT_AVAILABLE = <Remark>Not available for this workspace yet.</Remark>;
+export const NOT_AVAILABLE = <QuietLine>Not available for this workspace yet.</QuietLine>;
 
 interface SidePanelProps<Answer> extends Omit<PanelProps, "children"> {
   /** Draws the body, where there is something to draw it from. */
@@ -48,9 +47,9 @@ export function KeepaPanel({
       {profile ? (
         children(profile)
       ) : keepa_available ? (
-        <Remark>
+        <QuietLine>
           No Keepa profile stored yet: fetching it now (1 token). <strong>Refresh</strong> fetches it again.
-        </Remark>
+        </QuietLine>
       ) : (
         NOT_AVAILABLE
       )}
@@ -75,9 +74,9 @@ export function ObservedPanel({
     <PlanePanel plane="amazon" flush={flush && Boolean(answer)} {...panel}>
       {answer && children(answer)}
       {answer === null && (
-        <Remark>
+        <QuietLine>
           Your Amazon connection hasn't observed this seller on any product your workspace checked.
-        </Remark>
+        </QuietLine>
       )}
       {answer === undefined &&
         first &&
@@ -92,10 +91,9 @@ export function ObservedPanel({
 
 /** A share of the whole, drawn for the eye alone. */
 export const ShareBar = ({ percent, plane }: { percent: number; plane: DataPlane }) => (
-  <span aria-hidden="true" className="block h-1.5 overflow-hidden rounded-pill bg-well sleek:hidden">
-    <span
-      style={{ width: `${Math.min(100, Math.max(0, percent))}%` }}
-      className={`block h-full rounded-pill ${plane === "keepa" ? "bg-notable" : "bg-info"}`}
-    />
-  </span>
+  <PercentTrack
+    percent={percent}
+    fill={plane === "keepa" ? "bg-notable" : "bg-info"}
+    className="sleek:hidden"
+  />
 );

@@ -1,8 +1,9 @@
 import type { SellerResearch } from "#core/api/records/sellers.ts";
 import { Button } from "#ui/button.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
-import { LIST_LINE, NameLink, Remark } from "../parts/cells.tsx";
+import { LIST_LINE, NameLink } from "../parts/cells.tsx";
 import { ProductRowActions } from "../product-row-actions.tsx";
 import { ObservedProductsTable } from "./observed-products-table.tsx";
 import { KeepaPanel, ObservedPanel } from "./plane-panel.tsx";
@@ -45,10 +46,10 @@ export function ProductsView({ research, seller }: { research: SellerResearch; s
           storefront ? (
             <StorefrontAsins asins={storefront.asins.slice(0, MOST_ASINS)} />
           ) : (
-            <Remark>
+            <QuietLine>
               Choose <strong>Load storefront</strong> to fetch the ASINs Keepa saw this seller offering (about
               10 tokens).
-            </Remark>
+            </QuietLine>
           )
         }
       </KeepaPanel>
@@ -62,7 +63,7 @@ export function ProductsView({ research, seller }: { research: SellerResearch; s
           products.length > 0 ? (
             <ObservedProductsTable products={products} />
           ) : (
-            <Remark>No observed products.</Remark>
+            <QuietLine>No observed products.</QuietLine>
           )
         }
       </ObservedPanel>

@@ -5,11 +5,11 @@ import { Button } from "#ui/button.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { openExternalLink } from "#ui/external.ts";
 import { capitalize } from "#ui/format.ts";
+import { LinkButton } from "#ui/link-button.tsx";
 import { MetricLine } from "#ui/money/metric-line.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { TabsList, TabsTrigger } from "#ui/tabs.tsx";
 import { StatusText } from "#ui/tone.tsx";
-import { ButtonLink } from "../parts/cells.tsx";
 import { profileInitials } from "../parts/initials.ts";
 import { compareSellersLink } from "../seller-links.ts";
 import { CHIEF_FIGURES } from "./plane-panel.tsx";
@@ -121,10 +121,10 @@ function SellerActions({ sellerId, title, research, seller }: SellerHeaderProps)
         }}
       />
       {competitors.length > 0 && (
-        <ButtonLink href={compareSellersLink([sellerId, ...competitors])} size="sm">
+        <LinkButton href={compareSellersLink([sellerId, ...competitors])} size="sm">
           <Columns3 aria-hidden="true" />
           Compare with top competitors
-        </ButtonLink>
+        </LinkButton>
       )}
       <Button
         type="button"

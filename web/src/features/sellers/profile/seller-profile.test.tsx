@@ -75,6 +75,15 @@ test("reads that failed don't pass for nothing to show", async () => {
   expect(page.main.queryByText(/couldn't load/i)).toBeNull();
 });
 
+test("a storefront change names its product", async () => {
+  const page = await open(250, "tracking");
+  const change = { id: "1", asin: "B0SB000001", title: "Steel Bottle", line: "No longer in the storefront." };
+  page.control.fault({ path: "/keepa/competitors/storefront/events", status: 200, body: [change] });
+  await page.user.click(await page.main.findByRole("button", { name: "Track in Seller Tracking" }));
+  await page.openTab("Changes");
+  await page.main.findByText("B0SB000001 · Steel Bottle");
+});
+
 test("without Keepa nothing is fetched", async () => {
   const page = await open(1, "products", { workspace: "quiet" });
   page.main.getByText("Not available for this workspace yet.");

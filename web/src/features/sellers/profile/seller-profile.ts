@@ -1,4 +1,5 @@
 import type { KeepaSellerProfile, ObservedSeller, SellerResearch } from "#core/api/records/sellers.ts";
+import { researchLink } from "#features/research/product-links.ts";
 import { formatInteger, formatRelativeTime, toNumberOrNull } from "#ui/format.ts";
 import type { MetricItem } from "#ui/money/metric-line.tsx";
 import { percentAsSent } from "../entity-format.ts";
@@ -10,7 +11,7 @@ export type SellerTab = (typeof SELLER_TABS)[number];
 export const normalizeSellerTab = (text: string | null): SellerTab =>
   SELLER_TABS.find((tab) => tab === text) ?? (text === "history" ? "changes" : "overview");
 
-export const keepaProductLink = (asin: string) => `/keepa?asin=${encodeURIComponent(asin)}`;
+export const keepaProductLink = (asin: string) => researchLink(asin, "keepa_seller_tracking");
 
 export function profileSentence(profile: KeepaSellerProfile | null | undefined): string {
   if (!profile)

@@ -2,8 +2,8 @@ import { Radar } from "lucide-react";
 import type { SellerResearch } from "#core/api/records/sellers.ts";
 import { trackedSellerLink } from "#features/seller-tracking/links.ts";
 import { Button } from "#ui/button.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { StatusText } from "#ui/tone.tsx";
-import { ButtonLink } from "../parts/cells.tsx";
 import { useTrackSellers } from "../use-track-sellers.ts";
 import { PlanePanel } from "./plane-panel.tsx";
 
@@ -28,7 +28,7 @@ export function SellerTrackingStatus({ sellerId, title, research }: SellerTracki
             <StatusText tone="pass">Tracked</StatusText> · {title} is tracked
             {research.storefront_monitored && " with storefront monitoring (Keepa)"}.
           </p>
-          <ButtonLink href={trackedSellerLink(competitorId)}>Open in Seller Tracking</ButtonLink>
+          <LinkButton href={trackedSellerLink(competitorId)}>Open in Seller Tracking</LinkButton>
         </>
       ) : (
         <>

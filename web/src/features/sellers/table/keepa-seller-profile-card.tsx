@@ -3,10 +3,11 @@ import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
 import { Button } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { PanelSubhead } from "#ui/panel.tsx";
+import { QuietLine } from "#ui/quiet-line.tsx";
 import { brandLink, countOrUnknown, fbaText } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
-import { ButtonLink, Remark } from "../parts/cells.tsx";
 import { SellerInitialsAvatar } from "../parts/seller-initials-avatar.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { idAndCountry, nameOf, trackingLinkOf } from "./profile-row.ts";
@@ -50,21 +51,21 @@ export function KeepaSellerProfileCard({ row, onTrack }: { row: KeepaSellerProfi
         {row.top_brands?.length ? (
           <div className="flex flex-wrap gap-1.5">
             {row.top_brands.map((brand) => (
-              <ButtonLink key={brand} href={brandLink(brand)} size="xs">
+              <LinkButton key={brand} href={brandLink(brand)} size="xs">
                 {brand}
-              </ButtonLink>
+              </LinkButton>
             ))}
           </div>
         ) : (
-          <Remark>Unknown: Keepa lists no brands for this seller.</Remark>
+          <QuietLine>Unknown: Keepa lists no brands for this seller.</QuietLine>
         )}
       </div>
       <div className="flex flex-wrap gap-2">
-        <ButtonLink href={sellerLink(row.seller_id)} variant="primary">
+        <LinkButton href={sellerLink(row.seller_id)} variant="primary">
           Open seller research
-        </ButtonLink>
+        </LinkButton>
         {tracking ? (
-          <ButtonLink href={tracking}>Open tracking</ButtonLink>
+          <LinkButton href={tracking}>Open tracking</LinkButton>
         ) : (
           <Button type="button" variant="keepa" onClick={onTrack}>
             <Radar aria-hidden="true" />

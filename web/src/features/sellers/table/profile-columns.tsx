@@ -2,16 +2,15 @@ import { Fragment } from "react";
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
 import { Badge } from "#ui/badge.tsx";
 import { PlainUnknownValue } from "#ui/explain.tsx";
-import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
 import { brandLink, countOrUnknown, fbaText } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
-import { ACTIONS_COLUMN, figureColumn, NameLink, SecondLine } from "../parts/cells.tsx";
+import { ACTIONS_COLUMN, figureColumn, NameLink, SecondLine, snug } from "../parts/cells.tsx";
 import { SellerInitialsAvatar } from "../parts/seller-initials-avatar.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { nameOf } from "./profile-row.ts";
 
-export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
+export const PROFILE_COLUMNS = snug<KeepaSellerProfile>([
   {
     id: "seller",
     header: "Seller",
@@ -36,14 +35,14 @@ export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
   },
   figureColumn("Rating", (row) => countOrUnknown(row.rating_pct, "%")),
   figureColumn("Ratings", (row) => countOrUnknown(row.rating_count)),
-  figureColumn("Last 30 days", (row) => countOrUnknown(row.ratings_30d)),
+  { ...figureColumn("Last 30 days", (row) => countOrUnknown(row.ratings_30d)), headerClassName: "min-w-17" },
   { id: "fba", header: "FBA", cell: ({ has_fba }) => <UnknownOr>{fbaText(has_fba)}</UnknownOr> },
   figureColumn("Storefront ASINs", (row) => countOrUnknown(row.storefront_asins)),
   {
     id: "brands",
     header: "Top brands",
     truncate: true,
-    className: "w-full min-w-28 max-w-0",
+    className: "w-full min-w-20 max-w-0",
     title: ({ top_brands }) => top_brands?.join(", "),
     cell: ({ top_brands }) =>
       top_brands?.length ? (
@@ -59,6 +58,9 @@ export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
         <PlainUnknownValue why="Keepa lists no brands" />
       ),
   },
-  figureColumn("Buy Box %", (row) => countOrUnknown(row.buybox_new_rate, "%")),
+  {
+    ...figureColumn("Buy Box %", (row) => countOrUnknown(row.buybox_new_rate, "%")),
+    headerClassName: "min-w-17",
+  },
   { ...ACTIONS_COLUMN, cell: () => <RowButtons /> },
-];
+]);

@@ -1,8 +1,8 @@
 import { Columns3, Radar } from "lucide-react";
 import { Button } from "#ui/button.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { floatingFootBar } from "#ui/window-foot.ts";
 import { canCompare } from "../compare/comparison.ts";
-import { ButtonLink } from "../parts/cells.tsx";
 import { compareSellersLink } from "../seller-links.ts";
 
 interface SelectionBarProps {
@@ -21,10 +21,10 @@ export const SelectionBar = ({ ids, tracking, onTrack, onClear }: SelectionBarPr
   >
     <span className="mr-1 font-medium text-ink">{ids.length} selected</span>
     {canCompare(ids) ? (
-      <ButtonLink href={compareSellersLink(ids)} variant="primary" size="sm">
+      <LinkButton href={compareSellersLink(ids)} variant="primary" size="sm">
         <Columns3 aria-hidden="true" />
         Compare
-      </ButtonLink>
+      </LinkButton>
     ) : (
       <span className="text-ink-3">Select 2–5 to compare</span>
     )}

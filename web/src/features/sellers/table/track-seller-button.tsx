@@ -2,7 +2,7 @@ import { Radar } from "lucide-react";
 import { use } from "react";
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
 import { Button } from "#ui/button.tsx";
-import { ButtonLink } from "../parts/cells.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { TrackedHere, useTrackSellers } from "../use-track-sellers.ts";
 import { nameOf, trackingLinkOf } from "./profile-row.ts";
 
@@ -11,9 +11,9 @@ export function TrackSellerButton({ row }: { row: KeepaSellerProfile }) {
   const isDone = use(TrackedHere).sellers.has(row.seller_id);
   const tracking = trackingLinkOf(row);
   return tracking ? (
-    <ButtonLink href={tracking} variant="plain" size="xs" aria-label={`Open tracking for ${row.seller_id}`}>
+    <LinkButton href={tracking} variant="plain" size="xs" aria-label={`Open tracking for ${row.seller_id}`}>
       Tracked
-    </ButtonLink>
+    </LinkButton>
   ) : (
     <Button
       type="button"

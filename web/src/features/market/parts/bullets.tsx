@@ -1,10 +1,5 @@
 import type { ReactNode } from "react";
 
-/** One sentence where a table or a chart would be. */
-export const QuietLine = ({ children }: { children: ReactNode }) => (
-  <p className="text-copy text-ink-3 in-data-flush:px-panel in-data-flush:pb-panel">{children}</p>
-);
-
 export const Bullets = ({ items }: { items: readonly ReactNode[] }) => (
   <ul className="grid list-disc gap-1.5 pl-4 text-copy text-ink-2 marker:text-ink-3">
     {items.map((item, place) => (

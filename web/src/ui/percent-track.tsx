@@ -1,5 +1,6 @@
-import { mergeClasses } from "#ui/merge-classes.ts";
-import { clampPercent } from "./percent.ts";
+import { mergeClasses } from "./merge-classes.ts";
+
+export const clampPercent = (percent: number) => Math.min(100, Math.max(0, percent));
 
 interface PercentTrackProps {
   percent: number;

@@ -1,0 +1,43 @@
+import { expect, test } from "vitest";
+import { openDemo } from "./demo.ts";
+
+const demo = openDemo();
+
+/** Pastes the cells as a spreadsheet copies a column. */
+async function pasteColumn(label: string, cells: string[]) {
+  const field = demo.page.getByLabel(label, { exact: true });
+  await field.click();
+  await field.evaluate(
+    (_, text) => {
+      const copy = (event: ClipboardEvent) => {
+        event.clipboardData?.setData("text/plain", text);
+        event.preventDefault();
+      };
+      document.addEventListener("copy", copy, { once: true });
+      document.execCommand("copy");
+    },
+    `${cells.join("\r\n")}\r\n`,
+  );
+  await field.press("ControlOrMeta+v");
+  return field;
+}
+
+test("a column of seller IDs finds those sellers", async () => {
+  const { page, service } = demo;
+  const ids = service.control.service.world.sellers.slice(1, 4).map(({ id }) => id);
+  await page.getByRole("link", { name: "Sellers", exact: true }).first().click();
+  await (await pasteColumn("Seller name, ID or storefront link", ids)).press("Enter");
+  const rows = page.getByRole("region", { name: "Lookup results" }).locator("tbody tr");
+  await rows.first().waitFor();
+  expect(await rows.allInnerTexts()).toEqual(ids.map((id) => expect.stringContaining(id)));
+});
+
+test("a column of keywords is so many keywords, and can be undone", async () => {
+  const { page } = demo;
+  await page.getByRole("link", { name: "Market Analysis" }).first().click();
+  await page.getByRole("tab", { name: "Listing keywords" }).click();
+  const field = await pasteColumn("Keywords", ["steel spatula", "heat resistant"]);
+  await page.getByText("2 of up to 500 keywords").waitFor();
+  await field.press("ControlOrMeta+z");
+  expect(await field.inputValue()).toBe("");
+});

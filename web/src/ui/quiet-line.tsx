@@ -1,0 +1,8 @@
+import type { ReactNode } from "react";
+
+/** One sentence where a table, a chart or figures would be. */
+export const QuietLine = ({ children }: { children: ReactNode }) => (
+  <p className="text-copy text-ink-3 [&_strong]:font-semibold [&_strong]:text-ink-2 [[data-flush]>&]:px-panel [[data-flush]>&]:pb-panel">
+    {children}
+  </p>
+);
