@@ -14,6 +14,7 @@ import {
   unseen,
 } from "./changes.ts";
 import { type Day, dayAt, FIRST_DAY } from "./days.ts";
+import { foreseeOrders } from "./foresee.ts";
 import type { CostedLine } from "./ledger.ts";
 import type { Cents } from "./money.ts";
 import { findOrder, type Order, orderIds, ordersOf } from "./orders.ts";
@@ -245,6 +246,11 @@ export class Account {
   /** Newest first. */
   orders(from: Day, to: Day): Order[] {
     return ordersOf(this.#books, from, to);
+  }
+
+  /** Today's orders up to a moment, newest first. They count in no sum or stock until the day has ended. */
+  pendingOrders(until: number): Order[] {
+    return foreseeOrders(this.#books, this.#workspace).filter(({ at }) => at <= until);
   }
 
   order(id: string): Order | undefined {

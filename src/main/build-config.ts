@@ -1,4 +1,5 @@
 import type { BuildChannel } from "#shared/ipc.ts";
+import { WEBSITE } from "#shared/maker.ts";
 
 export interface BuildValues {
   channel: string;
@@ -27,7 +28,7 @@ export type BuildConfig = Omit<BuildValues, "channel"> & {
 const CHANNELS: readonly string[] = ["development", "staging", "production"] satisfies BuildChannel[];
 const LOOPBACK_PORTS = [47615, 47616];
 const PRODUCTION_UPDATE_HOST = "updates.zanquill.example";
-export const DEFAULT_DOWNLOAD_PAGE_URL = "https://www.zanquill.example/download";
+export const DEFAULT_DOWNLOAD_PAGE_URL = `${WEBSITE}/download`;
 
 export const DEVELOPMENT_BUILD: BuildValues = {
   channel: "development",

@@ -1,12 +1,12 @@
 import { join, resolve } from "node:path";
 import type { NavigateMessage } from "#shared/ipc.ts";
+import { APP_USER_MODEL_ID, COPYRIGHT, WEBSITE } from "#shared/maker.ts";
 import type { PageBridge, Shell } from "#shell/contract.ts";
 import type { Inflight } from "./api-proxy.ts";
 import { WindowAppearance } from "./appearance.ts";
 import type { AuthManager } from "./auth.ts";
 import { buildConfig } from "./build-config.ts";
 import { protocolAction } from "./deeplink-scheme.ts";
-import { APP_USER_MODEL_ID, COPYRIGHT, WEBSITE } from "./maker.ts";
 import { menuTemplate } from "./menu.ts";
 import { APP_ORIGIN, APP_SCHEME, appHandler, IMAGE_HOSTS, rendererCsp } from "./protocol.ts";
 import { deepLinkFromArgv, hardenContents, isSafeExternalUrl, originOf, parseDeepLink } from "./security.ts";

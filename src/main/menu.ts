@@ -1,5 +1,5 @@
+import { PRIVACY_PAGE, SUPPORT_EMAIL, WEBSITE } from "#shared/maker.ts";
 import type { MenuItem } from "#shell/contract.ts";
-import { PRIVACY_PAGE, SUPPORT_EMAIL, WEBSITE } from "./maker.ts";
 
 export interface MenuActions {
   navigate(message: { path: string }): void;

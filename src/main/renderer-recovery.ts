@@ -1,5 +1,5 @@
+import { SUPPORT_EMAIL } from "#shared/maker.ts";
 import type { GoneDetails, MessageBox } from "#shell/contract.ts";
-import { SUPPORT_EMAIL } from "./maker.ts";
 
 const LOOP_WINDOW_MS = 10 * 60_000;
 const LOOP_THRESHOLD = 3;

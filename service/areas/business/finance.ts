@@ -73,16 +73,16 @@ export const seriesOf = (account: Account, span: Span, step: ChartStep): Busines
   }));
 
 /** The newest first. */
-export function latestOrders(account: Account, limit: number): AmazonOrder[] {
-  const orders: Order[] = [];
+export function latestOrders(account: Account, syncedAt: string | null, limit: number): AmazonOrder[] {
+  const orders: Order[] = syncedAt ? account.pendingOrders(Date.parse(syncedAt)) : [];
   for (let to = account.today; to >= FIRST_DAY && orders.length < limit; to -= 7) {
     orders.push(...account.orders(to - 6, to));
   }
-  return orders.slice(0, limit).map(({ id, at, channel, items, total, cancelled }) => ({
+  return orders.slice(0, limit).map(({ id, day, at, channel, items, total, cancelled }) => ({
     amazon_order_id: id,
     purchase_date: iso(at),
-    status: cancelled ? "Canceled" : "Shipped",
-    fulfillment_channel: channel === "FBA" ? "AFN" : "MFN",
+    status: cancelled ? "Canceled" : day === account.today ? "Pending" : "Shipped",
+    fulfillment_channel: channel,
     items: items.map(({ sku, units }, i) => ({
       order_item_id: `${id}-${i + 1}`,
       quantity: units,

@@ -8,7 +8,7 @@ import { latestOrders, profitAndLossOf, seriesOf } from "./finance.ts";
 import { overviewOf, productsOf } from "./overview.ts";
 import { periodFields, spanOf } from "./periods.ts";
 import { reportRoutes } from "./reports/routes.ts";
-import { syncRoutes } from "./syncs.ts";
+import { ordersSyncedAt, syncRoutes } from "./syncs.ts";
 
 /** Days that come without a period's name are a custom one. */
 function asked({ workspace, query, search }: Context) {
@@ -36,6 +36,10 @@ export const businessRoutes = [
     profitAndLossOf(...asked(context), context.workspace.marketplace.currency),
   ),
   get("/orders", "analytics.see", ({ workspace, query }) =>
-    latestOrders(accountOf(workspace), query(z.object({ limit: pageSize(500, 100) })).limit),
+    latestOrders(
+      accountOf(workspace),
+      ordersSyncedAt(workspace),
+      query(z.object({ limit: pageSize(500, 100) })).limit,
+    ),
   ),
 ];

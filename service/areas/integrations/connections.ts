@@ -57,6 +57,7 @@ export function integrations(workspace: Workspace): Integration[] {
     status: linkedAccounts(workspace).has(key) ? "connected" : "available",
   });
   const provided = { status: "connected" };
+  const assistant = { ...provided, reason: "Answers questions about your data. Provided by Zanquill." };
   return [
     entry("amazon_spapi", "Amazon Seller Account", "Marketplace", amazonStanding(workspace), [
       "Fees",
@@ -73,7 +74,7 @@ export function integrations(workspace: Workspace): Integration[] {
     ]),
     entry("google_sheets", "Google Sheets", "Export", linked("google_sheets"), ["Lead export"]),
     entry("discord", "Discord", "Notifications", linked("discord"), ["Alert delivery"]),
-    entry("openai", "AI assistant", "Assistant", provided, [
+    entry("openai", "AI assistant", "Assistant", assistant, [
       "Answers about your data",
       "Search in plain words",
     ]),

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { ListPage } from "#core/api/records/common.ts";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
+import { auditLogCsv } from "#features/settings/audit-log/audit-log.ts";
 import { type AuditAction, type AuditNote, auditEvents, declaredActions } from "#service/kernel/audit.ts";
 import { DAY, HOUR, iso, MINUTE } from "#service/kernel/clock.ts";
 import { moment } from "#service/kernel/fields.ts";
@@ -37,7 +38,7 @@ const DEEDS: Deed[] = [
   [
     "finance.sync",
     "analyst",
-    (dice) => ({ target: "Orders and payouts", details: { days: dice.pick([7, 30, 90]) } }),
+    (dice) => ({ target: "Amazon Seller Account", details: { days: dice.pick([7, 30, 90]) } }),
   ],
   ["saved_item.create", "analyst", (_, { title }) => ({ target: title })],
   ["integration.check", "admin", () => ({ target: "Amazon Seller Account" })],
@@ -113,17 +114,8 @@ export const auditRoutes = [
     ({ workspace, query, now, note }) => {
       const events = matching(workspace, query(filter));
       note({ details: { rows: events.length } });
-      return csv(
-        `zanquill-audit-log-${iso(now).slice(0, 10)}.csv`,
-        ["time", "who", "action", "target", "details"],
-        events.map((it) => [
-          it.created_at,
-          it.actor,
-          it.action,
-          it.target,
-          it.details && JSON.stringify(it.details),
-        ]),
-      );
+      const [header, ...rows] = auditLogCsv(events);
+      return csv(`zanquill-audit-log-${iso(now).slice(0, 10)}.csv`, header, rows);
     },
   ),
 ];

@@ -1,3 +1,4 @@
+import { useLayoutEffect } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { Link } from "./link.tsx";
 import { mergeClasses } from "./merge-classes.ts";
@@ -33,6 +34,16 @@ interface SubNavProps {
 export function SubNav({ label, items, className }: SubNavProps) {
   const path = usePathname();
   const { ref, edges, scrollBy } = useScrollEdges<HTMLDivElement>();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the path moves the mark
+  useLayoutEffect(() => {
+    const row = ref.current;
+    const link = row?.querySelector("[aria-current]")?.getBoundingClientRect();
+    if (!row || !link) return;
+    const { left, width } = row.getBoundingClientRect();
+    row.scrollLeft += link.left + link.width / 2 - (left + width / 2);
+  }, [ref, path]);
+
   return (
     <nav aria-label={label} data-slot="sub-nav" className={mergeClasses("min-w-0", className)}>
       <div

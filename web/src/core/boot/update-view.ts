@@ -1,7 +1,5 @@
 import type { UpdateProgress, UpdateState } from "#shared/ipc.ts";
-
-const WEBSITE = "www.zanquill.example";
-export const DOWNLOAD_PAGE = `${WEBSITE}/download`;
+import { WEBSITE } from "#shared/maker.ts";
 
 export type UpdateView =
   | { kind: "checking" | "ready" | "unpublished" | "download" | "manual" }
@@ -30,7 +28,7 @@ export function updateViewOf(state: UpdateState): UpdateView {
     kind: "unavailable",
     message:
       state.disabledReason ??
-      `This copy of Zanquill can't update itself. Download the latest version from ${WEBSITE}.`,
+      `This copy of Zanquill can't update itself. Download the latest version from ${new URL(WEBSITE).host}.`,
   };
 }
 

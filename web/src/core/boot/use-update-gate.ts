@@ -1,11 +1,13 @@
 import { useState } from "react";
 import { desktopBridge } from "../api/desktop-bridge.ts";
+import { useDownloadPageFailure } from "../session/app-info.ts";
 import { acceptUpdateState, useUpdateState } from "../session/update-state.ts";
-import { DOWNLOAD_PAGE, updateViewOf } from "./update-view.ts";
+import { updateViewOf } from "./update-view.ts";
 
 /** The required update as the dialog shows it, and what can be done about it. */
 export function useUpdateGate() {
   const state = useUpdateState();
+  const downloadPageFailure = useDownloadPageFailure();
   const [dismissedMinimum, setDismissedMinimum] = useState<string | null>();
   const [pending, setPending] = useState(false);
   const [busyDetail, setBusyDetail] = useState("");
@@ -69,7 +71,7 @@ export function useUpdateGate() {
       setNote(
         opened
           ? "Your browser opened the download page. Install the latest version, then open Zanquill again."
-          : `Zanquill couldn't open your browser. Go to ${DOWNLOAD_PAGE}.`,
+          : downloadPageFailure,
       );
     },
   };

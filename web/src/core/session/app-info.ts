@@ -23,3 +23,9 @@ export function useAppInfo(): AppInfo | null {
   }, []);
   return info;
 }
+
+/** What is said when the browser didn't open on this build's download page. */
+export function useDownloadPageFailure(): string {
+  const address = useAppInfo()?.downloadPageUrl.replace(/^https?:\/\//, "");
+  return `Zanquill couldn't open your browser.${address ? ` Go to ${address}.` : ""}`;
+}

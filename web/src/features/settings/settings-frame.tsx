@@ -27,7 +27,9 @@ export function SettingsFrame({ title, description, actions, wide, sheet, childr
     <div
       className={mergeClasses(
         "grid grid-cols-[minmax(0,var(--settings-width))] gap-x-5 @5xl/main:gap-x-10",
-        "roomy:grid-cols-[220px_minmax(0,var(--settings-width))] roomy:grid-rows-[auto_1fr]",
+        "roomy:grid-cols-[var(--settings-nav,220px)_minmax(0,var(--settings-width))] roomy:grid-rows-[auto_1fr]",
+        // Navigation, list and details don't fit a narrow page: the navigation gives way while details are open.
+        "group/settings @max-4xl/main:has-data-split-panel:gap-x-0 @max-4xl/main:has-data-split-panel:[--settings-nav:0px]",
         isWide ? "[--settings-width:1120px]" : "[--settings-width:760px]",
       )}
     >
@@ -38,13 +40,13 @@ export function SettingsFrame({ title, description, actions, wide, sheet, childr
         actions={actions}
         className="roomy:col-start-2"
       />
-      <SettingsNav className="roomy:col-start-1 roomy:row-span-2 roomy:row-start-1" />
+      <SettingsNav className="roomy:col-start-1 roomy:row-span-2 roomy:row-start-1 roomy:@max-4xl/main:group-has-data-split-panel/settings:hidden" />
       {(sheet ?? !isWide) ? (
         <Surface as="div" padding="lg" data-settings-sheet="" className="grid grid-cols-1 gap-7 self-start">
           {children}
         </Surface>
       ) : (
-        <div className="grid grid-cols-1 content-start gap-4">{children}</div>
+        <div className="grid grid-cols-1 content-start gap-4 roomy:col-start-2">{children}</div>
       )}
     </div>
   );

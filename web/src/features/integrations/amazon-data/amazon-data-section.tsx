@@ -22,7 +22,7 @@ export function AmazonDataSection() {
   const sync = useWrite({
     key: ["business", "sync"],
     send: () => endpoints.businessSync(),
-    refreshes: [...MONEY_KEYS, qk.orders()],
+    refreshes: [...MONEY_KEYS, qk.orders(), ["inventory"], ["reviews"]],
     fails: "The sync failed. Try again.",
     onSuccess: () =>
       toast.success("Amazon data synced", { description: "Orders, payouts and FBA stock are up to date." }),

@@ -59,7 +59,9 @@ export function LatestOrdersTable({ limit }: { limit: number }) {
         {data.map((order) => (
           <TableRow key={order.amazon_order_id}>
             <TableCell>{order.amazon_order_id}</TableCell>
-            <TableCell>{formatDateTime(order.purchase_date) ?? "Unknown"}</TableCell>
+            <TableCell className="whitespace-normal!">
+              {formatDateTime(order.purchase_date) ?? "Unknown"}
+            </TableCell>
             <TableCell>
               <Status>{humanizeLabel(order.status)}</Status>
             </TableCell>

@@ -95,8 +95,7 @@ export function IntegrationRow({ integration, open, onOpenChange, children }: In
           <Contained>
             {description && <p>{description}</p>}
             <IntegrationCapabilities integration={integration} />
-            {key === "amazon_spapi" && isConnected(integration) && <SellerMarketplacesList />}
-            {key === "discord" && <DiscordWebhookBlock isSaved={isConnected(integration)} />}
+            <IntegrationExtras integration={integration} />
             {children}
             <DisconnectButton integration={integration} />
           </Contained>
@@ -104,6 +103,11 @@ export function IntegrationRow({ integration, open, onOpenChange, children }: In
       )}
     </li>
   );
+}
+
+function IntegrationExtras({ integration }: { integration: Integration }) {
+  if (integration.key === "discord") return <DiscordWebhookBlock isSaved={isConnected(integration)} />;
+  return integration.key === "amazon_spapi" && isConnected(integration) && <SellerMarketplacesList />;
 }
 
 const CapabilityNames = byLayout(

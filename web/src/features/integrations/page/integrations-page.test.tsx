@@ -104,3 +104,22 @@ test("a settlement report is sent as it is chosen", async () => {
   await screen.findByText("Imported 1 settlement line");
   await page.main.findByText("Settlement ID: 7");
 });
+
+test("a sync brings the orders since the last one, and a failed one is told until the next", async () => {
+  const page = await openPage("/integrations#amazon-data");
+  const newest = () => page.main.getAllByText(/^\d{3}-\d{7}-\d{7}$/)[0]!.textContent;
+  async function sync() {
+    await page.user.click(page.main.getByRole("button", { name: "Sync everything" }));
+    await page.pass(10_000);
+  }
+  const before = newest();
+  page.control.advance(50 * 60_000);
+  page.control.flip({ jobs: "failing" });
+  await sync();
+  page.main.getByText("Connect your Amazon seller account first.");
+
+  page.control.flip({ jobs: "usual" });
+  await sync();
+  expect(page.main.queryByText("Connect your Amazon seller account first.")).toBeNull();
+  expect(newest()).not.toBe(before);
+});

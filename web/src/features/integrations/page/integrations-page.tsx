@@ -60,7 +60,7 @@ function Groups({ integrations }: { integrations: Integration[] }) {
 
   return integrationGroups(integrations).map(({ id, headingId, title, rows }) => (
     <section key={id} id={id} aria-labelledby={headingId} className="border-rule not-first:border-t">
-      <h2 id={headingId} className={`${LABEL_STYLE} px-panel pt-4 pb-1`}>
+      <h2 id={headingId} className={`${LABEL_STYLE} px-panel pt-4 pb-2`}>
         {title}
       </h2>
       <ul>

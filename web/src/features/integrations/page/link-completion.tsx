@@ -23,6 +23,9 @@ const WHAT_FOLLOWS = new Map([
   ["manual", ". Run Check connection below to finish."],
 ]);
 
+const completionMessage = (provider: string, activation: string) =>
+  `${LINK_PROVIDER_NAMES.get(provider)} connected${WHAT_FOLLOWS.get(activation) ?? ""}`;
+
 /** The words for a link that is of no more use; nothing for a failure that may pass. */
 function linkErrorText(error: unknown): string | undefined {
   if (!isApiError(error)) return undefined;
@@ -54,7 +57,7 @@ export function IntegrationLinkCompletion() {
     fails: false,
     onSuccess({ activation }, { provider }) {
       const tell = activation === "dispatch_failed" ? toast.warning : toast.success;
-      tell(`${LINK_PROVIDER_NAMES.get(provider)} connected${WHAT_FOLLOWS.get(activation) ?? ""}`);
+      tell(completionMessage(provider, activation));
     },
   });
 

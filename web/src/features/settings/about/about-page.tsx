@@ -17,30 +17,33 @@ import { useUpdaterState } from "./use-updater-state.ts";
 
 const ROWS = "divide-y divide-rule text-copy *:py-3.5 *:first:pt-0 *:last:pb-0";
 
-export function AboutPage() {
+export const AboutPage = () => (
+  <SettingsFrame>
+    <AboutUpdates />
+  </SettingsFrame>
+);
+
+function AboutUpdates() {
   const updater = useUpdaterState();
   const { state } = updater;
+  if (state)
+    return (
+      <>
+        <ThisComputer state={state} />
+        <Updates state={state} updater={updater} />
+      </>
+    );
+  if (!updater.hasFailed) return <Placeholder />;
   return (
-    <SettingsFrame>
-      {state ? (
-        <>
-          <ThisComputer state={state} />
-          <Updates state={state} updater={updater} />
-        </>
-      ) : updater.hasFailed ? (
-        <Callout variant="down">
-          Zanquill couldn't read its update status.
-          <CalloutAction>
-            <Button size="sm" variant="quiet" onClick={updater.reload}>
-              <RefreshCw aria-hidden="true" />
-              Try again
-            </Button>
-          </CalloutAction>
-        </Callout>
-      ) : (
-        <Placeholder />
-      )}
-    </SettingsFrame>
+    <Callout variant="down">
+      Zanquill couldn't read its update status.
+      <CalloutAction>
+        <Button size="sm" variant="quiet" onClick={updater.reload}>
+          <RefreshCw aria-hidden="true" />
+          Try again
+        </Button>
+      </CalloutAction>
+    </Callout>
   );
 }
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { toast } from "sonner";
 import { desktopBridge } from "#core/api/desktop-bridge.ts";
-import { useAppInfo } from "#core/session/app-info.ts";
+import { useDownloadPageFailure } from "#core/session/app-info.ts";
 import type { UpdateState } from "#shared/ipc.ts";
 import { installResultNotice } from "./update-texts.ts";
 
@@ -10,7 +10,7 @@ export type Updater = ReturnType<typeof useUpdaterState>;
 /** The host's updater as last heard of, by push or by answer, and what can be asked of it. */
 export function useUpdaterState() {
   const { updates } = desktopBridge();
-  const downloadPage = useAppInfo()?.downloadPageUrl.replace(/^https?:\/\//, "");
+  const downloadPageFailure = useDownloadPageFailure();
   const [state, setState] = useState<UpdateState>();
   const [hasFailed, setFailed] = useState(false);
   const [loads, setLoads] = useState(0);
@@ -62,10 +62,6 @@ export function useUpdaterState() {
       ),
     openDownload: () =>
       open(updates.openDownload(), "Zanquill couldn't open the installer link. Check for the update again."),
-    openDownloadPage: () =>
-      open(
-        updates.openDownloadPage(),
-        `Zanquill couldn't open your browser.${downloadPage ? ` Go to ${downloadPage}.` : ""}`,
-      ),
+    openDownloadPage: () => open(updates.openDownloadPage(), downloadPageFailure),
   };
 }

@@ -1,6 +1,5 @@
 import { ArrowRight } from "lucide-react";
-import { Button } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { DeleteAccountSection } from "../parts/deletion-controls.tsx";
 import { SettingsFrame } from "../settings-frame.tsx";
 import { SettingsRow, SettingsSection } from "../settings-section.tsx";
@@ -45,12 +44,10 @@ export const AccountSettingsPage = () => (
     </SettingsSection>
     <SettingsSection id="notifications" title="Notifications">
       <SettingsRow label="Email, in-app and desktop" description="For you in this workspace.">
-        <Button asChild variant="secondary" size="sm">
-          <Link href="/settings/notifications">
-            Open notification settings
-            <ArrowRight aria-hidden="true" />
-          </Link>
-        </Button>
+        <LinkButton href="/settings/notifications" variant="secondary" size="sm">
+          Open notification settings
+          <ArrowRight aria-hidden="true" />
+        </LinkButton>
       </SettingsRow>
     </SettingsSection>
     <DeleteAccountSection />

@@ -52,9 +52,14 @@ const Chips = <Value extends string>({ name, options, value, onChange }: ChipsPr
   </RadioGroup>
 );
 
+function ThemePicker() {
+  const { theme, setTheme } = useThemeSetting();
+  return <Chips name="Theme" options={THEME_PICKER_OPTIONS} value={theme} onChange={setTheme} />;
+}
+
 export function LayoutAndThemePicker() {
   const guard = useLayoutSwitchGuard();
-  const { theme, setTheme, resolvedTheme } = useThemeSetting();
+  const { resolvedTheme } = useThemeSetting();
   return (
     <div className={FRAME}>
       <RadioGroup
@@ -89,7 +94,7 @@ export function LayoutAndThemePicker() {
             On this device, remembered per layout. The previews above follow it.
           </p>
         </div>
-        <Chips name="Theme" options={THEME_PICKER_OPTIONS} value={theme} onChange={setTheme} />
+        <ThemePicker />
       </div>
     </div>
   );

@@ -11,41 +11,43 @@ export function AuditFilterForm({ log }: { log: AuditLog }) {
   const { filters, actions, exporting } = log;
   const id = useId();
   return (
-    <search aria-label="Filter audit log" className="flex flex-wrap items-end gap-2">
-      <FormField label="Action" htmlFor={id} className="w-56">
-        <NativeSelect
-          id={id}
-          className="h-8"
-          value={filters.values.action}
-          onChange={({ target }) => filters.set({ action: target.value })}
-        >
-          <option value="">All actions</option>
-          <optgroup label="Categories">
-            {auditCategories(actions).map((category) => (
-              <option key={category} value={category}>
-                {category}* (all {category.slice(0, -1)} events)
-              </option>
-            ))}
-          </optgroup>
-          {actions.length > 0 && (
-            <optgroup label="Specific actions">
-              {actions.toSorted().map((action) => (
-                <option key={action}>{action}</option>
+    <search aria-label="Filter audit log" className="flex flex-wrap items-end justify-between gap-2">
+      <div className="flex flex-wrap items-end gap-2">
+        <FormField label="Action" htmlFor={id} className="w-56">
+          <NativeSelect
+            id={id}
+            className="h-8"
+            value={filters.values.action}
+            onChange={({ target }) => filters.set({ action: target.value })}
+          >
+            <option value="">All actions</option>
+            <optgroup label="Categories">
+              {auditCategories(actions).map((category) => (
+                <option key={category} value={category}>
+                  {category}* (all {category.slice(0, -1)} events)
+                </option>
               ))}
             </optgroup>
-          )}
-        </NativeSelect>
-      </FormField>
-      <FormField label={<span aria-hidden="true">Dates</span>}>
-        <DateRangeFilter label="Dates" size="md" value={filters.values} onChange={filters.set} />
-      </FormField>
-      {log.filtered && (
-        <Button type="button" variant="ghost" onClick={filters.clear}>
-          <X aria-hidden="true" />
-          Clear filters
-        </Button>
-      )}
-      <div className="ml-auto flex flex-wrap gap-2">
+            {actions.length > 0 && (
+              <optgroup label="Specific actions">
+                {actions.toSorted().map((action) => (
+                  <option key={action}>{action}</option>
+                ))}
+              </optgroup>
+            )}
+          </NativeSelect>
+        </FormField>
+        <FormField label={<span aria-hidden="true">Dates</span>}>
+          <DateRangeFilter label="Dates" size="md" value={filters.values} onChange={filters.set} />
+        </FormField>
+        {log.filtered && (
+          <Button type="button" variant="ghost" onClick={filters.clear}>
+            <X aria-hidden="true" />
+            Clear filters
+          </Button>
+        )}
+      </div>
+      <div className="flex flex-wrap gap-2">
         <Button type="button" disabled={log.events.length === 0} onClick={log.savePage}>
           <Download aria-hidden="true" />
           Download CSV (this page)

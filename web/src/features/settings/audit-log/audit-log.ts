@@ -33,7 +33,9 @@ export const auditFilter = ({ action, from, to }: AuditFilters): AuditLogFilter 
   until: dayBoundaryIso(to, "end"),
 });
 
-export const auditLogCsv = (events: readonly AuditLogEntry[]) => [
+export const auditLogCsv = (
+  events: readonly AuditLogEntry[],
+): [header: string[], ...rows: (string | null)[][]] => [
   ["time", "who", "action", "target", "details"],
   ...events.map(({ created_at, actor, action, target, details }) => [
     created_at,

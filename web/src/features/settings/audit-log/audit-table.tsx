@@ -1,16 +1,14 @@
 import { PanelRight } from "lucide-react";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
 import { Badge } from "#ui/badge.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
 import { formatDateTime } from "#ui/format.ts";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { Pager, rangeText } from "#ui/table/pager.tsx";
 import { type RowActionSet, RowButtons } from "#ui/table/row-actions.tsx";
+import { ROWS } from "../parts/rows.ts";
 import { AUDIT_PAGE_SIZE } from "./audit-log.ts";
 import type { AuditLog } from "./use-audit-log.ts";
-
-const ROWS = byLayout<{ density?: "compact" }>({ density: "compact" }, {});
 
 const COLUMNS: DataTableColumn<AuditLogEntry>[] = [
   {
@@ -24,13 +22,20 @@ const COLUMNS: DataTableColumn<AuditLogEntry>[] = [
     id: "time",
     header: "Time",
     className: "text-ink-2",
-    cell: ({ created_at }) => <time dateTime={created_at}>{formatDateTime(created_at)}</time>,
+    cell: ({ created_at }) => (
+      <time
+        dateTime={created_at}
+        className="block @max-2xl/table:w-22 @max-2xl/table:whitespace-normal @max-2xl/table:text-label"
+      >
+        {formatDateTime(created_at)}
+      </time>
+    ),
   },
   {
     id: "who",
     header: "Who",
     truncate: true,
-    className: "w-2/5 min-w-16 max-w-0",
+    className: "w-1/2 min-w-16 max-w-0",
     title: ({ actor }) => actor,
     cell: ({ actor }) => actor,
   },
@@ -39,7 +44,8 @@ const COLUMNS: DataTableColumn<AuditLogEntry>[] = [
     id: "target",
     header: "Target",
     truncate: true,
-    className: "w-3/5 min-w-16 max-w-0",
+    className: "w-1/2 min-w-16 max-w-0",
+    title: ({ target }) => target ?? undefined,
     cell: ({ target }) => target ?? <span className="text-ink-3">None</span>,
   },
 ];

@@ -14,11 +14,17 @@ import { DATA_KIND_TEXTS } from "./data-sources.ts";
 import { FeatureGroup } from "./feature-group.tsx";
 import { type DataSources, useDataSources } from "./use-data-sources.ts";
 
-export function DataSourcesPage() {
+export const DataSourcesPage = () => (
+  <SettingsFrame>
+    <DataSourcesPanel />
+  </SettingsFrame>
+);
+
+function DataSourcesPanel() {
   const sources = useDataSources();
   const { groups, selected } = sources;
   return (
-    <SettingsFrame>
+    <>
       <Filters sources={sources} />
       <Disclosure summary="What the classes mean">
         <dl className="grid grid-cols-[repeat(auto-fill,minmax(15rem,1fr))] gap-x-6 gap-y-3 pl-5">
@@ -52,7 +58,7 @@ export function DataSourcesPage() {
           <NoSources sources={sources} />
         </Surface>
       )}
-    </SettingsFrame>
+    </>
   );
 }
 

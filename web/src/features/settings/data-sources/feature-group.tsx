@@ -2,14 +2,12 @@ import { ChevronRight, PanelRight } from "lucide-react";
 import { useId } from "react";
 import type { DataSourceRow } from "#core/api/records/settings.ts";
 import { Button } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
 import { countOf } from "#ui/format.ts";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { ROWS } from "../parts/rows.ts";
 import { DataSourceClass, DataSourcePlaneMark } from "./data-source-details.tsx";
 import { dataSourceKey, freshnessText } from "./data-sources.ts";
 import type { DataSources } from "./use-data-sources.ts";
-
-const ROWS = byLayout<{ density?: "compact" }>({ density: "compact" }, {});
 
 interface FeatureGroupProps {
   feature: string;

@@ -19,7 +19,13 @@ import { Budgets } from "./budgets.tsx";
 import { spacedKey } from "./keepa-tokens.ts";
 import { UsageSection } from "./usage-section.tsx";
 
-export function KeepaTokensPage() {
+export const KeepaTokensPage = () => (
+  <SettingsFrame sheet>
+    <KeepaTokensPanel />
+  </SettingsFrame>
+);
+
+function KeepaTokensPanel() {
   const [live, setLive] = useState(false);
   const {
     data: status,
@@ -30,7 +36,7 @@ export function KeepaTokensPage() {
     queryFn: () => keepaApi.status(live),
   });
   return (
-    <SettingsFrame sheet>
+    <>
       <SettingsSection
         id="kt-budgets"
         title="Today's Keepa token budgets"
@@ -47,7 +53,7 @@ export function KeepaTokensPage() {
       </SettingsSection>
       <UsageSection />
       {status && <CostEstimates costs={status.token_costs} />}
-    </SettingsFrame>
+    </>
   );
 }
 

@@ -74,13 +74,15 @@ function Person({ member: { display_name, email }, isMe }: { member: WorkspaceMe
     <div className="flex items-center gap-3 py-1.5">
       <span
         aria-hidden="true"
-        className="grid size-8 shrink-0 place-items-center rounded-pill bg-well-2 font-medium text-ink-2 text-label"
+        className="grid size-8 shrink-0 place-items-center rounded-pill bg-well-2 font-medium text-ink-2 text-label @max-md/table:hidden"
       >
         {[...name][0]?.toUpperCase()}
       </span>
       <div className="min-w-0">
         <div className="flex items-center gap-2">
-          <span className="truncate font-medium text-ink">{name}</span>
+          <span title={name} className="truncate font-medium text-ink">
+            {name}
+          </span>
           {isMe && <Badge>You</Badge>}
         </div>
         <div title={email} className="truncate text-ink-3 text-label">

@@ -43,7 +43,11 @@ export function RoleCapabilityTable({ currentRole }: Props) {
             <TableRow>
               <TableHead>Action</TableHead>
               {ROLE_ORDER.map((role) => (
-                <TableHead key={role} title={ROLE_DESCRIPTIONS[role]} className="w-24 text-center!">
+                <TableHead
+                  key={role}
+                  title={ROLE_DESCRIPTIONS[role]}
+                  className="w-20 text-center! @max-lg/table:w-14 @max-lg/table:px-1!"
+                >
                   {ROLE_LABELS[role]}
                   <span className="sr-only">: {ROLE_DESCRIPTIONS[role]}</span>
                   {role === currentRole && <span className="block font-normal text-meta">(you)</span>}

@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { DAY } from "#service/kernel/clock.ts";
+import { testService } from "#service/testing.ts";
+import { accountOf } from "./account.ts";
+import { endOf } from "./days.ts";
+import type { Order } from "./orders.ts";
+
+const { control, workspace } = testService();
+
+const outline = (orders: Order[]) => orders.map(({ id, at, total }) => [id, at, total]);
+const stock = () =>
+  accountOf(workspace("live")).skus.map((it) => [it.available, it.inbound, it.offer?.price]);
+
+test("pending orders move no stock, and are the ones that come in when the day has ended", () => {
+  for (let days = 0; days < 7; days++) {
+    const account = accountOf(workspace("live"));
+    const { today } = account;
+    const before = stock();
+    const pending = outline(account.pendingOrders(endOf(today)));
+    expect(pending.length).toBeGreaterThan(0);
+    expect(stock()).toEqual(before);
+    control.advance(DAY);
+    expect(outline(accountOf(workspace("live")).orders(today, today))).toEqual(pending);
+  }
+});

@@ -1,0 +1,21 @@
+import type { Workspace } from "#service/kernel/workspace.ts";
+import { Books } from "./books.ts";
+import { type Order, ordersOf } from "./orders.ts";
+import { trade } from "./trade.ts";
+
+/** The orders that the next day brings unless somebody changes a price or the stock. It is traded on a copy. */
+export function foreseeOrders(books: Books, workspace: Workspace): Order[] {
+  const day = books.through + 1;
+  const draft = new Books(workspace);
+  draft.through = books.through;
+  for (const sku of books.skus) {
+    draft.skus.push({ ...sku, offer: sku.offer && { ...sku.offer }, lots: [], arrivals: [] });
+    draft.habits.push({ ...books.habits[sku.index]! });
+  }
+  for (const consignment of books.consignments.filter(({ due }) => due === day)) {
+    const items = consignment.items.map((item) => ({ ...item, sku: draft.skus[item.sku.index]! }));
+    draft.consignments.push({ ...consignment, items });
+  }
+  trade(draft);
+  return ordersOf(draft, day, day);
+}
