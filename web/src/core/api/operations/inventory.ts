@@ -7,7 +7,7 @@ import type {
   InventoryImportResult,
   InventoryOverview,
   RestockPlanSettings,
-  SkuSettings,
+  SkuSourcing,
 } from "../records/inventory.ts";
 import { formOf, path } from "./path.ts";
 
@@ -33,7 +33,7 @@ export const checkInventoryListings = () => apiClient.post<{ status: string }>("
 export const putInventoryPreferences = (preferences: RestockPlanSettings) =>
   apiClient.send("PUT", "/inventory/preferences", { body: preferences });
 
-export const putSkuSettings = (settings: SkuSettings) =>
+export const putSkuSettings = (settings: SkuSourcing) =>
   apiClient.send("PUT", "/inventory/sku-settings", { body: settings });
 
 export const hideSkus = (skus: string[], hidden: boolean) =>

@@ -135,7 +135,7 @@ export interface InventoryOverview {
 }
 
 /** Keys left out keep what is stored; null clears the SKU's own value. */
-export type SkuSettings = { seller_sku: string } & Partial<
+export type SkuSourcing = { seller_sku: string } & Partial<
   Record<
     | "source_name"
     | "source_url"
@@ -172,10 +172,17 @@ export interface AgingRow extends Record<AgeBucket, number | null> {
   est_storage_cost_next_month: Decimal | null;
 }
 
+interface AgingBucketTotal {
+  bucket: string;
+  units: number | null;
+  value: Decimal | null;
+  complete: boolean;
+}
+
 export interface AgingReport {
   status: string;
   rows: AgingRow[];
-  buckets: { bucket: string; units: number | null; value: Decimal | null; complete: boolean }[];
+  buckets: AgingBucketTotal[];
   as_of: string | null;
   report_id: string | null;
   is_demo: boolean;

@@ -69,7 +69,7 @@ export const RuleRow = ({
         {children}
       </div>
       <p className="pt-px @max-xl/rules:col-start-2">{result}</p>
-      <div className="justify-self-end transition-opacity @xl/rules:@max-3xl/rules:col-start-3 @xl/rules:not-group-hover/rule:not-group-focus-within/rule:opacity-0">
+      <div className="justify-self-end transition-opacity @xl/rules:@max-3xl/rules:col-start-3 @xl/rules:opacity-0 group-focus-within/rule:opacity-100! group-hover/rule:opacity-100!">
         <RowButtons />
       </div>
     </li>

@@ -88,6 +88,7 @@ export function InventoryAgingPage() {
         {hasRows && (
           <>
             <AgingFigures report={report} />
+            <NumbersExplainer notes={[...AGING_NOTES, ...rewordInventoryNotes(report.notes)]} />
             <Panel title="Units by age" description="Stock over 180 days old starts costing extra to store.">
               <AgeBucketChart buckets={report.buckets} />
             </Panel>
@@ -98,7 +99,6 @@ export function InventoryAgingPage() {
             >
               <AgingTable rows={report.rows} />
             </Panel>
-            <NumbersExplainer notes={[...AGING_NOTES, ...rewordInventoryNotes(report.notes)]} />
           </>
         )}
       </div>

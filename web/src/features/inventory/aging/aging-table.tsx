@@ -18,19 +18,24 @@ import {
 } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { type Sort, toggleSort } from "../data/rows.ts";
-import { UNDER_FIGURE } from "../table/cells.tsx";
-import { researchAction, researchLink } from "../table/row-menu.tsx";
+import { TIGHT_WHEN_NARROW, UNDER_FIGURE } from "../table/cells.tsx";
+import { productPageLink, researchAction } from "../table/row-menu.tsx";
 import { skuOf } from "../table/stock-table.tsx";
 import { AGE_BUCKETS, agedUnits, isTextColumn, sortAgingRows } from "./aging.ts";
 
 interface AgingColumn {
   key: keyof AgingRow;
-  header: string;
-  look?: { sticky?: true; priority?: "low"; className?: string };
+  header: ReactNode;
+  look?: { sticky?: true; priority?: "low" | "medium"; className?: string };
   cell: (row: AgingRow) => ReactNode;
 }
 
 const unreported = <UnknownCell reason="Amazon didn't report this value" />;
+
+/** On two lines where the table is narrow. */
+const longHeader = (text: string) => (
+  <span className="block text-right @max-5xl/table:w-18 @max-5xl/table:whitespace-normal">{text}</span>
+);
 
 const EMPHASIS = {
   fresh: null,
@@ -91,7 +96,7 @@ const AGING_COLUMNS: AgingColumn[] = [
   {
     key: "product_name",
     header: "Product",
-    look: { className: "w-full min-w-40 max-w-0" },
+    look: { className: "w-full min-w-22 max-w-0" },
     cell: ({ product_name, asin }) => (
       <>
         <span title={product_name ?? undefined} className="block truncate">
@@ -100,7 +105,7 @@ const AGING_COLUMNS: AgingColumn[] = [
         {asin && (
           <Link
             data-by-key
-            href={researchLink(asin)}
+            href={productPageLink(asin)}
             className={`${UNDER_FIGURE} w-fit hover:text-ink hover:underline`}
           >
             {asin}
@@ -112,13 +117,18 @@ const AGING_COLUMNS: AgingColumn[] = [
   {
     key: "available",
     header: "Ready to sell",
+    look: { priority: "medium" },
     cell: ({ available }) => formatInteger(available) ?? unreported,
   },
   ...AGE_BUCKETS.map(bucketColumn),
-  { key: "value_aged_181_plus", header: "Value over 180 days", cell: (row) => <AgedValueCell row={row} /> },
+  {
+    key: "value_aged_181_plus",
+    header: longHeader("Value over 180 days"),
+    cell: (row) => <AgedValueCell row={row} />,
+  },
   {
     key: "est_storage_cost_next_month",
-    header: "Storage next month",
+    header: longHeader("Storage next month"),
     cell: (row) => <MoneyAmount v={row.est_storage_cost_next_month} fallback={unreported} />,
   },
 ];
@@ -133,6 +143,7 @@ export function AgingTable({ rows }: { rows: readonly AgingRow[] }) {
       density={useResolvedDensity(true)}
       stickyHeader
       resizableColumns={false}
+      className={TIGHT_WHEN_NARROW}
     >
       <TableCaption className="sr-only">
         Inventory age by SKU. Units aged 181 to 365 days are shown in amber, over 365 days in red. Column

@@ -6,7 +6,7 @@ import { FieldRows } from "#ui/form/field-rows.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { formatInteger } from "#ui/format.ts";
+import { dotted, formatInteger } from "#ui/format.ts";
 import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
 import { LABEL_STYLE } from "#ui/text-styles.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";
@@ -137,7 +137,7 @@ const Suggestions = memo(({ id, rows }: { id: string; rows: readonly InventoryRo
   <datalist id={id}>
     {rows.map(({ seller_sku, title, available }) => (
       <option key={seller_sku} value={seller_sku}>
-        {[title, available !== null && `${formatInteger(available)} available`].filter(Boolean).join(" · ")}
+        {dotted(title, available !== null && `${formatInteger(available)} available`)}
       </option>
     ))}
   </datalist>

@@ -33,7 +33,16 @@ const namedParts = ({ parts }: BundleValues) =>
 
 const isQuantity = (text: string) => /^\d+$/.test(text) && Number(text) >= 1 && Number(text) <= 1000;
 
-export function validateBundleForm(values: BundleValues, rows: readonly InventoryRow[]) {
+interface BundleFormCheck {
+  /** What keeps the form from being sent. */
+  problem: string | null;
+  self: boolean;
+  unknownParts: boolean;
+  namedCount: number;
+  limitedBy: ReturnType<typeof limitingPart>;
+}
+
+export function validateBundleForm(values: BundleValues, rows: readonly InventoryRow[]): BundleFormCheck {
   const bundleSku = values.bundle_sku.trim();
   const named = namedParts(values);
   const merged = Array.from(

@@ -6,7 +6,7 @@ import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import { NO_ROWS } from "../data/rows.ts";
 import { useInventoryMutations, useInventoryOverview } from "../data/use-inventory.ts";
-import { InventoryFrame } from "../page-parts/inventory-frame.tsx";
+import { InventoryFrameHeader } from "../page-parts/inventory-frame.tsx";
 import { bundleColumns } from "./bundle-columns.tsx";
 import { BundleEditor } from "./bundle-editor.tsx";
 
@@ -29,7 +29,7 @@ export function BundlesPage() {
   );
 
   return (
-    <InventoryFrame
+    <InventoryFrameHeader
       title="Bundles"
       about="Bundle SKUs built from your own SKUs: what each costs from its parts and how many you can build from the stock you hold."
       overview={overview}
@@ -71,6 +71,6 @@ export function BundlesPage() {
           onClose={() => setEditor((open) => (open === editor ? null : open))}
         />
       )}
-    </InventoryFrame>
+    </InventoryFrameHeader>
   );
 }

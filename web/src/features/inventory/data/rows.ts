@@ -36,7 +36,7 @@ export const isSellerQuantityRow = (row: InventoryRow) => row.channel === "FBM" 
 const compact = (text: string) => text.toLowerCase().replace(/[^a-z0-9]/g, "");
 
 /** Codes are found however they are spaced and punctuated, titles as typed. */
-function searchFor(query: string): (row: InventoryRow) => boolean {
+function matchesInventorySearch(query: string): (row: InventoryRow) => boolean {
   const words = query.trim().toLowerCase();
   if (!words) return () => true;
   const key = compact(words);
@@ -51,7 +51,7 @@ export function filterInventoryRows(
   rows: readonly InventoryRow[],
   { search, channel, status, showHidden }: InventoryFilters,
 ): InventoryRow[] {
-  const matchesSearch = searchFor(search);
+  const matchesSearch = matchesInventorySearch(search);
   return rows.filter(
     (row) =>
       (showHidden || !row.hidden) &&

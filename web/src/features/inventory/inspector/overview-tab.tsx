@@ -9,7 +9,7 @@ import { isSellerQuantityRow } from "../data/rows.ts";
 import { formatPace, priceSourceLabel, STOCK_AT_COST_LABEL, stockStatusOf } from "../data/words.ts";
 import { None, type OfRow } from "../table/cells.tsx";
 import { DaysLeftBar } from "../table/days-left-bar.tsx";
-import { researchLink } from "../table/row-menu.tsx";
+import { productPageLink } from "../table/row-menu.tsx";
 import { SkuFacts, SkuSection } from "./sku-section.tsx";
 
 function reorderSentence(row: InventoryRow): string {
@@ -109,7 +109,7 @@ export function SkuOverviewTab({ row }: OfRow) {
           <SkuFacts facts={Object.fromEntries(identifiers)} />
           {row.asin && (
             <Button asChild size="sm" className="mt-2 justify-self-start">
-              <Link href={researchLink(row.asin)}>
+              <Link href={productPageLink(row.asin)}>
                 <Search aria-hidden="true" />
                 Open in Product Research
               </Link>

@@ -3,7 +3,16 @@ import { type ReactNode, useState } from "react";
 import { createPortal } from "react-dom";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
 import { Button } from "#ui/button.tsx";
-import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { dotted } from "#ui/format.ts";
+import {
+  Sheet,
+  SheetBody,
+  SheetContent,
+  SheetDescription,
+  SheetFooter,
+  SheetHeader,
+  SheetTitle,
+} from "#ui/sheet.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 import { ChannelTag, InventoryStatusPill, PurchasesTag } from "../table/cells.tsx";
@@ -32,8 +41,7 @@ interface SkuInspectorProps {
 }
 
 const identityOf = ({ title, seller_sku, asin }: InventoryRow) =>
-  [title && `SKU ${seller_sku}`, asin && `ASIN ${asin}`].filter(Boolean).join(" · ") ||
-  "No ASIN for this SKU";
+  dotted(title && `SKU ${seller_sku}`, asin && `ASIN ${asin}`) || "No ASIN for this SKU";
 
 export function SkuInspector({
   row,
@@ -96,9 +104,7 @@ export function SkuInspector({
               hidden={value !== tab}
               className="overflow-y-auto border-rule border-t -outline-offset-2"
             >
-              <div key={row.seller_sku} className="grid gap-5 p-5 aura:p-6">
-                {contents[value]}
-              </div>
+              <SheetBody key={row.seller_sku}>{contents[value]}</SheetBody>
             </TabsContent>
           ))}
         </Tabs>

@@ -5,7 +5,7 @@ import { PLAN_SETTING_FIELDS, type RestockDayKey } from "../plan-settings.ts";
 import { cleanNumberInput, isNumberInRange, textOrNull, typedNumber } from "./typed-numbers.ts";
 
 /** Left empty, the SKU follows the workspace's plan. */
-function dayField(key: RestockDayKey) {
+function validateDayField(key: RestockDayKey) {
   const { min, max } = PLAN_SETTING_FIELDS[key];
   return z
     .string()
@@ -27,9 +27,9 @@ export const sourcingSchema = z
     cashback_pct: typedNumber(100),
     gift_card_pct: typedNumber(100),
     roi_target_pct: z.string().transform(cleanNumberInput),
-    lead_days: dayField("lead_days"),
-    target_days: dayField("target_days"),
-    alert_days: dayField("alert_days"),
+    lead_days: validateDayField("lead_days"),
+    target_days: validateDayField("target_days"),
+    alert_days: validateDayField("alert_days"),
     notes: textOrNull,
   })
   .refine(({ roi_target_pct }) => isNumberInRange(roi_target_pct ?? "", { min: -100, max: 10_000 }));

@@ -14,7 +14,7 @@ const LISTINGS_CHECK_MS = 45_000;
 
 export const InventoryViews = () => <SubNav label="Inventory views" items={INVENTORY_SUB_NAV} />;
 
-interface InventoryFrameProps {
+interface InventoryFrameHeaderProps {
   title: string;
   about: string;
   overview: InventoryOverview | undefined;
@@ -26,7 +26,7 @@ interface InventoryFrameProps {
 }
 
 /** What stands around the pages that show the overview: its age, its sync, its currency. */
-export function InventoryFrame({
+export function InventoryFrameHeader({
   title,
   about,
   overview,
@@ -34,7 +34,7 @@ export function InventoryFrame({
   extra,
   metrics,
   children,
-}: InventoryFrameProps) {
+}: InventoryFrameHeaderProps) {
   const { sync, syncError, checkListings } = mutations;
   const syncedAgo = formatRelativeTime(overview?.fba_as_of);
   const listings = overview?.is_demo ? undefined : overview?.listings_status;

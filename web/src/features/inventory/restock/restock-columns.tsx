@@ -26,7 +26,9 @@ export const RESTOCK_COLUMNS: StockColumn[] = [
         <div title={discountSummary(row) ?? undefined}>
           <MoneyAmount v={row.effective_source_cost} />
           {row.source_name && (
-            <span className={`${UNDER_FIGURE} ml-auto max-w-28 truncate`}>{row.source_name}</span>
+            <span className={`${UNDER_FIGURE} ml-auto max-w-28 truncate @max-4xl/table:max-w-20`}>
+              {row.source_name}
+            </span>
           )}
         </div>
       ),

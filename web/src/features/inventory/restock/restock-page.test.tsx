@@ -8,6 +8,10 @@ test("the plan is saved only when changed and valid, and the order follows it", 
   const page = await openPage("/inventory/restock");
   const before = summary();
   expect(before).toMatch(/Spendabout \$[\d,]+\.\d\d/);
+  // Below the rows, which have no pages, nobody would find it.
+  expect(screen.getByText("Plan settings").compareDocumentPosition(screen.getByRole("table"))).toBe(
+    Node.DOCUMENT_POSITION_FOLLOWING,
+  );
   await page.user.click(screen.getByText("Plan settings"));
   const save = screen.getByText<HTMLButtonElement>("Save plan settings");
   expect(save.disabled).toBe(true);

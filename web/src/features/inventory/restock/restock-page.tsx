@@ -22,7 +22,7 @@ import { SEARCH_PLACEHOLDER } from "../data/words.ts";
 import { type InspectorTab, SkuInspector } from "../inspector/sku-inspector.tsx";
 import { InventoryExportMenu } from "../page-parts/export-menu.tsx";
 import { InventoryImportDialog } from "../page-parts/import-dialog.tsx";
-import { InventoryFrame } from "../page-parts/inventory-frame.tsx";
+import { InventoryFrameHeader } from "../page-parts/inventory-frame.tsx";
 import { StockTable } from "../table/stock-table.tsx";
 import { useStockTable } from "../table/use-stock-table.ts";
 import { PlanSettingsDisclosure } from "./plan-settings-form.tsx";
@@ -44,7 +44,7 @@ export function RestockPage() {
   const shown = useMemo(() => filterInventoryRows(table.sorted, filters), [table.sorted, filters]);
 
   return (
-    <InventoryFrame
+    <InventoryFrameHeader
       title="Restock"
       about="What to buy again, how much, and whether it still pays at today's source price. Sales pace blends your last 3, 7, 30 and 90 days."
       overview={overview}
@@ -52,6 +52,7 @@ export function RestockPage() {
       extra={hasRows && <InventoryExportMenu mutations={mutations} />}
       metrics={hasRows && <RestockSummary {...summary} />}
     >
+      {overview && <PlanSettingsDisclosure plan={overview.preferences} save={mutations.savePreferences} />}
       {!overview ? (
         error ? (
           <ErrorState thing="your restock plan" error={error} onRetry={refetch} />
@@ -111,7 +112,6 @@ export function RestockPage() {
           Restock suggestions need your inventory and sales. Sync from Amazon to bring them in.
         </EmptyState>
       )}
-      {overview && <PlanSettingsDisclosure plan={overview.preferences} save={mutations.savePreferences} />}
       <SkuInspector
         row={table.selectedRow}
         plan={overview?.preferences}
@@ -122,7 +122,7 @@ export function RestockPage() {
         onClose={() => table.select(null)}
       />
       <InventoryImportDialog kind={importKind} onClose={() => setImportKind(null)} mutations={mutations} />
-    </InventoryFrame>
+    </InventoryFrameHeader>
   );
 }
 

@@ -12,11 +12,12 @@ import { BUY_COST_NOTE } from "../data/words.ts";
 import { type InspectorTab, SkuInspector } from "../inspector/sku-inspector.tsx";
 import { InventoryExportMenu } from "../page-parts/export-menu.tsx";
 import { InventoryImportDialog } from "../page-parts/import-dialog.tsx";
-import { CALLOUT_LINE, InventoryFrame, SyncButton } from "../page-parts/inventory-frame.tsx";
+import { CALLOUT_LINE, InventoryFrameHeader, SyncButton } from "../page-parts/inventory-frame.tsx";
+import { NumbersExplainer } from "../page-parts/numbers-explainer.tsx";
 import { useStockTable } from "../table/use-stock-table.ts";
 import { InventorySummary } from "./inventory-summary.tsx";
 import { StockBySku } from "./stock-by-sku.tsx";
-import { aboutInventory } from "./stock-words.ts";
+import { aboutInventory, inventoryNotes } from "./stock-words.ts";
 
 export function InventoryPage() {
   const { data: overview, error, refetch } = useInventoryOverview();
@@ -34,7 +35,7 @@ export function InventoryPage() {
   const openImport = () => setImporting(true);
 
   return (
-    <InventoryFrame
+    <InventoryFrameHeader
       title="Inventory"
       about={aboutInventory(overview)}
       overview={overview}
@@ -53,11 +54,14 @@ export function InventoryPage() {
       metrics={
         hasRows &&
         overview?.kpis && (
-          <InventorySummary
-            overview={overview}
-            status={filters.status}
-            onStatusChange={(status) => setFilters({ ...filters, status })}
-          />
+          <div className="grid gap-2.5">
+            <InventorySummary
+              overview={overview}
+              status={filters.status}
+              onStatusChange={(status) => setFilters({ ...filters, status })}
+            />
+            <NumbersExplainer notes={inventoryNotes(overview)} />
+          </div>
         )
       }
     >
@@ -109,7 +113,7 @@ export function InventoryPage() {
         onClose={() => setImporting(false)}
         mutations={mutations}
       />
-    </InventoryFrame>
+    </InventoryFrameHeader>
   );
 }
 

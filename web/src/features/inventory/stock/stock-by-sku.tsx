@@ -15,13 +15,11 @@ import {
   inventoryStatusCounts,
 } from "../data/rows.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";
-import { NumbersExplainer } from "../page-parts/numbers-explainer.tsx";
 import { StockTable, skuOf } from "../table/stock-table.tsx";
 import type { StockTableState } from "../table/use-stock-table.ts";
 import { EligibilityFilterMenu, RecheckEligibilityMenu } from "./eligibility-menus.tsx";
 import { InventoryFilterBar } from "./filter-bar.tsx";
 import { STOCK_COLUMNS } from "./stock-columns.tsx";
-import { inventoryNotes } from "./stock-words.ts";
 import { RowEligibilityContext, useRowEligibility } from "./use-row-eligibility.ts";
 
 interface StockBySkuProps {
@@ -135,7 +133,6 @@ export function StockBySku({
             />
           </RowEligibilityContext>
         )}
-        <NumbersExplainer notes={inventoryNotes(overview)} />
       </div>
     </section>
   );

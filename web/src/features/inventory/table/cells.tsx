@@ -45,6 +45,9 @@ export const None = ({ title }: { title?: string }) => (
   </span>
 );
 
+/** A table that is wider than its frame loses its sticky head, and scrolls sideways only below its last row. */
+export const TIGHT_WHEN_NARROW = "@max-4xl/table:[--cell-x:6px]";
+
 /** The small line under a cell's figure. */
 export const UNDER_FIGURE = "block text-ink-3 text-meta";
 
@@ -63,7 +66,7 @@ const THUMBNAILS = { compact: "sm", regular: "md", comfortable: "roomy" } as con
 /** `folded` stands in for the columns that a narrow table leaves out. */
 export const ProductCell = ({ row, folded, density }: OfRow & { folded: string; density: TableDensity }) => (
   <>
-    <span className="grid shrink-0 place-items-center *:[grid-area:1/1]">
+    <span className="grid shrink-0 place-items-center *:[grid-area:1/1] @max-3xl/table:hidden">
       <ProductThumbnail src={row.image} size={THUMBNAILS[density]} />
       {!row.image && row.is_bundle && <Boxes role="img" aria-label="Bundle" className="size-4 text-ink-3" />}
     </span>

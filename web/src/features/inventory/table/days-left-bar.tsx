@@ -26,7 +26,7 @@ export function DaysLeftBar({ row, size = "sm" }: { row: InventoryRow; size?: "s
       role="img"
       aria-label={label}
       title={label}
-      className={`relative block rounded-pill bg-well-2 ${shape}`}
+      className={`relative block rounded-pill bg-ink/10 ${shape}`}
     >
       <span
         className={`block h-full rounded-pill duration-500 motion-safe:transition-[width] ${TONES[tone].fill}`}

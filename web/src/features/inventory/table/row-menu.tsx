@@ -4,12 +4,12 @@ import { copyToClipboard } from "#ui/clipboard.ts";
 import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
 import type { RowAction, RowActionSet } from "#ui/table/row-actions.tsx";
 
-export const researchLink = (asin: string) => `/research/${encodeURIComponent(asin)}`;
+export const productPageLink = (asin: string) => `/research/${encodeURIComponent(asin)}`;
 
 export const researchAction = (asin: string): RowAction => ({
   label: "Open in Product Research",
   icon: Search,
-  href: researchLink(asin),
+  href: productPageLink(asin),
 });
 
 export const stockRowMenu = (

@@ -1,6 +1,7 @@
 import { memo } from "react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
 import { Checkbox } from "#ui/checkbox.tsx";
+import { dotted } from "#ui/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { type TableDensity, useResolvedDensity } from "#ui/table/density.ts";
@@ -11,7 +12,7 @@ import { TableRows } from "#ui/table/table-rows.tsx";
 import { useStableCallback } from "#ui/use-stable-callback.ts";
 import { toggleSort } from "../data/rows.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";
-import { ProductCell } from "./cells.tsx";
+import { ProductCell, TIGHT_WHEN_NARROW } from "./cells.tsx";
 import type { StockColumn } from "./columns.tsx";
 import { stockRowMenu } from "./row-menu.tsx";
 import type { StockTableState } from "./use-stock-table.ts";
@@ -20,7 +21,7 @@ export const skuOf = (row: { seller_sku: string }) => row.seller_sku;
 
 /** The product column is pinned where this one ends. */
 const CHECK_COLUMN = "w-10 min-w-10 pr-0 pl-4";
-const PRODUCT_COLUMN = "left-10 w-full min-w-56 max-w-0";
+const PRODUCT_COLUMN = "left-10 w-full min-w-56 max-w-0 @max-4xl/table:min-w-40";
 
 interface StockTableProps {
   /** Filtered and sorted. */
@@ -52,6 +53,7 @@ export function StockTable({ rows, columns, caption, state, onHide }: StockTable
         density={density}
         stickyHeader
         resizableColumns={false}
+        className={TIGHT_WHEN_NARROW}
       >
         <TableCaption className="sr-only">{caption}</TableCaption>
         <TableHeader>
@@ -129,7 +131,7 @@ const StockRow = ({ onCheck, ...props }: StockRowProps) => (
 const DrawnRow = memo((props: StockRowProps) => {
   const { row, columns, density, isChecked, isSelected, onCheck, onChoose, onOpen, onHide, ...marks } = props;
   const money = useMoneyFormatter();
-  const folded = columns.flatMap(({ compact }) => compact?.(row, money) || []).join(" · ");
+  const folded = dotted(...columns.map(({ compact }) => compact?.(row, money)));
   return (
     <RowActions actions={stockRowMenu(row, onOpen, onHide)}>
       <TableRow
@@ -156,7 +158,6 @@ const DrawnRow = memo((props: StockRowProps) => {
             onClick={() => onChoose(row)}
           />
           <div className="relative flex items-center gap-2.5">
-            {" "}
             <ProductCell row={row} folded={folded} density={density} />
           </div>
         </TableCell>
