@@ -35,3 +35,5 @@ export function createClock(start?: number | string): Clock {
 }
 
 export const iso = (ms: number) => new Date(ms).toISOString();
+
+export const isoOrNull = (ms: number | null | undefined) => (ms == null ? null : iso(ms));

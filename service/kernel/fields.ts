@@ -27,3 +27,5 @@ export const amount = decimal.refine((text) => !(Number(text) < 0), "Enter a num
 
 /** A date and time, as milliseconds since the epoch. */
 export const moment = z.iso.datetime({ offset: true }).transform(Date.parse);
+
+export const line = (most: number) => z.string().trim().min(1).max(most);

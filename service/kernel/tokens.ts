@@ -1,3 +1,4 @@
+import { sumOf } from "#ui/arithmetic.ts";
 import { need } from "./access.ts";
 import { DAY, HOUR, iso, MINUTE, SECOND } from "./clock.ts";
 import { refuse } from "./refusal.ts";
@@ -70,7 +71,7 @@ export function setTokens(workspace: Workspace, left: number, now = workspace.cl
 
 export function usedToday({ workspace, user, now }: Reader): typeof DAILY_LIMITS {
   const today = tokenUses(workspace).filter(({ day }) => day === Math.floor(now / DAY));
-  const sum = (uses: TokenUse[]) => uses.reduce((total, { tokens }) => total + tokens, 0);
+  const sum = (uses: TokenUse[]) => sumOf(uses, ({ tokens }) => tokens);
   return {
     user: sum(today.filter((it) => it.user === user?.id)),
     organization: sum(today),
@@ -92,7 +93,7 @@ export function estimateTokens(reader: Reader, ...reads: KeepaRead[]): number {
   if (reader.workspace.mode === "demo") return 0;
   const costOf = (read: KeepaRead) =>
     uncachedKeys(reader, read).length * (read.tokens ?? TOKEN_COSTS[read.kind]);
-  return reads.reduce((total, read) => total + Math.ceil(costOf(read)), 0);
+  return sumOf(reads, (read) => Math.ceil(costOf(read)));
 }
 
 /**

@@ -1,3 +1,4 @@
+import { toCents } from "#ui/arithmetic.ts";
 import { DAY } from "../kernel/clock.ts";
 import type { Category } from "./catalogue.ts";
 import { dice, wave } from "./noise.ts";
@@ -37,9 +38,8 @@ const [PRICE, SEASON, SALE, SPIKE, GAP, RANK, PRESENCE, OFFER, STOCK, CLEARING] 
   (_, i) => i,
 );
 
-const cents = (amount: number) => Math.round(amount * 100) / 100;
 /** Prices end in 9, as shops like them. */
-const shopPrice = (amount: number) => cents(Math.max(1, Math.round(amount * 10) / 10) - 0.01);
+const shopPrice = (amount: number) => toCents(Math.max(1, Math.round(amount * 10) / 10) - 0.01);
 
 export const dayOf = (ms: number) => Math.floor(ms / DAY);
 
@@ -63,7 +63,7 @@ export function buyBoxPrice({ chance, basePrice }: Product, day: number): number
 
 /** A few products cost Prime members less than the Buy Box price. */
 export const primePrice = ({ chance }: Product, price: number | null) =>
-  price && chance % 17 === 0 ? cents(0.9 * price) : null;
+  price && chance % 17 === 0 ? toCents(0.9 * price) : null;
 
 /** Stock runs down from one delivery to the next. */
 function stockOn(chance: number, day: number): number {
@@ -95,7 +95,7 @@ export function offersOn(product: Product, day: number): Offer[] {
     .map(({ listing: { seller, fulfillment, chance }, markup }, i, [best]) => ({
       seller,
       fulfillment,
-      price: cents(price * (1 + markup - best!.markup)),
+      price: toCents(price * (1 + markup - best!.markup)),
       buyBox: i === 0,
       stock: stockOn(chance, day),
     }));
@@ -131,7 +131,7 @@ export function marketOn(product: Product, day: number): Market {
   return {
     at: day * DAY,
     price,
-    amazonPrice: amazon && price ? cents(price * (1 + markupOn(amazon, day) - lowestMarkup())) : null,
+    amazonPrice: amazon && price ? toCents(price * (1 + markupOn(amazon, day) - lowestMarkup())) : null,
     rank,
     offerCount: offers.length,
     fbaCount: offers.filter(({ fulfillment }) => fulfillment !== "FBM").length,

@@ -1,10 +1,12 @@
 import { randomUUID } from "node:crypto";
 import type { AssistantToolUse, ChatAnswer, ProposedAction } from "#core/api/records/assistant.ts";
+import { bullets } from "#service/kernel/bullets.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { Refusal, refuse } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { memberStateOf } from "#service/kernel/state.ts";
 import type { Product } from "#service/world/world.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 
 /** What an answer is made of; `facts` is all that its figures may come from. */
 interface Finding extends Partial<Omit<ChatAnswer, "answer">> {
@@ -41,11 +43,6 @@ export function runLookup(member: Context, proposal: Proposal): string {
 const money = (amount: number) => `$${amount.toFixed(2)}`;
 const count = (amount: number) => amount.toLocaleString("en-US");
 const plural = (amount: number, one: string, more: string) => `${count(amount)} ${amount === 1 ? one : more}`;
-const bullets = (lines: unknown[]) =>
-  lines
-    .filter(Boolean)
-    .map((line) => `- ${line}`)
-    .join("\n");
 
 /** What the marketplace shows of a product, and as much more as the question asks for. */
 export function aboutProduct(member: Context, asin: string, message: string): Finding {
@@ -115,7 +112,7 @@ function offersOf({ world }: Context, product: Product): string {
 
 function stockOf({ world }: Context, product: Product): string {
   const offers = world.offers(product);
-  const stock = offers.reduce((sum, offer) => sum + offer.stock, 0);
+  const stock = sumOf(offers, (offer) => offer.stock);
   return `${plural(offers.length, "seller has", "sellers have")} ${count(stock)} in stock.`;
 }
 

@@ -1,15 +1,9 @@
 /** What a Keepa research found. It follows from the world on the day of the run, so only the run is kept. */
+
 import type { KeepaBrandProduct, KeepaBrandProfile } from "#core/api/records/brands.ts";
 import { Day, lastDays, type Reader } from "#service/areas/keepa/days.ts";
 import { amazonPresence, boughtBracket } from "#service/areas/keepa/rows.ts";
-import {
-  averageOf,
-  meanOf,
-  roundedMedian,
-  shareOf,
-  statisticsOf,
-  tally,
-} from "#service/areas/keepa/statistics.ts";
+import { averageOf, roundedMedian, shareOf, statisticsOf, tally } from "#service/areas/keepa/statistics.ts";
 import {
   amazonFactor,
   competitionFactor,
@@ -22,6 +16,7 @@ import { priceBuckets } from "#service/areas/research/observed-groups.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { meanOf } from "#ui/arithmetic.ts";
 import { brandNamed } from "./names.ts";
 
 export const SAMPLE_SIZE = 40;

@@ -5,13 +5,14 @@ import { iso } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
+import { meanOf, sum } from "#ui/arithmetic.ts";
 import { countOf } from "#ui/format.ts";
 import { brandLevelOf, offerTokens } from "./checks.ts";
 import { isOnComplaintsList } from "./complaints.ts";
 import { alternativesOf, confidenceOf, findingsOf, headlineOf, indicatorsOf } from "./conclusions.ts";
 import { shiftsBuyBox } from "./drop-events.ts";
 import { eventsOf } from "./events.ts";
-import { type History, pointsOf, readHistory, share, sum, tenth } from "./history.ts";
+import { type History, pointsOf, readHistory, share, tenth } from "./history.ts";
 import { buyBoxOf, lifecycleMetrics, participationOf } from "./participation.ts";
 import { categoryOf, findDrops, LEAST_COVERAGE } from "./patterns.ts";
 import { those } from "./words.ts";
@@ -131,7 +132,6 @@ export function assessmentOf(
 function sellerCountOf(history: History): IpRiskAssessment["seller_count"] {
   const counts = history.readings.map(({ count }) => count);
   const series = pointsOf(history, ({ count }) => count, true);
-  const meanOf = (values: number[]) => sum(values) / values.length;
   const mean = meanOf(counts);
   const stdev = Math.sqrt(meanOf(counts.map((count) => (count - mean) ** 2)));
   const third = Math.ceil(counts.length / 3);

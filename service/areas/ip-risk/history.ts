@@ -71,4 +71,3 @@ export function pointsOf(
 
 export const tenth = (value: number) => Math.round(value * 10) / 10;
 export const share = (part: number, whole: number) => (whole > 0 ? tenth((100 * part) / whole) : 0);
-export const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);

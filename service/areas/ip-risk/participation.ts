@@ -5,7 +5,8 @@ import { median } from "#service/areas/keepa/statistics.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Offer, Seller } from "#service/world/world.ts";
-import { type History, isGapBetween, pairsOf, share, sum } from "./history.ts";
+import { sum } from "#ui/arithmetic.ts";
+import { type History, isGapBetween, pairsOf, share } from "./history.ts";
 import type { Drop } from "./patterns.ts";
 
 const SHORT_STAY_DAYS = 14;

@@ -8,6 +8,7 @@ import { isWatched } from "#service/areas/sourcing/watchlists.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { dayOf } from "#service/world/market.ts";
 import type { Product } from "#service/world/world.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { Day, lastDays, type Reader, shareOfDays } from "./days.ts";
 import { SERIES, valuesOf } from "./series.ts";
 import { statisticsOf } from "./statistics.ts";
@@ -38,7 +39,7 @@ export const outOf100 = (value: number) => Math.round(Math.max(0, Math.min(100, 
 /** Null where a part is unknown. */
 export function weightedScore(parts: readonly KeepaScorePart[], kind: "score" | "risk"): number | null {
   if (parts.some((part) => part[kind] === null)) return null;
-  return Math.round(parts.reduce((sum, part) => sum + part.weight * Number(part[kind]), 0));
+  return Math.round(sumOf(parts, (part) => part.weight * Number(part[kind])));
 }
 
 type Rivalry = Pick<KeepaRow, "offers" | "amazon_presence_90d_pct" | "volatility_90d_pct">;

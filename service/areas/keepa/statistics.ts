@@ -1,7 +1,4 @@
-export const rounded = (value: number, decimals = 0) => Math.round(value * 10 ** decimals) / 10 ** decimals;
-
-export const meanOf = (values: readonly number[]) =>
-  values.reduce((sum, value) => sum + value, 0) / values.length;
+import { meanOf, rounded } from "#ui/arithmetic.ts";
 
 /** The value that this share of all lies below; they needn't be sorted. */
 export const percentileOf = (values: readonly number[], share: number) =>

@@ -17,6 +17,7 @@ import {
   usedToday,
 } from "#service/kernel/tokens.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 
 export const MAX_PER_PAGE = 1000;
 export const MAX_BULK_ASINS = 100;
@@ -26,9 +27,9 @@ function statusOf(member: Context): KeepaTokenStatus {
   const { service, workspace, now, query } = member;
   const { live } = query(z.object({ live: flag }));
   const used = usedToday(member);
-  const global = [...service.workspaces.values()].reduce(
-    (total, other) => total + usedToday({ workspace: other, user: null, now }).organization,
-    0,
+  const global = sumOf(
+    [...service.workspaces.values()],
+    (other) => usedToday({ workspace: other, user: null, now }).organization,
   );
   const seesAll = may(member, "manage");
   const paused = used.scheduled >= DAILY_LIMITS.scheduled;
@@ -99,7 +100,7 @@ function usageOf({ workspace, now, query }: Context): KeepaUsage {
   const uses = [...pastUses(workspace), ...tokenUses(workspace)].filter(
     ({ day }) => day > Math.floor(now / DAY) - days,
   );
-  const sum = (of: TokenUse[], figure: "tokens" | "calls") => of.reduce((total, it) => total + it[figure], 0);
+  const sum = (of: TokenUse[], figure: "tokens" | "calls") => sumOf(of, (it) => it[figure]);
   const by = (field: "endpoint" | "user" | "purpose" | "outcome") =>
     Array.from(
       Map.groupBy(uses, (it) => it[field] ?? "None"),

@@ -7,10 +7,9 @@ import {
   PREP_TYPES,
   SKU_PATTERN,
 } from "#features/listings/offer-terms.ts";
-import { decimal, flag } from "#service/kernel/fields.ts";
+import { decimal, flag, line } from "#service/kernel/fields.ts";
 
 const orNull = <Field extends z.ZodType>(field: Field) => field.nullable().default(null);
-const text = (most: number) => z.string().trim().min(1).max(most);
 
 const amount = decimal.refine((it) => MONEY_PATTERN.test(it), "Enter an amount with at most two decimals.");
 const prices = {
@@ -33,11 +32,11 @@ export const offerFields = z
     fulfillment: fulfillment.default("FBA"),
     quantity: orNull(z.int().min(0).max(999_999)),
     handling_time_days: orNull(z.int().min(1).max(30)),
-    merchant_shipping_group: orNull(text(200)),
-    condition_note: orNull(text(1000)),
+    merchant_shipping_group: orNull(line(200)),
+    condition_note: orNull(line(1000)),
     product_type: orNull(z.string().regex(/^[A-Z0-9_]{1,100}$/)),
     cost: orNull(amount),
-    supplier: orNull(text(120)),
+    supplier: orNull(line(120)),
     prep_category: orNull(z.enum(PREP_CATEGORIES)),
     prep_types: z.array(z.enum(PREP_TYPES)).default([]),
     price_source: z.enum(["manual", "buy_box_stored", "buy_box_fetched"]).default("manual"),
@@ -52,10 +51,10 @@ export const offerStep = z.object({ mode: z.enum(["validate", "submit"]), draft_
 
 export const priceFields = z.object({ ...prices, validate_only: flag });
 
-export const formatFields = z.object({ name: text(80), pattern: text(200), is_default: flag });
+export const formatFields = z.object({ name: line(80), pattern: line(200), is_default: flag });
 
 export const previewQuery = z.object({
-  pattern: text(200),
+  pattern: line(200),
   condition,
   fulfillment: fulfillment.default("FBA"),
   template_id: z.string().optional(),
@@ -70,4 +69,4 @@ export const uploadFields = z.object({
   template_id: orNull(z.string()),
 });
 
-export const typeSearch = z.union([z.object({ keywords: text(500) }), z.object({ item_name: text(500) })]);
+export const typeSearch = z.union([z.object({ keywords: line(500) }), z.object({ item_name: line(500) })]);

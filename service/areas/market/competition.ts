@@ -4,7 +4,7 @@ import type {
   FeaturedObservation,
   FeaturedShare,
 } from "#core/api/records/market.ts";
-import { rounded, statisticsOf, tally } from "#service/areas/keepa/statistics.ts";
+import { statisticsOf, tally } from "#service/areas/keepa/statistics.ts";
 import { provenanceOf } from "#service/areas/research/catalog.ts";
 import { observationsOf } from "#service/areas/research/observations.ts";
 import { bucketsOf, observedProducts, weeklyTrends } from "#service/areas/research/observed-groups.ts";
@@ -14,6 +14,7 @@ import { refuse } from "#service/kernel/refusal.ts";
 import { get, post } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Offer, Product } from "#service/world/world.ts";
+import { rounded } from "#ui/arithmetic.ts";
 import { ASKS_AMAZON, askAmazonFor } from "./ask-amazon.ts";
 import { competitionScore } from "./competition-score.ts";
 

@@ -1,8 +1,9 @@
 /** What Amazon's search reports say of a week. It follows from the sales of the world's products then. */
+
 import type { SearchQueryPerformanceRow, SearchTermRow } from "#core/api/records/market.ts";
-import { rounded } from "#service/areas/keepa/statistics.ts";
 import { random } from "#service/kernel/random.ts";
 import type { Product, World } from "#service/world/world.ts";
+import { rounded } from "#ui/arithmetic.ts";
 import { searchTermsOf } from "./listing-text.ts";
 
 const CLICKED_ASINS = 3;

@@ -1,6 +1,6 @@
 import type { RepricerAutomation } from "#core/api/records/repricer.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
-import { iso, MINUTE } from "#service/kernel/clock.ts";
+import { isoOrNull, MINUTE } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { Refusal, refuse } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -35,7 +35,7 @@ export function automationOf(workspace: Workspace): RepricerAutomation {
   const reason = obstacle(workspace);
   return {
     enabled: enabledAt !== null,
-    enabled_at: enabledAt === null ? null : iso(enabledAt),
+    enabled_at: isoOrNull(enabledAt),
     can_enable: reason === null,
     can_enable_reason: reason,
     note: "Only listings with repricing on, a strategy, a min and a max get new prices.",

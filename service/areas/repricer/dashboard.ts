@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { RepricerDashboard, RepricerView } from "#core/api/records/repricer.ts";
 import { isListed } from "#service/account/sku.ts";
 import { importedAt, listingsOf as storedListingsOf } from "#service/areas/listings/listings.ts";
-import { iso } from "#service/kernel/clock.ts";
+import { isoOrNull } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { offsetPage, offsetQuery, searched, sortedByKey } from "#service/kernel/lists.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
@@ -116,7 +116,7 @@ function dashboard({ workspace, query, now }: Context): RepricerDashboard {
     marketplaces: [...new Set(all.map(({ marketplaceId }) => marketplaceId))],
     truncated: listings.length > MOST_LISTINGS,
     automation: automationOf(workspace),
-    last_listings_import_at: imported === null ? null : iso(imported),
+    last_listings_import_at: isoOrNull(imported),
   };
 }
 

@@ -10,7 +10,7 @@ import type { Strategy } from "#core/api/records/repricer-strategies.ts";
 import { money } from "#service/account/money.ts";
 import { sellerIdOf } from "#service/account/offers.ts";
 import { listingsOn } from "#service/areas/listings/listings.ts";
-import { DAY, iso } from "#service/kernel/clock.ts";
+import { DAY, iso, isoOrNull } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { automationOf } from "./automation.ts";
 import { ageOf, type Listing, listingsOf, stockStatusOf, strategyOf } from "./listings.ts";
@@ -28,8 +28,6 @@ import {
 } from "./pricing/market.ts";
 import type { StoredStrategy } from "./strategies.ts";
 import { workflows } from "./workflows/workflows.ts";
-
-const isoOrNull = (at: number | null | undefined) => (at ? iso(at) : null);
 
 export function strategyRecords(workspace: Workspace, stored: readonly StoredStrategy[]): Strategy[] {
   const users = Map.groupBy(listingsOf(workspace), ({ settings }) => settings.strategyId);

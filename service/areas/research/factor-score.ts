@@ -1,5 +1,5 @@
 import type { FactorScoreRecord } from "#core/api/records/common.ts";
-import { rounded } from "#service/areas/keepa/statistics.ts";
+import { rounded, sumOf } from "#ui/arithmetic.ts";
 
 type Factor = FactorScoreRecord["factors"][number];
 
@@ -20,8 +20,8 @@ export function factor(
 /** Factors without data are left out, and the others weigh more. */
 export function factorScore(factors: Factor[], note: string): FactorScoreRecord {
   const known = factors.filter(({ score }) => score !== null);
-  const weight = known.reduce((sum, it) => sum + it.weight, 0);
-  const points = known.reduce((sum, it) => sum + it.weight * Number(it.score), 0);
+  const weight = sumOf(known, (it) => it.weight);
+  const points = sumOf(known, (it) => it.weight * Number(it.score));
   const coverage = rounded(weight, 2);
   return { score: coverage < LEAST_COVERAGE ? null : rounded(points / weight, 1), coverage, factors, note };
 }

@@ -1,8 +1,10 @@
 /** How attractive a product looks, and what speaks against it: the same on its page and in a lead. */
+
 import type { ProductOpportunity, RiskFlag } from "#core/api/records/research.ts";
 import type { LeadEligibility, SourcingSettings } from "#core/api/records/sourcing.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import type { Product, World } from "#service/world/world.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { daysOf } from "./pricing.ts";
 import { quirkOf } from "./quirks.ts";
 
@@ -73,9 +75,9 @@ export function opportunityOf(world: World, judged: Judged, now: number): Produc
     part("freshness", 5, 1 - Math.floor((now - at) / DAY) / 60, "How recent the data is"),
   ];
   const known = components.filter(({ score }) => score !== null);
-  const weight = known.reduce((sum, it) => sum + it.weight, 0);
+  const weight = sumOf(known, (it) => it.weight);
   return {
-    score: Math.round(known.reduce((sum, it) => sum + it.score! * it.weight, 0) / weight),
+    score: Math.round(sumOf(known, (it) => it.score! * it.weight) / weight),
     confidence: weight > 0.9 ? "high" : weight > 0.7 ? "medium" : "low",
     components,
     missing: components.filter(({ score }) => score === null).map(({ key }) => key),

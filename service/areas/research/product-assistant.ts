@@ -1,4 +1,5 @@
 /** Answers a question about one product from its analysis alone. */
+
 import { z } from "zod";
 import type { ProductAnalysis, ProductAssistantAnswer } from "#core/api/records/research.ts";
 import {
@@ -7,15 +8,10 @@ import {
   missingInputsText,
   targetLabel,
 } from "#features/profit/product-helpers.ts";
+import { bullets } from "#service/kernel/bullets.ts";
 import { post } from "#service/kernel/route.ts";
 import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
 import { pricing, storedAnalysis } from "./analysis.ts";
-
-const bullets = (lines: unknown[]) =>
-  lines
-    .filter(Boolean)
-    .map((line) => `- ${line}`)
-    .join("\n");
 
 function aboutMaxCost({ profit, settings_used: targets }: ProductAnalysis): string {
   const { value, reason } = maxCostState(profit, targets);

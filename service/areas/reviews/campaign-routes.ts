@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { ReviewCampaign, ReviewCampaignPreview } from "#core/api/records/reviews.ts";
 import { ordersSyncedAt } from "#service/areas/business/syncs.ts";
 import { hasAmazon, need } from "#service/kernel/access.ts";
-import { iso } from "#service/kernel/clock.ts";
+import { isoOrNull } from "#service/kernel/clock.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -26,8 +26,8 @@ function answerOf(
     ...settings,
     active: onSince !== null,
     authorized: onSince !== null,
-    paused_at: pausedAt === null ? null : iso(pausedAt),
-    last_run_at: ranAt === null ? null : iso(ranAt),
+    paused_at: isoOrNull(pausedAt),
+    last_run_at: isoOrNull(ranAt),
     last_run_note: onSince !== null && !hasAmazon(workspace) ? ON_HOLD : null,
     counts: { sent: 0, scheduled: 0, ineligible: 0, failed: 0, unknown: 0, ...counts },
   };

@@ -1,6 +1,8 @@
 /** Amazon's papers, as samples: a real PDF of the right size, without Amazon's barcodes. */
+
 import { boxUnits } from "#features/shipments/boxes/box.ts";
 import { file } from "#service/kernel/files.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { boxesOf, type Plan, type Shipment } from "./plan.ts";
 
 /** In points, with the labels across and down. */
@@ -96,7 +98,7 @@ export function billOfLadingPdf(plan: Plan, shipment: Shipment): Promise<Respons
     ...route(plan, shipment),
     `Ready: ${plan.ready_to_ship}`,
     `Freight class: ${plan.freight?.freight_class ?? "not given"}`,
-    `${boxes.length} cartons, ${boxes.reduce((units, box) => units + boxUnits(box), 0)} units`,
+    `${boxes.length} cartons, ${sumOf(boxes, boxUnits)} units`,
   ];
   return pdf(`${shipment.confirmation_id}-bill-of-lading.pdf`, [{ paper: LETTER, labels: [bill] }]);
 }

@@ -7,7 +7,7 @@ import {
   PREP_OWNERS,
 } from "#features/shipments/preferences/choices.ts";
 import { iso } from "#service/kernel/clock.ts";
-import { decimal } from "#service/kernel/fields.ts";
+import { decimal, line } from "#service/kernel/fields.ts";
 import { get, put } from "#service/kernel/route.ts";
 import { memberStateOf, stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -74,7 +74,6 @@ export const unitOwner = oneOf(PREP_OWNERS);
 export const boxContentSource = oneOf(BOX_CONTENT_SOURCES);
 export const pageType = oneOf(BOX_LABEL_PAGE_TYPES);
 
-const line = (most: number) => z.string().trim().min(1).max(most);
 export const address = z.object({
   name: line(50),
   companyName: line(50).nullish(),

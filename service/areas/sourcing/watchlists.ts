@@ -5,7 +5,7 @@ import type { WatchItem, Watchlist } from "#core/api/records/sourcing.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { analysedAt } from "#service/areas/research/kept-analyses.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
-import { DAY, iso } from "#service/kernel/clock.ts";
+import { DAY, iso, isoOrNull } from "#service/kernel/clock.ts";
 import { amount, asin } from "#service/kernel/fields.ts";
 import { random } from "#service/kernel/random.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
@@ -108,7 +108,7 @@ function itemAnswer(workspace: Workspace, plane: DataPlane, item: Watched): Watc
     price,
     eligibility: seen?.eligibility ?? null,
     figures_source: seen?.source ?? null,
-    observed_at: seen ? iso(seen.at) : null,
+    observed_at: isoOrNull(seen?.at),
   };
 }
 

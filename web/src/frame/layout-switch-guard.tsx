@@ -1,17 +1,11 @@
 import { useIsMutating, useQueryClient } from "@tanstack/react-query";
 import { type ReactNode, useState } from "react";
 import { Button } from "#ui/button.tsx";
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from "#ui/dialog.tsx";
+import { Dialog } from "#ui/dialog.tsx";
 import { LAYOUTS, type LayoutName } from "#ui/layout/layouts.ts";
 import { chooseLayout, useLayout } from "#ui/layout/store.ts";
 import { listUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
+import { Question } from "#ui/question.tsx";
 import { focusPage } from "./focus-page.ts";
 
 interface PendingSwitch {
@@ -57,7 +51,6 @@ export function useLayoutSwitchGuard(): LayoutSwitchGuard {
           <SwitchQuestion
             {...pending}
             isSending={isSending}
-            onCancel={close}
             onConfirm={() => {
               close();
               switchTo(pending.layout);
@@ -71,42 +64,38 @@ export function useLayoutSwitchGuard(): LayoutSwitchGuard {
 
 interface SwitchQuestionProps extends PendingSwitch {
   isSending: boolean;
-  onCancel: () => void;
   onConfirm: () => void;
 }
 
-function SwitchQuestion({ layout, unsaved, isSending, onCancel, onConfirm }: SwitchQuestionProps) {
+function SwitchQuestion({ layout, unsaved, isSending, onConfirm }: SwitchQuestionProps) {
   const { label } = LAYOUTS.find((option) => option.layout === layout)!;
   const hasUnsaved = unsaved.length > 0;
   return (
-    <DialogContent size="sm" data-testid="layout-switch-guard">
-      <DialogHeader>
-        <DialogTitle>Switch to {label}?</DialogTitle>
-        <DialogDescription asChild>
-          <div className="grid gap-2">
+    <Question
+      data-testid="layout-switch-guard"
+      title={`Switch to ${label}?`}
+      description={
+        <div className="grid gap-2">
+          <p>
+            Switching keeps this page, your data and anything running on the server, but it redraws the
+            screen.
+          </p>
+          {hasUnsaved && (
             <p>
-              Switching keeps this page, your data and anything running on the server, but it redraws the
-              screen.
+              Switching discards your unsaved changes in{" "}
+              <strong className="font-medium text-ink">{unsaved.join(", ")}</strong>. Save them first, or
+              switch anyway.
             </p>
-            {hasUnsaved && (
-              <p>
-                Switching discards your unsaved changes in{" "}
-                <strong className="font-medium text-ink">{unsaved.join(", ")}</strong>. Save them first, or
-                switch anyway.
-              </p>
-            )}
-            {isSending && <p>Zanquill is still sending an action. You can switch once it finishes.</p>}
-          </div>
-        </DialogDescription>
-      </DialogHeader>
-      <DialogFooter>
-        <Button variant="quiet" onClick={onCancel}>
-          Keep working
-        </Button>
+          )}
+          {isSending && <p>Zanquill is still sending an action. You can switch once it finishes.</p>}
+        </div>
+      }
+      cancelLabel="Keep working"
+      action={
         <Button variant="primary" disabled={isSending} onClick={onConfirm}>
           {hasUnsaved ? "Discard and switch" : `Switch to ${label}`}
         </Button>
-      </DialogFooter>
-    </DialogContent>
+      }
+    />
   );
 }

@@ -1,6 +1,7 @@
 import { useQueries } from "@tanstack/react-query";
 import { Bell } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { Button } from "#ui/button.tsx";
 import { Link } from "#ui/link.tsx";
 
@@ -22,7 +23,7 @@ export const useNotificationSummaries = () =>
 /** Unread notifications of both planes; null while neither is known. */
 export function useUnreadNotificationCount(): number | null {
   const known = useNotificationSummaries();
-  return known.length > 0 ? known.reduce((sum, { all }) => sum + (all?.unread ?? 0), 0) : null;
+  return known.length > 0 ? sumOf(known, ({ all }) => all?.unread ?? 0) : null;
 }
 
 export function NotificationBell() {

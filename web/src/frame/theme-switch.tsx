@@ -1,6 +1,7 @@
 import { type LucideIcon, Monitor, Moon, Sun } from "lucide-react";
 import type { KeyboardEvent } from "react";
 import { byLayout } from "#ui/by-layout.tsx";
+import { ARROW_STEPS } from "#ui/focus.ts";
 import { type Theme, useThemeSetting } from "#ui/layout/store.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 
@@ -21,8 +22,6 @@ const PLAIN_OPTIONS: ThemeOption<Theme>[] = [
   { value: "dark", label: "Dark theme", icon: Moon },
 ];
 
-const STEPS: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
-
 interface ThemeRadiosProps {
   options: ThemeOption<Theme>[];
   current: Theme;
@@ -32,7 +31,7 @@ function ThemeRadios({ options, current }: ThemeRadiosProps) {
   const { setTheme } = useThemeSetting();
 
   function step(event: KeyboardEvent<HTMLDivElement>) {
-    const by = STEPS[event.key];
+    const by = ARROW_STEPS[event.key];
     if (!by) return;
     event.preventDefault();
     const at = options.findIndex(({ value }) => value === current);

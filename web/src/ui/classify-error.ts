@@ -1,4 +1,4 @@
-import { type ApiErrorKind, isApiError, isRecord } from "#core/api/api-error.ts";
+import { type ApiErrorKind, detailOf, isApiError } from "#core/api/api-error.ts";
 
 export interface ErrorClass {
   kind: "outage" | "refused" | "setup" | "connect" | "rate_limited" | "signed_out" | "not_found";
@@ -20,8 +20,6 @@ const UNEXPECTED = "An unexpected error occurred.";
 /** Codes of a data source that is switched off, unlicensed or still without credentials. */
 const SETUP_CODE_PATTERN =
   /(^|_)(not_configured|unconfigured|awaiting_credentials|disabled|not_enabled|no_licence|no_license|blocked_license)$/;
-
-const detailOf = (error: unknown) => (isApiError(error) && isRecord(error.detail) ? error.detail : {});
 
 export const errorMessage = (error: unknown) => (error instanceof Error ? error.message : UNEXPECTED);
 

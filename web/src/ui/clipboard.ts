@@ -1,9 +1,15 @@
 import { toast } from "sonner";
 
-/** `label` names what the text is: "SKU". */
-export function copyToClipboard(text: string, label: string): void {
+function copy(text: string, says: string, fails: string): void {
   navigator.clipboard?.writeText(text).then(
-    () => toast.success(`${label} copied`),
-    () => toast.error(`Couldn't copy the ${label.toLowerCase()}`),
+    () => toast.success(says),
+    () => toast.error(fails),
   );
 }
+
+/** `label` names what the text is: "SKU". */
+export const copyToClipboard = (text: string, label: string) =>
+  copy(text, `${label} copied`, `Couldn't copy the ${label.toLowerCase()}`);
+
+/** Its message names the ASIN itself. */
+export const copyAsin = (asin: string, says = `${asin} copied`) => copy(asin, says, "Couldn't copy the ASIN");

@@ -1,17 +1,9 @@
 import { type ReactElement, type ReactNode, useState } from "react";
 import { Button } from "./button.tsx";
-import {
-  Dialog,
-  DialogClose,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-  DialogTrigger,
-} from "./dialog.tsx";
+import { Dialog, DialogTrigger } from "./dialog.tsx";
 import { Input } from "./input.tsx";
 import { Label } from "./label.tsx";
+import { Question } from "./question.tsx";
 
 interface ConfirmDialogProps {
   /** The element that opens the dialog. Without one it is open for as long as it is drawn. */
@@ -34,7 +26,7 @@ export function ConfirmDialog({
   title,
   description,
   confirmLabel = "Delete",
-  cancelLabel = "Cancel",
+  cancelLabel,
   confirmText,
   onConfirm,
   pending = false,
@@ -66,13 +58,21 @@ export function ConfirmDialog({
   return (
     <Dialog open={isOpen || !trigger} onOpenChange={changeOpen}>
       {trigger && <DialogTrigger asChild>{trigger}</DialogTrigger>}
-      <DialogContent size="sm">
-        <DialogHeader>
-          <DialogTitle>{title}</DialogTitle>
-          <DialogDescription asChild>
-            <div>{description}</div>
-          </DialogDescription>
-        </DialogHeader>
+      <Question
+        title={title}
+        description={description}
+        cancelLabel={cancelLabel}
+        action={
+          <Button
+            variant="destructive"
+            loading={isBusy}
+            disabled={isBusy || (confirmText !== undefined && typed !== confirmText)}
+            onClick={confirm}
+          >
+            {confirmLabel}
+          </Button>
+        }
+      >
         {confirmText !== undefined && (
           <div className="grid gap-1.5">
             <Label htmlFor="confirm-text">
@@ -88,20 +88,7 @@ export function ConfirmDialog({
             />
           </div>
         )}
-        <DialogFooter>
-          <DialogClose asChild>
-            <Button variant="quiet">{cancelLabel}</Button>
-          </DialogClose>
-          <Button
-            variant="destructive"
-            loading={isBusy}
-            disabled={isBusy || (confirmText !== undefined && typed !== confirmText)}
-            onClick={confirm}
-          >
-            {confirmLabel}
-          </Button>
-        </DialogFooter>
-      </DialogContent>
+      </Question>
     </Dialog>
   );
 }

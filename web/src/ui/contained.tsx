@@ -4,7 +4,7 @@ import { ErrorBoundary } from "react-error-boundary";
 import { distrustAnswers } from "#core/session/recovery.ts";
 import { StateBlock } from "./state-block.tsx";
 import { RetryButton } from "./states.tsx";
-import { useStableCallback } from "./use-stable-callback.ts";
+import { useLatestCallback } from "./use-latest-callback.ts";
 
 interface ContainedProps {
   /** What stands here, such as "the assistant". */
@@ -45,7 +45,7 @@ interface FailureProps extends Omit<ContainedProps, "children"> {
 
 function Failure({ thing = "this part", silent, schedule, redraw }: FailureProps) {
   const cache = useContext(QueryClientContext);
-  const retry = useStableCallback(async () => {
+  const retry = useLatestCallback(async () => {
     if (cache) await distrustAnswers(cache);
     redraw();
   });

@@ -1,12 +1,12 @@
 import { useQuery } from "@tanstack/react-query";
-import { createContext, type KeyboardEvent, type ReactNode, useContext } from "react";
+import { createContext, type ReactNode, useContext } from "react";
 import { type DataMode, resolveDataMode, useDataMode } from "#core/api/data-mode.ts";
 import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
-import type { DataPlane } from "#core/api/plane.ts";
+import { type DataPlane, PLANES } from "#core/api/plane.ts";
 import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { mergeClasses } from "./merge-classes.ts";
 import type { PlaneCount } from "./record-planes.ts";
-import { SEGMENT, SEGMENT_GROUP } from "./text-styles.ts";
+import { SegmentSwitch } from "./segment-switch.tsx";
 
 /** Where something comes from: a plane, or both of them. */
 export type PlaneSource = DataPlane | "both";
@@ -141,50 +141,27 @@ interface PlaneSwitchProps {
 /** What a list of one plane, or of both, is called. */
 export const researchLabel = (plane: PlaneSource) => `${PLANE_LABELS[plane]} research`;
 
-const STEPS: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
-
 export function PlaneSwitch({
   value,
   onChange,
   label,
   labels = {},
   counts,
-  order = ["amazon", "keepa"],
+  order = PLANES,
   className,
 }: PlaneSwitchProps) {
-  const step = (event: KeyboardEvent<HTMLButtonElement>) => {
-    const by = STEPS[event.key];
-    if (!by) return;
-    event.preventDefault();
-    const at = order.indexOf(event.currentTarget.dataset.plane as DataPlane);
-    const next = (at + by + order.length) % order.length;
-    onChange(order[next]!);
-    (event.currentTarget.parentElement!.children[next] as HTMLElement).focus();
-  };
+  const options = order.map((plane) => ({
+    value: plane,
+    label: (
+      <>
+        {labels[plane] ?? researchLabel(plane)}
+        {counts?.[plane] !== undefined && ` · ${counts[plane] ?? "couldn't load"}`}
+      </>
+    ),
+    className:
+      plane === "amazon" ? "aura:data-[state=active]:text-info" : "aura:data-[state=active]:text-notable",
+  }));
   return (
-    <div role="radiogroup" aria-label={label} className={mergeClasses(SEGMENT_GROUP, className)}>
-      {order.map((plane) => (
-        <button
-          key={plane}
-          type="button"
-          role="radio"
-          aria-checked={plane === value}
-          data-plane={plane}
-          data-state={plane === value ? "active" : "inactive"}
-          tabIndex={plane === value ? 0 : -1}
-          onClick={() => onChange(plane)}
-          onKeyDown={step}
-          className={mergeClasses(
-            SEGMENT,
-            plane === "amazon"
-              ? "aura:data-[state=active]:text-info"
-              : "aura:data-[state=active]:text-notable",
-          )}
-        >
-          {labels[plane] ?? researchLabel(plane)}
-          {counts?.[plane] !== undefined && ` · ${counts[plane] ?? "couldn't load"}`}
-        </button>
-      ))}
-    </div>
+    <SegmentSwitch label={label} options={options} value={value} onChange={onChange} className={className} />
   );
 }

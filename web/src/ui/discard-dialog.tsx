@@ -1,13 +1,7 @@
 import type { ReactNode } from "react";
 import { Button } from "./button.tsx";
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from "./dialog.tsx";
+import { Dialog } from "./dialog.tsx";
+import { Question } from "./question.tsx";
 
 interface DiscardDialogProps {
   open: boolean;
@@ -28,19 +22,17 @@ export const DiscardDialog = ({
   onCancel,
 }: DiscardDialogProps) => (
   <Dialog open={open} onOpenChange={(next) => next || onCancel()}>
-    <DialogContent size="sm" data-testid="discard-draft-dialog">
-      <DialogHeader>
-        <DialogTitle>{title}</DialogTitle>
-        <DialogDescription>{description}</DialogDescription>
-      </DialogHeader>
-      <DialogFooter>
-        <Button variant="quiet" autoFocus onClick={onCancel}>
-          Keep editing
-        </Button>
+    <Question
+      data-testid="discard-draft-dialog"
+      title={title}
+      description={description}
+      cancelLabel="Keep editing"
+      focusesCancel
+      action={
         <Button variant="danger" onClick={onConfirm}>
           {confirmLabel}
         </Button>
-      </DialogFooter>
-    </DialogContent>
+      }
+    />
   </Dialog>
 );

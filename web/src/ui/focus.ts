@@ -85,3 +85,11 @@ export function useEscapeClose(panel: RefObject<HTMLElement | null>, onClose: ()
     };
   }, [panel]);
 }
+
+/** Where the arrows of both directions step through a row or a column. */
+export const ARROW_STEPS: Partial<Record<string, number>> = {
+  ArrowRight: 1,
+  ArrowDown: 1,
+  ArrowLeft: -1,
+  ArrowUp: -1,
+};

@@ -149,3 +149,5 @@ export const isAsin = (text: string): boolean => /^B0[A-Z0-9]{8}$/i.test(text.tr
 
 /** The parts that are there, with a middle dot between them. */
 export const dotted = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(" · ");
+
+export const yesNo = (answer: boolean | null | undefined) => (answer == null ? null : answer ? "Yes" : "No");

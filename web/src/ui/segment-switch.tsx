@@ -1,19 +1,24 @@
-import type { KeyboardEvent } from "react";
+import type { KeyboardEvent, ReactNode } from "react";
 import { BareButton } from "./bare-button.tsx";
+import { ARROW_STEPS } from "./focus.ts";
 import { mergeClasses } from "./merge-classes.ts";
 import { SEGMENT, SEGMENT_GROUP } from "./text-styles.ts";
 
 interface SegmentSwitchProps<Value extends string> {
   label: string;
-  options: readonly { value: Value; label: string; title?: string; disabled?: boolean }[];
+  options: readonly {
+    value: Value;
+    label: ReactNode;
+    title?: string;
+    disabled?: boolean;
+    className?: string;
+  }[];
   value: string | null | undefined;
   onChange: (value: Value) => void;
   /** While a choice is being saved no other is taken, and the focus stays. */
   busy?: boolean;
   className?: string;
 }
-
-const STEPS: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
 
 /** One of a few, as a radio group: one stop of the Tab key, and the arrow keys choose. */
 export function SegmentSwitch<Value extends string>({
@@ -29,7 +34,7 @@ export function SegmentSwitch<Value extends string>({
   const choose = (next: Value) => !busy && next !== value && onChange(next);
 
   function step(event: KeyboardEvent<HTMLElement>, from: (typeof options)[number]) {
-    const by = STEPS[event.key];
+    const by = ARROW_STEPS[event.key];
     if (!by || event.altKey || event.ctrlKey || event.metaKey) return;
     event.preventDefault();
     const next = open.at((open.indexOf(from) + by) % open.length);
@@ -59,7 +64,11 @@ export function SegmentSwitch<Value extends string>({
           data-state={option.value === value ? "active" : undefined}
           onClick={() => choose(option.value)}
           onKeyDown={(event) => step(event, option)}
-          className={`${SEGMENT} shrink-0 focus-visible:-outline-offset-2 disabled:opacity-40`}
+          className={mergeClasses(
+            SEGMENT,
+            "shrink-0 focus-visible:-outline-offset-2 disabled:opacity-40",
+            option.className,
+          )}
         >
           {option.label}
         </BareButton>

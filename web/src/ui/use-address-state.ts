@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { useLocation, useNavigate, useNavigationType } from "react-router";
-import { useStableCallback } from "./use-stable-callback.ts";
+import { useLatestCallback } from "./use-latest-callback.ts";
 
 type QueryValue = string | number | false | null | undefined;
 
@@ -42,7 +42,7 @@ export function useAddressState<Values extends object>(defaults: Values, address
     if (wanted !== null && wanted !== location.search) void follow(wanted);
   }, [wanted, location.search]);
 
-  const change = useStableCallback((changes: Partial<Values>) =>
+  const change = useLatestCallback((changes: Partial<Values>) =>
     setState((now) => ({ ...now, values: { ...now.values, ...changes }, changed: true })),
   );
   return [state.values, change] as const;

@@ -1,7 +1,7 @@
 import { keepPreviousData, type QueryKey, type UseQueryOptions, useQuery } from "@tanstack/react-query";
 import { useEffect, useMemo, useState } from "react";
 import { type AddressForm, useAddressState } from "./use-address-state.ts";
-import { useStableCallback } from "./use-stable-callback.ts";
+import { useLatestCallback } from "./use-latest-callback.ts";
 
 /** The page is counted from 0. */
 export type Paged<Filters> = Filters & { page: number };
@@ -46,7 +46,7 @@ export function useListFilters<Filters extends object>(
     return () => clearTimeout(pause);
   }, [typing, waitMs]);
 
-  const set = useStableCallback((changes: Partial<Paged<Filters>>) => {
+  const set = useLatestCallback((changes: Partial<Paged<Filters>>) => {
     const names = Object.keys(changes) as (keyof Filters)[];
     if (names.every((name) => typed.includes(name))) {
       const before = Object.fromEntries(names.map((name) => [name, values[name]])) as Partial<Filters>;
@@ -54,8 +54,8 @@ export function useListFilters<Filters extends object>(
     } else setTyping(null);
     change({ page: 0, ...changes });
   });
-  const setPage = useStableCallback((page: number) => set({ page } as Partial<Paged<Filters>>));
-  const clear = useStableCallback(() => set({ ...defaults, page: 0 }));
+  const setPage = useLatestCallback((page: number) => set({ page } as Partial<Paged<Filters>>));
+  const clear = useLatestCallback(() => set({ ...defaults, page: 0 }));
 
   return useMemo(
     () => ({ values, asked: { ...values, ...held }, waiting: held !== null, set, setPage, clear }),
@@ -100,6 +100,6 @@ export function useListAnswer<Asked, Answer, Key extends QueryKey>(
     fetching: read.isFetching,
     error: read.data === undefined ? read.error : null,
     lastError: read.error,
-    retry: useStableCallback(() => void read.refetch()),
+    retry: useLatestCallback(() => void read.refetch()),
   };
 }

@@ -4,7 +4,6 @@ import {
   type QueryClient,
   type QueryFilters,
   type QueryKey,
-  replaceEqualDeep,
   useMutation,
   useMutationState,
   useQueryClient,
@@ -13,7 +12,8 @@ import { useEffect, useId, useMemo, useRef } from "react";
 import { toast } from "sonner";
 import { isAbort, isApiError } from "#core/api/api-error.ts";
 import { rememberSession } from "#core/session/session-store.ts";
-import { useStableCallback } from "./use-stable-callback.ts";
+import { isSame } from "./form/values.ts";
+import { useLatestCallback } from "./use-latest-callback.ts";
 
 /** A key stands for all that begin with it; `{ queryKey, exact: true }` for itself alone. */
 type Refreshed = readonly (QueryKey | QueryFilters)[];
@@ -79,8 +79,6 @@ interface Press<Input, Answer> {
   ended?: true;
 }
 
-const isSame = (a: unknown, b: unknown) => replaceEqualDeep(a, b) === a;
-
 /** A request that changes something: what is sent, what it refreshes, what it says. */
 export function useWrite<Input = void, Answer = unknown>(
   options: WriteOptions<Input, Answer>,
@@ -114,7 +112,7 @@ export function useWrite<Input = void, Answer = unknown>(
     };
   }, []);
 
-  const start = useStableCallback((input: Input, reactions: Reactions<Input, Answer> = {}) => {
+  const start = useLatestCallback((input: Input, reactions: Reactions<Input, Answer> = {}) => {
     const underWay = cache
       .getMutationCache()
       .findAll({ ...filters, status: "pending" })

@@ -4,6 +4,7 @@ import { PlaneMark, type PlaneSource } from "./data-plane.tsx";
 import { GlowingEffect } from "./glowing-effect.tsx";
 import { MaxCostNoneBadge } from "./max-cost.tsx";
 import { mergeClasses } from "./merge-classes.ts";
+import { isBlankValue } from "./money/metric.tsx";
 import { DataStatusBadge, type Provenance } from "./provenance.tsx";
 import { FIGURE_STYLE } from "./text-styles.ts";
 import { StatusText, toneOf } from "./tone.tsx";
@@ -46,8 +47,6 @@ const BoxGlow = byLayout(
   () => null,
 );
 
-const isMissing = (value: unknown) => value === undefined || value === null || value === "";
-
 /** The number a decision rests on, with what supports it and the verdict. */
 export function VerdictFigure({
   caption,
@@ -70,7 +69,7 @@ export function VerdictFigure({
   return (
     <figure
       data-slot="verdict-figure"
-      aria-label={`${caption}: ${isMissing(value) ? absent : value}`}
+      aria-label={`${caption}: ${isBlankValue(value) ? absent : value}`}
       className={mergeClasses(
         "@container relative grid min-w-0 content-start gap-3 aura:gap-4",
         boxed && "rounded-panel bg-panel p-5 shadow-card inset-ring inset-ring-edge",
@@ -91,7 +90,7 @@ export function VerdictFigure({
             {plane && <PlaneMark plane={plane} label />}
             <DataStatusBadge provenance={provenance} compact className="sleek:ml-auto" />
           </div>
-          {!isMissing(value) ? (
+          {!isBlankValue(value) ? (
             <div className={mergeClasses(FIGURE_STYLE, SIZES[size], tone && TONES[tone])}>{value}</div>
           ) : noneReason ? (
             <div data-max-cost="none">
@@ -113,7 +112,7 @@ export function VerdictFigure({
                 className="min-w-0 aura:rounded-ctl aura:px-3 aura:py-2 aura:inset-ring aura:inset-ring-rule"
               >
                 <dt className="text-ink-3 text-label">{stat.label}</dt>
-                {isMissing(stat.value) ? (
+                {isBlankValue(stat.value) ? (
                   <dd className="text-ink-3">{stat.unknown || "Unknown"}</dd>
                 ) : (
                   <dd

@@ -5,7 +5,7 @@ import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { offersOf } from "#service/areas/research/offers.ts";
 import { findLead } from "#service/areas/sourcing/leads/leads.ts";
 import { isWatched } from "#service/areas/sourcing/watchlists.ts";
-import { DAY, iso } from "#service/kernel/clock.ts";
+import { DAY, iso, isoOrNull } from "#service/kernel/clock.ts";
 import { listOf } from "#service/kernel/fields.ts";
 import { pageSize, searched, sortedByKey } from "#service/kernel/lists.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
@@ -73,14 +73,14 @@ function productAnswer({ workspace, world }: Context, offer: SeenOffer): OfferWa
     amazon_on_listing: listing.amazon_is_seller,
     first_observed_at: iso(offer.firstAt),
     last_observed_at: iso(at),
-    removed_at: removedAt === null ? null : iso(removedAt),
+    removed_at: isoOrNull(removedAt),
     last_checked_at: iso(checkedAt!),
     last_check_status: status,
     research: {
       lead_status: findLead(workspace, asin)?.status ?? null,
       in_watchlist: isWatched(workspace, asin),
       eligibility: checked ? eligibility.status(asin) : null,
-      eligibility_checked_at: checked ? iso(checked.at) : null,
+      eligibility_checked_at: isoOrNull(checked?.at),
     },
   };
 }

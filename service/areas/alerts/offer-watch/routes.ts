@@ -8,7 +8,7 @@ import type {
   OfferWatchSettings,
 } from "#core/api/records/alerts.ts";
 import { ALERT_CHANNELS } from "#features/alerts/alert-conditions.ts";
-import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
+import { DAY, HOUR, isoOrNull } from "#service/kernel/clock.ts";
 import { amount, asin } from "#service/kernel/fields.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { type Context, del, get, patch, post, put } from "#service/kernel/route.ts";
@@ -83,7 +83,7 @@ function sellerAnswer(
     validation: seller ? "observed" : "format",
     feedback_pct: seller?.rating ?? null,
     feedback_count: seller?.ratingCount ?? null,
-    last_success_at: checkedAt === null ? null : iso(checkedAt),
+    last_success_at: isoOrNull(checkedAt),
     last_error: latest?.status === "failed" ? (latest.notes.at(-1) ?? null) : null,
     freshness: checkedAt === null ? "never" : isFresh ? "fresh" : "stale",
   };

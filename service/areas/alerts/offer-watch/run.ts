@@ -3,6 +3,7 @@ import type { OfferChangeKind, OfferWatchChoices, OfferWatchRun } from "#core/ap
 import { quirkOf } from "#service/areas/research/quirks.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { countOf } from "#ui/format.ts";
 import { deliver } from "../delivery.ts";
 import { compareOffers } from "./compare.ts";
@@ -40,7 +41,7 @@ export const skip = (run: OfferWatchRun, note: string) =>
   Object.assign(run, { status: "skipped", notes: [note] });
 
 export const checksOfLastDay = ({ runs }: OfferWatch, at: number) =>
-  runs.reduce((sum, run) => sum + (run.started_at > iso(at - DAY) ? run.asins_checked : 0), 0);
+  sumOf(runs, (run) => (run.started_at > iso(at - DAY) ? run.asins_checked : 0));
 
 /** Checks as many of the products as the day's budget allows, those that waited longest first. */
 export function finishRun(

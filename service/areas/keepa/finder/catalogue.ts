@@ -7,6 +7,7 @@ import { pathOf } from "#service/world/categories.ts";
 import { sizeTierOf } from "#service/world/fees.ts";
 import { readAt } from "#service/world/readings.ts";
 import type { Offer } from "#service/world/world.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { amazonBuyBoxShare, buyBoxShares, Day } from "../days.ts";
 import { keepaFbaFee, primeExclusivePrice, referralPct } from "../product/analysis.ts";
 import { boughtBracket, rankDrops } from "../rows.ts";
@@ -92,9 +93,7 @@ const GROUPS: Record<string, Field[]> = {
       "-1 no offer, 0 in stock, 1 pre-order, 3 back-ordered, 4 delayed",
     ),
     range("buyBoxStock", "Stock of the Buy Box seller", "count", ({ offers }) => offers[0]?.stock ?? null),
-    range("totalStock", "Stock of all sellers", "count", ({ offers }) =>
-      offers.reduce((sum, { stock }) => sum + stock, 0),
-    ),
+    range("totalStock", "Stock of all sellers", "count", ({ offers }) => sumOf(offers, ({ stock }) => stock)),
     yesNo(
       "backInStock",
       "Back in stock since last week",

@@ -10,11 +10,11 @@ import { feesOf } from "#service/world/fees.ts";
 import { primePrice } from "#service/world/market.ts";
 import { readAt } from "#service/world/readings.ts";
 import type { Product } from "#service/world/world.ts";
+import { rounded } from "#ui/arithmetic.ts";
 import { type Day, lastDays } from "../days.ts";
 import { historyReads } from "../reads.ts";
 import { keepaRow } from "../rows.ts";
 import { PRICE_KEYS, productHistory } from "../series.ts";
-import { rounded } from "../statistics.ts";
 import { competitionOf, demandOf, priceStatistics, riskOf } from "./figures.ts";
 import { riskSectionsOf } from "./risk-sections.ts";
 

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { Workflow, WorkflowBody, WorkflowRun } from "#core/api/records/repricer-workflows.ts";
-import { DAY, iso } from "#service/kernel/clock.ts";
+import { DAY, iso, isoOrNull } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -88,7 +88,7 @@ export const workflows = stateOf("repricer.workflows", (workspace: Workspace): S
 /** Works out the next run. One that was planned before finds its time changed, and does nothing. */
 export function planned(workspace: Workspace, workflow: StoredWorkflow, after: number): StoredWorkflow {
   const due = workflow.enabled ? nextRunAfter(workflow.trigger, after) : null;
-  workflow.next_run_at = due === null ? null : iso(due);
+  workflow.next_run_at = isoOrNull(due);
   if (due !== null) runWhenDue(workspace, tickAfter(due - 1), { id: workflow.id, due });
   return workflow;
 }

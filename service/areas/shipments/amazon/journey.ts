@@ -1,4 +1,5 @@
 /** A shipment's way to Amazon's shelves. The account follows it as it happens; a plan learns of it by a refresh. */
+
 import { unitsBySku } from "#features/shipments/boxes/box.ts";
 import { amazonWord } from "#features/shipments/plan/amazon-terms.ts";
 import { accountOf } from "#service/account/account.ts";
@@ -7,6 +8,7 @@ import { DAY, iso } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { hash } from "#service/kernel/random.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { boxesOf, record, type Scene, type Shipment } from "../plan.ts";
 
 /** The share of the units that is counted so many days after leaving. */
@@ -50,8 +52,7 @@ export function observe(scene: Scene, shipment: Shipment, consignment?: Consignm
   shipment.observed_at = iso(now);
   if (!consignment || plan.stage === "cancelled" || now < (shipment.leaves_at ?? Infinity)) return;
 
-  const total = (field: "units" | "received") =>
-    consignment.items.reduce((sum, item) => sum + item[field], 0);
+  const total = (field: "units" | "received") => sumOf(consignment.items, (item) => item[field]);
   const received = total("received");
   const isAtTheDock = consignment.due !== null && now >= (consignment.due - 1) * DAY;
   const status = consignment.closed ? "CLOSED" : received > 0 || isAtTheDock ? "RECEIVING" : "IN_TRANSIT";

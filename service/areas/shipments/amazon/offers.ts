@@ -1,8 +1,10 @@
 /** What Amazon offers a plan. Each asking gives new ids. */
+
 import type { DeliveryWindowOption, FeeLine, TransportOption } from "#core/api/records/shipments.ts";
 import { plannedUnits } from "#features/shipments/plan/stages.ts";
 import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
 import { type Random, random } from "#service/kernel/random.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { boxesOf, type Scene, type Shipment } from "../plan.ts";
 
 const WAREHOUSES = {
@@ -140,9 +142,9 @@ const voidTime = ({ plan, now }: Scene) => now + (plan.shipping_mode === "LTL" ?
 export function transportOptions(scene: Scene, shipment: Shipment): TransportOption[] {
   const mode = scene.plan.shipping_mode ?? "SPD";
   const dice = diceOf(scene, `carriers ${shipment.id}`);
-  const pounds = boxesOf(scene.plan, shipment).reduce(
-    (sum, { weight, weight_unit }) => sum + Number(weight) * (weight_unit === "KG" ? POUNDS_A_KILOGRAM : 1),
-    0,
+  const pounds = sumOf(
+    boxesOf(scene.plan, shipment),
+    ({ weight, weight_unit }) => Number(weight) * (weight_unit === "KG" ? POUNDS_A_KILOGRAM : 1),
   );
   const distance = random(shipment.id).between(0.85, 1.25);
   return CARRIERS[mode].map(({ name, alphaCode, base = 0, aPound }) => ({

@@ -6,6 +6,7 @@ import { listOf } from "#service/kernel/fields.ts";
 import { csv } from "#service/kernel/files.ts";
 import { offsetPage, offsetQuery, searched, sortedByKey } from "#service/kernel/lists.ts";
 import type { Context } from "#service/kernel/route.ts";
+import { meanOf } from "#ui/arithmetic.ts";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/lead-status.ts";
 import { earningsOf, leadAnswer, leadEligibility, scoreOf } from "./figures.ts";
 import { hasTag, leadsOf } from "./leads.ts";
@@ -64,7 +65,7 @@ export function leadPage(member: Context): LeadListPage {
       LEAD_STATUSES.map((stage) => [stage, inAnyStage.filter(({ status }) => status === stage).length]),
     ),
     roi_count: rois.length,
-    avg_roi_pct: rois.length > 0 ? (rois.reduce((sum, roi) => sum + roi) / rois.length).toFixed(4) : null,
+    avg_roi_pct: rois.length > 0 ? meanOf(rois).toFixed(4) : null,
   };
 }
 

@@ -61,7 +61,7 @@ export const isNotRun = (value: unknown): value is ApiError =>
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value);
 
-const text = (value: unknown) => (typeof value === "string" ? value : undefined);
+export const textOf = (value: unknown) => (typeof value === "string" ? value : undefined);
 
 const PLAIN_STATUS: Record<number, [ApiErrorKind, string]> = {
   401: ["unauthorized", "Your session has expired"],
@@ -74,15 +74,16 @@ const PLAIN_STATUS: Record<number, [ApiErrorKind, string]> = {
 export function toApiError(status: number, body: unknown, retryAfterHeader: string | null = null): ApiError {
   const detail = isRecord(body) ? body.detail : undefined;
   const fields = isRecord(detail) ? detail : {};
-  const message = text(detail) || text(fields.reason);
+  const message = textOf(detail) || textOf(fields.reason);
 
   if (status === 424) {
-    const capability = text(fields.capability) ?? (fields.code === "keepa_unavailable" ? "keepa" : undefined);
+    const capability =
+      textOf(fields.capability) ?? (fields.code === "keepa_unavailable" ? "keepa" : undefined);
     return new ApiError(
       "capability_unavailable",
       status,
       message || `The ${capability ?? "requested"} capability is not available`,
-      { capability, reason: text(detail) ?? text(fields.reason), detail },
+      { capability, reason: textOf(detail) ?? textOf(fields.reason), detail },
     );
   }
   if (status === 429) {
@@ -105,7 +106,7 @@ function validationError(status: number, detail: unknown, message: string | unde
     ? detail.filter(isRecord).map(
         (entry): FieldError => ({
           loc: Array.isArray(entry.loc) ? entry.loc : [],
-          msg: text(entry.msg) ?? "Invalid value",
+          msg: textOf(entry.msg) ?? "Invalid value",
         }),
       )
     : undefined;
@@ -126,3 +127,5 @@ function validationError(status: number, detail: unknown, message: string | unde
     detail,
   });
 }
+
+export const detailOf = (error: unknown) => (isApiError(error) && isRecord(error.detail) ? error.detail : {});

@@ -15,3 +15,5 @@ export const alertRulePlane = (metric: string): DataPlane =>
   metric.startsWith("keepa_") ? "keepa" : "amazon";
 
 export const planePrefix = (plane?: DataPlane): "" | "/keepa" => (plane === "keepa" ? "/keepa" : "");
+
+export const PLANES: readonly DataPlane[] = ["amazon", "keepa"];

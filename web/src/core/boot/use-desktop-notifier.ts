@@ -2,12 +2,12 @@ import { useQuery } from "@tanstack/react-query";
 import { useEffect, useRef } from "react";
 import { desktopBridge } from "../api/desktop-bridge.ts";
 import { endpoints, qk } from "../api/endpoints.ts";
+import { PLANES } from "../api/plane.ts";
 import { useAuth } from "../session/desktop-auth-context.tsx";
 import { sessionStore } from "../session/session-store.ts";
 import { composeDesktopNotifications } from "./desktop-notifications.ts";
 
 const POLL_MS = 120_000;
-const PLANES = ["amazon", "keepa"] as const;
 
 /** The inboxes of both planes; one that can't be read is left out. */
 async function readInboxes() {

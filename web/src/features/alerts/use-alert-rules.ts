@@ -1,5 +1,6 @@
 import { type UseQueryResult, useQueries } from "@tanstack/react-query";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import { PLANES } from "#core/api/plane.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
 
 export type PlaneAlertRule = AlertRule & { plane: DataPlane };
@@ -10,7 +11,6 @@ const rulesOf = (plane: DataPlane) => ({
   select: (rules: AlertRule[]): PlaneAlertRule[] => rules.map((rule) => ({ ...rule, plane })),
   retry: false,
 });
-const PLANES: DataPlane[] = ["amazon", "keepa"];
 const READS = { amazon: rulesOf("amazon"), keepa: rulesOf("keepa") };
 
 const combine = (reads: UseQueryResult<PlaneAlertRule[]>[]) => ({

@@ -1,6 +1,8 @@
 /** The sections of a risk analysis, and the page's own notices, as findings. */
+
 import type { RiskAnalysisSection, SectionKey } from "#core/api/records/research.ts";
 import type { Finding, FindingSeverity } from "#ui/finding-model.ts";
+import { dotted } from "#ui/format.ts";
 import { findingMetrics } from "./finding-metrics.ts";
 
 type RiskIndicator = RiskAnalysisSection["indicators"][number];
@@ -77,9 +79,7 @@ export function sectionToFinding(section: RiskAnalysisSection): Finding {
     title,
     metrics: findingMetrics(section.metrics),
     chips: indicators.map(indicatorToChip),
-    source:
-      [findingPeriodLabel(section.period_days), section.source_label].filter(Boolean).join(" · ") ||
-      undefined,
+    source: dotted(findingPeriodLabel(section.period_days), section.source_label) || undefined,
     links: (section.links ?? []).map((href) => ({ href, label: "Request approval on Amazon" })),
     why: [rest, ...indicators.map(({ label, explanation }) => `${label}: ${explanation}`)].filter(Boolean),
     evidence: section.evidence ?? [],

@@ -3,7 +3,7 @@ import { useMemo, useRef, useState } from "react";
 import { ungatingApi, ungatingKeys } from "#core/api/operations/ungating.ts";
 import type { BulkCheckRequest, EligibilityBatchDetail } from "#core/api/records/eligibility.ts";
 import { rememberSession } from "#core/session/session-store.ts";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { failureText, refresh, tellFailure } from "#ui/use-write.ts";
 import { runChunks } from "./checks/run-chunks.ts";
 import { writeInventoryEligibility } from "./use-inventory-eligibility.ts";
@@ -70,7 +70,7 @@ export function useBulkEligibilityRun(): BulkCheckRun {
     setState((now) => ({ ...now, ...end }));
   }
 
-  const start = useStableCallback(async (request: BulkCheckRequest, onSaved?: () => void) => {
+  const start = useLatestCallback(async (request: BulkCheckRequest, onSaved?: () => void) => {
     if (request.items.length === 0) return;
     await alone(async (isSameSession) => {
       setState({ ...IDLE, phase: "saving", label: request.label, total: request.items.length });
@@ -84,7 +84,7 @@ export function useBulkEligibilityRun(): BulkCheckRun {
     });
   });
 
-  const resume = useStableCallback((id: string) =>
+  const resume = useLatestCallback((id: string) =>
     alone(async (isSameSession) => {
       try {
         await checkRest(await ungatingApi.batch(id), isSameSession);

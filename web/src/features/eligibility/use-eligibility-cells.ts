@@ -1,7 +1,7 @@
 import { type RefCallback, useEffect, useEffectEvent, useMemo, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import { sessionStore } from "#core/session/session-store.ts";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import type { EligibilityCellInfo } from "./cell-status.ts";
 import {
   createCellStore,
@@ -56,9 +56,9 @@ export function useEligibilityCells(
   asins: readonly string[],
   { api = SERVICE, onError, sweep, sweepCap = 250 }: EligibilityCellsOptions = {},
 ): EligibilityCellsHandle {
-  const stored = useStableCallback((asins: string[]) => api.stored(asins));
-  const check = useStableCallback((asins: string[], fresh: boolean) => api.check(asins, fresh));
-  const tell = useStableCallback((error: unknown) => onError?.(error));
+  const stored = useLatestCallback((asins: string[]) => api.stored(asins));
+  const check = useLatestCallback((asins: string[], fresh: boolean) => api.check(asins, fresh));
+  const tell = useLatestCallback((error: unknown) => onError?.(error));
 
   const { generation } = sessionStore.use();
   const create = () => ({ generation, store: createCellStore({ stored, check }, tell) });

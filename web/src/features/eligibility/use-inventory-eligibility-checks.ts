@@ -3,7 +3,7 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { EligibilityItem } from "#core/api/records/eligibility.ts";
 import { rememberSession } from "#core/session/session-store.ts";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { CHECK_DELAY_MS, CHECK_FAILED, chunkList, createPause } from "./checks/pacing.ts";
 import { createRowWatcher } from "./checks/row-watcher.ts";
 import { type useInventoryEligibility, writeInventoryEligibility } from "./use-inventory-eligibility.ts";
@@ -25,9 +25,9 @@ export function useInventoryEligibilityChecks({ data, byAsin }: Inventory, enabl
   const [sent] = useState(() => new Set<string>());
   const [pause] = useState(() => createPause(CHECK_DELAY_MS));
   const isShown = useRef(true);
-  const isUnchecked = useStableCallback((asin: string) => byAsin.get(asin)?.state === "not_checked");
+  const isUnchecked = useLatestCallback((asin: string) => byAsin.get(asin)?.state === "not_checked");
 
-  const checkSeen = useStableCallback(async () => {
+  const checkSeen = useLatestCallback(async () => {
     if (!enabled || !data?.amazon_connected) return;
     const asins = [...rows.seen].filter((asin) => isUnchecked(asin) && !sent.has(asin));
     if (asins.length === 0) return;

@@ -1,18 +1,11 @@
 import { Play } from "lucide-react";
 import { useCallback, useRef, useState } from "react";
 import { Button } from "#ui/button.tsx";
-import {
-  Dialog,
-  DialogClose,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from "#ui/dialog.tsx";
+import { Dialog } from "#ui/dialog.tsx";
 import { Figure } from "#ui/figure.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { Question } from "#ui/question.tsx";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { keepaTokenEstimate } from "./keepa-errors.ts";
 
 /**
@@ -27,9 +20,9 @@ export function useKeepaTokenConfirm<Args, Answer>(
   const [error, setError] = useState<unknown>(null);
   const [question, setQuestion] = useState<{ estimate: number; args: Args } | null>(null);
   const runs = useRef(0);
-  const deliver = useStableCallback(onResult);
+  const deliver = useLatestCallback(onResult);
 
-  const run = useStableCallback(async (args: Args, confirmed: boolean = false) => {
+  const run = useLatestCallback(async (args: Args, confirmed: boolean = false) => {
     const number = ++runs.current;
     const isLatest = () => number === runs.current;
     setPending(true);
@@ -79,27 +72,20 @@ interface TokenQuestionProps {
 
 const TokenQuestion = ({ estimate, onCancel, onRun }: TokenQuestionProps) => (
   <Dialog open onOpenChange={onCancel}>
-    <DialogContent size="sm">
-      <DialogHeader>
-        <DialogTitle>Use about {formatInteger(estimate)} Keepa tokens?</DialogTitle>
-        <DialogDescription>
-          This is an estimate from Keepa's published token costs; the actual charge is what Keepa reports and
-          is recorded in your usage. Cached results cost nothing.
-        </DialogDescription>
-      </DialogHeader>
-      <p className="flex items-baseline gap-2">
-        <Figure size="hero" value={formatInteger(estimate)} />
-        <span className="text-ink-3 text-label">Keepa tokens, estimated</span>
-      </p>
-      <DialogFooter>
-        <DialogClose asChild>
-          <Button variant="quiet">Cancel</Button>
-        </DialogClose>
+    <Question
+      title={`Use about ${formatInteger(estimate)} Keepa tokens?`}
+      description="This is an estimate from Keepa's published token costs; the actual charge is what Keepa reports and is recorded in your usage. Cached results cost nothing."
+      action={
         <Button variant="keepa" onClick={onRun}>
           <Play aria-hidden="true" />
           Run
         </Button>
-      </DialogFooter>
-    </DialogContent>
+      }
+    >
+      <p className="flex items-baseline gap-2">
+        <Figure size="hero" value={formatInteger(estimate)} />
+        <span className="text-ink-3 text-label">Keepa tokens, estimated</span>
+      </p>
+    </Question>
   </Dialog>
 );

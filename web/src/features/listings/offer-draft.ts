@@ -1,4 +1,5 @@
 import type { OfferFulfillment, OfferPayload, PriceSource } from "#core/api/records/listings.ts";
+import { blankToNull } from "#ui/typed-text.ts";
 import { MONEY_PATTERN, normalizeAsin, SKU_PATTERN } from "./offer-terms.ts";
 
 /** An offer as it is typed. */
@@ -51,8 +52,6 @@ export const emptyOfferDraft = (asin = ""): OfferDraft => ({
   price_source: "manual",
   price_observed_at: null,
 });
-
-const blankToNull = (text: string) => text.trim() || null;
 
 export const isPrice = (text: string) => MONEY_PATTERN.test(text) && Number(text) > 0;
 

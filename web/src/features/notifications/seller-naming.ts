@@ -1,3 +1,4 @@
+import { textOf } from "#core/api/api-error.ts";
 import type { Notification } from "#core/api/records/notifications.ts";
 
 interface KnownSeller {
@@ -16,8 +17,6 @@ const SELLER_ID_PATTERN = "A[A-Z0-9]{9,20}";
 const WHOLE_ID = new RegExp(`^${SELLER_ID_PATTERN}$`);
 const ID_WORDS = new RegExp(`\\b${SELLER_ID_PATTERN}\\b`, "g");
 const SELLER_PAGE = /^\/competitors\/([\da-fA-F-]{36})(?:[/?]|$)/;
-
-const textOf = (value: unknown) => (typeof value === "string" ? value : undefined);
 
 const usableName = ({ seller_id, display_name, keepa_name }: KnownSeller) =>
   [display_name?.trim(), keepa_name?.trim()].find(

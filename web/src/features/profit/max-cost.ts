@@ -4,6 +4,7 @@ import type { Decimal } from "#core/api/records/common.ts";
 import type { BuyingTargets, ProfitLine, ProfitResult, ScenarioRow } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type { Lead } from "#core/api/records/sourcing.ts";
+import { sumOf, toCents } from "#ui/arithmetic.ts";
 import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import type { MaxCostState } from "#ui/max-cost-state.ts";
 import { formatTargetValue, hasTargets, shortPercent, targetLabel, targetValue } from "./targets.ts";
@@ -43,13 +44,11 @@ const unknown = (reason: string): MaxCostState => ({ kind: "unknown", value: nul
 
 const unknownText = (reason?: string | null) => MAX_COST_UNKNOWN_TEXTS[reason ?? ""] ?? NEEDS_SOMETHING;
 
-const toCents = (amount: number) => Math.round(amount * 100) / 100;
-
 const isAmazonFee = ({ key, group }: ProfitLine) =>
   group ? group === "amazon_fee" : AMAZON_FEE_LINE_KEYS.includes(key);
 
-const sumOf = (lines: readonly ProfitLine[]) =>
-  toCents(lines.reduce((sum, { exact, amount }) => sum + (toNumberOrNull(exact ?? amount) ?? 0), 0));
+const amountOfLines = (lines: readonly ProfitLine[]) =>
+  toCents(sumOf(lines, ({ exact, amount }) => toNumberOrNull(exact ?? amount) ?? 0));
 
 interface CostsBeforeYours {
   price: number;
@@ -67,9 +66,10 @@ function costsBeforeYourCost(
 ): CostsBeforeYours | null {
   const price = toNumberOrNull(givenPrice ?? profit?.revenue);
   if (!profit?.lines?.length || price === null) return null;
-  const costs = sumOf(profit.lines.filter(({ key }) => !LINES_OF_PURCHASE_COST.includes(key)));
+  const costs = amountOfLines(profit.lines.filter(({ key }) => !LINES_OF_PURCHASE_COST.includes(key)));
   const feeLines = profit.lines.filter(isAmazonFee);
-  const amazonFees = toNumberOrNull(profit.amazon_fees_total) ?? (feeLines.length ? sumOf(feeLines) : null);
+  const amazonFees =
+    toNumberOrNull(profit.amazon_fees_total) ?? (feeLines.length ? amountOfLines(feeLines) : null);
   return { price, amazonFees, costs, left: toCents(price - costs) };
 }
 

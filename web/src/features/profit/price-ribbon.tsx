@@ -1,3 +1,4 @@
+import { sumOf } from "#ui/arithmetic.ts";
 import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 
@@ -56,7 +57,7 @@ export function PriceRibbon({
     { part: "fees", label: "Amazon fees", amount: toNumberOrNull(fees) },
     { part: "other", label: "Other costs", amount: toNumberOrNull(other) },
   ] as const;
-  const costs = spent.reduce((sum, { amount }) => sum + (amount ?? 0), 0);
+  const costs = sumOf(spent, ({ amount }) => amount ?? 0);
   const profit = toNumberOrNull(givenProfit) ?? price - costs;
   const widthOf = (amount: number) => `${Math.max(0, (amount / Math.max(price, costs)) * 100)}%`;
   const parts = [

@@ -1,5 +1,5 @@
 import type { CatalogItem, ProductCatalog } from "#core/api/records/research.ts";
-import { capitalize, formatInteger } from "#ui/format.ts";
+import { capitalize, dotted, formatInteger } from "#ui/format.ts";
 
 /** The rank in the top category, or else the first that there is. */
 export const rootRankOf = ({ sales_ranks: ranks }: Pick<CatalogItem, "sales_ranks">) =>
@@ -35,5 +35,5 @@ function packageText(dimensions: ProductCatalog["dimensions"]): string | null {
   const sides = [length_in, width_in, height_in].map((side) => Number(Number(side).toFixed(1)));
   const size = length_in && width_in && height_in ? `${sides.join("×")} in` : null;
   const weight = weight_lb ? `${Number(Number(weight_lb).toFixed(2))} lb` : null;
-  return [size, weight].filter(Boolean).join(" · ");
+  return dotted(size, weight);
 }

@@ -1,3 +1,4 @@
+import { sumOf } from "#ui/arithmetic.ts";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES, type LeadStatus } from "#ui/lead-status.ts";
 import type { Tone } from "#ui/tone.tsx";
 
@@ -38,4 +39,4 @@ export const toStage = (value: unknown): LeadStatus | null =>
 export const stageOf = (lead: { status?: LeadStatus | null }): LeadStatus => lead.status ?? "discovered";
 
 export const leadsIn = (counts: StageCounts, stages: readonly LeadStatus[] = LEAD_STATUSES) =>
-  stages.reduce((sum, stage) => sum + counts[stage], 0);
+  sumOf(stages, (stage) => counts[stage]);

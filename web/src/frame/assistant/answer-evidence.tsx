@@ -1,7 +1,7 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: what an answer rests on never changes places
 import { ArrowUpRight, Check, ChevronRight, Database } from "lucide-react";
 import type { AssistantLink, AssistantSource, AssistantToolUse } from "#core/api/records/assistant.ts";
-import { humanizeLabel } from "#ui/format.ts";
+import { dotted, humanizeLabel } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import {
@@ -29,7 +29,7 @@ export function AssistantToolChips({ tools, className }: AssistantToolChipsProps
     <ul aria-label="Data the assistant looked up" className={mergeClasses(CHIPS, className)}>
       {used.map((tool, at) => {
         const state = toolStateOf(tool);
-        const detail = [formatToolInput(tool.input), tool.note].filter(Boolean).join(" · ");
+        const detail = dotted(formatToolInput(tool.input), tool.note);
         return (
           <li
             key={at}

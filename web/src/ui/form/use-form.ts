@@ -10,7 +10,7 @@ import {
 import { toast } from "sonner";
 import type { z } from "zod";
 import type { FieldError } from "#core/api/api-error.ts";
-import { useStableCallback } from "../use-stable-callback.ts";
+import { useLatestCallback } from "../use-latest-callback.ts";
 import { failureText, useWrite, type WriteOptions } from "../use-write.ts";
 import { fieldAt, fieldErrorsOf, messagesOf } from "./messages.ts";
 import { createPlaces, type Places } from "./places.ts";
@@ -135,7 +135,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     },
   });
 
-  const submit = useStableCallback(() =>
+  const submit = useLatestCallback(() =>
     form.handleSubmit(
       (values) => {
         if (submitted.current) return;
@@ -158,7 +158,7 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
       },
     )(),
   );
-  const discard = useStableCallback(() => form.reset(baseline.current));
+  const discard = useLatestCallback(() => form.reset(baseline.current));
 
   return { ...form, submit, discard, isDirty: form.formState.isDirty, saving: save.pending, places };
 }

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { ApiError } from "#core/api/api-error.ts";
+import { sumOf } from "../arithmetic.ts";
 import { Button } from "../button.tsx";
 import { Checkbox } from "../checkbox.tsx";
 import { formatCurrency, formatInteger } from "../format.ts";
@@ -29,7 +30,7 @@ const COLUMNS_BY_ID = new Map(INVENTORY_COLUMNS.map((column) => [column.id, colu
 const columns = (...ids: string[]) => ids.map((id) => COLUMNS_BY_ID.get(id)!);
 const keyOf = (row: Stocked) => row.asin;
 const titleOf = (row: Stocked) => row.title;
-const sum = (value: (row: Stocked) => number) => ROWS.reduce((total, row) => total + value(row), 0);
+const sum = (value: (row: Stocked) => number) => sumOf(ROWS, value);
 
 const Details = (row: Stocked) => (
   <div className="max-w-md">

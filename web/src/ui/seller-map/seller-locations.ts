@@ -1,3 +1,4 @@
+import { sumOf } from "../arithmetic.ts";
 import { countryDisplayName, normalizeCountryCode, normalizeUsState, US_STATE_NAMES } from "./places.ts";
 
 /** Where a seller's location comes from; in this order everywhere. */
@@ -167,8 +168,7 @@ export type SellerMapView = "world" | "us";
 
 /** The states, when most sellers are in the US and some state is known; else the world. */
 export function defaultMapView(summaries: readonly SellerLayerSummary[]): SellerMapView {
-  const sum = (count: (summary: SellerLayerSummary) => number) =>
-    summaries.reduce((total, summary) => total + count(summary), 0);
+  const sum = (count: (summary: SellerLayerSummary) => number) => sumOf(summaries, count);
   const inUs = sum(({ countries }) => countries.find(({ key }) => key === "US")?.count ?? 0);
   const isMostlyUs = inUs * 2 > sum(({ located }) => located);
   return isMostlyUs && summaries.some(({ states }) => states.length > 0) ? "us" : "world";

@@ -5,7 +5,7 @@ import { mergeClasses } from "../merge-classes.ts";
 import { Skeleton } from "../skeleton.tsx";
 import { ErrorState } from "../states.tsx";
 import { RAISED_BLOCK } from "../surface.tsx";
-import { useStableCallback } from "../use-stable-callback.ts";
+import { useLatestCallback } from "../use-latest-callback.ts";
 import { BulkActionBar } from "./bulk-action-bar.tsx";
 import { resetColumnWidths } from "./column-widths.ts";
 import { alignClass, cellLook, DataTableRow, type RowOptions } from "./data-table-row.tsx";
@@ -293,8 +293,8 @@ function Head<Row>({
 }
 
 function Rows<Row>({ table, ...props }: DataTableProps<Row> & { table: TableState<Row> }) {
-  const toggle = useStableCallback(table.clickCheckbox);
-  const expand = useStableCallback((key: string) => table.toggleExpanded(key));
+  const toggle = useLatestCallback(table.clickCheckbox);
+  const expand = useLatestCallback((key: string) => table.toggleExpanded(key));
 
   return (
     <RowsInView as="tr" rows={table.pageRows} rowKey={props.rowKey} keep={table.focusedIndex}>

@@ -101,16 +101,18 @@ export interface ProfitCalcRequest {
   est_monthly_units_for_you: string | null;
 }
 
+interface CalcBatch {
+  quantity: number;
+  total_investment: Decimal | null;
+  total_revenue: Decimal | null;
+  total_profit: Decimal | null;
+  est_months_to_sell: Decimal | null;
+  note: string | null;
+}
+
 export interface CalculatorAnswer {
   result: ProfitResult;
-  batch?: {
-    quantity: number;
-    total_investment: Decimal | null;
-    total_revenue: Decimal | null;
-    total_profit: Decimal | null;
-    est_months_to_sell: Decimal | null;
-    note: string | null;
-  };
+  batch?: CalcBatch;
 }
 
 export interface WhatIfScenario {

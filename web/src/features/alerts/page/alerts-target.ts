@@ -1,6 +1,6 @@
 import type { DataPlane } from "#core/api/plane.ts";
+import { looksLikeAsin } from "#ui/typed-text.ts";
 import type { SellerActivityPrefill } from "../seller-activity/editor/form-value.ts";
-import { looksLikeAsin } from "../seller-activity/vocabulary.ts";
 
 /** What the drawer of the alerts page shows. */
 export type AlertsDrawerTarget =

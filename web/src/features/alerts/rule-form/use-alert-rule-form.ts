@@ -9,7 +9,7 @@ import { useForm } from "#ui/form/use-form.ts";
 import { isSame } from "#ui/form/values.ts";
 import { countOf } from "#ui/format.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { sendWhole } from "#ui/use-write.ts";
 import { ALERT_CONDITION_TYPES, type AlertConditionType, alertConditionTypeOf } from "../alert-conditions.ts";
 import {
@@ -77,7 +77,7 @@ export function useAlertRuleForm({ onDone, onDirtyChange, ...subject }: AlertRul
       if (!isSame(values[name], fitted[name])) setValue(name, fitted[name], { shouldDirty: true });
   }, [type, choice.metric, metric, getValues, setValue]);
 
-  const tellDirty = useStableCallback((dirty: boolean) => onDirtyChange?.(dirty));
+  const tellDirty = useLatestCallback((dirty: boolean) => onDirtyChange?.(dirty));
   useEffect(() => tellDirty(isDirty), [tellDirty, isDirty]);
   useUnsavedChanges(isDirty, rule ? "Alert rule changes" : "Alert rule");
 

@@ -134,8 +134,6 @@ type NamedSeller = Pick<OfferWatchSeller, "seller_id" | "display_name">;
 
 export const offerWatchSellerName = ({ display_name, seller_id }: NamedSeller) => display_name || seller_id;
 
-export const looksLikeAsin = (text: string) => /^[A-Z0-9]{10}$/.test(text);
-
 export const offerWatchChannels = ({ channels }: Partial<OfferWatchChoices>): AlertChannel[] =>
   channels?.length ? channels : ["in_app", "email"];
 

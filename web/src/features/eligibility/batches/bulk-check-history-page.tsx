@@ -12,7 +12,7 @@ import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { SubNav, UNGATING_SUB_NAV } from "#ui/sub-nav.tsx";
 import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSpacer } from "#ui/toolbar.tsx";
 import { type AddressForm, useAddressState } from "#ui/use-address-state.ts";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { tellFailure } from "#ui/use-write.ts";
 import { BulkCheckProgress } from "../bulk-check-progress.tsx";
 import { CheckAsinListDialog } from "../check-asin-list-dialog.tsx";
@@ -74,7 +74,7 @@ function BatchHistory({ history, run, canRun }: { history: History; run: BulkChe
     ADDRESS,
   );
   const select = (batch: string | null) => setAddress({ batch });
-  const forget = useStableCallback((id: string) => {
+  const forget = useLatestCallback((id: string) => {
     if (id === selected) select(null);
     if (id === run.state.batchId && !run.busy) run.reset();
   });

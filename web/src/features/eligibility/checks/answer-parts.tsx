@@ -3,7 +3,7 @@ import { ExternalLink } from "lucide-react";
 import type { ComponentProps } from "react";
 import { BareButton } from "#ui/bare-button.tsx";
 import { openExternalLink } from "#ui/external.ts";
-import { formatDateTime } from "#ui/format.ts";
+import { dotted, formatDateTime } from "#ui/format.ts";
 
 export const ANSWER_BLOCK = "grid min-w-0 justify-items-start gap-0.5 whitespace-normal";
 
@@ -12,7 +12,7 @@ export const ANSWER_LINK =
 
 export function answerTooltip(reason?: string | null, checkedAt?: string | null): string | undefined {
   const time = formatDateTime(checkedAt);
-  return [reason, time && `Checked ${time}`].filter(Boolean).join(" · ") || undefined;
+  return dotted(reason, time && `Checked ${time}`) || undefined;
 }
 
 export const AnswerReason = ({ children }: { children: string }) => (

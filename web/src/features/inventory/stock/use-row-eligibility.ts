@@ -8,7 +8,7 @@ import { useInventoryEligibilityChecks } from "#features/eligibility/use-invento
 import { useOpenApprovalRecord } from "#features/eligibility/use-open-approval-record.ts";
 import { eligibilityStateOf } from "#features/eligibility/vocabulary.ts";
 import { hasRole } from "#ui/roles.ts";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 
 export const SHORT_ELIGIBILITY_LABELS: Record<EligibilityState, string> = {
   eligible: "Eligible",
@@ -29,7 +29,7 @@ export function useRowEligibility() {
   const answers = useInventoryEligibility();
   const checks = useInventoryEligibilityChecks(answers, canCheck);
   const { run, pending: tracking } = useOpenApprovalRecord(useAppNavigate());
-  const track = useStableCallback(run);
+  const track = useLatestCallback(run);
   const { byAsin } = answers;
   /** Null for a row that has nothing to check. */
   const stateOf = useCallback(

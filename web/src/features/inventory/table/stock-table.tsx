@@ -9,7 +9,7 @@ import { RowActions, RowButtons } from "#ui/table/row-actions.tsx";
 import type { RowMarks } from "#ui/table/rows-in-view.tsx";
 import { Table, TableCaption, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { toggleSort } from "../data/rows.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 import { ProductCell, TIGHT_WHEN_NARROW } from "./cells.tsx";
@@ -37,7 +37,7 @@ export function StockTable({ rows, columns, caption, state, onHide }: StockTable
   const density = useResolvedDensity(true);
   const checkedCount = rows.filter((row) => checked.has(row.seller_sku)).length;
   const isAllChecked = rows.length > 0 && checkedCount === rows.length;
-  const choose = useStableCallback(({ seller_sku }: InventoryRow) =>
+  const choose = useLatestCallback(({ seller_sku }: InventoryRow) =>
     select(seller_sku === selected ? null : seller_sku),
   );
   const sorting = (key: keyof InventoryRow) => ({
@@ -125,7 +125,7 @@ interface StockRowProps extends RowMarks, Pick<StockTableProps, "columns" | "onH
 
 /** A row is drawn anew only when something of its own changes. */
 const StockRow = ({ onCheck, ...props }: StockRowProps) => (
-  <DrawnRow {...props} onCheck={useStableCallback(onCheck)} />
+  <DrawnRow {...props} onCheck={useLatestCallback(onCheck)} />
 );
 
 const DrawnRow = memo((props: StockRowProps) => {

@@ -1,5 +1,7 @@
 /** Turns the stretch of history around an event into coordinates and texts. It draws nothing. */
+
 import type { IpRiskSnippet } from "#core/api/records/ip-risk.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { DAY_MS } from "#ui/chart/chart-series.ts";
 import { parseIpRiskTime } from "../wording/times.ts";
 import { pickSnippetBands } from "./bands.ts";
@@ -224,6 +226,6 @@ function spanOf({ bands }: IpRiskSnippet, { plot, toX }: Frame) {
 
 const totalled = (counts: IpRiskSnippet["folded"]) =>
   [...Map.groupBy(counts, ({ label }) => label)]
-    .map(([label, alike]) => ({ label, count: alike.reduce((total, { count }) => total + count, 0) }))
+    .map(([label, alike]) => ({ label, count: sumOf(alike, ({ count }) => count) }))
     .filter(({ count }) => count > 0)
     .sort((a, b) => b.count - a.count);

@@ -3,7 +3,7 @@ import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaFinderResult } from "#core/api/records/keepa.ts";
 import { ipRiskFilterParams } from "#features/ip-risk/settings.ts";
 import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { useAutoRun } from "../explorer/use-auto-run.ts";
 import { useKeepaTokenConfirm } from "../use-keepa-token-confirm.tsx";
 import { type FinderSearch, queryOf } from "./selection.ts";
@@ -49,7 +49,7 @@ export function useFinderRun(finder: ProductFinder) {
     pending,
     error,
     dialog,
-    runNow: useStableCallback(() => blocked === null && start(search)),
+    runNow: useLatestCallback(() => blocked === null && start(search)),
     turnTo,
     retry: () => turnTo(shown?.result.page ?? 0),
     /** Another order or page size shows at once. */

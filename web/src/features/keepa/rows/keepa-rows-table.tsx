@@ -5,7 +5,7 @@ import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
 import { Button } from "#ui/button.tsx";
 import { DataTable, type DataTableProps } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { KeepaValue } from "./keepa-facts.tsx";
 import { type KeepaFigureName, keepaFigure } from "./keepa-figures.ts";
 import { SavedStatusTags } from "./keepa-product-cell.tsx";
@@ -119,7 +119,7 @@ export function KeepaRowsTable({
 }: KeepaRowsTableProps) {
   const { filter } = useIpRiskSettings().settings;
   const [showsHidden, setShowsHidden] = useState(false);
-  const open = useStableCallback(onOpen);
+  const open = useLatestCallback(onOpen);
   const sortable = table.onSortChange && sortableColumns;
   const columns = useMemo(
     () => [

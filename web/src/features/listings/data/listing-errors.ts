@@ -1,8 +1,5 @@
-import { isApiError, isRecord } from "#core/api/api-error.ts";
+import { detailOf, isApiError } from "#core/api/api-error.ts";
 import { tellFailure } from "#ui/use-write.ts";
-
-/** The record that a refusal came with; empty where it has none. */
-export const detailOf = (error: unknown) => (isApiError(error) && isRecord(error.detail) ? error.detail : {});
 
 export const isNotStored = (error: unknown) => isApiError(error) && error.status === 404;
 

@@ -1,6 +1,5 @@
-import { isApiError } from "#core/api/api-error.ts";
+import { detailOf, isApiError } from "#core/api/api-error.ts";
 import type { ListingSubmission, OfferPayload } from "#core/api/records/listings.ts";
-import { detailOf } from "../data/listing-errors.ts";
 import { isAccepted } from "../parts/statuses.ts";
 import { ANSWER_LOST } from "../parts/words.ts";
 

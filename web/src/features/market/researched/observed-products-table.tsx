@@ -1,10 +1,9 @@
 import type { ObservedProductRow, SubcategoryResearch } from "#core/api/records/market.ts";
 import { researchLink } from "#features/research/product-links.ts";
-import { yesNo } from "#features/research/yes-no.ts";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { ProductRowActions } from "#features/sellers/product-row-actions.tsx";
 import { PlainUnknownValue } from "#ui/explain.tsx";
-import { formatInteger, formatPercent } from "#ui/format.ts";
+import { formatInteger, formatPercent, yesNo } from "#ui/format.ts";
 import { useLayout } from "#ui/layout/store.ts";
 import { Link } from "#ui/link.tsx";
 import { Panel } from "#ui/panel.tsx";

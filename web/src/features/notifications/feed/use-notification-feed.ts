@@ -2,6 +2,7 @@ import { useInfiniteQuery } from "@tanstack/react-query";
 import { useEffect } from "react";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import { useNotificationSummaries } from "#frame/notification-bell.tsx";
+import { sumOf } from "#ui/arithmetic.ts";
 import { type FeedFilter, feedPage, mergePlanes, PAGE_SIZE, summedCount } from "./feed.ts";
 
 const INBOX_REFRESH_MS = 60_000;
@@ -57,7 +58,7 @@ export function useNotificationFeed(filter: FeedFilter, askedPage: number) {
     isLoading: (working.length > 0 ? working : failed).some(({ read }) => read.isLoading),
     /** Null until a plane has answered. */
     unread: planes.some(({ read }) => read.data)
-      ? working.reduce((sum, { read }) => sum + (read.data?.pages[0]?.unread ?? 0), 0)
+      ? sumOf(working, ({ read }) => read.data?.pages[0]?.unread ?? 0)
       : null,
     failed: failed.map(({ plane }) => plane),
     /** Only when every plane has failed. */

@@ -1,9 +1,8 @@
 import { toast } from "sonner";
-import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { PLANES } from "#core/api/plane.ts";
 import { useWrite } from "#ui/use-write.ts";
 import { type FeedItem, planesText } from "./feed.ts";
-
-const PLANES: DataPlane[] = ["amazon", "keepa"];
 
 export const useSetRead = () =>
   useWrite({

@@ -1,9 +1,8 @@
 import type { KeyboardEvent } from "react";
 import type { NotificationSummary } from "#core/api/records/notifications.ts";
+import { ARROW_STEPS } from "#ui/focus.ts";
 import { formatInteger } from "#ui/format.ts";
 import { NOTIFICATION_GROUPS, type NotificationGroup, summedCount } from "../feed/feed.ts";
-
-const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
 
 interface GroupTabsProps {
   selected: NotificationGroup;
@@ -15,7 +14,7 @@ interface GroupTabsProps {
 /** A column beside the list, or on a narrow page a row above it; so the arrows of both directions step. */
 export function GroupTabs({ selected, summaries, panelId, onSelect }: GroupTabsProps) {
   function step(event: KeyboardEvent<HTMLElement>): void {
-    const by = STEPS[event.key];
+    const by = ARROW_STEPS[event.key];
     if (!by) return;
     event.preventDefault();
     const { length } = NOTIFICATION_GROUPS;

@@ -1,5 +1,7 @@
 /** The groups of the calculator's form, and what the header of each says. */
+
 import type { FormMessages } from "#ui/form/messages.ts";
+import { dotted } from "#ui/format.ts";
 import type { CalculatorFormValues } from "./form-values.ts";
 
 type FieldName = keyof CalculatorFormValues;
@@ -108,12 +110,12 @@ export function groupSummary(group: CalcGroupKey, values: CalculatorFormValues):
     case "price":
       return shown("sale_price", (price) => `Sale price $${price}`) || "Sale price not entered";
     case "cost":
-      return join(
+      return dotted(
         shown("acquisition_cost", (cost) => `Cost $${cost}`) || "Cost price not entered",
         more(countSet(values, COSTS) + values.custom_costs.length),
       );
     case "fees":
-      return join(
+      return dotted(
         {
           rate: shown("referral_rate", (rate) => `Referral ${rate}%`),
           amount: shown("referral_amount", (amount) => `Referral $${amount}`),
@@ -126,7 +128,7 @@ export function groupSummary(group: CalcGroupKey, values: CalculatorFormValues):
       );
     case "targets":
       return (
-        join(
+        dotted(
           shown("min_profit", (profit) => `Profit $${profit}`),
           shown("min_roi_pct", (roi) => `ROI ${roi}%`),
           shown("min_margin_pct", (margin) => `margin ${margin}%`),
@@ -136,5 +138,3 @@ export function groupSummary(group: CalcGroupKey, values: CalculatorFormValues):
       return shown("quantity", (quantity) => `${quantity} units`) || "Not used";
   }
 }
-
-const join = (...parts: (string | false)[]) => parts.filter(Boolean).join(" · ");

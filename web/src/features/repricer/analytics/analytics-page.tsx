@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { RepricerAnalytics, RepricerAnalyticsFilters } from "#core/api/records/repricer.ts";
+import { choicesFrom } from "#ui/choices.ts";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { LinkButton } from "#ui/link-button.tsx";
 import { LoadingBlock, TableSkeleton } from "#ui/loading.tsx";
@@ -20,7 +21,7 @@ import { ActivityPanel, InventoryPanel, NotesPanel, ProductsPanel, ResultsPanel 
 const CHANNEL_CHOICES = [{ value: null, label: "All" }, ...CHANNELS];
 const MARKETPLACE_CHOICES = [
   { value: null, label: "Every marketplace" },
-  ...Object.entries(REPRICER_MARKETPLACES).map(([value, label]) => ({ value, label })),
+  ...choicesFrom(REPRICER_MARKETPLACES),
 ];
 
 export function RepricerAnalyticsPage() {

@@ -8,6 +8,7 @@ import type {
   RepricerViewConfig,
 } from "#core/api/records/repricer.ts";
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
+import { choicesFrom } from "#ui/choices.ts";
 import { type FacetDef, type FacetValues, rangeOf } from "#ui/filter/facets.ts";
 import type { SegmentedFilterItem } from "#ui/filter/segmented-filter.tsx";
 import { toNumberOrNull } from "#ui/format.ts";
@@ -114,7 +115,7 @@ const single = (id: string, label: string, labels: Record<string, string>): Face
   id,
   label,
   kind: "single",
-  options: Object.entries(labels).map(([value, label]) => ({ value, label })),
+  options: choicesFrom(labels),
 });
 
 const YES_NO_OPTIONS = { yes: "On", no: "Off" };

@@ -1,11 +1,11 @@
 import { useRef } from "react";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { tellFailure } from "#ui/use-write.ts";
 
 /** Reads a chosen file. The text goes to the handler of that moment, unless another file was chosen meanwhile. */
 export function useFileText(onText: (text: string, file: File) => void) {
   const latest = useRef<File>(undefined);
-  const take = useStableCallback(onText);
+  const take = useLatestCallback(onText);
   return (file: File) => {
     latest.current = file;
     file.text().then(

@@ -1,7 +1,8 @@
 import { createContext, use } from "react";
 import type { StrategyConfig } from "#core/api/records/repricer-strategies.ts";
+import { blankToNull } from "#ui/typed-text.ts";
 import { type Choice, SelectControl, SwitchControl, TypedControl } from "../parts/controls.tsx";
-import { textOrNull, wholeOrNull } from "../parts/typed-text.ts";
+import { wholeOrNull } from "../parts/typed-text.ts";
 import { getConfigPath, setConfigPath } from "../strategy-config.ts";
 
 /** Every path to a setting. */
@@ -41,7 +42,7 @@ export function ConfigNumberField({ path, whole, ...field }: ConfigFieldProps & 
       {...field}
       placeholder="Not set"
       inputMode={whole ? "numeric" : "decimal"}
-      parse={whole ? wholeOrNull : textOrNull}
+      parse={whole ? wholeOrNull : blankToNull}
       value={get(path)}
       onChange={(value) => set(path, value)}
     />

@@ -1,8 +1,6 @@
 import type { StrategyKind } from "#core/api/records/repricer-strategies.ts";
+import { choicesFrom } from "#ui/choices.ts";
 import { repricerLabel } from "../parts/vocabulary.ts";
-
-const choices = (labels: Record<string, string>) =>
-  Object.entries(labels).map(([value, label]) => ({ value, label }));
 
 export const STRATEGY_KINDS: readonly { value: StrategyKind; label: string; help: string }[] = [
   {
@@ -21,7 +19,7 @@ export const STRATEGY_KINDS: readonly { value: StrategyKind; label: string; help
 export const strategyKindLabel = (kind: string) =>
   STRATEGY_KINDS.find(({ value }) => value === kind)?.label ?? repricerLabel(kind);
 
-export const STRATEGY_TARGETS = choices({
+export const STRATEGY_TARGETS = choicesFrom({
   buy_box: "Buy Box (featured offer)",
   lowest: "Lowest price",
   lowest_fba: "Lowest FBA price",
@@ -29,7 +27,7 @@ export const STRATEGY_TARGETS = choices({
   above_competitors: "Above competitors",
 });
 
-export const STRATEGY_ADJUSTMENTS = choices({
+export const STRATEGY_ADJUSTMENTS = choicesFrom({
   match: "Match",
   undercut_amount: "Beat by an amount ($)",
   undercut_pct: "Beat by a percentage",
@@ -37,7 +35,7 @@ export const STRATEGY_ADJUSTMENTS = choices({
   above_pct: "Stay above by a percentage",
 });
 
-export const AMAZON_RETAIL_MODES = choices({
+export const AMAZON_RETAIL_MODES = choicesFrom({
   compete: "Compete with Amazon",
   stay_above_pct: "Stay above Amazon by a percentage",
   dont_compete: "Keep my price while Amazon is on the listing",
@@ -46,7 +44,7 @@ export const AMAZON_RETAIL_MODES = choices({
 
 const [MAX, MIN, KEEP] = ["Go to max", "Go to min", "Keep the price"];
 
-export const SUPPRESSED_BUY_BOX_MODES = choices({
+export const SUPPRESSED_BUY_BOX_MODES = choicesFrom({
   lowest_minus_step: "Lowest price minus a step",
   lowest_fba_minus_step: "Lowest FBA price minus a step",
   reference_price: "Amazon's competitive price threshold",
@@ -54,14 +52,19 @@ export const SUPPRESSED_BUY_BOX_MODES = choices({
   keep: KEEP,
 });
 
-export const NO_COMPETITION_MODES = choices({ max: MAX, keep: KEEP, custom: "A fixed price" });
-export const BELOW_MIN_MODES = choices({ min: MIN, no_change: KEEP });
-export const ABOVE_MAX_MODES = choices({ max: MAX, no_change: KEEP });
-export const REDUCED_PROFIT_MODES = choices({
+export const NO_COMPETITION_MODES = choicesFrom({ max: MAX, keep: KEEP, custom: "A fixed price" });
+export const BELOW_MIN_MODES = choicesFrom({ min: MIN, no_change: KEEP });
+export const ABOVE_MAX_MODES = choicesFrom({ max: MAX, no_change: KEEP });
+export const REDUCED_PROFIT_MODES = choicesFrom({
   stay_at_min: "Stay at min",
   allow_to_floor: "Allow down to the floor (break-even)",
 });
-export const CONDITION_ACTIONS = choices({ target: "Use another target", max: MAX, min: MIN, keep: KEEP });
+export const CONDITION_ACTIONS = choicesFrom({
+  target: "Use another target",
+  max: MAX,
+  min: MIN,
+  keep: KEEP,
+});
 
 export const USED_SUB_CONDITIONS = ["mint", "very_good", "good", "acceptable"].map((value) => ({
   value,

@@ -1,8 +1,9 @@
 import type { WorkflowAction } from "#core/api/records/repricer-workflows.ts";
+import { blankToNull } from "#ui/typed-text.ts";
 import { SelectControl, StrategySelect, SwitchControl, TypedControl } from "../parts/controls.tsx";
 import { FieldGroup, RowsControl } from "../parts/field-groups.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
-import { textOrNull, wholeOrNull, wholeOrZero } from "../parts/typed-text.ts";
+import { wholeOrNull, wholeOrZero } from "../parts/typed-text.ts";
 import { WORKFLOW_ACTION_TYPES } from "./workflow-model.ts";
 
 const MOST_ACTIONS = 20;
@@ -73,7 +74,7 @@ function FieldsOfType({
           <TypedControl
             label="Temporary price"
             inputMode="decimal"
-            parse={textOrNull}
+            parse={blankToNull}
             value={action.price ?? null}
             onChange={(price) => change({ ...action, price })}
             className="col-start-1 col-end-4"
@@ -94,7 +95,7 @@ function FieldsOfType({
           key={name}
           label={label}
           inputMode="decimal"
-          parse={textOrNull}
+          parse={blankToNull}
           value={action[name] ?? null}
           onChange={(limit) => change({ ...action, [name]: limit })}
           className="col-span-1"

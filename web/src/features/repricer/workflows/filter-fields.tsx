@@ -2,10 +2,11 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { WorkflowFilters, WorkflowPreview } from "#core/api/records/repricer-workflows.ts";
 import { Button } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";
+import { blankToNull } from "#ui/typed-text.ts";
 import { SelectControl, TypedControl } from "../parts/controls.tsx";
 import { FieldGroup } from "../parts/field-groups.tsx";
 import { useRepricerPreview } from "../parts/requests.ts";
-import { textOrNull, wholeOrNull } from "../parts/typed-text.ts";
+import { wholeOrNull } from "../parts/typed-text.ts";
 
 const MOST_SAMPLES = 8;
 
@@ -22,7 +23,7 @@ const COSTS = [
 ];
 
 const WHOLE = { inputMode: "numeric", parse: wholeOrNull } as const;
-const DECIMAL = { inputMode: "decimal", parse: textOrNull } as const;
+const DECIMAL = { inputMode: "decimal", parse: blankToNull } as const;
 const LIST = {
   parse: (text: string) => text.split(/[\s,]+/).filter(Boolean),
   show: (list: string[] | null) => list?.join(" ") ?? "",

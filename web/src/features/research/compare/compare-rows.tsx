@@ -13,12 +13,11 @@ import {
 import { Badge } from "#ui/badge.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { ExplainText } from "#ui/explain.tsx";
-import { formatCurrency, formatInteger, formatPercent, toNumberOrNull } from "#ui/format.ts";
+import { formatCurrency, formatInteger, formatPercent, toNumberOrNull, yesNo } from "#ui/format.ts";
 import { NoMaxCostMark } from "#ui/max-cost.tsx";
 import { MetricValue, signTone } from "#ui/money/metric.tsx";
 import { DataStatusBadge } from "#ui/provenance.tsx";
 import { TONE_TEXT_CLASS, toneOf } from "#ui/tone.tsx";
-import { yesNo } from "../yes-no.ts";
 import { riskSummary } from "./comparison.ts";
 
 interface CompareRow {

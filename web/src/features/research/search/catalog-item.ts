@@ -22,10 +22,3 @@ export function toggleCompare(asin: string, isInBasket: boolean): void {
   if (isInBasket) compareBasket.remove(asin);
   else if (!compareBasket.add(asin)) toast.error(`Compare holds up to ${COMPARE_BASKET_LIMIT} products`);
 }
-
-export function copyAsin(asin: string): void {
-  navigator.clipboard?.writeText(asin).then(
-    () => toast.success(`${asin} copied`),
-    () => toast.error("Couldn't copy the ASIN"),
-  );
-}

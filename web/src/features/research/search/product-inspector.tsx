@@ -2,13 +2,14 @@ import type { CatalogItem } from "#core/api/records/research.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { useCompareBasket } from "#frame/compare/compare-basket.ts";
 import { Button } from "#ui/button.tsx";
+import { copyAsin } from "#ui/clipboard.ts";
 import { formatInteger } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { Link } from "#ui/link.tsx";
 import { DataStatusBadge } from "#ui/provenance.tsx";
 import { rootRankOf } from "../listing-identity.ts";
 import { ProductImage } from "../product-image.tsx";
-import { copyAsin, nameOf, productPage, savedProduct, toggleCompare } from "./catalog-item.ts";
+import { nameOf, productPage, savedProduct, toggleCompare } from "./catalog-item.ts";
 
 /** One search result, looked at beside the list. */
 export function ProductInspector({ item }: { item: CatalogItem }) {

@@ -3,7 +3,8 @@ import type { CatalogItem } from "#core/api/records/research.ts";
 import { SaveToFolderButton, SaveToFolderSubmenu } from "#features/sourcing/save-to-folder.tsx";
 import { useCompareBasket } from "#frame/compare/compare-basket.ts";
 import { Badge } from "#ui/badge.tsx";
-import { formatInteger } from "#ui/format.ts";
+import { copyAsin } from "#ui/clipboard.ts";
+import { dotted, formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { DataStatusBadge } from "#ui/provenance.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
@@ -11,7 +12,7 @@ import type { DataTableColumn } from "#ui/table/model.ts";
 import { type RowActionSet, RowButtons } from "#ui/table/row-actions.tsx";
 import { rootRankOf } from "../listing-identity.ts";
 import { ProductImage } from "../product-image.tsx";
-import { copyAsin, nameOf, productPage, savedProduct, toggleCompare } from "./catalog-item.ts";
+import { nameOf, productPage, savedProduct, toggleCompare } from "./catalog-item.ts";
 
 interface ResultsTableProps {
   items: readonly CatalogItem[];
@@ -98,7 +99,7 @@ const COLUMNS: DataTableColumn<CatalogItem>[] = [
           </Link>
           <span className="flex items-center gap-2 text-ink-3 text-label">
             <span className="truncate">
-              {[item.brand || "Unknown brand", item.asin, item.category].filter(Boolean).join(" · ")}
+              {dotted(item.brand || "Unknown brand", item.asin, item.category)}
             </span>
             {(item.package_quantity ?? 0) > 1 && (
               <Badge variant="caution">{item.package_quantity}-pack</Badge>

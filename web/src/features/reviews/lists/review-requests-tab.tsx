@@ -6,6 +6,7 @@ import type {
   ReviewRequestQuery,
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { ANY_DATE } from "#ui/filter/date-range.ts";
 import { dotted, formatDate, formatDateTime, formatInteger } from "#ui/format.ts";
 import { NativeSelect } from "#ui/native-select.tsx";
@@ -118,7 +119,7 @@ function RequestStateFilter({ value, onChange, counts }: RequestStateFilterProps
   const all = {
     state: "all" as const,
     label: "All",
-    count: states.reduce((sum, { count }) => sum + count, 0),
+    count: sumOf(states, ({ count }) => count),
   };
   return (
     <ToolbarGroup label="Request state" className="basis-full">

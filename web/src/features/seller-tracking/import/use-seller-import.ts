@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SellerImportPreview, SellerImportResult } from "#core/api/records/seller-tracking.ts";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { useWrite } from "#ui/use-write.ts";
 import { useChangedPrefs } from "../prefs/use-changed-prefs.ts";
 import { splitImportTags } from "../seller-lists.ts";
@@ -38,7 +38,7 @@ export function useSellerImport(isOpen: boolean) {
   const [review, setReview] = useState<Review>();
   const [outcome, setOutcome] = useState<ImportOutcome>();
   const tracked = useTrackedSellersByName(isOpen && review !== undefined).data;
-  const trackedNow = useStableCallback(() => tracked);
+  const trackedNow = useLatestCallback(() => tracked);
 
   const rows = review?.rows ?? [];
   const { updatesExisting } = inputs;
@@ -118,10 +118,10 @@ export function useSellerImport(isOpen: boolean) {
     isImporting: importing.pending,
     importRows: () => importing.run(undefined, inThisRound(setOutcome)),
 
-    editRow: useStableCallback((key: number, changes: Partial<ReviewRow>) =>
+    editRow: useLatestCallback((key: number, changes: Partial<ReviewRow>) =>
       changeRows((all) => all.map((row) => (row.key === key ? { ...row, ...changes } : row))),
     ),
-    dropRow: useStableCallback((key: number) => changeRows((all) => all.filter((row) => row.key !== key))),
+    dropRow: useLatestCallback((key: number) => changeRows((all) => all.filter((row) => row.key !== key))),
     dropUnfit: () => changeRows((all) => all.filter((row) => !needsAttention(row))),
     back,
     reset() {

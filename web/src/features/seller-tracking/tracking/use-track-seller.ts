@@ -2,7 +2,7 @@ import { useState } from "react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ParsedSellerInput } from "#core/api/records/alerts.ts";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { useWrite } from "#ui/use-write.ts";
 import { findTrackedSeller, isAlreadyTrackedError, trackErrorText } from "../tracked-sellers.ts";
 import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
@@ -57,7 +57,7 @@ export function useTrackSeller() {
     type("");
   }
 
-  const nameDuplicate = useStableCallback((error: unknown) => {
+  const nameDuplicate = useLatestCallback((error: unknown) => {
     if (isAlreadyTrackedError(error) && !reading?.result) read();
   });
 

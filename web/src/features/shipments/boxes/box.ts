@@ -1,4 +1,5 @@
 import type { BoxSize, WireBox } from "#core/api/records/shipments.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 
 export const SIDES = ["length", "width", "height"] as const;
@@ -30,7 +31,7 @@ export const packedEntries = ({ contents }: Filled) =>
   Object.entries(contents).filter(([, units]) => units > 0);
 
 export const boxUnits = ({ contents }: Filled): number =>
-  Object.values(contents).reduce((sum, units) => sum + (Number(units) || 0), 0);
+  sumOf(Object.values(contents), (units) => Number(units) || 0);
 
 export function unitsBySku(boxes: readonly Filled[]): Map<string, number> {
   const totals = new Map<string, number>();

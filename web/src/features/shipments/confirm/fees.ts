@@ -1,4 +1,5 @@
 import type { FeeLine, PricedOption } from "#core/api/records/shipments.ts";
+import { sum } from "#ui/arithmetic.ts";
 import { formatCurrency } from "#ui/format.ts";
 
 /** Fees less discounts, by currency, in the order in which those are met. */
@@ -20,8 +21,7 @@ export const feeText = (option: PricedOption): string =>
     .join(" + ") || "No fee";
 
 /** Whatever the currencies. */
-export const feeSum = (option: PricedOption) =>
-  [...feeTotals(option).values()].reduce((sum, total) => sum + total, 0);
+export const feeSum = (option: PricedOption) => sum([...feeTotals(option).values()]);
 
 /** The first of those that cost least. */
 export const lowestFee = <Option extends PricedOption>(options: readonly Option[]): Option | undefined =>

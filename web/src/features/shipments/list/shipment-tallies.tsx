@@ -1,4 +1,5 @@
 import type { ShipmentSummary } from "#core/api/records/shipments.ts";
+import { sum } from "#ui/arithmetic.ts";
 import { UnknownValue } from "#ui/explain.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
 import { formatInteger } from "#ui/format.ts";
@@ -13,7 +14,7 @@ export function ShipmentTallies({ plans }: { plans: readonly ShipmentSummary[] }
   const units = (field: "shipped_units" | "received_units") => {
     const known = plans.flatMap((plan) => plan[field] ?? []);
     if (known.length === 0) return <UnknownValue why="No check-in read yet" />;
-    return formatInteger(known.reduce((sum, each) => sum + each));
+    return formatInteger(sum(known));
   };
   return (
     <SummaryBand label="Shipments in this list">

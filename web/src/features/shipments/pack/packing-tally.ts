@@ -1,4 +1,5 @@
 import type { PlanItem } from "#core/api/records/shipments.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { type Boxes, unitsBySku } from "../boxes/box.ts";
 import { checkBox, isError } from "../boxes/box-checks.ts";
 import { plannedUnits } from "../plan/stages.ts";
@@ -22,7 +23,7 @@ export function packingTally(boxes: Boxes, items: readonly Planned[]) {
   const errors = boxes.map((box) => checkBox(box).filter(isError).length);
   return {
     total: plannedUnits(items),
-    packed: items.reduce((sum, item) => sum + packedOf(boxes, item), 0),
+    packed: sumOf(items, (item) => packedOf(boxes, item)),
     isComplete: items.length > 0 && unmatched === 0,
     issues: errors.reduce((sum, count) => sum + count, unmatched),
     firstFaulty: boxes.find((_, index) => errors[index]! > 0),

@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 import type { BoxSize, PlanItem } from "#core/api/records/shipments.ts";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { type Boxes, newBoxKey, type TypedBoxSize, typedSize } from "../boxes/box.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import {
@@ -33,10 +33,10 @@ export interface RowProps {
 export function useBoxActions(planId: string, store: BoxAutosave, { controls, selection }: GridView) {
   const settings = useLabelSettings().data;
   const print = usePrintFnskuLabels();
-  const selected = useStableCallback(() => selection);
+  const selected = useLatestCallback(() => selection);
 
   /** Prints the labels that packing has made due, for those who have that switched on. */
-  const commit = useStableCallback((item: PlanItem) => {
+  const commit = useLatestCallback((item: PlanItem) => {
     if (!settings?.auto_print || !item.fnsku) return;
     recordAutoPrinted(planId, item.seller_sku, packedOf(store.get().boxes, item), item.quantity, (count) =>
       print(fnskuLabelsFor(item, count)),

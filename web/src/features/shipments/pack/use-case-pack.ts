@@ -47,7 +47,7 @@ export function useCasePack(planId: string, store: BoxAutosave) {
     },
   });
 
-  async function apply() {
+  async function applyCasePack() {
     setBusy(true);
     const { boxes } = store.get();
     if (await saveBoxesFirst(store, "Save or discard your box edits first."))
@@ -58,9 +58,9 @@ export function useCasePack(planId: string, store: BoxAutosave) {
   return {
     preview,
     isBusy,
-    apply,
+    apply: applyCasePack,
     start: () =>
-      store.get().boxes.length === 0 ? apply() : askPreview.run(undefined, { onSuccess: setPreview }),
+      store.get().boxes.length === 0 ? applyCasePack() : askPreview.run(undefined, { onSuccess: setPreview }),
     close: () => setPreview(null),
   };
 }

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useMemo, useRef, useState } from "react";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { type Boxes, groupAlikeBoxes } from "../boxes/box.ts";
 import { type CellPlace, findCell, focusCell } from "./grid-cells.ts";
 import { gridRows } from "./grid-rows.ts";
@@ -37,7 +37,7 @@ export function useGridView(boxes: Boxes) {
     setPendingFocus(null);
   }, [pendingFocus]);
 
-  const goToBox = useStableCallback((key: string) => {
+  const goToBox = useLatestCallback((key: string) => {
     const { keys = [] } = runs.find((run) => run.keys.includes(key)) ?? {};
     if (keys.length > 1) setExpanded(toggled(expanded, keys.slice(0, 1), true));
     setHeld(NONE);

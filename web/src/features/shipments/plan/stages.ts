@@ -1,3 +1,5 @@
+import { sumOf } from "#ui/arithmetic.ts";
+
 const DRAFT = { label: "Draft", tone: "neutral" } as const;
 
 const PLAN_STAGES = new Map<string, { label: string; tone: "neutral" | "pass" | "fail" }>([
@@ -34,4 +36,4 @@ export function isStepDone(step: ShipmentStep, stage: string, hasProducts: boole
 }
 
 export const plannedUnits = (items: readonly { quantity: number }[]) =>
-  items.reduce((sum, { quantity }) => sum + quantity, 0);
+  sumOf(items, ({ quantity }) => quantity);

@@ -1,13 +1,7 @@
 import type { ReactNode } from "react";
 import { Button } from "#ui/button.tsx";
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from "#ui/dialog.tsx";
+import { Dialog } from "#ui/dialog.tsx";
+import { Question } from "#ui/question.tsx";
 
 interface StepConfirmDialogProps {
   open: boolean;
@@ -32,17 +26,11 @@ export const StepConfirmDialog = ({
   children,
 }: StepConfirmDialogProps) => (
   <Dialog open={open} onOpenChange={(next) => next || onClose()}>
-    <DialogContent size="sm">
-      <DialogHeader>
-        <DialogTitle className="wrap-anywhere">{title}</DialogTitle>
-        <DialogDescription asChild>
-          <div className="wrap-anywhere grid gap-2.5">{children}</div>
-        </DialogDescription>
-      </DialogHeader>
-      <DialogFooter>
-        <Button type="button" variant="quiet" onClick={onClose}>
-          Keep as is
-        </Button>
+    <Question
+      title={<span className="wrap-anywhere">{title}</span>}
+      description={<div className="wrap-anywhere grid gap-2.5">{children}</div>}
+      cancelLabel="Keep as is"
+      action={
         <Button
           type="button"
           variant={danger ? "danger" : "primary"}
@@ -52,7 +40,7 @@ export const StepConfirmDialog = ({
         >
           {confirmLabel}
         </Button>
-      </DialogFooter>
-    </DialogContent>
+      }
+    />
   </Dialog>
 );

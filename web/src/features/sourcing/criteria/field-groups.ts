@@ -1,4 +1,5 @@
 /** The fields of the targets and costs, in their groups and their order. */
+
 import type { FieldPathByValue } from "react-hook-form";
 import { IP_RISK_DEFAULTS } from "#features/ip-risk/settings.ts";
 import {
@@ -6,6 +7,7 @@ import {
   IP_RISK_SENSITIVITY_OPTIONS,
   IP_RISK_WINDOW_OPTIONS,
 } from "#features/ip-risk/vocabulary.ts";
+import { choicesFrom } from "#ui/choices.ts";
 import type { SourcingSettingsFormValues as Values } from "../criteria-schema.ts";
 
 type TextName = FieldPathByValue<Values, string>;
@@ -48,9 +50,6 @@ const toggle = (name: FieldPathByValue<Values, boolean>, label: string, tip: str
   label,
   tip,
 });
-
-const among = (labels: Record<string, string>): Options =>
-  Object.entries(labels).map(([value, label]) => ({ value, label }));
 
 const withDefault = (options: Options, usual: string | number): Options =>
   options.map(({ value, label }) => ({ value, label: value === usual ? `${label} (default)` : label }));
@@ -114,7 +113,7 @@ export const COSTS: FieldGroup = {
       "inbound_placement",
       "Inbound placement",
       "How Amazon splits your shipments. Amazon-optimized has no fee; partial and minimal splits add Amazon's per-unit placement fee by size and weight.",
-      among({
+      choicesFrom({
         amazon_optimized: "Amazon optimized splits",
         partial: "Partial splits",
         minimal: "Minimal splits",
@@ -124,7 +123,7 @@ export const COSTS: FieldGroup = {
       "default_fulfillment",
       "Fulfillment",
       "FBA uses Amazon's fulfillment fees; FBM uses your FBM cost.",
-      among({ FBA: "FBA", FBM: "FBM" }),
+      choicesFrom({ FBA: "FBA", FBM: "FBM" }),
     ),
     number(
       "fbm_shipping_per_unit",
@@ -148,7 +147,7 @@ export const EUROPE: FieldGroup = {
       "european_fulfillment",
       "European fulfillment",
       "How you fulfill across Amazon Europe: EFN (European Fulfillment Network) or Pan-European FBA.",
-      among({ EFN: "EFN", PAN_EU: "Pan-EU" }),
+      choicesFrom({ EFN: "EFN", PAN_EU: "Pan-EU" }),
     ),
   ],
 };
@@ -208,7 +207,10 @@ export const ADVANCED: FieldGroup = {
       "roi_basis",
       "ROI basis",
       "What ROI is measured against: the purchase cost alone, or the landed cost including shipping, prep and tax.",
-      among({ acquisition: "Acquisition cost only", landed_cost: "Landed cost (incl. shipping, prep, tax)" }),
+      choicesFrom({
+        acquisition: "Acquisition cost only",
+        landed_cost: "Landed cost (incl. shipping, prep, tax)",
+      }),
     ),
     {
       kind: "fixed",
@@ -242,7 +244,7 @@ export const ADVANCED: FieldGroup = {
       "analysis_condition",
       "Analysis condition",
       "Eligibility and offers are checked for this condition.",
-      among({ new: "New", used: "Used" }),
+      choicesFrom({ new: "New", used: "Used" }),
     ),
     number(
       "expected_sales_share_pct",
@@ -253,19 +255,19 @@ export const ADVANCED: FieldGroup = {
       "ranks_prices_timeframe",
       "Ranks & prices time frame",
       "The sale price analyses use: the current Buy Box, or its average over a period.",
-      among({ current: "Current", ...AVERAGES }),
+      choicesFrom({ current: "Current", ...AVERAGES }),
     ),
     choice(
       "buybox_timeframe",
       "Buy Box analysis time frame",
       "The period the Buy Box analysis covers.",
-      among({ ...AVERAGES, avg365: "365 day average" }),
+      choicesFrom({ ...AVERAGES, avg365: "365 day average" }),
     ),
     choice(
       "seller_history_days",
       "Seller history period",
       "The history the seller competition and Featured Offer analysis covers.",
-      among({ 30: "Past 30 days", 90: "Past 90 days", 180: "Past 180 days", 365: "Past year" }),
+      choicesFrom({ 30: "Past 30 days", 90: "Past 90 days", 180: "Past 180 days", 365: "Past year" }),
     ),
     number(
       "custom_roi_pct",

@@ -43,7 +43,11 @@ export function SourcingSettingsEditor({
   return (
     <Form form={form} {...FORMS[part]} className="grid grid-cols-1 gap-7">
       <fieldset disabled={readOnly} className="grid min-w-0 grid-cols-1 gap-7">
-        {part === "targets" ? <TargetsAndCosts form={form} europe={europe} /> : <SheetsExport form={form} />}
+        {part === "targets" ? (
+          <TargetsAndCosts form={form} europe={europe} />
+        ) : (
+          <SheetsExportSettings form={form} />
+        )}
       </fieldset>
       {readOnly ? (
         <p className="border-rule border-t pt-5 text-copy text-ink-2">
@@ -85,7 +89,7 @@ const TargetsAndCosts = ({ form, europe }: { form: CriteriaForm; europe: boolean
   </>
 );
 
-const SheetsExport = ({ form }: { form: CriteriaForm }) => (
+const SheetsExportSettings = ({ form }: { form: CriteriaForm }) => (
   <SettingsSection
     title="Google Sheets export"
     description="Your saved sheets, the columns sent to them, in order, and your own formula columns."

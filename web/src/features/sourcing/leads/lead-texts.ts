@@ -87,7 +87,7 @@ const SEVERITIES = {
   other: { rank: 2, tone: "neutral", word: "Note" },
 } as const;
 
-const textOf = (value: unknown) => (typeof value === "string" ? value : "");
+export const textOrBlank = (value: unknown) => (typeof value === "string" ? value : "");
 
 /** The flags as they are shown, the most severe first. */
 export const sortRiskFlags = (flags: readonly unknown[] | null | undefined) =>
@@ -96,8 +96,8 @@ export const sortRiskFlags = (flags: readonly unknown[] | null | undefined) =>
     .filter(isRecord)
     .map(({ code, message, severity }) => ({
       ...SEVERITIES[severity === "critical" || severity === "warning" ? severity : "other"],
-      label: humanizeLabel(textOf(code)) || textOf(message) || "Flag",
-      detail: textOf(code) && textOf(message),
+      label: humanizeLabel(textOrBlank(code)) || textOrBlank(message) || "Flag",
+      detail: textOrBlank(code) && textOrBlank(message),
     }))
     .sort((a, b) => a.rank - b.rank);
 

@@ -1,12 +1,10 @@
-import { isRecord } from "#core/api/api-error.ts";
+import { isRecord, textOf } from "#core/api/api-error.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { reportUrl } from "#features/business/report-definition.ts";
 import { isKeepaOrigin, isResearchOrigin, researchLink } from "#features/research/product-links.ts";
 import { readSellerFinderQuery, sellerFinderLink } from "#features/sellers/seller-search.ts";
 
 type Data = Record<string, unknown>;
-
-const textOf = (value: unknown) => (typeof value === "string" ? value : undefined);
 
 /** Takes the values that are numbers, booleans or texts with something in them. */
 function withQuery(path: string, values: Data): string {

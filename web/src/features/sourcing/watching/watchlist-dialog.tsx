@@ -19,7 +19,7 @@ import { SelectField } from "#ui/form/choice-fields.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { MoneyField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 
 const NEW_LIST = "new";
 
@@ -70,7 +70,7 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
   });
   const list = useWatch({ control: form.control, name: "list" });
 
-  const prefill = useStableCallback(() => form.setValue("target", cost));
+  const prefill = useLatestCallback(() => form.setValue("target", cost));
   useEffect(() => {
     if (open) prefill();
   }, [open, prefill]);

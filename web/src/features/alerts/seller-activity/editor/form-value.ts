@@ -5,15 +5,10 @@ import type {
   OfferWatchSettings,
 } from "#core/api/records/alerts.ts";
 import { isSame, keepEdits, keepListEdits } from "#ui/form/values.ts";
+import { looksLikeAsin } from "#ui/typed-text.ts";
 import { keepChannelEdits } from "../../rule-form/colleague-changes.ts";
 import { choicesOf } from "../use-offer-watch.ts";
-import {
-  isManual,
-  looksLikeAsin,
-  OFFER_WATCH_EVENTS,
-  offerWatchChannels,
-  sellersInAlert,
-} from "../vocabulary.ts";
+import { isManual, OFFER_WATCH_EVENTS, offerWatchChannels, sellersInAlert } from "../vocabulary.ts";
 
 export type ChosenSeller = Pick<OfferWatchSeller, "seller_id" | "display_name">;
 

@@ -1,4 +1,5 @@
 /** Which sellers the alert watches, and on which products. */
+
 import { useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { MonitoredProduct } from "#core/api/records/alerts.ts";
@@ -10,8 +11,9 @@ import { countOf, formatInteger } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { Textarea } from "#ui/textarea.tsx";
+import { looksLikeAsin } from "#ui/typed-text.ts";
 import { failureText, useWrite } from "#ui/use-write.ts";
-import { looksLikeAsin, OFFER_WATCH_SOURCES, originsText } from "../vocabulary.ts";
+import { OFFER_WATCH_SOURCES, originsText } from "../vocabulary.ts";
 import { Chips, OfferWatchFieldset, Problem } from "./form-parts.tsx";
 import { joined, without } from "./form-value.ts";
 import { SettingChecks } from "./setting-groups.tsx";

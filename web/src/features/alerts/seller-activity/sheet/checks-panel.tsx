@@ -1,6 +1,7 @@
 import { ArrowRight } from "lucide-react";
 import type { OfferWatchSeller, OfferWatchStatus } from "#core/api/records/alerts.ts";
 import type { SellerActivityView } from "#features/seller-tracking/links.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { Button } from "#ui/button.tsx";
 import { Callout } from "#ui/callout.tsx";
 import { formatInteger } from "#ui/format.ts";
@@ -137,7 +138,7 @@ const OfferWatchCoverage = ({ status }: { status: OfferWatchStatus }) => (
 
 function OfferWatchFigures({ sellers }: { sellers: readonly OfferWatchSeller[] }) {
   const sum = (figure: "observed" | "new_7d" | "removed_7d") =>
-    formatInteger(sellers.reduce((total, seller) => total + seller[figure], 0));
+    formatInteger(sumOf(sellers, (seller) => seller[figure]));
   const active = sellers.filter(({ status }) => status === "active").length;
   return (
     <Panel aria-label="Seller activity figures">

@@ -2,8 +2,14 @@ import { useQuery } from "@tanstack/react-query";
 import type { ReactNode } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
-import { yesNo } from "#features/research/yes-no.ts";
-import { formatDateTime, formatInteger, formatRelativeTime, humanizeLabel } from "#ui/format.ts";
+import {
+  dotted,
+  formatDateTime,
+  formatInteger,
+  formatRelativeTime,
+  humanizeLabel,
+  yesNo,
+} from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
@@ -92,9 +98,7 @@ function Competition({ product }: OfProduct) {
         </KeyValueRow>
         <KeyValueRow label="On a watchlist">{yesNoUnknown(research.in_watchlist)}</KeyValueRow>
         <KeyValueRow label="Your last eligibility check">
-          {research.eligibility
-            ? [humanizeLabel(research.eligibility), checkedWhen].filter(Boolean).join(" · ")
-            : "Not checked"}
+          {research.eligibility ? dotted(humanizeLabel(research.eligibility), checkedWhen) : "Not checked"}
         </KeyValueRow>
       </KeyValueList>
       <p className="mt-1 text-ink-3 text-label">

@@ -1,6 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchRun } from "#core/api/records/alerts.ts";
+import { sum } from "#ui/arithmetic.ts";
 import { Badge } from "#ui/badge.tsx";
 import { countOf, formatInteger, humanizeLabel } from "#ui/format.ts";
 import { Panel } from "#ui/panel.tsx";
@@ -74,7 +75,7 @@ const Runs = ({ runs }: { runs: OfferWatchRun[] }) => (
               {[run.complete, run.partial, run.errors].map(formatInteger).join(" / ")}
             </TableCell>
             <TableCell numeric title={JSON.stringify(run.api_calls)}>
-              {formatInteger(Object.values(run.api_calls).reduce((sum, calls) => sum + calls, 0))}
+              {formatInteger(sum(Object.values(run.api_calls)))}
             </TableCell>
             <TableCell className="w-2/5 whitespace-normal text-ink-2">{runChangesText(run)}</TableCell>
           </TableRow>

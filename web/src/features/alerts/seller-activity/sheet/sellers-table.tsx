@@ -1,6 +1,6 @@
 import type { OfferWatchSeller } from "#core/api/records/alerts.ts";
 import { UnknownValue } from "#ui/explain.tsx";
-import { formatInteger } from "#ui/format.ts";
+import { dotted, formatInteger } from "#ui/format.ts";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
@@ -76,7 +76,7 @@ function SellerCells({ seller, onOpen }: { seller: OfferWatchSeller; onOpen: () 
         >
           {display_name || "Name not available from Amazon"}
         </button>
-        <span className={SECOND_LINE}>{facts.filter(Boolean).join(" · ")}</span>
+        <span className={SECOND_LINE}>{dotted(...facts)}</span>
       </TableCell>
       <TableCell numeric>{feedback_pct === null ? <UnknownValue /> : `${feedback_pct}%`}</TableCell>
       <TableCell numeric>{formatInteger(seller.feedback_count) ?? <UnknownValue />}</TableCell>

@@ -5,6 +5,7 @@ import type {
   ListingStatusFilter,
   OfferFulfillment,
 } from "#core/api/records/listings.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { LinkButton } from "#ui/link-button.tsx";
@@ -31,7 +32,7 @@ const FULFILLMENTS = ([null, "FBA", "FBM"] as const).map((value) => ({ value, la
 
 /** A listing that needs attention has one of the other statuses too, so it isn't added to "All". */
 function statusChoices(counts: ListingList["counts"] = {}) {
-  const all = STATUSES.reduce((sum, status) => sum + (counts[status] ?? Number.NaN), 0);
+  const all = sumOf(STATUSES, (status) => counts[status] ?? Number.NaN);
   return [
     { value: null, label: "All", count: Number.isNaN(all) ? undefined : all },
     ...STATUSES.map((value) => ({ value, label: LISTING_STATUSES[value].label, count: counts[value] })),

@@ -3,7 +3,7 @@ import { toast } from "sonner";
 import type { BuyBoxRecord } from "#core/api/records/listings.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { dotted, formatDateTime, toNumberOrNull } from "#ui/format.ts";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { operationLabel } from "../../amazon-names.ts";
 import { isNotStored } from "../../data/listing-errors.ts";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
@@ -91,7 +91,7 @@ export function useBuyBox({ asin, form, fill }: OfferFlow) {
     return true;
   }
 
-  const takeFetched = useStableCallback((record: BuyBoxRecord, readFor: string) => {
+  const takeFetched = useLatestCallback((record: BuyBoxRecord, readFor: string) => {
     if (readFor !== asin) return;
     if (take({ record, fetched: true })) toast.success(WORDS.taken(moneyText(record.price, record.currency)));
     else WORDS.tellNone();

@@ -1,7 +1,7 @@
 import { toast } from "sonner";
 import type { CatalogRecord } from "#core/api/records/listings.ts";
 import { byLayout } from "#ui/by-layout.tsx";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { isNotStored } from "../../data/listing-errors.ts";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { useCatalogItem } from "../../data/queries.ts";
@@ -23,7 +23,7 @@ export type CatalogLookup = ReturnType<typeof useCatalogLookup>;
 export function useCatalogLookup({ asin, form, fill }: OfferFlow) {
   const stored = useCatalogItem(asin);
   const lookup = useListingsMutation(listingsMutations.lookupCatalog, { fallback: "Lookup failed" });
-  const takeType = useStableCallback(({ product_type }: CatalogRecord, readFor: string) => {
+  const takeType = useLatestCallback(({ product_type }: CatalogRecord, readFor: string) => {
     if (LOOKUP.fillsType && product_type && !form.product_type) fill(readFor, { product_type });
   });
   const isUnknown = !stored.data && isNotStored(stored.error);

@@ -1,5 +1,7 @@
 /** What the series of a product's history come to. Each value holds until the next point; null starts a gap. */
+
 import type { ProductHistory } from "#core/api/records/research.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { DAY_MS, extentOf } from "#ui/chart/chart-series.ts";
 import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
 
@@ -41,8 +43,8 @@ export function seriesStats(history: Series, key: SeriesKey): SeriesStats | null
   if (latest === undefined) return null;
 
   const [low, high] = extentOf(values);
-  const total = held.reduce((sum, { ms }) => sum + ms, 0);
-  const average = total > 0 ? held.reduce((sum, { value, ms }) => sum + value * (ms / total), 0) : latest;
+  const total = sumOf(held, ({ ms }) => ms);
+  const average = total > 0 ? sumOf(held, ({ value, ms }) => value * (ms / total)) : latest;
   return { values, latest, low, high, average };
 }
 

@@ -1,9 +1,8 @@
 import { useQuery } from "@tanstack/react-query";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { provenanceNoteText } from "#features/profit/product-helpers.ts";
-import { formatCurrency, formatInteger } from "#ui/format.ts";
+import { formatCurrency, formatInteger, yesNo } from "#ui/format.ts";
 import { failureText } from "#ui/use-write.ts";
-import { yesNo } from "../../yes-no.ts";
 import { priceRange, type SeriesStats, seriesStats, stepSparklinePath } from "../history/history-stats.ts";
 import { historyQuery } from "../product-queries.ts";
 import { channelSplit, featuredOfferHolder } from "../product-words.ts";

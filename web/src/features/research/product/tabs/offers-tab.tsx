@@ -2,14 +2,13 @@ import { memo, useMemo } from "react";
 import type { ProductOffer, ProductOffers } from "#core/api/records/research.ts";
 import { Badge } from "#ui/badge.tsx";
 import { PlainUnknownValue, UnknownValue } from "#ui/explain.tsx";
-import { countOf, formatCurrency, formatInteger } from "#ui/format.ts";
+import { countOf, formatCurrency, formatInteger, yesNo } from "#ui/format.ts";
 import { Panel } from "#ui/panel.tsx";
 import { SellerLocationMap } from "#ui/seller-map/seller-location-map.tsx";
 import { offerLocationPoints } from "#ui/seller-map/seller-locations.ts";
 import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
 import { NotEnoughData } from "#ui/states.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
-import { yesNo } from "../../yes-no.ts";
 import { channelSplit, featuredOfferHolder } from "../product-words.ts";
 
 export function ProductOffersTab({ offers, error }: { offers: ProductOffers | null; error: string | null }) {

@@ -1,8 +1,8 @@
 import { Copy } from "lucide-react";
-import { toast } from "sonner";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { leadMaxCostState } from "#features/profit/max-cost.ts";
 import { Button } from "#ui/button.tsx";
+import { copyAsin } from "#ui/clipboard.ts";
 import { ExplainText, UnknownValue } from "#ui/explain.tsx";
 import { formatCurrency, formatPercent } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
@@ -14,15 +14,6 @@ import { StatusText, toneOf } from "#ui/tone.tsx";
 import { SaveToFolderButton } from "../../save-to-folder.tsx";
 import { leadSavedItem, researchAction } from "../lead.ts";
 import { leadFigureWhy, leadProfitState } from "../lead-texts.ts";
-
-async function copyAsin(asin: string) {
-  try {
-    await navigator.clipboard.writeText(asin);
-    toast.success(`Copied ${asin}`);
-  } catch {
-    toast.error("Couldn't copy the ASIN");
-  }
-}
 
 export function LeadHero({ lead }: { lead: PlaneLead }) {
   const { title, asin, brand } = lead;
@@ -43,7 +34,7 @@ export function LeadHero({ lead }: { lead: PlaneLead }) {
             size="icon-xs"
             aria-label="Copy ASIN"
             title="Copy ASIN"
-            onClick={() => copyAsin(asin)}
+            onClick={() => copyAsin(asin, `Copied ${asin}`)}
           >
             <Copy aria-hidden="true" />
           </Button>

@@ -6,7 +6,7 @@ import type { LeadChanges, PlaneLead } from "#core/api/records/sourcing.ts";
 import { beforeLeaving } from "#core/session/leaving.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { useForm } from "#ui/form/use-form.ts";
-import { useStableCallback } from "#ui/use-stable-callback.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { failureText, useWrite } from "#ui/use-write.ts";
 import { leadKey, newerLead, onPlane } from "../lead.ts";
 import { type AutosaveState, createAutosave } from "./autosave.ts";
@@ -26,7 +26,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   // Answers go into the cache, where the page and a later inspector of this lead find them.
   const queryKey = qk.lead(id, plane);
   const writing = { stores: () => queryKey, refreshes: [qk.leadsAll] };
-  const baseline = useStableCallback(() => newerLead(lead, cache.getQueryData<PlaneLead>(queryKey)));
+  const baseline = useLatestCallback(() => newerLead(lead, cache.getQueryData<PlaneLead>(queryKey)));
   const save = useWrite({
     send: (patch: LeadChanges) => endpoints.autosaveLead(id, patch, plane).then(onPlane(plane)),
     ...writing,

@@ -1,4 +1,5 @@
 /** The filters of the lead list: as facets, in a saved search, and from a description. */
+
 import type { NlSearchResult } from "#core/api/records/assistant.ts";
 import type { LeadEligibility, LeadStatus, LeadTag, SavedSearch } from "#core/api/records/sourcing.ts";
 import type { FacetDef, FacetValues } from "#ui/filter/facets.ts";
@@ -6,6 +7,7 @@ import { toNumberOrNull } from "#ui/format.ts";
 import type { TableSort } from "#ui/table/model.ts";
 import { LEAD_STAGE_OPTIONS, toStage } from "../../lead-stages.ts";
 import { hasTag, tagKey } from "../../tags/tag-names.ts";
+import { textOrBlank } from "../lead-texts.ts";
 
 export interface LeadFilters {
   statuses: LeadStatus[];
@@ -92,12 +94,10 @@ export const toFacetValues = ({ tag, eligibility, min_roi, statuses }: LeadFilte
   stages: statuses,
 });
 
-const textOf = (value: unknown) => (typeof value === "string" ? value : "");
-
 /** What isn't a valid value is dropped. */
 export const fromFacetValues = ({ tag, eligibility, roi, stages }: Record<string, unknown>): LeadFilters => ({
   statuses: Array.isArray(stages) ? [...new Set(stages.flatMap((stage) => toStage(stage) ?? []))] : [],
-  tag: textOf(tag),
+  tag: textOrBlank(tag),
   min_roi: toNumberOrNull(roi),
   eligibility: LEAD_ELIGIBILITY_OPTIONS.find(({ value }) => value === eligibility)?.value ?? null,
 });
@@ -126,7 +126,7 @@ export function fromSavedSearch(saved: SavedSearch["filters"]): Partial<LeadView
   const sort = LEAD_SORTS.find((one) => sortText(one) === saved.sort);
   return {
     status: toStage(saved.status),
-    q: textOf(saved.q),
+    q: textOrBlank(saved.q),
     ...(sort && { sort }),
     filters: fromFacetValues({ ...saved, roi: saved.min_roi, stages: saved.statuses }),
   };

@@ -1,6 +1,8 @@
 /** How the answers of one plane or of both become one page of the list. */
+
 import type { DataPlane } from "#core/api/plane.ts";
 import type { Lead, LeadListPage, PlaneLead } from "#core/api/records/sourcing.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { LEAD_STATUSES } from "#ui/lead-status.ts";
 import { mergePlaneLists } from "#ui/record-planes.ts";
@@ -39,8 +41,7 @@ export const rangeOf = ({ page, size }: Paging, merged: boolean) =>
     ? { limit: limitOf((page + 1) * size), offset: 0 }
     : { limit: limitOf(size), offset: page * limitOf(size) };
 
-const sum = (values: unknown[]) =>
-  values.reduce<number>((total, value) => total + (toNumberOrNull(value) ?? 0), 0);
+const sum = (values: unknown[]) => sumOf(values, (value) => toNumberOrNull(value) ?? 0);
 
 function totalsOf(answers: LeadListPage[]) {
   const withRoi = answers.filter(

@@ -1,5 +1,6 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { LeadBulkAction } from "#core/api/records/sourcing.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { countOf } from "#ui/format.ts";
 import { LEAD_STATUS_LABELS } from "#ui/lead-status.ts";
 import { useWrite } from "#ui/use-write.ts";
@@ -25,8 +26,7 @@ async function send({ leads, action }: BulkUpdate) {
     endpoints.bulkLeads({ ids: own.map(({ id }) => id), ...action }, plane),
   );
   const answers = await Promise.all(requests).finally(() => Promise.allSettled(requests));
-  const sum = (name: "updated" | "requested") =>
-    answers.reduce((total, answer) => total + (answer?.[name] ?? 0), 0);
+  const sum = (name: "updated" | "requested") => sumOf(answers, (answer) => answer?.[name] ?? 0);
   return { updated: sum("updated"), requested: sum("requested") || leads.length };
 }
 

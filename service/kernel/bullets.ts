@@ -1,0 +1,5 @@
+export const bullets = (lines: unknown[]) =>
+  lines
+    .filter(Boolean)
+    .map((line) => `- ${line}`)
+    .join("\n");

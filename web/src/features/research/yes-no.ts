@@ -1,1 +1,0 @@
-export const yesNo = (answer: boolean | null | undefined) => (answer == null ? null : answer ? "Yes" : "No");

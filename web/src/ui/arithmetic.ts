@@ -1,0 +1,11 @@
+export const sumOf = <Item>(items: readonly Item[], of: (item: Item) => number): number =>
+  items.reduce((total, item) => total + of(item), 0);
+
+export const sum = (values: readonly number[]): number => sumOf(values, (value) => value);
+
+export const meanOf = (values: readonly number[]): number => sum(values) / values.length;
+
+export const rounded = (value: number, decimals = 0): number =>
+  Math.round(value * 10 ** decimals) / 10 ** decimals;
+
+export const toCents = (amount: number): number => rounded(amount, 2);

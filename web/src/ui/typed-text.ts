@@ -1,0 +1,4 @@
+export const blankToNull = (text: string) => text.trim() || null;
+
+/** Wider than `isAsin`: the ten-digit number of a book passes too. */
+export const looksLikeAsin = (text: string) => /^[A-Z0-9]{10}$/.test(text);
