@@ -19,6 +19,9 @@ const ODD = [
   "A/B & Co.",
 ];
 
+/** A brand that came out days before the world's first, and so has no history yet. */
+export const NEWCOMER = "Sproutcombe";
+
 const BRANDS = [
   ...ODD,
   ...ENDS.flatMap((end) =>

@@ -1,6 +1,6 @@
 import { DAY } from "../kernel/clock.ts";
 import { hash, mix, type Random, random } from "../kernel/random.ts";
-import { brandsOf, isGuarded } from "./brands.ts";
+import { brandsOf, isGuarded, NEWCOMER } from "./brands.ts";
 import { type Category, COLORS, isColored, isFluid } from "./catalogue.ts";
 import { type CategoryNode, SHELVES, type Shelf } from "./categories.ts";
 import { picture } from "./picture.ts";
@@ -95,8 +95,16 @@ export function createProducts(
     )
     .sort((a, b) => a.baseRank - b.baseRank);
   if (bottle) Object.assign(bottle, EXAMPLE);
-  for (const product of products.filter(isYoung))
-    product.listedAt = (firstDay - 1 - (product.chance % 55)) * DAY;
+  const young = products.filter(isYoung);
+  for (const product of young) product.listedAt = (firstDay - 1 - (product.chance % 55)) * DAY;
+  for (const product of young.filter(({ category }) => category === young[0]?.category).slice(0, 4)) {
+    Object.assign(product, {
+      brand: NEWCOMER,
+      title: product.title.replace(product.brand, NEWCOMER),
+      isGuarded: isGuarded(NEWCOMER),
+      listedAt: (firstDay - 3 - (product.chance % 9)) * DAY,
+    });
+  }
   return products;
 }
 

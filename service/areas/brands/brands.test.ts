@@ -8,6 +8,7 @@ import type {
 } from "#core/api/records/brands.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
+import { NEWCOMER } from "#service/world/brands.ts";
 import { RUNS_A_DAY } from "./catalog-research.ts";
 
 const { ask, call, control } = testService();
@@ -26,6 +27,18 @@ test("a brand's row and its page agree, and the rows add up", async () => {
     summary.products,
     observed_products,
   ]);
+});
+
+test("a brand seen on one or two listings has no score, and doesn't head the list", async () => {
+  const { items } = await ask<BrandListPage>("GET /brands?page_size=500");
+  const thin = items.filter(({ products }) => Number(products) < 3);
+  expect(new Set(thin.map(({ opportunity }) => opportunity))).toEqual(new Set([null]));
+  expect(items[0]?.products).toBeGreaterThanOrEqual(3);
+});
+
+test("the newest brand has one month of history", async () => {
+  const { trends } = await ask<KeepaBrandProfile>(`GET /keepa/discover/brands/${NEWCOMER}`);
+  expect(trends.offers_median?.filter((value) => value !== null)).toHaveLength(1);
 });
 
 test("research observes a brand, a second week makes a trend, and the day's runs are limited", async () => {

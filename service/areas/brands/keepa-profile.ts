@@ -103,7 +103,7 @@ const productRow = (reader: Reader, { product, market, offers }: Day): KeepaBran
 function trendsOf(reader: Reader, sample: readonly Day[]): KeepaBrandProfile["trends"] {
   const today = new Date(reader.now);
   const moments = Array.from({ length: sample.length > 0 ? 12 : 0 }, (_, i) =>
-    Math.min(reader.now, Date.UTC(today.getUTCFullYear(), today.getUTCMonth() - 11 + i, 15)),
+    i === 11 ? reader.now : Date.UTC(today.getUTCFullYear(), today.getUTCMonth() - 11 + i, 15),
   );
   const months = moments.map((at) =>
     sample.flatMap(({ product }) =>
@@ -128,7 +128,7 @@ function trendsOf(reader: Reader, sample: readonly Day[]): KeepaBrandProfile["tr
     bought_past_month_sum: months.map(
       (month) => month.reduce((sum, { monthlySales }) => sum + (boughtBracket(monthlySales) ?? 0), 0) || null,
     ),
-    note: "Each point is the middle of its month, over the sampled products. “Bought in past month” adds up Amazon's own brackets, so it is a lower bound and no estimate of sales.",
+    note: "Each point is the middle of its month, the last one the day of the research, over the sampled products. “Bought in past month” adds up Amazon's own brackets, so it is a lower bound and no estimate of sales.",
   };
 }
 

@@ -12,6 +12,7 @@ import type { Context } from "#service/kernel/route.ts";
 import { derivedOf, stateOf } from "#service/kernel/state.ts";
 import { spendTokens, TOKEN_COSTS } from "#service/kernel/tokens.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { NEWCOMER } from "#service/world/brands.ts";
 import { type KeepaRun, keepaProfile, SAMPLE_SIZE } from "./keepa-profile.ts";
 import { brandName, brandNamed } from "./names.ts";
 
@@ -38,11 +39,11 @@ function seed(workspace: Workspace) {
   const names = sample ? [...observedCounts(workspace).keys()].slice(0, world.size === "large" ? 18 : 3) : [];
   const runOf = (brand: string): KeepaRun => ({
     brand,
-    at: clock.now() - dice.int(2, 600) * HOUR,
-    tokens: TOKEN_COSTS.product_finder + Math.min(SAMPLE_SIZE, world.brands.get(brand)!.length),
+    at: clock.now() - dice.int(2, brand === NEWCOMER ? 20 : 600) * HOUR,
+    tokens: TOKEN_COSTS.product_finder + Math.min(SAMPLE_SIZE, brandNamed(world, brand).products.length),
   });
   // The first is starred and was never researched.
-  const researched = hasKeepa ? names.slice(1) : [];
+  const researched = sample && hasKeepa ? [...names.slice(1), NEWCOMER] : [];
   const starred = names.filter((_, i) => i % 2 === 0);
   return {
     runs: new Map(researched.map((brand) => [normalizeBrandKey(brand), runOf(brand)])),

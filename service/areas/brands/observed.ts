@@ -8,6 +8,7 @@ import type {
 } from "#core/api/records/brands.ts";
 import { tally } from "#service/areas/keepa/statistics.ts";
 import {
+  brandFigures,
   groupFigures,
   type ObservedProduct,
   observedProductRow,
@@ -34,7 +35,7 @@ function brandRow(brand: string, group: readonly ObservedProduct[]): BrandRow {
     image: sorted(group, ({ rank }) => rank)[0]?.product.image ?? null,
     main_category: tally(products.map(({ category }) => category.name))[0]?.[0] ?? null,
     primary_subcategory: tally(products.map(({ subcategory }) => subcategory))[0]?.[0] ?? null,
-    ...groupFigures(group).figures,
+    ...brandFigures(group).figures,
   };
 }
 
@@ -158,7 +159,7 @@ export function observedBrand({ workspace, now }: Context, name: string): Observ
     sellers: sellersOn(group.filter(({ at }) => at > now - 30 * DAY)),
     subcategories: subcategoriesOf(group),
     ...weeklyTrends(group),
-    score: groupFigures(group).score,
+    score: brandFigures(group).score,
     unavailable: {
       ...UNAVAILABLE_FIGURES,
       distributors: "Amazon doesn't say who supplies a brand's sellers.",

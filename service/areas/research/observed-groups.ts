@@ -19,6 +19,7 @@ import { quirkOf } from "./quirks.ts";
 
 const RECENT = 90 * DAY;
 const LEAST_PRICES = 3;
+const LEAST_OF_BRAND = 3;
 const WEEK = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", timeZone: "UTC" });
 
 export const UNAVAILABLE_FIGURES = {
@@ -107,7 +108,7 @@ export function groupFigures(group: readonly ObservedProduct[]) {
     [
       // A listing that nobody offers is no opening: it has no price to go by.
       competitionFactor(0.25, figures.avg_offers || null),
-      amazonFactor(0.2, figures.amazon_pct),
+      amazonFactor(0.2, figures.avg_offers ? figures.amazon_pct : null),
       demandFactor(0.2, figures.median_bsr),
       stabilityFactor(0.15, figures.price_stability_pct),
       concentrationFactor(lists),
@@ -116,6 +117,14 @@ export function groupFigures(group: readonly ObservedProduct[]) {
     "Built from what your workspace observed. Factors without data are left out, and the others weigh more.",
   );
   return { figures: { ...figures, opportunity: score.score, opportunity_coverage: score.coverage }, score };
+}
+
+/** One or two listings say nothing about a whole brand: it has their figures, but no score. */
+export function brandFigures(group: readonly ObservedProduct[]): ReturnType<typeof groupFigures> {
+  const { figures, score } = groupFigures(group);
+  if (group.length >= LEAST_OF_BRAND) return { figures, score };
+  const note = `A brand is scored once ${LEAST_OF_BRAND} of its products have been observed.`;
+  return { figures: { ...figures, opportunity: null }, score: { ...score, score: null, note } };
 }
 
 /** It takes a few listings to tell whether one seller holds them. */

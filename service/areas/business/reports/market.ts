@@ -1,6 +1,7 @@
 /** Reports on what the workspace has observed. They ask Amazon nothing. */
 import { observationsOf } from "#service/areas/research/observations.ts";
 import {
+  brandFigures,
   groupFigures,
   observedProductRow,
   observedProducts,
@@ -57,8 +58,8 @@ const SPREAD: Column<readonly Seen[]>[] = [
   ["Highest price", "usd", (group) => groupFigures(group).figures.max_price],
 ];
 
-function summaryOf(seen: readonly Seen[]) {
-  const { figures, score } = groupFigures(seen);
+function summaryOf(seen: readonly Seen[], figuresOf: typeof groupFigures) {
+  const { figures, score } = figuresOf(seen);
   return metricsSection(
     "Summary",
     [
@@ -83,7 +84,7 @@ export function brandReport(workspace: Workspace, brand: string): ReportBody {
     title: `Brand research: ${brand}`,
     subtitle: `${countOf(seen.length, "product")} observed`,
     sections: [
-      summaryOf(seen),
+      summaryOf(seen, brandFigures),
       tableSection(
         "Products",
         sorted(seen, (it) => scoreOf([it]), "desc"),
@@ -128,7 +129,7 @@ export function categoryReport(workspace: Workspace, category?: string, subcateg
     title: `Category analysis: ${[category, subcategory].filter(Boolean).join(" › ") || "All categories"}`,
     subtitle: `${countOf(seen.length, "product")} observed`,
     sections: [
-      summaryOf(seen),
+      summaryOf(seen, groupFigures),
       groups("Subcategories", "Subcategory", (product) => product.subcategory),
       groups("Brands", "Brand", (product) => product.brand),
       notesSection(COVERAGE, SCORE_NOTE),

@@ -2,7 +2,7 @@ import { ArrowDown, ArrowUp, Download } from "lucide-react";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/button.tsx";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
-import { BarSelect } from "../parts/bar-select.tsx";
+import { FilterChoice } from "#ui/filter/filter-choice.tsx";
 import { BRAND_SORT_OPTIONS, DEFAULT_BRAND_FILTERS, savedBrandList } from "./brand-filters.ts";
 import { BrandFiltersPopover } from "./brand-filters-popover.tsx";
 import type { ObservedBrands } from "./use-observed-brands.ts";
@@ -34,7 +34,7 @@ export function BrandFilterBar({
         </>
       }
     >
-      <BarSelect
+      <FilterChoice
         label="Sort brands"
         options={Object.entries(BRAND_SORT_OPTIONS)}
         value={sort}

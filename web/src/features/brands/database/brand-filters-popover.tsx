@@ -43,7 +43,7 @@ export function BrandFiltersPopover({ onApply, ...form }: BrandFiltersProps) {
       label="Filters"
       open={open}
       onOpenChange={setOpen}
-      className="max-h-(--radix-popover-content-available-height) w-104 overflow-y-auto"
+      className="flex max-h-(--radix-popover-content-available-height) w-104 flex-col"
       button={
         <Button size="sm" variant={count > 0 ? "primary" : "quiet"}>
           <SlidersHorizontal aria-hidden="true" />
@@ -111,16 +111,18 @@ function BrandFiltersForm({ applied, categories, onApply }: BrandFiltersProps) {
   return (
     <form
       aria-label="Brand filters"
-      className="grid gap-3"
+      className="flex min-h-0 flex-col gap-3"
       onSubmit={(event) => {
         event.preventDefault();
         onApply(draft);
       }}
     >
-      <div className="grid grid-cols-2 items-start gap-x-3 gap-y-2">{BRAND_FILTER_KEYS.map(field)}</div>
-      <p className="text-ink-3 text-label">
-        Sales, revenue and review filters aren't offered: no authorized data source provides them.
-      </p>
+      <div className="-m-1 grid grid-cols-2 items-start gap-x-3 gap-y-2 overflow-y-auto p-1">
+        {BRAND_FILTER_KEYS.map(field)}
+        <p className="col-span-2 text-ink-3 text-label">
+          Sales, revenue and review filters aren't offered: no authorized data source provides them.
+        </p>
+      </div>
       <div className="flex justify-end gap-2">
         <Button type="button" size="sm" variant="ghost" onClick={() => setDraft(DEFAULT_BRAND_FILTERS)}>
           Clear

@@ -9,7 +9,7 @@ import { EntityImage } from "#features/sellers/entity-parts.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/button.tsx";
 import { formatPercent } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { brandReportLink, savedBrand } from "../parts/brand-actions.ts";
 import { asSent, categoryLine, coveragePercent, priceOrUnknown, timeAgo } from "../parts/brand-format.ts";
 import { BrandScore } from "../parts/brand-score.tsx";
@@ -51,16 +51,16 @@ export function ObservedBrandDetail({
         }
       />
       <div className="flex flex-wrap gap-2">
-        <Button asChild variant="primary" size="sm">
-          <Link href={brandLink(brand)}>Open brand dashboard</Link>
-        </Button>
+        <LinkButton variant="primary" size="sm" href={brandLink(brand)}>
+          Open brand dashboard
+        </LinkButton>
         <SaveToFolderButton item={savedBrand(brand)} />
         <Button size="sm" onClick={() => onResearch(brand)}>
           Research again
         </Button>
-        <Button asChild size="sm">
-          <Link href={brandReportLink(brand)}>Report</Link>
-        </Button>
+        <LinkButton size="sm" href={brandReportLink(brand)}>
+          Report
+        </LinkButton>
       </div>
       <p className="text-ink-3 text-label">
         Last observed {timeAgo(row.last_observed_at)}. Price variation over 90 days:{" "}

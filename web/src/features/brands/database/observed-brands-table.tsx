@@ -12,16 +12,22 @@ import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
-import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { savedBrand } from "../parts/brand-actions.ts";
 import { asSent, coveragePercent, priceRange } from "../parts/brand-format.ts";
-import { ACTIONS_COLUMN, figureColumn, headed, Muted, NAME_COLUMN, PicturedName } from "../parts/columns.tsx";
+import {
+  ACTIONS_COLUMN,
+  figureColumn,
+  headed,
+  Muted,
+  PicturedName,
+  withWrappedHeadings,
+} from "../parts/columns.tsx";
 
-const COLUMNS: DataTableColumn<BrandRow>[] = [
+const COLUMNS = withWrappedHeadings<BrandRow>([
   {
     ...headed(["Brand name", "Main category"]),
-    ...NAME_COLUMN,
+    className: "w-1/7 min-w-40 max-w-0",
     sticky: "start",
     cell: ({ brand, image, main_category }) => (
       <PicturedName
@@ -44,8 +50,7 @@ const COLUMNS: DataTableColumn<BrandRow>[] = [
   },
   {
     ...headed("Primary subcategory"),
-    truncate: true,
-    maxWidth: 170,
+    className: "whitespace-normal",
     cell: (row) => row.primary_subcategory ?? <Muted>Unclassified</Muted>,
   },
   figureColumn(
@@ -91,7 +96,7 @@ const COLUMNS: DataTableColumn<BrandRow>[] = [
     cell: (row) => <RelativeTime at={row.last_observed_at} fallback={<Muted>Unknown</Muted>} />,
   },
   ACTIONS_COLUMN,
-];
+]);
 
 interface ObservedBrandsTableProps {
   rows: BrandRow[];

@@ -6,6 +6,7 @@ import { Button } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { BrandInitial } from "../parts/columns.tsx";
@@ -49,9 +50,9 @@ export function BrandHitCard({ hit, actions }: { hit: BrandSearchHit; actions: H
           <Search aria-hidden="true" />
           {RESEARCH_LABELS[source]}
         </Button>
-        <Button asChild size="sm">
-          <Link href={brandLink(brand, source)}>Open brand view</Link>
-        </Button>
+        <LinkButton size="sm" href={brandLink(brand, source)}>
+          Open brand view
+        </LinkButton>
         <Button size="sm" aria-pressed={isWatched} onClick={() => actions.toggle(hit)}>
           <Star aria-hidden="true" className={isWatched ? "fill-current" : undefined} />
           {isWatched ? "Stop watching" : "Watch"}

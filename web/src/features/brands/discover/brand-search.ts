@@ -18,7 +18,7 @@ export interface BrandDiscoverInitial extends BrandSearchForm {
   source?: DataPlane;
 }
 
-export interface BrandSearch {
+export interface LastBrandSearch {
   source: DataPlane;
   /** The name that was typed, or that of the category. */
   query: string;
@@ -31,7 +31,7 @@ export const BRAND_SOURCE_LABELS = { keepa: "Keepa", amazon: "Amazon catalog" };
 export const BRAND_SOURCE_NAMES = { keepa: "Keepa", amazon: "the Amazon catalog" };
 export const RESEARCH_LABELS = { keepa: "Research with Keepa", amazon: "Research on Amazon" };
 
-export const modeOf = ({ category }: BrandSearch): BrandSearchMode => (category ? "category" : "name");
+export const modeOf = ({ category }: LastBrandSearch): BrandSearchMode => (category ? "category" : "name");
 
 export const categoryName = ({ id, name }: PickedCategory) => name || String(id);
 
@@ -79,7 +79,7 @@ export function tokenLine({ consumed, estimated, tokens_left }: KeepaBrandSearch
 export const brandSampleLink = (asin: string, source: DataPlane) =>
   (source === "keepa" ? "/keepa?asin=" : "/research/") + encodeURIComponent(asin);
 
-export function savedBrandSearch(search: BrandSearch): SavedItemInput {
+export function savedBrandSearch(search: LastBrandSearch): SavedItemInput {
   const { source, query, category } = search;
   const mode = modeOf(search);
   return {

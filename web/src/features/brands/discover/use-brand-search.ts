@@ -13,20 +13,20 @@ import { useWrite } from "#ui/use-write.ts";
 import {
   asCatalogHit,
   type BrandDiscoverInitial,
-  type BrandSearch,
   type BrandSearchForm,
   categoryName,
   chooseSource,
   keepaHits,
+  type LastBrandSearch,
   mergeHits,
   modeOf,
 } from "./brand-search.ts";
 
 /** An answer stays with the search it belongs to: paging goes on from there, whatever the form holds by then. */
 function useKeepaSearch() {
-  const [shown, setShown] = useState<{ search: BrandSearch; answer: KeepaBrandSearchResult }>();
+  const [shown, setShown] = useState<{ search: LastBrandSearch; answer: KeepaBrandSearchResult }>();
   const request = useKeepaRequest(
-    ({ search, page }: { search: BrandSearch; page: number }, confirm) =>
+    ({ search, page }: { search: LastBrandSearch; page: number }, confirm) =>
       endpoints.searchBrandsKeepa({
         mode: modeOf(search),
         query: search.category ? (search.category.name ?? "") : search.query,
@@ -80,11 +80,11 @@ export function useBrandSearch(initial: BrandDiscoverInitial) {
   if (filled.initial !== initial) setFilled({ initial, form: initial });
   const form: BrandSearchForm = { ...filled.form, mode: isKeepa ? filled.form.mode : "name" };
 
-  const [last, setLast] = useState<BrandSearch>();
+  const [last, setLast] = useState<LastBrandSearch>();
   const keepa = useKeepaSearch();
   const catalog = useCatalogSearch();
 
-  function send(search: BrandSearch, page = 0): void {
+  function send(search: LastBrandSearch, page = 0): void {
     setLast(search);
     if (search.source === "keepa") void keepa.run({ search, page });
     else catalog.run(search.query, null);

@@ -20,7 +20,7 @@ import { EmptyState } from "#ui/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn, TableSort } from "#ui/table/model.ts";
 import { dollars, oneDecimal } from "../parts/brand-format.ts";
-import { figureColumn, headed, NAME_COLUMN, PicturedName } from "../parts/columns.tsx";
+import { figureColumn, headed, PicturedName, withWrappedHeadings } from "../parts/columns.tsx";
 import type { ProfileProps } from "./keepa-stat.tsx";
 import { listedText, nextProductSort, sortKeepaBrandProducts } from "./products.ts";
 
@@ -28,7 +28,7 @@ import { listedText, nextProductSort, sortKeepaBrandProducts } from "./products.
 const columnsOf = (elig: EligibilityCellsHandle): Record<string, DataTableColumn<KeepaBrandProduct>> => ({
   title: {
     ...headed("Product"),
-    ...NAME_COLUMN,
+    className: "w-1/4 min-w-48 max-w-0",
     cell: ({ asin, title, image, category }) => (
       <PicturedName
         name={title || asin}
@@ -40,7 +40,6 @@ const columnsOf = (elig: EligibilityCellsHandle): Record<string, DataTableColumn
   },
   eligibility: {
     ...headed(["Eligible to sell", "your Amazon account"]),
-    headerClassName: "*:text-left",
     cell: ({ asin }) => <EligibilityCell ref={elig.observe(asin)} cell={elig.cell(asin)} />,
   },
   buy_box: figureColumn(["Buy Box", "now"], (row) => dollars(row.buy_box), "No current Buy Box"),
@@ -70,7 +69,10 @@ function KeepaBrandProductsTable({
 }) {
   const [sort, setSort] = useState<TableSort | null>(null);
   const columns = useMemo(
-    () => Object.entries(columnsOf(elig)).map(([id, column]) => ({ ...column, id, sortable: true })),
+    () =>
+      withWrappedHeadings(
+        Object.entries(columnsOf(elig)).map(([id, column]) => ({ ...column, id, sortable: true })),
+      ),
     [elig],
   );
   const sorted = useMemo(() => sortKeepaBrandProducts(rows, sort, elig.cell), [rows, sort, elig]);

@@ -1,7 +1,7 @@
 import { Download, FileText } from "lucide-react";
 import { Button } from "#ui/button.tsx";
 import { formatDateTime, formatInteger } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { StatGrid } from "#ui/stat-grid.tsx";
 import { brandReportLink } from "../parts/brand-actions.ts";
@@ -30,12 +30,10 @@ export function ReportsTab({
           <Download aria-hidden="true" />
           Export products (CSV)
         </Button>
-        <Button asChild>
-          <Link href={brandReportLink(brand)}>
-            <FileText aria-hidden="true" />
-            Report on your Amazon observations
-          </Link>
-        </Button>
+        <LinkButton href={brandReportLink(brand)}>
+          <FileText aria-hidden="true" />
+          Report on your Amazon observations
+        </LinkButton>
       </div>
       <p className="max-w-[100ch] text-ink-3 text-label">
         That report uses what your own Amazon account has observed for {brand}, not this Keepa research, so

@@ -9,6 +9,7 @@ import { byLayout } from "#ui/by-layout.tsx";
 import { formatCurrency } from "#ui/format.ts";
 import { LinkButton } from "#ui/link-button.tsx";
 import { Panel } from "#ui/panel.tsx";
+import { getHomeMarketplace, marketplaceHost } from "#ui/product-links.tsx";
 import { EmptyState } from "#ui/states.tsx";
 import { competitionLink, productName } from "./observed-products.ts";
 
@@ -78,12 +79,16 @@ export const SearchTermsTab = () => (
   </Notice>
 );
 
-export const MarketplacesTab = () => (
-  <Notice panel="Marketplaces" title="Only Amazon.com is covered">
-    This workspace is connected to the United States marketplace, so every observation shown is from
-    Amazon.com. Other marketplaces would need a seller authorization of their own.
-  </Notice>
-);
+export function MarketplacesTab() {
+  const store = marketplaceHost(getHomeMarketplace()).replace("amazon", "Amazon");
+  return (
+    <Notice panel="Marketplaces" title={`Only ${store} is covered`}>
+      This workspace is connected to {store === "Amazon.com" ? "the United States" : "one"} marketplace, so
+      every observation shown is from {store}. Other marketplaces would need a seller authorization of their
+      own.
+    </Notice>
+  );
+}
 
 export const PromotionsTab = () => (
   <Notice panel="Promotions" title="Promotions aren't available">

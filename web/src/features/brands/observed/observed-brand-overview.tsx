@@ -17,6 +17,7 @@ import { Panel, PanelGrid } from "#ui/panel.tsx";
 import { asSent, dollars, priceOrUnknown } from "../parts/brand-format.ts";
 import { BrandScore, HEADER } from "../parts/brand-score.tsx";
 import { Muted } from "../parts/columns.tsx";
+import { CHART } from "./chart-tone.ts";
 import { ObservedSubcategoriesTable } from "./observed-categories.tsx";
 import { ObservedProductsList } from "./observed-products-list.tsx";
 import { ObservedSellersTable } from "./observed-sellers.tsx";
@@ -55,6 +56,13 @@ const Arranged = byLayout(
   ),
 );
 
+const ViewAllButton = ({ count, onClick }: { count?: number; onClick: () => void }) => (
+  <Button variant="plain" size="sm" onClick={onClick}>
+    {count === undefined ? "View all" : `View all ${formatInteger(count)}`}
+    <ArrowRight aria-hidden="true" />
+  </Button>
+);
+
 export function ObservedBrandOverview({
   record,
   onTab,
@@ -63,12 +71,6 @@ export function ObservedBrandOverview({
   onTab: (tab: string) => void;
 }) {
   const { summary, products, sellers } = record;
-  const viewAll = (tab: string, count?: number) => (
-    <Button variant="plain" size="sm" onClick={() => onTab(tab)}>
-      {count === undefined ? "View all" : `View all ${formatInteger(count)}`}
-      <ArrowRight aria-hidden="true" />
-    </Button>
-  );
   return (
     <>
       <Arranged
@@ -79,19 +81,23 @@ export function ObservedBrandOverview({
             title="Product opportunities"
             brand={summary.brand}
             products={products}
-            actions={viewAll("products", products.length)}
+            actions={<ViewAllButton count={products.length} onClick={() => onTab("products")} />}
           />
         }
         tables={
           <PanelGrid cols={2}>
-            <Panel flush title="Subcategories" actions={viewAll("subcategories")}>
+            <Panel
+              flush
+              title="Subcategories"
+              actions={<ViewAllButton onClick={() => onTab("subcategories")} />}
+            >
               <ObservedSubcategoriesTable record={record} limit={5} />
             </Panel>
             <Panel
               flush
               title="Top sellers observed"
               description={record.sellers_note}
-              actions={viewAll("sellers", sellers.length)}
+              actions={<ViewAllButton count={sellers.length} onClick={() => onTab("sellers")} />}
             >
               <ObservedSellersTable record={record} limit={5} />
             </Panel>
@@ -180,6 +186,7 @@ const ObservedTrendChart = ({
       data={data}
       xKey="week"
       name={label}
+      tone={CHART.tone}
       fmt={money ? dollars : String}
       height={CHART_HEIGHT}
       ariaLabel={`${label}, weekly median of Zanquill observations`}

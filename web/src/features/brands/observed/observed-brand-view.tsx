@@ -11,7 +11,7 @@ import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/button.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { formatPercent } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { Tabs } from "#ui/tabs.tsx";
@@ -119,12 +119,10 @@ const Header = ({ brand, summary, onResearch }: ResearchProps & { summary: Brand
     actions={
       <>
         <SaveToFolderButton size="md" item={savedBrand(summary.brand)} />
-        <Button asChild>
-          <Link href={brandReportLink(brand)}>
-            <FileText aria-hidden="true" />
-            Report
-          </Link>
-        </Button>
+        <LinkButton href={brandReportLink(brand)}>
+          <FileText aria-hidden="true" />
+          Report
+        </LinkButton>
         <Button variant="amazon" onClick={() => onResearch(summary.brand)}>
           <RefreshCw aria-hidden="true" />
           Research again

@@ -13,6 +13,7 @@ import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { asSent } from "../parts/brand-format.ts";
 import { figureColumn, headed, NameLink, OPPORTUNITY_COLUMN, PanelNote } from "../parts/columns.tsx";
+import { CHART } from "./chart-tone.ts";
 
 type Row = ObservedBrandSubcategory;
 
@@ -85,6 +86,7 @@ export function CategoriesTab({ record }: { record: ObservedBrand }) {
             xKey="name"
             yKey="products"
             name="Products"
+            tone={CHART.tone}
             height={40 + 28 * bars.length}
             ariaLabel="Observed products per subcategory"
           />

@@ -26,6 +26,7 @@ import {
   NAME_COLUMN,
   OPPORTUNITY_COLUMN,
   PicturedName,
+  withWrappedHeadings,
 } from "../parts/columns.tsx";
 import { competitionLink, productName, productPageLink } from "./observed-products.ts";
 
@@ -52,8 +53,7 @@ const COLUMNS: DataTableColumn<ObservedBrandProduct>[] = [
   },
   {
     ...headed("Subcategory"),
-    truncate: true,
-    maxWidth: 160,
+    className: "min-w-32 whitespace-normal",
     cell: (row) => row.subcategory ?? <Muted>Unclassified</Muted>,
   },
   figureColumn(
@@ -78,6 +78,7 @@ const COLUMNS: DataTableColumn<ObservedBrandProduct>[] = [
   OPPORTUNITY_COLUMN,
   ACTIONS_COLUMN,
 ];
+const ALL_COLUMNS = withWrappedHeadings(COLUMNS);
 const FEW_COLUMNS = COLUMNS.filter(
   ({ id }) => !["Subcategory", "Amazon sells", "Sales rank", "actions"].includes(id),
 );
@@ -156,7 +157,7 @@ export function ObservedProductsTable({ brand, rows, compact, chosen, onCheck }:
       frame="none"
       rows={rows}
       rowKey={({ asin }) => asin}
-      columns={compact ? FEW_COLUMNS : COLUMNS}
+      columns={compact ? FEW_COLUMNS : ALL_COLUMNS}
       rowActions={actionsOf}
       rowProps={({ asin }) => ({ "aria-current": asin === chosen || undefined })}
     />

@@ -3,9 +3,9 @@ import { useId } from "react";
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
 import { Button } from "#ui/button.tsx";
 import { Checkbox } from "#ui/checkbox.tsx";
+import { FilterChoice } from "#ui/filter/filter-choice.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { Input } from "#ui/input.tsx";
-import { BarSelect } from "../parts/bar-select.tsx";
 import {
   ANY_FILTER_VALUE,
   isFiltered,
@@ -55,7 +55,7 @@ export function ProductFilterBar({ products, filters, onFilters, sort, onSort }:
           onChange={(search) => set({ search })}
         />
       </div>
-      <BarSelect
+      <FilterChoice
         label="Subcategory"
         options={[
           [ANY_FILTER_VALUE, "All subcategories"],
@@ -64,13 +64,13 @@ export function ProductFilterBar({ products, filters, onFilters, sort, onSort }:
         value={filters.subcategory}
         onChange={(subcategory) => set({ subcategory })}
       />
-      <BarSelect
+      <FilterChoice
         label="Amazon presence"
         options={AMAZON_CHOICES}
         value={filters.amazon}
         onChange={(amazon) => set({ amazon })}
       />
-      <BarSelect
+      <FilterChoice
         label="Your eligibility"
         options={ELIGIBILITY_CHOICES}
         value={filters.eligibility}
@@ -81,7 +81,7 @@ export function ProductFilterBar({ products, filters, onFilters, sort, onSort }:
           key={key}
           {...field}
           aria-label={label}
-          className={key === "maxOffers" ? "h-7 w-26" : "h-7 w-18"}
+          className={key === "maxOffers" ? "h-8 w-26" : "h-8 w-18"}
           value={filters[key]}
           onChange={({ target }) => set({ [key]: target.value })}
         />
@@ -94,7 +94,7 @@ export function ProductFilterBar({ products, filters, onFilters, sort, onSort }:
         />
         Has price history
       </label>
-      <BarSelect
+      <FilterChoice
         label="Sort products"
         options={PRODUCT_SORTS.map(({ key, label }) => [key, label])}
         value={sort}

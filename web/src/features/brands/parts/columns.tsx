@@ -14,9 +14,20 @@ export function headed(heading: Heading) {
   return {
     id: sub ? `${main} ${sub}` : main,
     label: main,
-    header: sub ? <TwoLineCell main={main} sub={sub} /> : main,
+    header: (
+      <span className="block py-1 text-left leading-tight in-data-numeric:text-right">
+        {main} {sub && <span className="mt-0.5 block font-normal text-meta leading-tight">{sub}</span>}
+      </span>
+    ),
   };
 }
+
+/** For a table of many columns: in a usual window its headings wrap, so that it needn't scroll sideways. */
+export const withWrappedHeadings = <Row,>(columns: DataTableColumn<Row>[]) =>
+  columns.map((column) => ({
+    ...column,
+    headerClassName: "py-1 align-top @max-7xl/table:**:whitespace-normal [&_button]:h-auto",
+  }));
 
 /** A figure at the right edge, or "Unknown" and why; `under` is its second line. */
 export const figureColumn = <Row,>(

@@ -59,8 +59,8 @@ function ResearchForm({
 }) {
   const id = useId();
   const [name, setName] = useState(initial);
-  // What a run of an earlier opening came to isn't shown.
-  const [hasRun, setHasRun] = useState(false);
+  // What a run came to before this opening isn't shown.
+  const [hasRun, setHasRun] = useState(research.pending);
   const { answer, error } = hasRun && !research.pending ? research : { answer: undefined, error: null };
   const canRun = name.trim().length >= 2 && !research.pending;
 

@@ -1,13 +1,14 @@
 import { X } from "lucide-react";
 import { useId } from "react";
 import { Button } from "#ui/button.tsx";
+import { FilterChoice } from "#ui/filter/filter-choice.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { Label } from "#ui/label.tsx";
 import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "#ui/numeric-input.ts";
 import { Switch } from "#ui/switch.tsx";
 import { Toolbar } from "#ui/toolbar.tsx";
 import type { ListFilters } from "#ui/use-list.ts";
-import { FilterChoice, FilterText, SellerCount } from "../parts/list-controls.tsx";
+import { FilterText, SellerCount } from "../parts/list-controls.tsx";
 import { isFiltered, type SellerList } from "../parts/use-seller-list.ts";
 import { asinOrNothing } from "../seller-search.ts";
 import {

@@ -2,7 +2,6 @@ import type { ComponentProps } from "react";
 import { countOf, formatInteger } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { NativeSelect } from "#ui/native-select.tsx";
 import { Pager } from "#ui/table/pager.tsx";
 import { SELLERS_PAGE_SIZE, type SellerList } from "./use-seller-list.ts";
 
@@ -26,30 +25,6 @@ export const FilterText = ({
     onChange={(event) => onChange(event.target.value)}
     {...attributes}
   />
-);
-
-interface FilterChoiceProps<Value> extends Control<Value> {
-  options: readonly (readonly [value: Value, label: string])[];
-}
-
-export const FilterChoice = <Value extends string | number>({
-  label,
-  value,
-  options,
-  onChange,
-}: FilterChoiceProps<Value>) => (
-  <NativeSelect
-    aria-label={label}
-    className="field-sizing-content h-8 w-auto"
-    value={value}
-    onChange={(event) => onChange(options[event.target.selectedIndex]![0])}
-  >
-    {options.map(([option, text]) => (
-      <option key={option} value={option}>
-        {text}
-      </option>
-    ))}
-  </NativeSelect>
 );
 
 export const SellerCount = ({ list }: { list: SellerList }) =>
