@@ -21,10 +21,20 @@ export function csv(
   return file(name, `\ufeff${csvText([header, ...rows])}`, "text/csv; charset=utf-8");
 }
 
+/** `format` is a spreadsheet's: "#,##0.00". */
+type SheetCell = CsvValue | { value: number; format?: string };
+
+/** Wide enough for its longest cell and the separators of an amount, within reason. */
+const widthOf = (cells: readonly SheetCell[]) =>
+  cells.reduce((width: number, cell) => {
+    const text = String((cell instanceof Object ? cell.value : cell) ?? "");
+    return Math.min(Math.max(width, text.length + 4), 70);
+  }, 0);
+
 /** A workbook. A number is a number there and a text never a formula, so give amounts as numbers. */
 export async function xlsx(
   name: string,
-  sheets: readonly { name: string; header: readonly string[]; rows: readonly (readonly CsvValue[])[] }[],
+  sheets: readonly { name: string; header: readonly string[]; rows: readonly (readonly SheetCell[])[] }[],
 ): Promise<Response> {
   const { default: write } = await import("write-excel-file/node");
   const workbook = write(
@@ -34,6 +44,7 @@ export async function xlsx(
       return {
         sheet: isTaken ? `${title} ${i + 1}` : title,
         stickyRowsCount: 1,
+        columns: header.map((heading, at) => ({ width: widthOf([heading, ...rows.map((row) => row[at])]) })),
         data: [
           header.map((value) => ({ value, fontWeight: "bold" as const })),
           ...rows.map((row) => [...row]),

@@ -84,6 +84,15 @@ test("every view and every file of the same days comes to the same cent", async 
   );
   const columns = ["Revenue", "Refunds", "Amazon fees", "Ads and other", "Cost of goods"];
   expect(cents(...report.flatMap((row) => columns.map((column) => row[column])))).toBe(expected.profit);
+  expect(cents(...report.map((row) => row["Profit at known costs"]))).toBe(expected.profit);
+});
+
+test("a file of amounts in two currencies doesn't pass them off as one", async () => {
+  const how = { in: "europe" } as const;
+  const trend = await ask<string>(`GET /analytics/profit/export.csv?table=trend&${QUARTER}`, undefined, how);
+  expect(recordsOf(trend)[0]?.currency).toMatch(/^\w+ \+ \w+: not converted$/);
+  const report = await ask<string>("POST /reports/product_profitability/export", { period: "90d" }, how);
+  expect(recordsOf(report).map((row) => row.Currency)).toEqual(expect.arrayContaining(["EUR", "GBP"]));
 });
 
 test("the repricer's results are the business's, less the SKUs that it says it leaves out", async () => {

@@ -1,7 +1,7 @@
 import type {
   BusinessMetric,
   BusinessOverview,
-  BusinessProduct,
+  ProductProfitRow,
   RankedProduct,
 } from "#core/api/records/business.ts";
 import type { Account } from "#service/account/account.ts";
@@ -29,7 +29,7 @@ const MONEY_METRICS = {
 };
 
 /** The SKUs that were sold in the period. */
-export const productsOf = (account: Account, span: Span): (BusinessProduct & RankedProduct)[] =>
+export const productsOf = (account: Account, span: Span): (ProductProfitRow & RankedProduct)[] =>
   bySku(account, span)
     .filter(({ figures }) => figures.units > 0)
     .map(({ sku, figures }) => ({

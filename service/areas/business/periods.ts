@@ -84,6 +84,9 @@ export const comparedSpan = ({ from, to }: Span, compare: "previous" | "last_yea
     ? { from: 2 * from - to - 1, to: from - 1, label: "Previous period" }
     : { from: yearBefore(from), to: yearBefore(to), label: "Same period last year" };
 
+/** As it stands in the name of a file. */
+export const spanInName = ({ from, to }: Span) => `${dayText(from)}-to-${dayText(to)}`;
+
 export const labelledDays = ({ from, to, label }: Span): LabelledDays => ({
   start: dayText(from),
   end: dayText(to),

@@ -42,13 +42,16 @@ export function reportCsv(name: string, report: Report): Response {
   );
 }
 
-const withNumbers = (section: ReportSection): Lines =>
+const NUMBER_FORMATS: Partial<Record<string, string>> = { usd: "#,##0.00", pct: '0.0"%"', count: "#,##0" };
+
+const withNumbers = (section: ReportSection) =>
   section.rows!.map((cells, row) =>
-    cells.map((cell, column) =>
-      cell !== null && NUMERIC_REPORT_CELL_TYPES.includes(reportCellType(section, row, column))
-        ? Number(cell)
-        : cell,
-    ),
+    cells.map((cell, column) => {
+      const type = reportCellType(section, row, column);
+      return cell !== null && NUMERIC_REPORT_CELL_TYPES.includes(type)
+        ? { value: Number(cell), format: NUMBER_FORMATS[type] }
+        : cell;
+    }),
   );
 
 /** A sheet for each table, and one for all that is said about them. */

@@ -27,7 +27,7 @@ const OBSERVED = {
 };
 const COVERAGE = "Only products your workspace has researched are included, each as it was last observed.";
 const SCORE_NOTE =
-  "Opportunity scores run from 0 to 100 and leave profitability out: no buy cost is known here.";
+  "Opportunity scores run from 0 to 10 and leave profitability out: no buy cost is known here.";
 const HISTORY_DAYS = 180;
 
 const lastSeen = (workspace: Workspace, asins: readonly string[]) =>
@@ -49,7 +49,7 @@ const MARKET: Column<Pick<Seen, "price" | "offers" | "rank">>[] = [
   ["Sales rank", "count", ({ rank }) => rank, "No rank"],
 ];
 const AMAZON: Column<Seen> = ["Amazon sells it", "bool", (seen) => observedProductRow(seen).amazon_present];
-const SCORE: Column<Seen> = ["Opportunity", "count", (seen) => scoreOf([seen])];
+const SCORE: Column<Seen> = ["Opportunity", "number", (seen) => scoreOf([seen])];
 const WHEN: Column<Pick<Seen, "at">> = ["Observed", "datetime", ({ at }) => iso(at)];
 
 const SPREAD: Column<readonly Seen[]>[] = [
@@ -64,7 +64,7 @@ function summaryOf(seen: readonly Seen[], figuresOf: typeof groupFigures) {
     "Summary",
     [
       ["Products observed", "count", seen.length],
-      ["Opportunity score", "count", score.score],
+      ["Opportunity score", "number", score.score],
       ["Average number of offers", "number", figures.avg_offers],
       ["Products Amazon sells itself", "pct", figures.amazon_pct],
       ["Median sales rank", "count", figures.median_bsr],

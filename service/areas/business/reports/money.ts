@@ -28,6 +28,13 @@ const STATEMENT: Measure[] = [
   line("Cost of goods", (it) => -it.cost),
   MEASURES.net_profit,
 ];
+const FEES = [
+  MEASURES.fees_referral,
+  MEASURES.fees_fba,
+  MEASURES.fees_storage,
+  MEASURES.fees_other,
+  MEASURES.fees_total,
+];
 const RATIOS = [MEASURES.margin_pct, MEASURES.orders, MEASURES.units, MEASURES.aov, MEASURES.refund_rate_pct];
 
 type Posted = { figures: Figures };
@@ -40,6 +47,19 @@ const SALES: Column<Posted>[] = [
   ["Ads and other", "usd", ({ figures: it }) => money(it.posted - it.revenue - it.refunds - it.fees)],
   ["Cost of goods", "usd", ({ figures }) => money(-figures.cost)],
   ["Net profit", "usd", ({ figures }) => money(figures.profit), NO_COST],
+];
+
+/** Net profit is blank where a cost is missing, so it takes another column to add up to the period's. */
+const KNOWN_COSTS: Column<Posted> = [
+  "Profit at known costs",
+  "usd",
+  ({ figures }) => money(figures.partialProfit),
+];
+const CURRENCY: Column<{ sku: Sku | null }> = [
+  "Currency",
+  "text",
+  ({ sku }) => sku?.marketplace.currency ?? null,
+  "None",
 ];
 
 const PRODUCT: Column<{ sku: Sku | null }>[] = [
@@ -58,6 +78,8 @@ function basisOf(workspace: Workspace, span: Span) {
   return {
     account,
     total,
+    product: currencies.size > 1 ? [...PRODUCT, CURRENCY] : PRODUCT,
+    sales: total.withoutCost > 0 ? [...SALES, KNOWN_COSTS] : SALES,
     subtitle: span.label === range ? range : `${span.label}: ${range}`,
     posted: {
       source: PROFIT_SOURCES[ledger === "none" ? "transactions" : ledger].label,
@@ -74,7 +96,7 @@ function basisOf(workspace: Workspace, span: Span) {
 }
 
 export function sellerPerformance(workspace: Workspace, span: Span): ReportBody {
-  const { account, total, subtitle, posted, notes } = basisOf(workspace, span);
+  const { account, total, product, sales, subtitle, posted, notes } = basisOf(workspace, span);
   const before = totalOf(account, comparedSpan(span, "previous"));
   const metrics = (title: string, measures: readonly Measure[]) =>
     metricsSection(
@@ -90,9 +112,14 @@ export function sellerPerformance(workspace: Workspace, span: Span): ReportBody 
   const sold = bySku(account, span).filter(({ figures }) => figures.units > 0);
   return {
     title: "Seller performance",
+    days: span,
     subtitle,
     sections: [
-      metrics("Profit and loss", STATEMENT),
+      {
+        ...metrics("Profit and loss", STATEMENT),
+        notes: total.withoutCost > 0 ? [missingCostsText(total)] : [],
+      },
+      metrics("Amazon fees", FEES),
       metrics("Orders", RATIOS),
       tableSection(
         "Daily trend",
@@ -100,14 +127,14 @@ export function sellerPerformance(workspace: Workspace, span: Span): ReportBody 
         [
           ["Day", "date", ({ from }) => dayText(from)],
           ["Orders", "count", ({ figures }) => figures.orders],
-          ...SALES,
+          ...sales,
         ],
         posted,
       ),
       tableSection(
         "Top products",
         sorted(sold, ({ figures }) => figures.revenue, "desc"),
-        [...PRODUCT, ...SALES],
+        [...product, ...sales],
         { ...posted, most: 25, ordering: "highest revenue first" },
       ),
       notesSection(...notes),
@@ -116,7 +143,7 @@ export function sellerPerformance(workspace: Workspace, span: Span): ReportBody 
 }
 
 export function productProfitability(workspace: Workspace, span: Span): ReportBody {
-  const { account, total, subtitle, posted, notes } = basisOf(workspace, span);
+  const { account, total, product, sales, subtitle, posted, notes } = basisOf(workspace, span);
   const rows = [...account.grouped(span.from, span.to, (sku) => sku)].map(([sku, sums]) => ({
     sku,
     figures: figuresOf(sums),
@@ -124,14 +151,15 @@ export function productProfitability(workspace: Workspace, span: Span): ReportBo
   const inWords = (cents: number) => formatCurrency(money(cents), posted.currency);
   return {
     title: "Product profitability",
+    days: span,
     subtitle,
     sections: [
       tableSection(
         "Profit per SKU",
         sorted(rows, ({ sku, figures }) => sku && figures.partialProfit, "desc"),
         [
-          ...PRODUCT,
-          ...SALES,
+          ...product,
+          ...sales,
           ["Margin", "pct", ({ figures }) => figures.marginPct],
           ["ROI", "pct", ({ figures }) => figures.roiPct],
           ["Return rate", "pct", ({ figures }) => figures.refundRatePct],

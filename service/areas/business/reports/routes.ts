@@ -7,7 +7,7 @@ import { job } from "#service/kernel/jobs.ts";
 import { parse, refuse, refuseField } from "#service/kernel/refusal.ts";
 import { type Context, post } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { periodFields, spanOf } from "../periods.ts";
+import { periodFields, spanInName, spanOf } from "../periods.ts";
 import { reportCsv, reportWorkbook } from "./files.ts";
 import { leadsReport } from "./leads.ts";
 import {
@@ -87,12 +87,13 @@ interface Order {
 const planOf = (workspace: Workspace, { type, sent }: Order) =>
   PLANS[type](workspace, parse(options, sent, "body"));
 
-function reportOf(workspace: Workspace, order: Order, now: number): Report {
-  const body = planOf(workspace, order)();
+function reportOf(workspace: Workspace, { title, subtitle, sections }: ReportBody, now: number): Report {
   return {
-    ...body,
+    title,
+    subtitle,
+    sections,
     generated_at: iso(now),
-    data_sources: [...new Set(body.sections.flatMap(({ source }) => source ?? []))],
+    data_sources: [...new Set(sections.flatMap(({ source }) => source ?? []))],
     is_sample: workspace.mode === "demo",
     disclaimer:
       "Built from the data this workspace held when the report was generated. It is not tax or accounting advice, and no prediction of sales.",
@@ -105,7 +106,7 @@ function orderOf({ params: { type }, body }: Context & { params: { type: string 
 }
 
 const build = job("business.report", 2 * SECOND, ({ workspace, now }, order: Order) =>
-  reportOf(workspace, order, now),
+  reportOf(workspace, planOf(workspace, order)(), now),
 );
 
 export const reportRoutes = [
@@ -118,10 +119,12 @@ export const reportRoutes = [
   post("/reports/:type/export", { right: "analytics.see", audit: "report.export" }, (context) => {
     const { format } = context.query(z.object({ format: z.enum(["csv", "xlsx"]).default("csv") }));
     const order = orderOf(context);
-    const report = reportOf(context.workspace, order, context.now);
+    const body = planOf(context.workspace, order)();
+    const report = reportOf(context.workspace, body, context.now);
     context.note({ target: report.title, details: { format } });
     const subject = `${report.is_sample ? "sample-" : ""}${order.type.replaceAll("_", "-")}`;
-    const file = `zanquill-${subject}-${dayText(dayAt(context.now))}.${format}`;
+    const days = body.days ? spanInName(body.days) : dayText(dayAt(context.now));
+    const file = `zanquill-${subject}-${days}.${format}`;
     return format === "csv" ? reportCsv(file, report) : reportWorkbook(file, report);
   }),
 ];

@@ -1,4 +1,5 @@
 import type { Report, ReportCell, ReportSection } from "#core/api/records/business.ts";
+import type { Span } from "../periods.ts";
 
 type CellType = "usd" | "pct" | "count" | "number" | "days" | "date" | "datetime" | "bool" | "text";
 
@@ -7,7 +8,10 @@ export type Column<Row> = [heading: string, type: CellType, cell: (row: Row) => 
 export type MetricRow = [label: string, type: CellType, ...values: ReportCell[]];
 
 /** What differs from report to report. */
-export type ReportBody = Pick<Report, "title" | "subtitle" | "sections">;
+export interface ReportBody extends Pick<Report, "title" | "subtitle" | "sections"> {
+  /** Of a report over a period; they name its files. */
+  days?: Span;
+}
 
 export const metricsSection = (
   title: string,

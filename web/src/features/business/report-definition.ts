@@ -1,5 +1,6 @@
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
+import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 
 type ReportOption = "period" | "brand" | "category" | "asins";
 
@@ -94,6 +95,12 @@ const sha256Hex = (text: string) => bytesToHex(sha256(utf8ToBytes(text)));
 
 export const reportSavedKey = (type: string, params: Unchecked) =>
   `v2:${type}:${sha256Hex(identityOf(type, params))}`;
+
+/** What the Saved Research page reopens a report from. */
+export interface SavedReportItem extends SavedItemInput {
+  entity_type: "report";
+  data: { type: ReportType; params: ReportOptions; version: 2 };
+}
 
 /** Only to recognise what was saved under the older key. */
 export function legacyReportSavedKey(type: string, params: ReportOptions): string | null {

@@ -4,9 +4,9 @@ import { openExternalLink } from "#ui/external.ts";
 import { useWrite } from "#ui/use-write.ts";
 
 /** The normal form of an address that the host opens, which a plain `http` one isn't. */
-function asWebLink(address: unknown): string | undefined {
+function webUrlOrNull(address: unknown): string | null {
   const url = typeof address === "string" ? URL.parse(address) : null;
-  return url?.protocol === "https:" ? url.href : undefined;
+  return url?.protocol === "https:" ? url.href : null;
 }
 
 /** Takes an integration's `connect_url` and opens its consent page in the browser. A deep link brings the person back. */
@@ -21,7 +21,7 @@ export const useConnectIntegration = ({
     send: endpoints.connectIntegration,
     fails,
     onSuccess({ authorize_url }) {
-      const link = asWebLink(authorize_url);
+      const link = webUrlOrNull(authorize_url);
       if (link) openExternalLink(link);
       else toast.error(invalidLink);
     },

@@ -10,6 +10,7 @@ export interface FilterSearch {
   placeholder: string;
   /** The accessible name; without it the placeholder is. */
   label?: string;
+  clearLabel?: string;
   /** Whether the key "/" leads here. */
   slash?: boolean;
 }
@@ -20,6 +21,7 @@ export function FilterSearch({
   onChange,
   placeholder,
   label = placeholder,
+  clearLabel = "Clear the search",
   slash = true,
 }: FilterSearch) {
   const field = useRef<HTMLInputElement>(null);
@@ -57,7 +59,7 @@ export function FilterSearch({
           type="button"
           size="icon-xs"
           variant="plain"
-          aria-label="Clear the search"
+          aria-label={clearLabel}
           className="absolute top-1 right-1"
           onClick={() => {
             onChange("");

@@ -4,9 +4,9 @@ import type {
   BusinessAnalytics,
   BusinessAnalyticsQuery,
   BusinessOverview,
-  BusinessProduct,
   DateRange,
   PeriodQuery,
+  ProductProfitRow,
   ProfitAndLoss,
   Report,
   SettlementImportResult,
@@ -20,7 +20,7 @@ export const businessAnalytics = (query: BusinessAnalyticsQuery) =>
   apiClient.get<BusinessAnalytics>("/business/analytics", { query });
 
 export const businessProducts = (query: PeriodQuery) =>
-  apiClient.list<BusinessProduct>("/business/products", { query });
+  apiClient.list<ProductProfitRow>("/business/products", { query });
 
 export const businessInventory = (query: object = {}) =>
   apiClient.send("GET", "/business/inventory", { query });

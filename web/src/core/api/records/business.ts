@@ -80,7 +80,7 @@ export interface BusinessAnalytics {
   series: BusinessSeriesPoint[];
 }
 
-export interface BusinessProduct {
+export interface ProductProfitRow {
   seller_sku: string;
   asin: string | null;
   title: string | null;

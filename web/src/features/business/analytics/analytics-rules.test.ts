@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ProfitBreakdownRow, ProfitFigures, ProfitTrend } from "#core/api/records/profit-analytics.ts";
 import { allowedProductImageUrl, sortBreakdownRows } from "./breakdown/breakdown-rows.ts";
-import { bestCompareIndex } from "./breakdown/comparison.ts";
+import { bestCompareIndex, bestCompareKey } from "./breakdown/comparison.ts";
 import { placeSpark } from "./overview/sparkline.tsx";
 import { buildStatementLines } from "./overview/statement-lines.ts";
 import { reportPeriodOf } from "./profit-exports.ts";
@@ -49,12 +49,11 @@ test.each([
 });
 
 test.each([
-  [[100, 100, 5], { firstWinsTie: true }, 0],
-  [[100, 100, 5], { firstWinsTie: false }, null],
-  [[null, 3, null], { firstWinsTie: true }, null],
-  [[4, null, 0], { firstWinsTie: false, lowerIsBetter: true }, 2],
-])("the best of %o with %o", (values, rule, best) => {
-  expect(bestCompareIndex(values, rule)).toBe(best);
+  [[100, 100, 5], false, 0, null],
+  [[null, 3, null], false, null, null],
+  [[4, null, 0], true, 2, 2],
+])("the best of %o, where a tie counts and where it doesn't", (values, lowerIsBetter, ...best) => {
+  expect([bestCompareKey(values, lowerIsBetter), bestCompareIndex(values, lowerIsBetter)]).toEqual(best);
 });
 
 test.each([

@@ -10,12 +10,12 @@ import {
 import { Link } from "#ui/link.tsx";
 import { isValidProfitPeriod } from "#ui/money/profit-period.ts";
 import { Spinner } from "#ui/spinner.tsx";
-import { useExport } from "#ui/use-export.ts";
+import { useWrite } from "#ui/use-write.ts";
 import {
   exportFailureText,
   PROFIT_EXPORTS,
-  type ProfitExport,
   performanceReportLink,
+  runProfitExport,
 } from "./profit-exports.ts";
 import type { ProfitChoice } from "./profit-tabs.ts";
 import { useOverviewDashboard } from "./use-profit-queries.ts";
@@ -25,9 +25,8 @@ export function ProfitExportMenu(choice: ProfitChoice) {
   // The answer that stays on screen while another loads is of other days.
   const answer = dashboard.isPlaceholderData ? undefined : dashboard.data;
   const isEmpty = answer?.has_data === false;
-  const download = useExport({
-    send: (entry: ProfitExport) => entry.send(choice, answer?.period),
-    name: (entry) => entry.name,
+  const download = useWrite({
+    send: (id: string) => runProfitExport(id, choice, answer?.period),
     fails: (error) => exportFailureText(error),
   });
   return (
@@ -46,7 +45,7 @@ export function ProfitExportMenu(choice: ProfitChoice) {
           </p>
         )}
         {PROFIT_EXPORTS.map((entry) => (
-          <DropdownMenuItem key={entry.id} disabled={isEmpty} onSelect={() => download.run(entry)}>
+          <DropdownMenuItem key={entry.id} disabled={isEmpty} onSelect={() => download.run(entry.id)}>
             {entry.label}
           </DropdownMenuItem>
         ))}

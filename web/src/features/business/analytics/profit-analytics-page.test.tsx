@@ -130,3 +130,15 @@ test("the comparison's statement is asked for only when the period has one", asy
   expect(asked().slice(2)).toEqual(["2026-03-11 2026-03-11"]);
   page.main.getByText("Nothing posted yet in this period");
 });
+
+test("rows that stay while another dimension loads keep their names and can't be picked", async () => {
+  const page = await openPage("/profit-analytics?tab=breakdown");
+  await choose(page, "Channel");
+  const answer = page.hold("GET /analytics/profit/breakdown");
+  await choose(page, "Category");
+  page.main.getByText("All channels");
+  fireEvent.click(page.main.getByRole("checkbox", { name: "Compare FBA" }));
+  await answer.release();
+  page.main.getByText("All categories");
+  page.main.getByRole("button", { name: "Compare" });
+});

@@ -41,26 +41,45 @@ const TAB_IN_ADDRESS: AddressForm<{ tab: ProfitTab }> = {
 
 export function ProfitAnalyticsPage() {
   const [{ tab }, show] = useAddressState<{ tab: ProfitTab }>({ tab: "overview" }, TAB_IN_ADDRESS);
+  return (
+    <ProfitAnalyticsTabs
+      tab={tab}
+      onTab={(next) => show({ tab: next })}
+      header={(tabs) => (
+        <PageHeader
+          title="Profit Analytics"
+          plane="amazon"
+          description="What Amazon posted, minus your buy costs. No estimates."
+          about={PROFIT_ANALYTICS_ABOUT}
+          className="mb-0"
+          tabs={tabs}
+        />
+      )}
+    />
+  );
+}
+
+interface ProfitAnalyticsTabsProps {
+  tab: ProfitTab;
+  onTab: (tab: ProfitTab) => void;
+  header: (tabs: ReactNode) => ReactNode;
+}
+
+/** The period bar, and under it the tab that shows its period. */
+function ProfitAnalyticsTabs({ tab, onTab, header }: ProfitAnalyticsTabsProps) {
   const { choice, setRange, setCompare, setStep } = useProfitChoice();
   const View = VIEWS[tab];
   return (
-    <Tabs mode="tabs" value={tab} onValueChange={(value) => show({ tab: resolveProfitTab(value) })}>
-      <PageHeader
-        title="Profit Analytics"
-        plane="amazon"
-        description="What Amazon posted, minus your buy costs. No estimates."
-        about={PROFIT_ANALYTICS_ABOUT}
-        className="mb-0"
-        tabs={
-          <TabsList aria-label="Profit Analytics views">
-            {PROFIT_TABS.map((value) => (
-              <TabsTrigger key={value} value={value}>
-                {PROFIT_TAB_LABELS[value]}
-              </TabsTrigger>
-            ))}
-          </TabsList>
-        }
-      />
+    <Tabs mode="tabs" value={tab} onValueChange={(value) => onTab(resolveProfitTab(value))}>
+      {header(
+        <TabsList aria-label="Profit Analytics views">
+          {PROFIT_TABS.map((value) => (
+            <TabsTrigger key={value} value={value}>
+              {PROFIT_TAB_LABELS[value]}
+            </TabsTrigger>
+          ))}
+        </TabsList>,
+      )}
       <Toolbar label="Period and export" sticky className="flex-nowrap items-start gap-3 sleek:rounded-panel">
         <PeriodBar
           range={choice.range}

@@ -1,4 +1,5 @@
 import { endpoints } from "#core/api/endpoints.ts";
+import { downloadBlob } from "#core/api/files.ts";
 import { profitAnalyticsApi } from "#core/api/operations/profit-analytics.ts";
 import type { PeriodQuery } from "#core/api/records/business.ts";
 import type { ProfitTable } from "#core/api/records/profit-analytics.ts";
@@ -23,23 +24,19 @@ export function performanceReportLink(range: ProfitPeriod, resolved: Resolved): 
   return period ? reportUrl("seller_performance", period) : "/reports?type=seller_performance";
 }
 
-export interface ProfitExport {
+interface ProfitExport {
   id: string;
   label: string;
-  /** For an answer that names no file. */
-  name: string;
-  send(choice: ProfitChoice, resolved: Resolved): ReturnType<typeof profitAnalyticsApi.exportCsv>;
+  /** Without one, it is the report of product profitability. */
+  table?: ProfitTable;
+  options?: (choice: ProfitChoice) => object;
 }
 
-const table = (
-  name: ProfitTable,
-  label: string,
-  options: (choice: ProfitChoice) => object,
-): ProfitExport => ({
-  id: name,
-  label: `${label} (CSV)`,
-  name: `profit-${name}.csv`,
-  send: (choice) => profitAnalyticsApi.exportCsv(name, choice.range, options(choice)),
+const table = (id: ProfitTable, label: string, options: ProfitExport["options"]): ProfitExport => ({
+  id,
+  label,
+  table: id,
+  options,
 });
 
 const charted = ({ compare, step }: ProfitChoice) => ({ compare, granularity: step });
@@ -49,31 +46,37 @@ const ofSales = ({ compare }: ProfitChoice) => ({
 });
 
 export const PROFIT_EXPORTS: ProfitExport[] = [
-  table("kpis", "Key figures", charted),
-  table("trend", "Trend", charted),
-  {
-    id: "products",
-    label: "Products: profit per SKU (CSV)",
-    name: "zanquill-product-profitability.csv",
-    async send({ range }, resolved) {
-      const period = reportPeriodOf(range, resolved);
-      if (!period) throw new Error("Choose a valid period first.");
-      return endpoints.exportReport("product_profitability", period, "csv");
-    },
-  },
+  table("kpis", "Key figures (CSV)", charted),
+  table("trend", "Trend (CSV)", charted),
+  { id: "products", label: "Products: profit per SKU (CSV)" },
   ...BREAKDOWN_DIMENSIONS.filter(({ value }) => value !== "sku").map(({ value, label }) => ({
-    ...table("breakdown", `Profit by ${dimensionInSentence(label)}`, () => ({
+    ...table("breakdown", `Profit by ${dimensionInSentence(label)} (CSV)`, () => ({
       dimension: value,
       sort: "revenue",
       order: "desc",
     })),
     id: `breakdown-${value}`,
   })),
-  table("periods", "Sales by period", ofSales),
-  table("movers", "Top movers", ofSales),
-  table("losing", "Products losing money", ofSales),
-  table("missing_costs", "Products missing a buy cost", ofSales),
+  table("periods", "Sales by period (CSV)", ofSales),
+  table("movers", "Top movers (CSV)", ofSales),
+  table("losing", "Products losing money (CSV)", ofSales),
+  table("missing_costs", "Products missing a buy cost (CSV)", ofSales),
 ];
+
+export async function downloadProfitCsv(table: ProfitTable, range: ProfitPeriod, options: object = {}) {
+  const { blob, filename } = await profitAnalyticsApi.exportCsv(table, range, options);
+  downloadBlob(blob, filename ?? `profit-${table}.csv`);
+}
+
+export async function runProfitExport(id: string, choice: ProfitChoice, resolved: Resolved) {
+  const entry = PROFIT_EXPORTS.find((it) => it.id === id);
+  if (!entry) throw new Error("Unknown export.");
+  if (entry.table) return downloadProfitCsv(entry.table, choice.range, entry.options?.(choice));
+  const period = reportPeriodOf(choice.range, resolved);
+  if (!period) throw new Error("Choose a valid period first.");
+  const { blob, filename } = await endpoints.exportReport("product_profitability", period, "csv");
+  downloadBlob(blob, filename ?? "zanquill-product-profitability.csv");
+}
 
 export const exportFailureText = (error: unknown, otherwise = "The export failed. Try again.") =>
   (error instanceof Error && error.message) || otherwise;

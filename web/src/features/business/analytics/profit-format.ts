@@ -10,6 +10,12 @@ export const CHANGE_TONE_CLASS: Record<ChangeTone, string> = {
   neutral: "text-ink-3",
 };
 
+export const KPI_STATUS_LABELS: Record<ProfitKpi["status"], string> = {
+  complete: "Complete",
+  partial: "Partial: some sold units have no buy cost",
+  unknown: "Unknown",
+};
+
 export function formatFigure(kind: FigureKind, value: unknown, currency?: string): string | null {
   if (kind === "money") return formatCurrency(value, currency);
   return kind === "pct" ? formatPercent(value) : formatInteger(value);

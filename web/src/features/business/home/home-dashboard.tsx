@@ -18,7 +18,7 @@ import { WorkQueueTile } from "./work/work-queue-tile.tsx";
 
 const PERIOD_KEY = "zq.home.period";
 
-export function HomeDashboard() {
+function useHomePageModel() {
   const [period, keepPeriod] = useState(
     () => HOME_PERIODS.find((it) => it === readStorage(PERIOD_KEY)) ?? "30d",
   );
@@ -29,6 +29,11 @@ export function HomeDashboard() {
     writeStorage(PERIOD_KEY, next);
   }
 
+  return { d, setPeriod };
+}
+
+export function HomeDashboard() {
+  const { d, setPeriod } = useHomePageModel();
   return (
     <div className="@container grid gap-4">
       <HomeHeader d={d} setPeriod={setPeriod} />

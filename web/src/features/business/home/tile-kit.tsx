@@ -13,6 +13,8 @@ export interface TileProps {
   className?: string;
 }
 
+type HomeTileTier = "surface" | "plain" | "group";
+
 interface HomeTileProps extends Omit<ComponentProps<"section">, "title"> {
   title: string;
   description?: string;
@@ -21,7 +23,7 @@ interface HomeTileProps extends Omit<ComponentProps<"section">, "title"> {
   action?: { href: string; label: string } | false;
   actions?: ReactNode;
   /** On a surface of its own, on the page, or on a surface that it shares. */
-  tier?: "surface" | "plain" | "group";
+  tier?: HomeTileTier;
 }
 
 export function HomeTile({

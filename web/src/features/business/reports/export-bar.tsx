@@ -4,7 +4,7 @@ import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/button.tsx";
 import { Toolbar } from "#ui/toolbar.tsx";
 import { useExport } from "#ui/use-export.ts";
-import { legacyReportSavedKey, reportSavedKey } from "../report-definition.ts";
+import { legacyReportSavedKey, reportSavedKey, type SavedReportItem } from "../report-definition.ts";
 import type { ReportSnapshot } from "./use-report.ts";
 
 const FORMATS = [
@@ -25,6 +25,13 @@ export function ExportBar({
     fails: "Export failed",
   });
   const key = reportSavedKey(type, params);
+  const item: SavedReportItem = {
+    entity_type: "report",
+    entity_key: key,
+    label: report.title,
+    data: { type, params, version: 2 },
+    shared: false,
+  };
   const legacyKey = legacyReportSavedKey(type, params);
   return (
     <Toolbar label="Export this report" sticky className="gap-1.5 sleek:rounded-panel">
@@ -48,13 +55,7 @@ export function ExportBar({
       <SaveToFolderButton
         key={key}
         disabled={isOff}
-        item={{
-          entity_type: "report",
-          entity_key: key,
-          label: report.title,
-          data: { type, params, version: 2 },
-          shared: false,
-        }}
+        item={item}
         existingKeys={legacyKey ? [legacyKey] : []}
       />
     </Toolbar>

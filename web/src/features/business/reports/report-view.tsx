@@ -14,9 +14,11 @@ import {
   reportCellType,
   truncationNote,
 } from "../report-cells.ts";
+import REPORT_PRINT_STYLE from "./report-print.css?inline";
 
 export const ReportView = memo(({ report }: { report: Report }) => (
   <Surface as="article" id="report-print" className="space-y-7">
+    <style>{REPORT_PRINT_STYLE}</style>
     <header className="grid gap-1 text-ink-3 text-label">
       <h2 className="font-semibold text-ink text-title tracking-tight">{report.title}</h2>
       {report.subtitle && <p className="text-copy text-ink-2">{report.subtitle}</p>}

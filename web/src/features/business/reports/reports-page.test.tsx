@@ -20,7 +20,9 @@ test("a changed option turns the preview's actions off until it is undone", asyn
   await page.user.selectOptions(page.main.getByLabelText("Period"), "7d");
   await press(page, "Export CSV");
   expect(page.sent("POST /reports/*").map(({ body }) => body)).toEqual([{ period: "7d" }, { period: "7d" }]);
-  expect(page.files.map(({ name }) => name)).toEqual(["zanquill-product-profitability-2026-03-11.csv"]);
+  expect(page.files.map(({ name }) => name)).toEqual([
+    "zanquill-product-profitability-2026-03-05-to-2026-03-11.csv",
+  ]);
 });
 
 test.each(["release", "lose"] as const)(

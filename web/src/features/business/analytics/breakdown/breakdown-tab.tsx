@@ -65,7 +65,7 @@ const MANNER = byLayout<TabManner>(
 
 export function BreakdownTab({ range }: ProfitChoice) {
   const breakdown = useBreakdown(range);
-  const { query, rows, dimension, picked, settled } = breakdown;
+  const { query, rows, dimension, shownDimension, picked, settled } = breakdown;
   const { data: answer } = query;
   const [isComparing, setComparing] = useState(false);
   const canCompare = picked.length >= 2;
@@ -75,7 +75,8 @@ export function BreakdownTab({ range }: ProfitChoice) {
         flush
         title={MANNER.title(dimension)}
         titleId="pa-breakdown-title"
-        description={MANNER.description(dimension, answer)}
+        bodyClassName="*:[[role=alert]]:m-panel *:[[role=alert]]:mt-0"
+        description={MANNER.description(answer ? shownDimension : dimension, answer)}
         actions={
           <Button
             size="sm"
@@ -111,6 +112,7 @@ export function BreakdownTab({ range }: ProfitChoice) {
             <FilterSearch
               label={`Search ${dimension.noun}`}
               placeholder={MANNER.placeholder(dimension)}
+              clearLabel="Clear search"
               value={breakdown.typed}
               onChange={breakdown.setTyped}
             />
@@ -129,7 +131,7 @@ export function BreakdownTab({ range }: ProfitChoice) {
           {answer.total_rows > answer.rows.length && (
             <p>
               {MANNER.cut(
-                `${formatInteger(answer.rows.length)} of ${formatInteger(answer.total_rows)} ${dimension.noun}`,
+                `${formatInteger(answer.rows.length)} of ${formatInteger(answer.total_rows)} ${shownDimension.noun}`,
               )}
             </p>
           )}

@@ -17,6 +17,7 @@ import {
   TableRow,
 } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
+import { FIGURE_TABLE } from "../figure-table.ts";
 import { formatFigure, isBelowZero } from "../profit-format.ts";
 import {
   BREAKDOWN_FIGURES,
@@ -32,6 +33,7 @@ type RowKind = ProfitBreakdownRow["kind"];
 
 interface TableManner {
   density?: "compact";
+  speaksOrder?: true;
   /** The other rows are tinted, and can't be picked. */
   plainKinds: RowKind[];
   total(noun: string): string;
@@ -56,6 +58,7 @@ const MANNER = byLayout<TableManner>(
     ),
   },
   {
+    speaksOrder: true,
     plainKinds: ["item"],
     total: () => "Total",
     showsLoss: ({ key, kind }) => kind === "money" && key !== "revenue",
@@ -70,17 +73,16 @@ const MANNER = byLayout<TableManner>(
 const keyOf = (row: ProfitBreakdownRow) => row.key;
 
 export function BreakdownTable({ breakdown, answer }: { breakdown: Breakdown; answer: ProfitBreakdown }) {
-  const { rows, dimension, sort, picked, typed, settled } = breakdown;
+  const { rows, shownDimension: dimension, sort, picked, typed, settled } = breakdown;
   const { currency } = answer.provenance;
-  const sortable = (key: BreakdownSort["key"]) => ({
-    sort: key === sort.key ? sort.order : null,
-    onSort: () => breakdown.sortBy(key),
-  });
+  const sorting = { sort, onSort: breakdown.sortBy };
+  const canPick = picked.length < MAX_COMPARE_ROWS && dimension === breakdown.dimension;
   return (
     <Table
       stickyHeader
       resizableColumns={false}
       density={MANNER.density}
+      className={FIGURE_TABLE}
       aria-label={`Profit by ${dimension.label}`}
     >
       <TableHeader>
@@ -88,13 +90,9 @@ export function BreakdownTable({ breakdown, answer }: { breakdown: Breakdown; an
           <TableHead>
             <span className="sr-only">Pick to compare</span>
           </TableHead>
-          <TableHead className="w-full min-w-56" {...sortable("label")}>
-            {dimension.label}
-          </TableHead>
+          <SortHeader label={dimension.label} column="label" {...sorting} />
           {BREAKDOWN_FIGURES.map(({ key, label }) => (
-            <TableHead key={key} numeric {...sortable(key)}>
-              {label}
-            </TableHead>
+            <SortHeader key={key} label={label} column={key} {...sorting} />
           ))}
         </TableRow>
       </TableHeader>
@@ -124,7 +122,7 @@ export function BreakdownTable({ breakdown, answer }: { breakdown: Breakdown; an
                     <Checkbox
                       aria-label={`Compare ${row.label}`}
                       checked={isPicked}
-                      disabled={!isPicked && picked.length >= MAX_COMPARE_ROWS}
+                      disabled={!isPicked && !canPick}
                       onCheckedChange={() => breakdown.togglePick(row.key)}
                     />
                   )}
@@ -151,15 +149,39 @@ export function BreakdownTable({ breakdown, answer }: { breakdown: Breakdown; an
   );
 }
 
+interface SortHeaderProps {
+  label: string;
+  column: BreakdownSort["key"];
+  sort: BreakdownSort;
+  onSort: (column: BreakdownSort["key"]) => void;
+}
+
+const SORTED = { asc: ", sorted ascending", desc: ", sorted descending" };
+
+function SortHeader({ label, column, sort, onSort }: SortHeaderProps) {
+  const order = column === sort.key ? sort.order : null;
+  const isLabel = column === "label";
+  return (
+    <TableHead
+      numeric={!isLabel}
+      sort={order}
+      onSort={() => onSort(column)}
+      className={isLabel ? "w-full min-w-52" : undefined}
+    >
+      {label}
+      {MANNER.speaksOrder && <span className="sr-only">{order ? SORTED[order] : ", sort"}</span>}
+    </TableHead>
+  );
+}
+
+const breakdownCellTone = (figure: BreakdownFigure, value: number | null) =>
+  isBelowZero(value) && MANNER.showsLoss(figure) ? "text-negative" : undefined;
+
 const FigureCells = ({ figures, currency }: { figures: ProfitFigures; currency?: string }) =>
   BREAKDOWN_FIGURES.map((figure) => {
     const value = figureOf(figures, figure.key);
     return (
-      <TableCell
-        key={figure.key}
-        numeric
-        className={isBelowZero(value) && MANNER.showsLoss(figure) ? "text-negative" : undefined}
-      >
+      <TableCell key={figure.key} numeric className={breakdownCellTone(figure, value)}>
         {formatFigure(figure.kind, value, currency) ?? MANNER.unknown(figures)}
       </TableCell>
     );

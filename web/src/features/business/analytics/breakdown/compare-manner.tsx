@@ -3,14 +3,18 @@ import { byLayout } from "#ui/by-layout.tsx";
 import { CHART_INKS } from "#ui/chart/chart-style.tsx";
 import { UnknownValue } from "#ui/explain.tsx";
 import { formatCurrency } from "#ui/format.ts";
+import { LoadingBlock } from "#ui/loading.tsx";
 import { formatCompactMoney } from "#ui/money/money-currency.tsx";
+import { EmptyState } from "#ui/states.tsx";
 import { BREAKDOWN_FIGURES, type BreakdownFigure } from "./breakdown-rows.ts";
-import { COMPARE_FIGURES, type CompareSeries } from "./comparison.ts";
+import { bestCompareIndex, bestCompareKey, COMPARE_FIGURES, type CompareSeries } from "./comparison.ts";
 
 interface CompareManner {
   description(period?: string): string;
   figures: readonly BreakdownFigure[];
-  firstWinsTie: boolean;
+  best: typeof bestCompareKey;
+  loading: ReactNode;
+  nothing: ReactNode;
   missing(hasRow: boolean): ReactNode;
   lines: { color: string; dash?: string }[];
   switchLabel: string;
@@ -34,7 +38,9 @@ export const COMPARE = byLayout<CompareManner>(
   {
     description: (period = "This period") => `${period}, side by side. The best value in each line is lit.`,
     figures: BREAKDOWN_FIGURES,
-    firstWinsTie: true,
+    best: bestCompareKey,
+    loading: <LoadingBlock className="h-120" />,
+    nothing: <p>Pick at least two rows to compare.</p>,
     missing: (hasRow) => (
       <span title={hasRow ? undefined : NO_ACTIVITY} className="text-ink-3">
         {hasRow ? "Unknown" : "None"}
@@ -53,7 +59,14 @@ export const COMPARE = byLayout<CompareManner>(
     description: (period = "The selected period") =>
       `${period}. The best value of each figure is marked; unknown figures (a sold unit without a cost) are never ranked.`,
     figures: COMPARE_FIGURES,
-    firstWinsTie: false,
+    best: bestCompareIndex,
+    loading: (
+      <>
+        <LoadingBlock className="h-80" />
+        <LoadingBlock className="h-64" />
+      </>
+    ),
+    nothing: <EmptyState title="Nothing to compare">Choose two to four rows in the table.</EmptyState>,
     missing: (hasRow) => <UnknownValue why={hasRow ? "A sold unit has no cost" : NO_ACTIVITY} />,
     lines: [1, 2, 3, 6].map((number) => ({ color: `var(--chart-${number})` })),
     switchLabel: "Compared measure",

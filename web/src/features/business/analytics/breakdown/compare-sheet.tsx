@@ -1,16 +1,13 @@
 import { Columns3, Download } from "lucide-react";
 import { useState } from "react";
-import { profitAnalyticsApi } from "#core/api/operations/profit-analytics.ts";
 import { Button } from "#ui/button.tsx";
-import { LoadingBlock } from "#ui/loading.tsx";
 import type { ProfitPeriod } from "#ui/money/profit-period.ts";
 import { SegmentSwitch } from "#ui/segment-switch.tsx";
 import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
-import { EmptyState } from "#ui/states.tsx";
-import { useExport } from "#ui/use-export.ts";
+import { useWrite } from "#ui/use-write.ts";
 import { Answered } from "../../parts/answered.tsx";
 import { ProfitAsOfLine } from "../as-of-line.tsx";
-import { exportFailureText } from "../profit-exports.ts";
+import { downloadProfitCsv, exportFailureText } from "../profit-exports.ts";
 import { useProfitCompare } from "../use-profit-queries.ts";
 import type { Dimension } from "./breakdown-rows.ts";
 import { COMPARE } from "./compare-manner.tsx";
@@ -32,8 +29,7 @@ export function CompareSheet({ open, onOpenChange, ...compared }: CompareSheetPr
   const { range, dimension, keys } = compared;
   const query = useProfitCompare(range, dimension.value, open ? keys : []);
   const [series, setSeries] = useState<CompareSeries>("revenue");
-  const { isFull } = COMPARE;
-  const loading = <LoadingBlock className="h-120" />;
+  const { isFull, loading } = COMPARE;
   const download = <CsvDownloadButton {...compared} />;
   // What is kept from an earlier opening is about other rows.
   const isOutdated = open && query.isPlaceholderData;
@@ -53,11 +49,7 @@ export function CompareSheet({ open, onOpenChange, ...compared }: CompareSheetPr
           <Answered query={query} thing="the comparison" loading={loading}>
             {(answer) => {
               if (isOutdated) return loading;
-              if (answer.items.length === 0) {
-                return (
-                  <EmptyState title="Nothing to compare">Choose two to four rows in the table.</EmptyState>
-                );
-              }
+              if (answer.items.length === 0) return COMPARE.nothing;
               return (
                 <>
                   {isFull && download}
@@ -94,9 +86,8 @@ export function CompareSheet({ open, onOpenChange, ...compared }: CompareSheetPr
 
 function CsvDownloadButton({ range, dimension, keys }: Compared) {
   const { isFull } = COMPARE;
-  const { run, pending, error } = useExport({
-    send: () => profitAnalyticsApi.exportCsv("compare", range, { dimension: dimension.value, keys }),
-    name: () => "profit-compare.csv",
+  const { run, pending, error } = useWrite({
+    send: () => downloadProfitCsv("compare", range, { dimension: dimension.value, keys }),
     fails: (error) => !isFull && exportFailureText(error),
   });
   return (

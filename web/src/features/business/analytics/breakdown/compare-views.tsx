@@ -9,7 +9,7 @@ import { formatFigure } from "../profit-format.ts";
 import { BucketChart } from "../trend/trend-parts.tsx";
 import { figureOf } from "./breakdown-rows.ts";
 import { COMPARE } from "./compare-manner.tsx";
-import { bestCompareIndex, type CompareSeries, compareChartRows } from "./comparison.ts";
+import { type CompareSeries, compareChartRows } from "./comparison.ts";
 
 interface ViewProps {
   answer: ProfitComparison;
@@ -39,7 +39,7 @@ export const CompareTable = ({ answer: { items, provenance }, noun }: ViewProps)
     <TableBody>
       {COMPARE.figures.map(({ key, label, kind, lowerIsBetter }) => {
         const values = items.map(({ row }) => figureOf(row, key));
-        const best = bestCompareIndex(values, { lowerIsBetter, firstWinsTie: COMPARE.firstWinsTie });
+        const best = COMPARE.best(values, lowerIsBetter);
         return (
           <TableRow key={key}>
             <TableCell className="text-ink-2">{label}</TableCell>

@@ -11,17 +11,19 @@ export const COMPARE_FIGURES: readonly BreakdownFigure[] = [
   { key: "fees", label: "Amazon fees", kind: "money" },
 ];
 
-/** The place of the best value. It takes two known ones to have a best. */
-export function bestCompareIndex(
-  values: readonly (number | null)[],
-  { lowerIsBetter, firstWinsTie }: { lowerIsBetter?: boolean; firstWinsTie: boolean },
-): number | null {
+type Ranking = (values: readonly (number | null)[], lowerIsBetter?: boolean) => number | null;
+
+/** The place of the best value, the first of equal ones. It takes two known values to have a best. */
+export const bestCompareKey: Ranking = (values, lowerIsBetter) => {
   const known = values.filter((value) => value !== null);
-  if (known.length < 2) return null;
-  const best = lowerIsBetter ? Math.min(...known) : Math.max(...known);
-  const first = values.indexOf(best);
-  return firstWinsTie || first === values.lastIndexOf(best) ? first : null;
-}
+  return known.length < 2 ? null : values.indexOf(lowerIsBetter ? Math.min(...known) : Math.max(...known));
+};
+
+/** The same, but a tie has no best. */
+export const bestCompareIndex: Ranking = (values, lowerIsBetter) => {
+  const first = bestCompareKey(values, lowerIsBetter);
+  return first === values.findLastIndex((value) => first !== null && value === values[first]) ? first : null;
+};
 
 export type CompareSeries = "revenue" | "profit" | "units";
 

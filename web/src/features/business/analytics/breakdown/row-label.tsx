@@ -1,10 +1,10 @@
 import type { ComponentProps } from "react";
 import type { ProfitBreakdownRow } from "#core/api/records/profit-analytics.ts";
 import { Badge } from "#ui/badge.tsx";
-import { buttonClasses } from "#ui/button.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { countOf, dotted, formatInteger } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
+import { StatusText } from "#ui/tone.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
 import { inventoryCostsHref } from "../profit-tabs.ts";
 import { allowedProductImageUrl, type Dimension, isOfProducts } from "./breakdown-rows.ts";
@@ -49,17 +49,24 @@ const lineOf = byLayout<(row: ProfitBreakdownRow, dimension: Dimension) => Line>
   },
 );
 
+const MissingCostMark = byLayout(
+  ({ children }: { children: string }) => <Badge variant="caution">{children}</Badge>,
+  ({ children }) => (
+    <StatusText tone="warn" className="text-meta">
+      {children}
+    </StatusText>
+  ),
+);
+
 export const BreakdownRowLabel = ({ row, dimension }: { row: ProfitBreakdownRow; dimension: Dimension }) => (
   <ProductLine name={row.label} {...lineOf(row, dimension)}>
     {row.missing_cost_units > 0 && (
       <div className="mt-0.5 flex flex-wrap items-center gap-x-2">
-        <Badge variant="caution" className="aura:bg-transparent! aura:px-0">
-          {formatInteger(row.missing_cost_units)} without a buy cost
-        </Badge>
+        <MissingCostMark>{`${formatInteger(row.missing_cost_units)} without a buy cost`}</MissingCostMark>
         {dimension.value === "sku" && row.kind === "item" && (
-          <Link href={inventoryCostsHref(row.key)} className={buttonClasses({ variant: "link", size: "xs" })}>
+          <LinkButton href={inventoryCostsHref(row.key)} variant="link" size="xs">
             Add buy cost
-          </Link>
+          </LinkButton>
         )}
       </div>
     )}

@@ -18,11 +18,13 @@ const MANNER = byLayout(
   { asksService: true, risingFirst: ["label", "refund_rate_pct"] },
 );
 
+const dimensionOf = (key: BreakdownDimension) => BREAKDOWN_DIMENSIONS.find(({ value }) => value === key)!;
+
 export type Breakdown = ReturnType<typeof useBreakdown>;
 
 export function useBreakdown(range: ProfitPeriod) {
   const { asksService, risingFirst } = MANNER;
-  const [dimensionKey, setDimension] = useState<BreakdownDimension>("sku");
+  const [dimension, setDimension] = useState(dimensionOf("sku"));
   const [sort, setSort] = useState<BreakdownSort>({ key: "revenue", order: "desc" });
   const [typed, setTyped] = useState("");
   const [picked, setPicked] = useState<readonly string[]>([]);
@@ -30,9 +32,12 @@ export function useBreakdown(range: ProfitPeriod) {
 
   const query = useProfitBreakdown(
     range,
-    dimensionKey,
+    dimension.value,
     asksService ? { sort: sort.key, order: sort.order, q: settled || undefined, limit: 500 } : {},
   );
+  const [shownDimension, setShownDimension] = useState(dimension);
+  if (query.isSuccess && !query.isPlaceholderData && shownDimension !== dimension)
+    setShownDimension(dimension);
   const sent = query.data?.rows;
   const needle = asksService ? "" : typed;
   const rows = useMemo(() => {
@@ -50,9 +55,11 @@ export function useBreakdown(range: ProfitPeriod) {
   return {
     query,
     rows,
-    dimension: BREAKDOWN_DIMENSIONS.find(({ value }) => value === dimensionKey)!,
+    dimension,
+    /** That of the rows on screen, which stay until those of the chosen one are there. */
+    shownDimension,
     chooseDimension(next: BreakdownDimension) {
-      setDimension(next);
+      setDimension(dimensionOf(next));
       setPicked([]);
     },
     sort,

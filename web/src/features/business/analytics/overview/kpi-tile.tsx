@@ -8,7 +8,7 @@ import { metricDefinition, moneySourceLabel } from "#ui/money/money.ts";
 import { LABEL_STYLE } from "#ui/text-styles.ts";
 import { StatusText } from "#ui/tone.tsx";
 import { SplitFigure } from "../../parts/split-figure.tsx";
-import { formatFigure, formatKpiValue, isBelowZero } from "../profit-format.ts";
+import { formatFigure, formatKpiValue, isBelowZero, KPI_STATUS_LABELS } from "../profit-format.ts";
 import { ProfitKpiChange } from "./kpi-change.tsx";
 import { ProfitSparkline } from "./sparkline.tsx";
 
@@ -77,7 +77,7 @@ export function ProfitKpiTile({ kpi, currency, missingCostUnits, compact = false
       <div className="flex flex-wrap items-baseline gap-x-2">
         <ProfitKpiLabel kpi={kpi} />
         {isPartial && !MANNER.hasBadge && (
-          <StatusText tone="warn" title="Partial: some sold units have no buy cost" className="text-meta">
+          <StatusText tone="warn" title={KPI_STATUS_LABELS[kpi.status]} className="text-meta">
             Partial
           </StatusText>
         )}

@@ -84,15 +84,21 @@ function StatementRow({ line, currency, isComparing }: StatementRowProps) {
       <td className="whitespace-nowrap text-right">
         {formatCurrency(value, currency) ?? <UnknownValue why={note ?? "Not reported"} />}
         {isComparing && (
-          <div className={`font-normal text-meta leading-tight ${CHANGE_TONE_CLASS[changeTone(change)]}`}>
+          <div className="font-normal text-meta leading-tight">
             <span className="sr-only">Change: </span>
-            {formatKpiDelta({ unit: "money", delta_abs: change }, currency)?.replace("±", "") ?? "n/a"}
+            <SignedChange change={change} currency={currency} />
           </div>
         )}
       </td>
     </tr>
   );
 }
+
+const SignedChange = ({ change, currency }: { change: string | null; currency?: string }) => (
+  <span className={CHANGE_TONE_CLASS[changeTone(change)]}>
+    {formatKpiDelta({ unit: "money", delta_abs: change }, currency)?.replace("±", "") ?? "n/a"}
+  </span>
+);
 
 function StatementLineLabel({ line: { id, label, value, note, partial } }: { line: StatementLine }) {
   const lines = [metricDefinition(id)?.definition, value !== null && note].filter(Boolean);

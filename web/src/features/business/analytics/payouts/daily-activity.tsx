@@ -53,19 +53,18 @@ export const DailyActivity = ({
   </Panel>
 );
 
-/** Fees are drawn by their size. A day that isn't posted yet is a gap, not a day without sales. */
-function dailyActivityRows({ points, provenance }: ProfitTrend) {
+/** A day that isn't posted yet has no figures: it is a gap, not a day without sales. */
+function trendExportRows({ points, provenance }: ProfitTrend) {
   const latest = latestPostedDay(provenance);
-  return points.map(({ bucket_start: day, label, revenue, fees, units }) => ({
-    day,
-    label,
-    ...(!isAfterLatestPostedDay(day, latest) && {
-      revenue: toNumberOrNull(revenue),
-      fees: fees === null ? null : Math.abs(Number(fees)),
-      units,
-    }),
-  }));
+  return points.map(({ bucket_start: day, label, revenue, fees, units }) => {
+    const posted = (value: unknown) => (isAfterLatestPostedDay(day, latest) ? null : toNumberOrNull(value));
+    return { day, label, revenue: posted(revenue), fees: posted(fees), units: posted(units) };
+  });
 }
+
+/** Fees are drawn by their size. */
+const dailyActivityRows = (trend: ProfitTrend) =>
+  trendExportRows(trend).map((row) => ({ ...row, fees: row.fees && Math.abs(row.fees) }));
 
 const headingOf = byLayout<(label: string, row: { day: string }) => string>(
   (label) => label,
@@ -102,11 +101,7 @@ function DailyActivityCharts({ trend }: { trend: ProfitTrend }) {
         }
       >
         <BucketChart points={rows} height={220}>
-          <MoneyAxis
-            width={48}
-            currency={currency}
-            values={rows.flatMap((row) => [row.revenue ?? null, row.fees ?? null])}
-          />
+          <MoneyAxis width={48} currency={currency} values={rows.flatMap((row) => [row.revenue, row.fees])} />
           <Tooltip
             {...tip}
             cursor={CHART_CURSOR_PROPS}

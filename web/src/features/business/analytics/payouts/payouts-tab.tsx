@@ -2,8 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { Coins, RefreshCw } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
-import { buttonClasses } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { LoadingBlock } from "#ui/loading.tsx";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
 import { AMAZON_DATA_HREF, COSTS_HREF, useMoneyContext } from "#ui/money/use-money-context.ts";
@@ -72,14 +71,14 @@ export function PayoutsTab({ range, compare }: ProfitChoice) {
 const SetupLinks = () => (
   <div data-testid="payouts-setup-links" className="flex flex-wrap justify-center gap-2">
     {useMoneyContext().canSync && (
-      <Link href={AMAZON_DATA_HREF} className={buttonClasses({ size: "sm" })}>
+      <LinkButton href={AMAZON_DATA_HREF} variant="quiet" size="sm">
         <RefreshCw aria-hidden="true" />
         Sync or upload Amazon data
-      </Link>
+      </LinkButton>
     )}
-    <Link href={COSTS_HREF} className={buttonClasses({ size: "sm" })}>
+    <LinkButton href={COSTS_HREF} variant="quiet" size="sm">
       <Coins aria-hidden="true" />
       Buy costs in Inventory
-    </Link>
+    </LinkButton>
   </div>
 );

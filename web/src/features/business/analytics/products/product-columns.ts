@@ -1,4 +1,4 @@
-import type { BusinessProduct } from "#core/api/records/business.ts";
+import type { ProductProfitRow } from "#core/api/records/business.ts";
 import type { FigureKind } from "../profit-format.ts";
 
 export const PRODUCT_PROFIT_COLUMNS = [
@@ -10,6 +10,6 @@ export const PRODUCT_PROFIT_COLUMNS = [
   { key: "return_rate_pct", label: "Return rate", kind: "pct" },
   { key: "price", label: "Price", kind: "money" },
   { key: "available", label: "Available", kind: "count" },
-] as const satisfies { key: keyof BusinessProduct; label: string; kind: FigureKind }[];
+] as const satisfies { key: keyof ProductProfitRow; label: string; kind: FigureKind }[];
 
 export type ProductColumn = (typeof PRODUCT_PROFIT_COLUMNS)[number];

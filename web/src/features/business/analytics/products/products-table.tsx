@@ -1,6 +1,6 @@
 import { Copy, Search } from "lucide-react";
 import { useDeferredValue, useMemo, useState } from "react";
-import type { BusinessProduct } from "#core/api/records/business.ts";
+import type { ProductProfitRow } from "#core/api/records/business.ts";
 import { copyToClipboard } from "#ui/clipboard.ts";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { countOf, dotted, formatInteger, toNumberOrNull } from "#ui/format.ts";
@@ -12,16 +12,17 @@ import { TableRows } from "#ui/table/table-rows.tsx";
 import { ArrowLink } from "../../parts/arrow-link.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
 import { matching, nextSort, type RowSort, ranked } from "../../parts/row-order.ts";
+import { FIGURE_TABLE } from "../figure-table.ts";
 import { formatFigure, isBelowZero } from "../profit-format.ts";
 import { PRODUCT_PROFIT_COLUMNS, type ProductColumn } from "./product-columns.ts";
 
-const skuOf = (row: BusinessProduct) => row.seller_sku;
+const skuOf = (row: ProductProfitRow) => row.seller_sku;
 
 export function ProductProfitTable({
   rows,
   isOutdated,
 }: {
-  rows: readonly BusinessProduct[];
+  rows: readonly ProductProfitRow[];
   isOutdated: boolean;
 }) {
   const [typed, setTyped] = useState("");
@@ -56,10 +57,10 @@ export function ProductProfitTable({
         </>
       }
     >
-      <Table stickyHeader aria-label="Profit per product">
+      <Table stickyHeader aria-label="Profit per product" className={FIGURE_TABLE}>
         <TableHeader>
           <TableRow>
-            <TableHead className="w-full min-w-60">Product</TableHead>
+            <TableHead className="w-full min-w-40">Product</TableHead>
             {PRODUCT_PROFIT_COLUMNS.map(({ key, label }) => (
               <TableHead
                 key={key}
@@ -70,7 +71,7 @@ export function ProductProfitTable({
                 {label}
               </TableHead>
             ))}
-            <TableHead resizable={false}>
+            <TableHead resizable={false} sticky="end">
               <span className="sr-only">Open</span>
             </TableHead>
           </TableRow>
@@ -96,7 +97,7 @@ export function ProductProfitTable({
   );
 }
 
-function actionsOf({ seller_sku: sku, asin }: BusinessProduct): RowActionSet {
+function actionsOf({ seller_sku: sku, asin }: ProductProfitRow): RowActionSet {
   const href = `/research/${encodeURIComponent(asin ?? "")}`;
   return {
     heading: sku,
@@ -117,7 +118,7 @@ function actionsOf({ seller_sku: sku, asin }: BusinessProduct): RowActionSet {
   };
 }
 
-const ProductRows = ({ rows }: { rows: readonly BusinessProduct[] }) => (
+const ProductRows = ({ rows }: { rows: readonly ProductProfitRow[] }) => (
   <TableRows rows={rows} rowKey={skuOf}>
     {(row, marks) => (
       <RowActions actions={actionsOf(row)}>
@@ -133,7 +134,7 @@ const ProductRows = ({ rows }: { rows: readonly BusinessProduct[] }) => (
           {PRODUCT_PROFIT_COLUMNS.map((column) => (
             <FigureCell key={column.key} row={row} column={column} />
           ))}
-          <TableCell>
+          <TableCell sticky="end">
             <RowButtons />
           </TableCell>
         </TableRow>
@@ -142,7 +143,7 @@ const ProductRows = ({ rows }: { rows: readonly BusinessProduct[] }) => (
   </TableRows>
 );
 
-function FigureCell({ row, column: { key, kind } }: { row: BusinessProduct; column: ProductColumn }) {
+function FigureCell({ row, column: { key, kind } }: { row: ProductProfitRow; column: ProductColumn }) {
   const text = formatFigure(kind, row[key], row.currency);
   const isProfit = key === "net_profit";
   if (text === null) {

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { MoverMetric } from "#core/api/records/profit-analytics.ts";
-import { LoadingBlock } from "#ui/loading.tsx";
+import { byLayout } from "#ui/by-layout.tsx";
+import { LoadingBlock, TableSkeleton } from "#ui/loading.tsx";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
 import { PanelGrid } from "#ui/panel.tsx";
 import { Answered } from "../../parts/answered.tsx";
@@ -11,12 +12,17 @@ import { MoversPanel } from "./movers-panel.tsx";
 import { PeriodsPanel } from "./periods-panel.tsx";
 import { LosingPanel, MissingCostsPanel } from "./trouble-panels.tsx";
 
+const ListLoading = byLayout(
+  () => <LoadingBlock className="h-64" />,
+  () => <TableSkeleton rows={5} />,
+);
+
 const LOADING = (
   <>
     <LoadingBlock className="h-96" />
     <PanelGrid cols={2}>
-      <LoadingBlock className="h-64" />
-      <LoadingBlock className="h-64" />
+      <ListLoading />
+      <ListLoading />
     </PanelGrid>
   </>
 );

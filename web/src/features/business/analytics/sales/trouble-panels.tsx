@@ -1,9 +1,8 @@
 import type { ProfitMissingCost, ProfitSales } from "#core/api/records/profit-analytics.ts";
 import { Badge } from "#ui/badge.tsx";
-import { buttonClasses } from "#ui/button.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { dotted, formatCurrency, formatInteger } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { LinkButton } from "#ui/link-button.tsx";
 import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState } from "#ui/states.tsx";
@@ -155,12 +154,9 @@ function MissingCost({ item, currency }: { item: ProfitMissingCost; currency?: s
   return (
     <SalesRow testId="missing-cost" image={item.image_url} name={item.title ?? sku} detail={detail}>
       {revenueAtEnd && <span className="font-medium">{revenue}</span>}
-      <Link
-        href={inventoryCostsHref(sku)}
-        className={buttonClasses({ variant: revenueAtEnd ? "link" : "quiet", size: "xs" })}
-      >
+      <LinkButton href={inventoryCostsHref(sku)} variant={revenueAtEnd ? "link" : "quiet"} size="xs">
         Add buy cost
-      </Link>
+      </LinkButton>
     </SalesRow>
   );
 }

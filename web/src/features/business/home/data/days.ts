@@ -42,6 +42,9 @@ export function dayRangeLabel(first: string, last: string): string {
   return `${from}–${from.startsWith(`${month} `) ? day : to}`;
 }
 
+export const periodRangeLabel = (start?: string | null, end?: string | null) =>
+  start && end ? dayRangeLabel(start, end) : null;
+
 /** The days at the end that aren't posted yet. */
 export const pendingRun = (days: readonly HomeDay[]) =>
   days.slice(days.findLastIndex(({ posted }) => posted) + 1);
@@ -69,8 +72,11 @@ export function comparePostedDays(
   return { cur, prev, change: pctChange(cur, prev) };
 }
 
+type HomeDayStats = Record<"best" | "worst", { profit: number; label: string } | undefined> &
+  Record<"inProfit" | "posted" | "unknown", number>;
+
 /** Of equal days the earlier is the best, and the worst. */
-export function dayStatsOf(days: readonly HomeDay[]) {
+export function dayStatsOf(days: readonly HomeDay[]): HomeDayStats {
   const posted = days.filter((day) => day.posted);
   const known = posted.flatMap(({ profit, label }) => (profit === null ? [] : { profit, label }));
   return {

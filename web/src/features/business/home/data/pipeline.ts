@@ -11,6 +11,15 @@ export const statusOf = (lead: Lead): LeadStatus => lead.status ?? "discovered";
 
 const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0);
 
+const nextLeadsToAct = (leads: readonly Lead[]) =>
+  TO_ACT_ON.flatMap((status) =>
+    ranked(
+      leads.filter((lead) => statusOf(lead) === status),
+      (lead) => toNumberOrNull(lead.profit),
+      "desc",
+    ),
+  ).slice(0, 3);
+
 export type HomePipeline = ReturnType<typeof pipelineOf>;
 
 export function pipelineOf(leads: readonly Lead[]) {
@@ -29,8 +38,6 @@ export function pipelineOf(leads: readonly Lead[]) {
     avgRoi: rois.length > 0 ? sumOf(rois) / rois.length : null,
     /** For one of each approved lead; unknown as soon as one has no cost. */
     readyCost: ready.length > 0 && costs.length === ready.length ? sumOf(costs) : null,
-    next: TO_ACT_ON.flatMap((status) =>
-      ranked(inStage(status), (lead) => toNumberOrNull(lead.profit), "desc"),
-    ).slice(0, 3),
+    next: nextLeadsToAct(leads),
   };
 }

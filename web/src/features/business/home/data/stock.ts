@@ -4,8 +4,19 @@ import { toNumberOrNull } from "#ui/format.ts";
 
 const within = (count: number | null, most: number) => Math.min(Math.max(count ?? 0, 0), most);
 
+interface HomeStockHealth extends Record<"skus" | "inStock" | "healthy" | "low" | "out", number> {
+  daysOfSupply: number | null;
+}
+
+export interface HomeLowStockRow extends Record<"available" | "inbound" | "days", number | null> {
+  sku: string;
+  title: string | null;
+}
+
 /** The service's count of `low` includes what is out of stock. */
-export function stockHealthOf(counts: Record<"skus" | "inStock" | "low" | "days", number | null>) {
+export function stockHealthOf(
+  counts: Record<"skus" | "inStock" | "low" | "days", number | null>,
+): HomeStockHealth | null {
   const { skus, days: daysOfSupply } = counts;
   if (!skus) return null;
   const inStock = within(counts.inStock, skus);
@@ -15,7 +26,7 @@ export function stockHealthOf(counts: Record<"skus" | "inStock" | "low" | "days"
 }
 
 /** A row that comes without a title takes the one that a product or a lead gives its SKU or ASIN. */
-export function lowStockRowsOf(overview: BusinessOverview, leads: readonly Lead[]) {
+export function lowStockRowsOf(overview: BusinessOverview, leads: readonly Lead[]): HomeLowStockRow[] {
   const titles = new Map<string | null, string>();
   for (const { asin, title } of leads.toReversed()) if (title) titles.set(asin, title);
   for (const { seller_sku, asin, title } of [...overview.top_products, ...overview.worst_products]) {

@@ -39,6 +39,10 @@ const PERIOD_OPTIONS = HOME_PERIODS.map((value) => ({
   title: `Show the last ${periodWords(value)}`,
 }));
 
+const HomePeriodSwitch = (choice: { value: HomePeriod; onChange: (period: HomePeriod) => void }) => (
+  <SegmentSwitch label="Period" options={PERIOD_OPTIONS} {...choice} />
+);
+
 export function HomeHeader({
   d,
   setPeriod,
@@ -56,7 +60,7 @@ export function HomeHeader({
       className="mb-0 sleek:min-h-12"
       actions={
         <>
-          <SegmentSwitch label="Period" options={PERIOD_OPTIONS} value={d.period} onChange={setPeriod} />
+          <HomePeriodSwitch value={d.period} onChange={setPeriod} />
           <HomeSearchBox />
         </>
       }

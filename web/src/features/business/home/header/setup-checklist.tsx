@@ -9,6 +9,12 @@ import { HomeTile, StepNumber, type TileProps } from "../tile-kit.tsx";
 
 const KEY = "zq.setup";
 
+const HOME_SETUP_STEPS = [
+  { id: "amazon", title: "Connect your Amazon seller account", href: "/integrations" },
+  { id: "targets", title: "Set your profit targets", href: "/settings" },
+  { id: "research", title: "Research a product and save it as a lead", href: "/research" },
+] as const;
+
 /** Each field is judged by itself: one that can't be read doesn't take the other with it. */
 const setupRecord = z
   .object({ visited: z.array(z.string()).catch([]), dismissed: z.literal(true).optional().catch(undefined) })
@@ -23,28 +29,18 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
     writeStorage(KEY, JSON.stringify(next));
   }
 
-  const steps = [
-    {
-      id: "amazon",
-      title: "Connect your Amazon seller account",
-      href: "/integrations",
+  const progress = {
+    amazon: {
       done: integrations.data?.some(({ key, status }) => key === "amazon_spapi" && status === "connected"),
       isPending: integrations.isPending,
     },
-    {
-      id: "targets",
-      title: "Set your profit targets",
-      href: "/settings",
-      done: record.visited.includes("targets"),
-    },
-    {
-      id: "research",
-      title: "Research a product and save it as a lead",
-      href: "/research",
-      done: Boolean(leads.data?.total),
-      isPending: leads.isPending,
-    },
-  ].filter(({ id }) => !(demo && id === "amazon"));
+    targets: { done: record.visited.includes("targets"), isPending: false },
+    research: { done: Boolean(leads.data?.total), isPending: leads.isPending },
+  };
+  const steps = HOME_SETUP_STEPS.filter(({ id }) => !(demo && id === "amazon")).map((step) => ({
+    ...step,
+    ...progress[step.id],
+  }));
   // Who has done it all doesn't see it flash up while the answers load.
   if (record.dismissed || steps.every(({ done, isPending }) => done || isPending)) return null;
 

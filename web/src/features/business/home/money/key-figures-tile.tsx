@@ -14,7 +14,7 @@ import { LABEL_STYLE } from "#ui/text-styles.ts";
 import { useCountUp } from "#ui/use-motion.ts";
 import { ArrowLink } from "../../parts/arrow-link.tsx";
 import { SplitFigure } from "../../parts/split-figure.tsx";
-import { dayRangeLabel } from "../data/days.ts";
+import { periodRangeLabel } from "../data/days.ts";
 import { type HomeMetricFigure, postedDayChanges, wholePeriodChanges } from "../data/figures.ts";
 import type { HomeDashboardData, HomePeriod } from "../data/use-home-dashboard-data.ts";
 import { HomeEmptyNote, HomeTile, profitColor } from "../tile-kit.tsx";
@@ -40,11 +40,7 @@ export function HomeKeyFiguresTile({ d, setPeriod }: KeyFiguresProps) {
     ) : (
       <div aria-busy="true" className={BAND}>
         {[1, 2, 3, 4].map((card) => (
-          <Surface key={card} as="div" className={`${CARD} justify-between`}>
-            <Skeleton className="h-3 w-20" />
-            <Skeleton className="h-8 w-3/4" />
-            <Skeleton className="h-3 w-1/2" />
-          </Surface>
+          <HomeKpiSkeleton key={card} />
         ))}
         <div className="h-lh text-label" />
       </div>
@@ -61,7 +57,8 @@ export function HomeKeyFiguresTile({ d, setPeriod }: KeyFiguresProps) {
       </HomeTile>
     );
   }
-  const range = overview.start && overview.end ? `, ${dayRangeLabel(overview.start, overview.end)}` : "";
+  const days = periodRangeLabel(overview.start, overview.end);
+  const range = days ? `, ${days}` : "";
   // Until the days are there, it isn't known whether the whole periods can be compared.
   const isKnown = !d.queries.trend.isPending;
   return (
@@ -79,6 +76,14 @@ export function HomeKeyFiguresTile({ d, setPeriod }: KeyFiguresProps) {
     </div>
   );
 }
+
+const HomeKpiSkeleton = () => (
+  <Surface as="div" className={`${CARD} justify-between`}>
+    <Skeleton className="h-3 w-20" />
+    <Skeleton className="h-8 w-3/4" />
+    <Skeleton className="h-3 w-1/2" />
+  </Surface>
+);
 
 const noteOf = ({ status }: HomeMetricFigure, usual: string) =>
   status === "partial" ? "Partial: some units sold have no buy cost" : usual;

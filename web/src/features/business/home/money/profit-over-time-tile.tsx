@@ -47,6 +47,16 @@ const BARS_GLYPH = (
   </span>
 );
 
+const ProfitChartKey = () => (
+  <ChartLegend
+    label="Chart key"
+    items={[
+      { label: "Net profit", swatch: BARS_GLYPH },
+      { label: "Revenue", color: REVENUE_COLOR },
+    ]}
+  />
+);
+
 function Days({ d }: TileProps) {
   const { current, money, words } = d;
   const { best, worst, inProfit, posted, unknown } = dayStatsOf(current);
@@ -57,13 +67,7 @@ function Days({ d }: TileProps) {
     <>
       <div className="flex flex-1 flex-col gap-2 text-ink-3 text-label">
         <div className="flex flex-wrap items-center justify-between gap-x-4">
-          <ChartLegend
-            label="Chart key"
-            items={[
-              { label: "Net profit", swatch: BARS_GLYPH },
-              { label: "Revenue", color: REVENUE_COLOR },
-            ]}
-          />
+          <ProfitChartKey />
           {unknown > 0 && <p>{countOf(unknown, "day")} without a buy cost: no profit bar</p>}
         </div>
         <DailyProfitChart

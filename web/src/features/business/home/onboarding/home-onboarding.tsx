@@ -6,7 +6,7 @@ import { Panel } from "#ui/panel.tsx";
 import { TILE_ROW } from "../tile-kit.tsx";
 import { OnboardingStep } from "./onboarding-step.tsx";
 import { amazonSteps, DEMO_WORKSPACE_TEXT, DemoButton, demoStep, templateStep } from "./steps.tsx";
-import { useForgetFigures, useOnboardingActions } from "./use-onboarding.ts";
+import { type Onboarding, useForgetFigures, useOnboardingActions } from "./use-onboarding.ts";
 
 const OFFERED = {
   title: "Connect your Amazon seller account",
@@ -20,15 +20,29 @@ const NOT_OFFERED = {
     "Connecting a seller account isn't offered here yet. Try the Demo Workspace with labelled sample data, or work out profit by hand with your own numbers.",
 };
 
+const WITHOUT_AMAZON_LINKS = [
+  {
+    href: "/calculator",
+    label: "Profit calculator",
+    text: "Work out fees and profit by hand.",
+    Icon: Calculator,
+  },
+];
+
+function recommendedStart({ canConnect, demoAvailable }: Onboarding) {
+  if (canConnect) return "connect";
+  return demoAvailable ? "demo" : "research";
+}
+
 /** The way from a new workspace to live figures. */
 export function HomeOnboarding({ mode }: { mode: "setup" | "connecting" }) {
   const id = useId();
   const isConnecting = mode === "connecting";
   useForgetFigures();
   const onboarding = useOnboardingActions();
-  const { me, integrations, amazonOffered, canConnect, demoAvailable, demo, sourcing } = onboarding;
+  const { me, integrations, amazonOffered, demoAvailable, demo, sourcing } = onboarding;
   const { title, description } = amazonOffered ? OFFERED : NOT_OFFERED;
-  const demoFirst = !isConnecting && !integrations.isPending && !canConnect && demoAvailable;
+  const demoFirst = !isConnecting && !integrations.isPending && recommendedStart(onboarding) === "demo";
   const steps = [
     ...(demoFirst ? [demoStep(onboarding)] : []),
     ...amazonSteps(onboarding, isConnecting),
@@ -57,14 +71,16 @@ export function HomeOnboarding({ mode }: { mode: "setup" | "connecting" }) {
         </Panel>
         <aside aria-label="Other ways to start" className="grid gap-4 text-copy">
           <Panel title="Research without Amazon" titleId="without-amazon">
-            <Link href="/calculator" className={TILE_ROW}>
-              <Calculator aria-hidden="true" className="size-8 shrink-0 rounded-ctl bg-well p-2 text-ink-2" />
-              <span className="flex-1">
-                <span className="block font-medium">Profit calculator</span>{" "}
-                <span className="block text-ink-3 text-label">Work out fees and profit by hand.</span>
-              </span>
-              <ArrowRight aria-hidden="true" className="size-4 text-ink-3" />
-            </Link>
+            {WITHOUT_AMAZON_LINKS.map(({ href, label, text, Icon }) => (
+              <Link key={href} href={href} className={TILE_ROW}>
+                <Icon aria-hidden="true" className="size-8 shrink-0 rounded-ctl bg-well p-2 text-ink-2" />
+                <span className="flex-1">
+                  <span className="block font-medium">{label}</span>{" "}
+                  <span className="block text-ink-3 text-label">{text}</span>
+                </span>
+                <ArrowRight aria-hidden="true" className="size-4 text-ink-3" />
+              </Link>
+            ))}
           </Panel>
           {!demoFirst && demoAvailable && (
             <Panel

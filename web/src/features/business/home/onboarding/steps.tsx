@@ -114,21 +114,23 @@ export function amazonSteps(onboarding: Onboarding, isConnecting: boolean): Step
   ];
 }
 
-export const templateStep = ({ sourcing: { templates, current, apply } }: Onboarding): Step => ({
+const SourcingTemplatePicker = ({ templates, current, apply }: Onboarding["sourcing"]) => (
+  <div className="flex items-center gap-3">
+    <SegmentSwitch
+      label="Sourcing template"
+      options={templates.map(({ id, name }) => ({ value: id, label: name }))}
+      value={current}
+      busy={apply.pending}
+      onChange={(chosen) => apply.run(templates.find(({ id }) => id === chosen)!)}
+      className="flex-wrap"
+    />
+    {apply.pending && <Spinner />}
+  </div>
+);
+
+export const templateStep = ({ sourcing }: Onboarding): Step => ({
   title: "How do you source?",
   state: "choice",
   body: "Profit, ROI and Max Cost start from typical targets and costs for how you source. Change any of them later in Settings › Targets & costs.",
-  action: (
-    <div className="flex items-center gap-3">
-      <SegmentSwitch
-        label="Sourcing template"
-        options={templates.map(({ id, name }) => ({ value: id, label: name }))}
-        value={current}
-        busy={apply.pending}
-        onChange={(chosen) => apply.run(templates.find(({ id }) => id === chosen)!)}
-        className="flex-wrap"
-      />
-      {apply.pending && <Spinner />}
-    </div>
-  ),
+  action: <SourcingTemplatePicker {...sourcing} />,
 });

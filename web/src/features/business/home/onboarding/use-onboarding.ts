@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { useEffect } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { profitAnalyticsKeys } from "#core/api/operations/profit-analytics.ts";
+import type { Integration } from "#core/api/records/integrations.ts";
 import type { SettingsTemplates } from "#core/api/records/sourcing.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useSettingsTemplates } from "#features/sourcing/use-settings-templates.ts";
@@ -16,6 +17,9 @@ export function useForgetFigures(): void {
     for (const queryKey of [qk.business, profitAnalyticsKeys.all]) cache.removeQueries({ queryKey });
   }, [cache]);
 }
+
+/** One that isn't listed, or not yet, counts as offered. */
+const isAmazonNotOffered = (amazon?: Integration) => amazon !== undefined && isIntegrationNotOffered(amazon);
 
 export type Onboarding = ReturnType<typeof useOnboardingActions>;
 
@@ -34,7 +38,7 @@ export function useOnboardingActions() {
     integrations,
     amazon,
     isAdmin,
-    amazonOffered: !amazon || !isIntegrationNotOffered(amazon),
+    amazonOffered: !isAmazonNotOffered(amazon),
     canConnect: isAdmin && amazon?.status === "available" && Boolean(amazon.connect_url),
     demoAvailable: me?.demo_workspaces_available === true,
     demo,

@@ -3,7 +3,7 @@ import { TableSkeleton } from "#ui/loading.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { Answered } from "../../parts/answered.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
-import { lowStockRowsOf } from "../data/stock.ts";
+import { type HomeLowStockRow, lowStockRowsOf } from "../data/stock.ts";
 import {
   HomeEmptyNote,
   HomeFigure,
@@ -87,7 +87,7 @@ export function InventoryHealthTile({ d }: TileProps) {
   );
 }
 
-const RunningOut = ({ rows }: { rows: ReturnType<typeof lowStockRowsOf> }) =>
+const RunningOut = ({ rows }: { rows: HomeLowStockRow[] }) =>
   rows.length > 0 && (
     <TileSection title="Running out first" end="Days left">
       <ul aria-label="SKUs running out first">

@@ -37,11 +37,11 @@ export function LeadPipelineTile({ d: { queries, pipeline, money } }: TileProps)
       action={ALL_LEADS}
     >
       <Answered query={leads} thing="your leads" loading={<TableSkeleton rows={5} />}>
-        {({ total, items }) =>
-          pipeline && total > 0 ? (
+        {({ total: totalLeads, items }) =>
+          pipeline && totalLeads > 0 ? (
             <>
               <PipelineFigures pipeline={pipeline} money={money} />
-              <StageBar counts={pipeline.counts} newest={items.length < total ? items.length : null} />
+              <StageBar counts={pipeline.counts} newest={items.length < totalLeads ? items.length : null} />
               <NextLeads leads={pipeline.next} />
             </>
           ) : (

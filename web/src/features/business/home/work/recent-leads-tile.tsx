@@ -34,15 +34,15 @@ const [ELIGIBILITY, ROI, SAVED] = ["@max-2xl:hidden", "@max-md:hidden", "@max-3x
 
 export function RecentLeadsTile({ d: { queries }, className }: TileProps) {
   const { leads, watchlists } = queries;
-  const watched = watchlists.data?.reduce((sum, { items }) => sum + items.length, 0);
+  const watchCount = watchlists.data?.reduce((sum, { items }) => sum + items.length, 0);
   return (
     <HomeTile
       title="Recent leads"
       context={
         leads.data &&
-        watched !== undefined && (
+        watchCount !== undefined && (
           <Link href="/watchlists" className="rounded-tag hover:text-ink hover:underline">
-            {countOf(watched, "watched product")}
+            {countOf(watchCount, "watched product")}
           </Link>
         )
       }
@@ -66,19 +66,21 @@ export function RecentLeadsTile({ d: { queries }, className }: TileProps) {
   );
 }
 
+const RecentLeadsPriceLegend = () => (
+  <p
+    aria-hidden="true"
+    data-testid="recent-leads-legend"
+    className="-my-2 flex items-center gap-1.5 text-ink-3 text-meta @max-xl:hidden"
+  >
+    Price split
+    <HomeSwatch color={`ml-2 ${PRICE_RIBBON_DOTS.cost}`} /> Your cost
+    <HomeSwatch color={`ml-2 ${PRICE_RIBBON_DOTS.profit}`} /> Profit
+  </p>
+);
+
 const LeadsTable = ({ leads }: { leads: Lead[] }) => (
   <>
-    {LEADS.showPriceSplit && (
-      <p
-        aria-hidden="true"
-        data-testid="recent-leads-legend"
-        className="-my-2 flex items-center gap-1.5 text-ink-3 text-meta @max-xl:hidden"
-      >
-        Price split
-        <HomeSwatch color={`ml-2 ${PRICE_RIBBON_DOTS.cost}`} /> Your cost
-        <HomeSwatch color={`ml-2 ${PRICE_RIBBON_DOTS.profit}`} /> Profit
-      </p>
-    )}
+    {LEADS.showPriceSplit && <RecentLeadsPriceLegend />}
     <div className="-mx-3.75 -mb-3.75 overflow-clip rounded-b-panel aura:-mx-4.75 aura:-mb-4.75">
       <Table
         data-testid="recent-leads"

@@ -86,32 +86,7 @@ export function WorkQueueTile({ d, className }: TileProps) {
                   Leads to buy, approvals, low stock and new alerts show up here as they happen.
                 </HomeEmptyNote>
               ) : (
-                <ol aria-label="Waiting on you" className="-mt-1.5 grid grid-cols-[auto_minmax(0,1fr)_auto]">
-                  {rows.map(({ id, count, title, body, href, cta, tone }) => (
-                    <li key={id} className="col-span-full grid grid-cols-subgrid">
-                      <RowLink
-                        href={href}
-                        data-testid={`queue-${id}`}
-                        name={`${count} ${title}: ${body} ${cta}`}
-                        className="col-span-full grid grid-cols-subgrid py-2"
-                      >
-                        <span
-                          className={`text-right font-semibold text-headline tracking-tight ${TONE_TEXT_CLASS[tone]}`}
-                        >
-                          {count}
-                        </span>
-                        <span>
-                          <span className="block font-medium">{title}</span>
-                          <span className="line-clamp-2 text-ink-3 text-meta">{body}</span>
-                        </span>
-                        <span className={buttonClasses({ size: "xs", className: "justify-between" })}>
-                          {cta}
-                          <ArrowRight aria-hidden="true" className="text-ink-3" />
-                        </span>
-                      </RowLink>
-                    </li>
-                  ))}
-                </ol>
+                <WorkQueueList rows={rows} />
               )
             }
           </Answered>
@@ -144,6 +119,35 @@ export function WorkQueueTile({ d, className }: TileProps) {
     </HomeTile>
   );
 }
+
+type WorkRow = Omit<Work, "count"> & { count: string | null; title: string };
+
+const WorkQueueList = ({ rows }: { rows: readonly WorkRow[] }) => (
+  <ol aria-label="Waiting on you" className="-mt-1.5 grid grid-cols-[auto_minmax(0,1fr)_auto]">
+    {rows.map(({ id, count, title, body, href, cta, tone }) => (
+      <li key={id} className="col-span-full grid grid-cols-subgrid">
+        <RowLink
+          href={href}
+          data-testid={`queue-${id}`}
+          name={`${count} ${title}: ${body} ${cta}`}
+          className="col-span-full grid grid-cols-subgrid py-2"
+        >
+          <span className={`text-right font-semibold text-headline tracking-tight ${TONE_TEXT_CLASS[tone]}`}>
+            {count}
+          </span>
+          <span>
+            <span className="block font-medium">{title}</span>
+            <span className="line-clamp-2 text-ink-3 text-meta">{body}</span>
+          </span>
+          <span className={buttonClasses({ size: "xs", className: "justify-between" })}>
+            {cta}
+            <ArrowRight aria-hidden="true" className="text-ink-3" />
+          </span>
+        </RowLink>
+      </li>
+    ))}
+  </ol>
+);
 
 const ALERT_SEVERITY_BADGES = new Map<string, { label: string; tone: Tone }>([
   ["critical", { label: "Critical", tone: "fail" }],
