@@ -1,4 +1,5 @@
 import { createBrowserRouter, Outlet, type RouteObject } from "react-router";
+import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
 import { Splash } from "#ui/splash.tsx";
 import { useSignedInGuard } from "../session/desktop-auth-context.tsx";
 import { createQueryClient } from "../session/query-client.ts";
@@ -18,10 +19,13 @@ const signedInFrame = lazyModule(() => {
 const SignedInRoutes = () =>
   useSignedInGuard() ? <LazyPage module={signedInFrame} fallback={<Splash />} /> : <Splash />;
 
-const routesOf = (pages: typeof APP_ROUTES, fallback?: null): RouteObject[] =>
+/** The pages whose placeholder is longer than the usual one. */
+const PLACEHOLDER_ROWS: Record<string, number> = { "/keepa": 8, "/leads": 8, "/subcategories": 6 };
+
+const routesOf = (pages: typeof APP_ROUTES, { bare = false } = {}): RouteObject[] =>
   pages.map(({ path, module }) => ({
     path,
-    element: <LazyPage key={path} module={module} fallback={fallback} />,
+    element: <LazyPage key={path} module={module} fallback={!bare && <RowsSkeleton rows={PLACEHOLDER_ROWS[path]} />} />,
   }));
 
 export const createAppRouter = (cache = createQueryClient()) =>
@@ -34,7 +38,7 @@ export const createAppRouter = (cache = createQueryClient()) =>
       ),
       errorElement: <RouteErrorPage />,
       children: [
-        { children: routesOf(AUTH_ROUTES, null) },
+        { children: routesOf(AUTH_ROUTES, { bare: true }) },
         { element: <SignedInRoutes />, errorElement: <RouteErrorPage />, children: routesOf(APP_ROUTES) },
         { path: "*", element: <LazyPage module={unknownAddress} fallback={null} /> },
       ],
