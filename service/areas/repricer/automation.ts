@@ -6,7 +6,7 @@ import { Refusal, refuse } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import { switchOf } from "#service/kernel/switches.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { type Listing, listingsOf } from "./listings.ts";
+import { type Listing, listingsOf, strategyOf } from "./listings.ts";
 import { demandMarketplace, submit, weigh } from "./pricing/decisions.ts";
 import { log } from "./pricing/log.ts";
 import { observedAt } from "./pricing/market.ts";
@@ -43,6 +43,12 @@ export function automationOf(workspace: Workspace): RepricerAutomation {
   };
 }
 
+/** Offers that are older than the strategy allows are read again, which is news for the next tick. */
+function renewStaleOffers(listing: Listing, at: number): void {
+  const minutes = listing.settings.enabled && strategyOf(listing)?.config.stale_after_minutes;
+  if (minutes && at - (observedAt(listing, at) ?? at) > minutes * MINUTE) listing.settings.readAt = at;
+}
+
 function reprice(listing: Listing, since: number, at: number): void {
   const { enabled, priority, updatedAt, fixed } = listing.settings;
   const hasNews = Math.max(observedAt(listing, at) ?? 0, updatedAt) >= since;
@@ -66,7 +72,10 @@ const tick: ReturnType<typeof task<void>> = task("repricer.tick", (workspace) =>
   // Only today's offers can be read, so ticks that were missed are made up for by one.
   const now = workspace.clock.now();
   if (schedule(workspace) === "running") {
-    for (const listing of listingsOf(workspace)) reprice(listing, state.lookedAt, now);
+    for (const listing of listingsOf(workspace)) {
+      reprice(listing, state.lookedAt, now);
+      renewStaleOffers(listing, now);
+    }
     state.lookedAt = now;
   }
   tick(workspace, tickAfter(now));

@@ -102,6 +102,16 @@ test("automatic repricing wins Buy Boxes within the limits, and analytics counts
   ).toEqual([]);
 });
 
+test("automatic repricing reads offers again that have gone stale", async () => {
+  const { settings_id: id } = await losing();
+  await ask("PUT /repricer/automation", { enabled: true });
+  for (let turn = 0; turn < 5; turn++) {
+    control.advance(5 * HOUR);
+    const { buy_box_observed_at } = (await table()).items.find((it) => it.settings_id === id)!;
+    expect(workspace().clock.now() - Date.parse(buy_box_observed_at!)).toBeLessThanOrEqual(4 * HOUR);
+  }
+});
+
 test("a due workflow runs by itself, and its pause ends by itself", async () => {
   const { settings_id: id, sku } = await losing();
   const workflow = await ask<Workflow>("POST /repricer/workflows", {

@@ -20,12 +20,24 @@ const SignedInRoutes = () =>
   useSignedInGuard() ? <LazyPage module={signedInFrame} fallback={<Splash />} /> : <Splash />;
 
 /** The pages whose placeholder is longer than the usual one. */
-const PLACEHOLDER_ROWS: Record<string, number> = { "/keepa": 8, "/leads": 8, "/subcategories": 6 };
+const PLACEHOLDER_ROWS: Record<string, number> = {
+  "/keepa": 8,
+  "/leads": 8,
+  "/listings": 8,
+  "/listings/bulk": 6,
+  "/subcategories": 6,
+};
 
 const routesOf = (pages: typeof APP_ROUTES, { bare = false } = {}): RouteObject[] =>
   pages.map(({ path, module }) => ({
     path,
-    element: <LazyPage key={path} module={module} fallback={!bare && <RowsSkeleton rows={PLACEHOLDER_ROWS[path]} />} />,
+    element: (
+      <LazyPage
+        key={path}
+        module={module}
+        fallback={!bare && <RowsSkeleton rows={PLACEHOLDER_ROWS[path]} />}
+      />
+    ),
   }));
 
 export const createAppRouter = (cache = createQueryClient()) =>

@@ -47,11 +47,14 @@ html,body{background:#fff;color:#000;font-family:Arial,Helvetica,sans-serif;-web
 .zq-box p{font-size:10pt}
 `;
 
-/** A padding in percent would be a share of the sheet's width, not of the label. */
+/**
+ * A padding in percent would be a share of the sheet's width, not of the label. A drawing begins at a whole pixel,
+ * so a broken one at the side would push the barcode off centre.
+ */
 const labelStockCss = ({ page, label }: LabelStock, { offsetXmm, offsetYmm }: LabelOptions) => `
 @page{size:${page.width} ${page.height};margin:0}
 .zq-sheet{width:${page.width};height:${page.height}}
-.zq-label{width:${label.width};height:${label.height};padding:calc(${label.height} * 0.04) calc(${label.width} * 0.05);transform:translate(${offsetXmm}mm, ${offsetYmm}mm)}
+.zq-label{width:${label.width};height:${label.height};padding:calc(${label.height} * 0.04) round(${label.width} * 0.05, 1px);transform:translate(${offsetXmm}mm, ${offsetYmm}mm)}
 `;
 
 function labelPlacement({ grid, label }: LabelStock, index: number): string {
