@@ -37,3 +37,11 @@ export function createClock(start?: number | string): Clock {
 export const iso = (ms: number) => new Date(ms).toISOString();
 
 export const isoOrNull = (ms: number | null | undefined) => (ms == null ? null : iso(ms));
+
+/** "Mar 5" and "Mar 2026", in UTC. */
+export const DAY_NAME = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", timeZone: "UTC" });
+export const MONTH_NAME = new Intl.DateTimeFormat("en-US", {
+  month: "short",
+  year: "numeric",
+  timeZone: "UTC",
+});

@@ -6,6 +6,7 @@ import type {
   ProfitCalcRequest,
   ScenarioRow,
 } from "#core/api/records/profit.ts";
+import { BUILT_IN_SCENARIOS } from "#features/profit/calculator/scenarios.ts";
 import { amount, decimal } from "#service/kernel/fields.ts";
 import { post } from "#service/kernel/route.ts";
 import { calculateProfit, decimalOf, exactUnit, inCents } from "./profit.ts";
@@ -74,21 +75,6 @@ const scenarioQuestion = question.extend({
 });
 type Scenario = NonNullable<z.output<typeof scenarioQuestion>["scenarios"]>[number];
 
-const scenario = (label: string, price: number, cost: number, fees: number): Scenario => ({
-  label,
-  price_change_pct: String(price),
-  cost_change_pct: String(cost),
-  fee_change_pct: String(fees),
-});
-const STANDARD_SCENARIOS = [
-  scenario("Base case", 0, 0, 0),
-  scenario("Price −10%", -10, 0, 0),
-  scenario("Price −20% (price war)", -20, 0, 0),
-  scenario("Price +10%", 10, 0, 0),
-  scenario("Cost +10%", 0, 10, 0),
-  scenario("Fees +10%", 0, 0, 10),
-];
-
 export const profitRoutes = [
   post("/calculator/profit", { right: "member", audit: false }, ({ body }): CalculatorAnswer => {
     const { inputs, targets, quantity, est_monthly_units_for_you: monthly } = body(profitQuestion);
@@ -97,7 +83,7 @@ export const profitRoutes = [
   }),
   post("/calculator/scenarios", { right: "member", audit: false }, ({ body }): ScenarioRow[] => {
     const { inputs, targets, scenarios } = body(scenarioQuestion);
-    return (scenarios ?? STANDARD_SCENARIOS).map((it) => scenarioRow(inputs, targets, it));
+    return (scenarios ?? BUILT_IN_SCENARIOS).map((it) => scenarioRow(inputs, targets, it));
   }),
 ];
 

@@ -2,7 +2,7 @@
 import type { Bucket, FactorScoreRecord, WeeklyValue } from "#core/api/records/common.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { averageOf, roundedMedian, shareOf, statisticsOf, tally } from "#service/areas/keepa/statistics.ts";
-import { DAY, iso } from "#service/kernel/clock.ts";
+import { DAY, DAY_NAME, iso } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { dayOf } from "#service/world/market.ts";
 import type { Market, Offer, Product } from "#service/world/world.ts";
@@ -20,7 +20,6 @@ import { quirkOf } from "./quirks.ts";
 const RECENT = 90 * DAY;
 const LEAST_PRICES = 3;
 const LEAST_OF_BRAND = 3;
-const WEEK = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", timeZone: "UTC" });
 
 export const UNAVAILABLE_FIGURES = {
   estimated_sales: "Amazon tells a product's sales to its sellers alone, and Zanquill doesn't estimate them.",
@@ -193,7 +192,7 @@ export function weeklyTrends(group: readonly ObservedProduct[]) {
         days.flatMap((day) => figure(day) ?? []),
         2,
       );
-      return value === null ? [] : { week: WEEK.format(monday * DAY), value };
+      return value === null ? [] : { week: DAY_NAME.format(monday * DAY), value };
     });
   return { price_trend: trend(({ price }) => price), offers_trend: trend(({ offerCount }) => offerCount) };
 }

@@ -5,7 +5,7 @@ import { dayText, endOf, startOf } from "#service/account/days.ts";
 import { money } from "#service/account/money.ts";
 import type { Consignment } from "#service/account/sku.ts";
 import { supplierId } from "#service/areas/inventory/cost-lots.ts";
-import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
+import { DAY, DAY_NAME, HOUR, iso } from "#service/kernel/clock.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { derivedOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -17,7 +17,6 @@ import { seededDefaults } from "./settings.ts";
 
 const DAYS_LISTED = { small: 21, large: 240 };
 const FREIGHT_FROM_BOXES = 50;
-const dayName = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", timeZone: "UTC" });
 
 const made = derivedOf((_: Workspace) => new Map<string, Plan>());
 
@@ -63,7 +62,7 @@ const cartonsOf = ({ items }: Consignment): WireBox[] =>
 function planOf(workspace: Workspace, consignment: Consignment, today: number): Plan {
   const { id, sent, due, closed } = consignment;
   const now = startOf(sent) + 10 * HOUR;
-  const name = `Restock ${dayName.format(sent * DAY)}`;
+  const name = `Restock ${DAY_NAME.format(sent * DAY)}`;
   const plan = newPlan(workspace, seededDefaults(workspace), {
     id: uuidOf(`${workspace.id} ${id}`),
     name,

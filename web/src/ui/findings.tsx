@@ -1,6 +1,7 @@
 import { ChevronDown } from "lucide-react";
 import { type ReactNode, useId, useState } from "react";
 import { badgeVariants } from "./badge.tsx";
+import { Bullets } from "./bullets.tsx";
 import { type Finding, type FindingSeverity, groupBySeverity, SEVERITY_LABELS } from "./finding-model.ts";
 import { mergeClasses } from "./merge-classes.ts";
 import { StatusText, TONE_TEXT_CLASS, type Tone } from "./tone.tsx";
@@ -130,11 +131,7 @@ export function FindingItem({ finding, className }: { finding: Finding; classNam
             className="grid gap-1 border-rule border-l-2 pl-3"
           >
             <h5 className="font-semibold text-ink-2 text-label">{heading}</h5>
-            <ul className="grid max-w-[80ch] list-disc gap-1 pl-4 text-ink-2 marker:text-ink-3">
-              {finding[key].map((text) => (
-                <li key={text}>{text}</li>
-              ))}
-            </ul>
+            <Bullets items={finding[key]} className="max-w-[80ch] text-ink-2" />
           </section>
         ))}
     </article>

@@ -151,3 +151,5 @@ export const isAsin = (text: string): boolean => /^B0[A-Z0-9]{8}$/i.test(text.tr
 export const dotted = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(" · ");
 
 export const yesNo = (answer: boolean | null | undefined) => (answer == null ? null : answer ? "Yes" : "No");
+
+export const MONTH_NAMES = "Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec".split(" ");

@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from "react";
 import { ExplainText } from "./explain.tsx";
 import { mergeClasses } from "./merge-classes.ts";
-import { FIGURE_STYLE, LABEL_STYLE } from "./text-styles.ts";
+import { LABEL_STYLE, STAT_SIZES } from "./text-styles.ts";
 
 const COLUMNS = {
   2: "grid-cols-2",
@@ -24,12 +24,6 @@ export const StatGrid = ({ cols = 3, className, ...attributes }: StatGridProps) 
   </div>
 );
 
-const SIZES = {
-  lg: `${FIGURE_STYLE} text-hero`,
-  md: `${FIGURE_STYLE} text-stat`,
-  sm: `${FIGURE_STYLE} text-section`,
-};
-
 interface StatCellProps extends ComponentProps<"div"> {
   label: ReactNode;
   /** Explains the label. */
@@ -38,7 +32,7 @@ interface StatCellProps extends ComponentProps<"div"> {
   detail?: ReactNode;
   /** Small text at the end of the label's line. */
   aside?: ReactNode;
-  size?: keyof typeof SIZES;
+  size?: keyof typeof STAT_SIZES;
 }
 
 export const StatCell = ({
@@ -58,7 +52,7 @@ export const StatCell = ({
       </span>
       {aside && <span className="shrink-0 text-meta text-ink-3">{aside}</span>}
     </dt>
-    <dd className={`mt-1 ${SIZES[size]}`}>{children}</dd>
+    <dd className={`mt-1 ${STAT_SIZES[size]}`}>{children}</dd>
     {detail && <dd className="mt-0.5 text-label text-ink-3">{detail}</dd>}
   </div>
 );

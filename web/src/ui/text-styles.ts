@@ -19,3 +19,9 @@ export const SEGMENT =
 /** A link inside a sentence. */
 export const TEXT_LINK =
   "text-accent-text underline decoration-current/40 underline-offset-3 hover:decoration-current";
+
+export const STAT_SIZES = {
+  lg: `${FIGURE_STYLE} text-hero`,
+  md: `${FIGURE_STYLE} text-stat`,
+  sm: `${FIGURE_STYLE} text-section`,
+};

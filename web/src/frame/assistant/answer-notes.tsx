@@ -1,5 +1,6 @@
 import { TriangleAlert } from "lucide-react";
 import type { NotSharedItem } from "#core/api/records/assistant.ts";
+import { Bullets } from "#ui/bullets.tsx";
 import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { withSafeLink } from "./evidence.ts";
@@ -36,15 +37,7 @@ export function AssistantPolicyNotes({ notes, className }: AssistantPolicyNotesP
       )}
     >
       <h4 className="sr-only">Data policy</h4>
-      {said.length === 1 ? (
-        <p>{said[0]}</p>
-      ) : (
-        <ul className="grid list-disc gap-1 pl-4 marker:text-ink-3">
-          {said.map((note) => (
-            <li key={note}>{note}</li>
-          ))}
-        </ul>
-      )}
+      {said.length === 1 ? <p>{said[0]}</p> : <Bullets items={said} />}
     </div>
   );
 }

@@ -1,15 +1,5 @@
-import type { ReactElement, ReactNode } from "react";
-import {
-  Area,
-  AreaChart,
-  Bar,
-  BarChart,
-  CartesianGrid,
-  ResponsiveContainer,
-  Tooltip,
-  XAxis,
-  YAxis,
-} from "recharts";
+import type { ReactNode } from "react";
+import { Area, AreaChart, Bar, BarChart, CartesianGrid, Tooltip, XAxis, YAxis } from "recharts";
 import type { DataPlane } from "#core/api/plane.ts";
 import {
   AreaGradient,
@@ -23,6 +13,7 @@ import {
   chartAreaProps,
   useChartId,
 } from "./chart-style.tsx";
+import { Plot } from "./plot.tsx";
 import { formatAxisTick } from "./series-format.ts";
 
 const MARGIN = { top: 8, right: 8, bottom: 0, left: -16 };
@@ -30,20 +21,6 @@ const MARGIN = { top: 8, right: 8, bottom: 0, left: -16 };
 const EVENLY = "equidistantPreserveEnd";
 const SLANTED = { interval: 0, angle: -18, textAnchor: "end", height: 48 } as const;
 const shorten = (value: number) => formatAxisTick(value);
-
-interface FigureChartProps {
-  label: string;
-  height: number;
-  children: ReactElement;
-}
-
-const FigureChart = ({ label, height, children }: FigureChartProps) => (
-  <figure aria-label={label} className="min-w-0">
-    <ResponsiveContainer width="100%" height={height}>
-      {children}
-    </ResponsiveContainer>
-  </figure>
-);
 
 const NoData = ({ children }: { children: ReactNode }) => <p className="text-copy text-ink-3">{children}</p>;
 
@@ -70,7 +47,7 @@ export function MiniBarChart<Row extends object>({
 }: MiniBarChartProps<Row>) {
   if (!data.length) return <NoData>No data yet.</NoData>;
   return (
-    <FigureChart label={label} height={height}>
+    <Plot role="figure" label={label} height={height}>
       <BarChart data={data} margin={MARGIN} barCategoryGap="28%">
         <CartesianGrid {...CHART_GRID_PROPS} />
         <XAxis
@@ -90,7 +67,7 @@ export function MiniBarChart<Row extends object>({
           isAnimationActive={false}
         />
       </BarChart>
-    </FigureChart>
+    </Plot>
   );
 }
 
@@ -106,7 +83,7 @@ export function WeeklyTrendChart({ data, label, height = 180, plane = "amazon" }
   if (!data.length) return <NoData>Not enough observations yet.</NoData>;
   const color = plane === "keepa" ? CHART_COLORS.ink2 : CHART_COLORS.ink;
   return (
-    <FigureChart label={label} height={height}>
+    <Plot role="figure" label={label} height={height}>
       <AreaChart data={data} margin={MARGIN}>
         <AreaGradient id={gradient} color={color} />
         <CartesianGrid {...CHART_GRID_PROPS} />
@@ -125,6 +102,6 @@ export function WeeklyTrendChart({ data, label, height = 180, plane = "amazon" }
           }}
         />
       </AreaChart>
-    </FigureChart>
+    </Plot>
   );
 }

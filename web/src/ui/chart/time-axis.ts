@@ -1,6 +1,5 @@
+import { MONTH_NAMES } from "../format.ts";
 import { DAY_MS } from "./chart-series.ts";
-
-const MONTH_NAMES = "Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec".split(" ");
 
 const MONTH_MS = 30.44 * DAY_MS;
 const MONDAY = 1;

@@ -5,7 +5,6 @@ import {
   Line,
   ReferenceArea,
   ReferenceLine,
-  ResponsiveContainer,
   Tooltip,
   XAxis,
   YAxis,
@@ -20,6 +19,7 @@ import {
 } from "./chart-style.tsx";
 import { TipBody } from "./chart-tip.tsx";
 import { Extremes } from "./extremes.tsx";
+import { Plot } from "./plot.tsx";
 import { formatAxisTick, formatSeriesValue } from "./series-format.ts";
 import { SeriesSwatch, SeriesToggleLegend } from "./series-legend.tsx";
 import { bucketLabel, timeAxisTicks } from "./time-axis.ts";
@@ -112,114 +112,112 @@ export function TimeSeriesChart({
           }
         />
       )}
-      <div role="img" aria-label={ariaLabel}>
-        <ResponsiveContainer width="100%" height={height}>
-          <ComposedChart
-            data={time.rows}
-            syncId={syncId}
-            syncMethod="value"
-            accessibilityLayer={false}
-            margin={{
-              top: marks.length ? 18 : 8,
-              right: hasRightAxis ? 0 : 8,
-              bottom: xAxis ? 0 : 8,
-              left: 0,
-            }}
-          >
-            <CartesianGrid {...CHART_GRID_PROPS} yAxisId={axes[0]!.side} />
-            <XAxis
+      <Plot label={ariaLabel} height={height}>
+        <ComposedChart
+          data={time.rows}
+          syncId={syncId}
+          syncMethod="value"
+          accessibilityLayer={false}
+          margin={{
+            top: marks.length ? 18 : 8,
+            right: hasRightAxis ? 0 : 8,
+            bottom: xAxis ? 0 : 8,
+            left: 0,
+          }}
+        >
+          <CartesianGrid {...CHART_GRID_PROPS} yAxisId={axes[0]!.side} />
+          <XAxis
+            {...CHART_AXIS_PROPS}
+            dataKey="t"
+            type="number"
+            scale="time"
+            domain={[time.start, time.end]}
+            allowDataOverflow
+            ticks={timeTicks.ticks}
+            tickFormatter={timeTicks.format}
+            interval="preserveStartEnd"
+            minTickGap={18}
+            tickMargin={6}
+            height={xAxis ? 26 : 1}
+            {...(!xAxis && { tick: false })}
+          />
+          {axes.map(({ side, unit, domain }) => (
+            <YAxis
+              key={side}
               {...CHART_AXIS_PROPS}
-              dataKey="t"
-              type="number"
-              scale="time"
-              domain={[time.start, time.end]}
-              allowDataOverflow
-              ticks={timeTicks.ticks}
-              tickFormatter={timeTicks.format}
-              interval="preserveStartEnd"
-              minTickGap={18}
-              tickMargin={6}
-              height={xAxis ? 26 : 1}
-              {...(!xAxis && { tick: false })}
+              yAxisId={side}
+              orientation={side}
+              reversed={isReversed[side]}
+              width={yAxisWidth ?? (unit === "rank" ? RANK_AXIS_WIDTH : AXIS_WIDTHS[side])}
+              tickFormatter={(value) => formatAxisTick(value, unit)}
+              interval={0}
+              {...(domain && {
+                domain: [domain.min, domain.max],
+                ticks: domain.ticks,
+                allowDataOverflow: true,
+              })}
             />
-            {axes.map(({ side, unit, domain }) => (
-              <YAxis
-                key={side}
-                {...CHART_AXIS_PROPS}
+          ))}
+          {marks.map((mark, index) => markOf(mark, index + 1, axes[0]!.side))}
+          <Tooltip
+            cursor={CHART_CURSOR_PROPS}
+            filterNull={false}
+            isAnimationActive={false}
+            content={({ active, payload }) => {
+              const row = payload[0]?.payload as BucketRow | undefined;
+              if (!active || !row) return null;
+              return (
+                <TipBody
+                  label={bucketLabel(time.bucketOf(row.t), time.bucketMs)}
+                  rows={shown.map((one) => {
+                    const value = row[one.key] ?? null;
+                    const absent = one.unit === "dollars" ? "No offer" : "No data";
+                    return {
+                      key: one.key,
+                      swatch: <SeriesSwatch style={styleOf(one)} />,
+                      name: one.label,
+                      value: value === null ? absent : formatSeriesValue(value, one.unit),
+                      isMissing: value === null,
+                    };
+                  })}
+                />
+              );
+            }}
+          />
+          {shown.toReversed().flatMap((one) => {
+            const { color, width, dash } = styleOf(one);
+            const { key, axis: side = "left" } = one;
+            return [
+              <Extremes
+                key={`${key} extremes`}
+                extremes={extremesOf(time.buckets, key, axes.find((axis) => axis.side === side)!.domain)}
+                side={side}
+                isReversed={isReversed[side]}
+                start={time.start}
+                color={color}
+              />,
+              <Line
+                key={key}
                 yAxisId={side}
-                orientation={side}
-                reversed={isReversed[side]}
-                width={yAxisWidth ?? (unit === "rank" ? RANK_AXIS_WIDTH : AXIS_WIDTHS[side])}
-                tickFormatter={(value) => formatAxisTick(value, unit)}
-                interval={0}
-                {...(domain && {
-                  domain: [domain.min, domain.max],
-                  ticks: domain.ticks,
-                  allowDataOverflow: true,
-                })}
-              />
-            ))}
-            {marks.map((mark, index) => markOf(mark, index + 1, axes[0]!.side))}
-            <Tooltip
-              cursor={CHART_CURSOR_PROPS}
-              filterNull={false}
-              isAnimationActive={false}
-              content={({ active, payload }) => {
-                const row = payload[0]?.payload as BucketRow | undefined;
-                if (!active || !row) return null;
-                return (
-                  <TipBody
-                    label={bucketLabel(time.bucketOf(row.t), time.bucketMs)}
-                    rows={shown.map((one) => {
-                      const value = row[one.key] ?? null;
-                      const absent = one.unit === "dollars" ? "No offer" : "No data";
-                      return {
-                        key: one.key,
-                        swatch: <SeriesSwatch style={styleOf(one)} />,
-                        name: one.label,
-                        value: value === null ? absent : formatSeriesValue(value, one.unit),
-                        isMissing: value === null,
-                      };
-                    })}
-                  />
-                );
-              }}
-            />
-            {shown.toReversed().flatMap((one) => {
-              const { color, width, dash } = styleOf(one);
-              const { key, axis: side = "left" } = one;
-              return [
-                <Extremes
-                  key={`${key} extremes`}
-                  extremes={extremesOf(time.buckets, key, axes.find((axis) => axis.side === side)!.domain)}
-                  side={side}
-                  isReversed={isReversed[side]}
-                  start={time.start}
-                  color={color}
-                />,
-                <Line
-                  key={key}
-                  yAxisId={side}
-                  type="stepAfter"
-                  isAnimationActive={false}
-                  dataKey={key}
-                  stroke={color}
-                  strokeWidth={width}
-                  strokeDasharray={dash}
-                  strokeLinejoin="round"
-                  dot={false}
-                  activeDot={{
-                    r: one === leader ? 3.5 : 2.5,
-                    fill: color,
-                    stroke: CHART_COLORS.ring,
-                    strokeWidth: 1.5,
-                  }}
-                />,
-              ];
-            })}
-          </ComposedChart>
-        </ResponsiveContainer>
-      </div>
+                type="stepAfter"
+                isAnimationActive={false}
+                dataKey={key}
+                stroke={color}
+                strokeWidth={width}
+                strokeDasharray={dash}
+                strokeLinejoin="round"
+                dot={false}
+                activeDot={{
+                  r: one === leader ? 3.5 : 2.5,
+                  fill: color,
+                  stroke: CHART_COLORS.ring,
+                  strokeWidth: 1.5,
+                }}
+              />,
+            ];
+          })}
+        </ComposedChart>
+      </Plot>
     </div>
   );
 }

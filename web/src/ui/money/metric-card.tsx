@@ -4,10 +4,9 @@ import { Sparkline } from "../chart/sparkline.tsx";
 import { ExplainText, UnknownValue } from "../explain.tsx";
 import { GlowingEffect } from "../glowing-effect.tsx";
 import { mergeClasses } from "../merge-classes.ts";
-import { LABEL_STYLE } from "../text-styles.ts";
+import { LABEL_STYLE, STAT_SIZES } from "../text-styles.ts";
 import { ChangeBadge } from "./change.tsx";
 import { METRIC_PANEL_CLASS } from "./metric.tsx";
-import { STAT_SIZES } from "./stat-card.tsx";
 
 const Glow = byLayout(
   (): ReactNode => null,

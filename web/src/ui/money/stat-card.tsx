@@ -2,15 +2,9 @@ import { type ReactNode, useId } from "react";
 import { ExplainText } from "../explain.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import { RAISED_BLOCK } from "../surface.tsx";
-import { FIGURE_STYLE, LABEL_STYLE } from "../text-styles.ts";
+import { LABEL_STYLE, STAT_SIZES } from "../text-styles.ts";
 import { DeltaChip } from "./change.tsx";
 import { isBlankValue, type MetricTone, TONE_CLASS, UnknownStat } from "./metric.tsx";
-
-export const STAT_SIZES = {
-  lg: `${FIGURE_STYLE} text-hero`,
-  md: `${FIGURE_STYLE} text-stat`,
-  sm: `${FIGURE_STYLE} text-section`,
-};
 
 interface StatCardProps {
   label: ReactNode;

@@ -10,9 +10,10 @@ import { formatBytes, formatDate } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { StatusText } from "#ui/tone.tsx";
+import { useCanEdit } from "#ui/use-can-edit.ts";
 import { useWrite } from "#ui/use-write.ts";
 import { dayOf, daysUntil } from "./approval-record.ts";
-import { APPROVAL_READERS, useCanEditApprovals } from "./use-approvals.ts";
+import { APPROVAL_READERS } from "./use-approvals.ts";
 
 const DOCUMENT_KINDS = ["invoice", "loa", "other"] as const;
 
@@ -23,7 +24,7 @@ const DOCUMENT_KIND_LABELS: Record<DocumentKind, string> = {
 };
 
 export function ApprovalDocuments({ record }: { record: ApprovalRecord }) {
-  const canEdit = useCanEditApprovals();
+  const canEdit = useCanEdit();
   const download = useWrite({
     send: ({ id }: ApprovalDocument) => endpoints.downloadApprovalDocument(record.id, id),
     onSuccess: ({ blob }, { original_filename }) => downloadBlob(blob, original_filename),

@@ -9,6 +9,7 @@ import { formatRelativeTime } from "#ui/format.ts";
 import { Label } from "#ui/label.tsx";
 import { Section } from "#ui/section.tsx";
 import { Eyebrow, Fact, FactsList } from "#ui/surface.tsx";
+import { useCanEdit } from "#ui/use-can-edit.ts";
 import { useWrite } from "#ui/use-write.ts";
 import { ApprovalDocuments } from "./approval-documents.tsx";
 import { ApprovalDateCell, ApprovalStateBadge } from "./approval-parts.tsx";
@@ -20,7 +21,7 @@ import {
   REMINDER_WARNING_DAYS,
   stateOf,
 } from "./approval-record.ts";
-import { APPROVAL_READERS, useCanEditApprovals, useChecklistTick } from "./use-approvals.ts";
+import { APPROVAL_READERS, useChecklistTick } from "./use-approvals.ts";
 
 interface ApprovalRecordDetailProps {
   record: ApprovalRecord;
@@ -88,7 +89,7 @@ function RecordActions({
   onEdit,
   onDeleted,
 }: ApprovalRecordDetailProps) {
-  const canEdit = useCanEditApprovals();
+  const canEdit = useCanEdit();
   const remove = useWrite({
     send: endpoints.deleteApproval,
     says: "Approval record deleted",
@@ -138,7 +139,7 @@ function RecordActions({
 }
 
 function Checklist({ record }: { record: ApprovalRecord }) {
-  const canEdit = useCanEditApprovals();
+  const canEdit = useCanEdit();
   const { tick, pending } = useChecklistTick(record);
   const steps = normalizeChecklist(record.checklist);
   if (steps.length === 0) return <p className="text-ink-3">No steps. Edit the record to add some.</p>;

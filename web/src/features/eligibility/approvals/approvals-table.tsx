@@ -7,6 +7,7 @@ import { RowActions, RowMenuTrigger } from "#ui/table/row-actions.tsx";
 import type { RowMarks } from "#ui/table/rows-in-view.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
+import { useCanEdit } from "#ui/use-can-edit.ts";
 import { ApprovalDateCell, ApprovalStateBadge, ChecklistProgress } from "./approval-parts.tsx";
 import {
   APPROVAL_SCOPE_LABELS,
@@ -14,7 +15,6 @@ import {
   REMINDER_WARNING_DAYS,
   stateOf,
 } from "./approval-record.ts";
-import { useCanEditApprovals } from "./use-approvals.ts";
 
 interface ApprovalsTableProps {
   records: ApprovalRecord[];
@@ -63,7 +63,7 @@ interface ApprovalRecordRowProps {
 }
 
 function ApprovalRecordRow({ record, marks, selected, onOpen, onEdit }: ApprovalRecordRowProps) {
-  const canEdit = useCanEditApprovals();
+  const canEdit = useCanEdit();
   const documents = record.documents?.length ?? 0;
   const menu = [
     { label: "Checklist and documents", icon: ListChecks, onSelect: onOpen },

@@ -10,16 +10,16 @@ import { PageHeader } from "#ui/page-header.tsx";
 import { rowSteps, SplitView } from "#ui/split-view.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { SubNav, UNGATING_SUB_NAV } from "#ui/sub-nav.tsx";
+import { useCanEdit } from "#ui/use-can-edit.ts";
 import { ApprovalEditorSheet } from "./approval-editor-sheet.tsx";
 import { ApprovalFilters } from "./approval-filters.tsx";
 import { APPROVAL_SCOPE_LABELS, type ApprovalFilter, filterApprovals } from "./approval-record.ts";
 import { ApprovalRecordDetail } from "./approval-record-detail.tsx";
 import { ApprovalsTable } from "./approvals-table.tsx";
 import { InvoiceRouteGuide } from "./invoice-route-guide.tsx";
-import { useCanEditApprovals } from "./use-approvals.ts";
 
 export function UngatingPage() {
-  const canEdit = useCanEditApprovals();
+  const canEdit = useCanEdit();
   const {
     data: records,
     error,

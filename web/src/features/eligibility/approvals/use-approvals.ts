@@ -2,15 +2,11 @@ import { useQueryClient } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { ungatingKeys } from "#core/api/operations/ungating.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
-import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { useWrite } from "#ui/use-write.ts";
 import { normalizeChecklist } from "./approval-record.ts";
 
 /** Inventory names each product's record and its state. */
 export const APPROVAL_READERS = [qk.approvals, ungatingKeys.inventory];
-
-/** Only hides controls; the service has the last word. */
-export const useCanEditApprovals = () => useOptionalAuth()?.me?.role !== "viewer";
 
 type Checklist = ApprovalRecord["checklist"];
 

@@ -1,9 +1,9 @@
 import { ChevronDown } from "lucide-react";
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
+import { Bullets } from "#ui/bullets.tsx";
 import { ExplainText } from "#ui/explain.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { ipRiskFindingSections } from "../wording/finding-sections.ts";
-import { Bullets } from "./marks.tsx";
 
 interface IpRiskFindingListProps {
   assessment: IpRiskAssessment;
@@ -33,7 +33,7 @@ export function IpRiskFindingList({ assessment, openFirst = false }: IpRiskFindi
             </summary>
             <div className="grid gap-1 pb-3 text-ink-2">
               <p>{summary}</p>
-              <Bullets texts={details} />
+              <Bullets items={details} className="text-ink-2" />
             </div>
           </details>
         </li>

@@ -1,5 +1,6 @@
 import { PanelRightOpen, RefreshCw } from "lucide-react";
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
+import { Bullets } from "#ui/bullets.tsx";
 import { Button } from "#ui/button.tsx";
 import { countOf, dotted } from "#ui/format.ts";
 import { IpRiskCategoryChip } from "../category-chip.tsx";
@@ -8,7 +9,7 @@ import { indicatorSummary } from "../wording/figures.ts";
 import { IP_RISK_OFFER_COVERAGE_LABELS, topIndicators, windowLabelOf } from "../wording/labels.ts";
 import { ipRiskTimeTexts } from "../wording/times.ts";
 import { IpRiskFindingList } from "./finding-list.tsx";
-import { Bullets, DataConfidenceMeter, RiskIndex, StrengthMeter } from "./marks.tsx";
+import { DataConfidenceMeter, RiskIndex, StrengthMeter } from "./marks.tsx";
 
 interface IpRiskCardProps {
   assessment: IpRiskAssessment;
@@ -57,7 +58,7 @@ export function IpRiskCard({ assessment, onDetails, onRefresh, refreshing }: IpR
           <span>{IP_RISK_OFFER_COVERAGE_LABELS[confidence.offer_coverage]}</span>
         </p>
       )}
-      {isThin && <Bullets texts={confidence.reasons?.slice(0, 3)} className="text-label" />}
+      {isThin && <Bullets items={confidence.reasons?.slice(0, 3)} className="text-ink-2 text-label" />}
       <div className="grid gap-1 text-ink-3">
         <IpRiskCostLine assessment={assessment} />
         <p className="text-meta">{assessment.disclaimer}</p>

@@ -59,15 +59,6 @@ export const Likelihood = ({ of, className }: { of: string; className?: string }
   </StatusText>
 );
 
-export const Bullets = ({ texts, className }: { texts?: readonly string[]; className?: string }) =>
-  texts?.length ? (
-    <ul className={mergeClasses("grid list-disc gap-0.5 pl-4 text-ink-2 marker:text-ink-3", className)}>
-      {[...new Set(texts)].map((text) => (
-        <li key={text}>{text}</li>
-      ))}
-    </ul>
-  ) : null;
-
 export const InlineFigures = ({ figures }: { figures: readonly Figure[] }) =>
   figures.length > 0 && (
     <ul aria-label="Figures" className="flex flex-wrap gap-x-4 gap-y-0.5 text-label">

@@ -1,11 +1,12 @@
 /** The sections that tell what is known of the brand. */
+
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
+import { Bullets } from "#ui/bullets.tsx";
 import { StatusText } from "#ui/tone.tsx";
-import { Bullets } from "../card/marks.tsx";
 import { IpRiskCategoryChip } from "../category-chip.tsx";
 import { IP_RISK_CATEGORY_ORDER, ipRiskCategoryLabel } from "../vocabulary.ts";
 import { ipRiskSellerName } from "../wording/labels.ts";
-import { IpRiskFigures, IpRiskReportSection, Note } from "./report-section.tsx";
+import { IpRiskFigures, IpRiskReportSection, ReportNote } from "./report-section.tsx";
 
 export const BrandRelationship = ({
   brand: { name, affiliation_label, matched_seller: match },
@@ -18,7 +19,7 @@ export const BrandRelationship = ({
         "Matched seller": match ? ipRiskSellerName(match) : "None identified",
       }}
     />
-    {match && <Note>Basis: {match.basis}</Note>}
+    {match && <ReportNote>Basis: {match.basis}</ReportNote>}
     <p className="text-ink-3 text-label">
       A name match is a lead to check, not proof that a seller is the brand owner or works for it.
     </p>
@@ -29,7 +30,7 @@ export const AcrossBrand = ({ brand: { brand_level: level } }: Pick<IpRiskAssess
   <IpRiskReportSection id="ipr-brand-level" title="Across this brand">
     {level.available ? (
       <>
-        <Note>{level.asins_analyzed} products of this brand analysed in your workspace</Note>
+        <ReportNote>{level.asins_analyzed} products of this brand analysed in your workspace</ReportNote>
         <ul aria-label="Products by category" className="flex flex-wrap gap-x-5 gap-y-1">
           {IP_RISK_CATEGORY_ORDER.filter((category) => level.categories[category]).map((category) => (
             <li key={category} className="flex items-center gap-1.5 text-ink-2 text-label">
@@ -38,23 +39,23 @@ export const AcrossBrand = ({ brand: { brand_level: level } }: Pick<IpRiskAssess
             </li>
           ))}
         </ul>
-        <Bullets texts={level.findings} />
+        <Bullets items={level.findings} className="text-ink-2" />
       </>
     ) : (
-      <Note>
+      <ReportNote>
         {level.reason ||
           "Brand-level analysis is off. Turn it on in Settings to compare this brand's products."}
-      </Note>
+      </ReportNote>
     )}
   </IpRiskReportSection>
 );
 
 export const ComplaintsList = ({ external: { records, disclaimer } }: Pick<IpRiskAssessment, "external">) => (
   <IpRiskReportSection id="ipr-external" title="Reported-complaints list">
-    <Note>
+    <ReportNote>
       Zanquill's reported-complaints list, per marketplace. An entry here is a report on record, not a
       pattern: it is separate from the history read above.
-    </Note>
+    </ReportNote>
     {records.length === 0 ? (
       <StatusText as="p">Not on the reported-complaints list</StatusText>
     ) : (
@@ -64,9 +65,9 @@ export const ComplaintsList = ({ external: { records, disclaimer } }: Pick<IpRis
             <StatusText tone="fail">
               On the reported-complaints list{marketplace && ` for ${marketplace}`}
             </StatusText>
-            <Note>
+            <ReportNote>
               {label}: {detail}
-            </Note>
+            </ReportNote>
           </li>
         ))}
       </ul>

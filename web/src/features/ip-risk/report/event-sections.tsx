@@ -1,6 +1,8 @@
 /** The sections that tell what happened. */
+
 import { Crosshair } from "lucide-react";
 import type { IpRiskAssessment, IpRiskEvent } from "#core/api/records/ip-risk.ts";
+import { Bullets } from "#ui/bullets.tsx";
 import { Button } from "#ui/button.tsx";
 import { ExplainText } from "#ui/explain.tsx";
 import {
@@ -13,7 +15,7 @@ import {
   TableRow,
 } from "#ui/table/table.tsx";
 import { StatusText } from "#ui/tone.tsx";
-import { Bullets, InlineFigures, StrengthMeter } from "../card/marks.tsx";
+import { InlineFigures, StrengthMeter } from "../card/marks.tsx";
 import { FlaggedMomentCard } from "../snippet/flagged-moment-card.tsx";
 import { eventSummary, indicatorFigures } from "../wording/figures.ts";
 import {
@@ -23,7 +25,7 @@ import {
   ipRiskEventBadge,
 } from "../wording/labels.ts";
 import { describeTiming, exactTime } from "../wording/times.ts";
-import { IpRiskReportSection, Note } from "./report-section.tsx";
+import { IpRiskReportSection, ReportNote } from "./report-section.tsx";
 
 export interface EventSectionProps {
   assessment: IpRiskAssessment;
@@ -61,7 +63,7 @@ export function ExplainedEvents({ assessment: { events }, onShow }: EventSection
       {rows.length > 0 ? (
         <ul className="-my-3 divide-y divide-rule">{rows}</ul>
       ) : (
-        <Note>No seller-count drop or rapid fluctuation worth describing in this window.</Note>
+        <ReportNote>No seller-count drop or rapid fluctuation worth describing in this window.</ReportNote>
       )}
     </IpRiskReportSection>
   );
@@ -93,7 +95,7 @@ function ExplainedEvent(props: EventProps) {
         </div>
         <p className="text-ink-3 text-label">{IP_RISK_DROP_KINDS[event.kind ?? ""]}</p>
       </div>
-      <Note>{event.explanation || event.detail}</Note>
+      <ReportNote>{event.explanation || event.detail}</ReportNote>
       {event.timing && (
         <p className="text-ink-2 text-label">
           <ExplainText why={TIMING_HELP}>When Keepa saw it</ExplainText>: {describeTiming(event.timing)}
@@ -102,7 +104,7 @@ function ExplainedEvent(props: EventProps) {
       {reasons.map(([heading, texts]) => (
         <div key={heading} className="text-label">
           <h4 className="font-medium">{heading}</h4>
-          <Bullets texts={texts} />
+          <Bullets items={texts} className="text-ink-2" />
         </div>
       ))}
     </li>
@@ -112,7 +114,7 @@ function ExplainedEvent(props: EventProps) {
 /** What an older assessment has in place of explained events. */
 export const Indicators = ({ assessment }: { assessment: IpRiskAssessment }) => (
   <IpRiskReportSection id="ipr-indicators" title="Indicators">
-    {assessment.indicators.length === 0 && <Note>Nothing in this window adds to the index.</Note>}
+    {assessment.indicators.length === 0 && <ReportNote>Nothing in this window adds to the index.</ReportNote>}
     <ul className="-my-3 divide-y divide-rule empty:hidden">
       {assessment.indicators.map((indicator) => {
         const { key, strength, title, counted, points, detail, group } = indicator;
@@ -146,7 +148,7 @@ export const Indicators = ({ assessment }: { assessment: IpRiskAssessment }) => 
 export const DetectedEvents = ({ assessment: { events }, onShow }: EventSectionProps) => (
   <IpRiskReportSection id="ipr-events" title="Detected events" aside={events.length}>
     {events.length === 0 ? (
-      <Note>No drops, exits, entries or gaps were detected in this window.</Note>
+      <ReportNote>No drops, exits, entries or gaps were detected in this window.</ReportNote>
     ) : (
       <Table resizableColumns={false} className="text-label [&_td]:whitespace-normal [&_:is(td,th)]:px-1.5">
         <TableCaption className="sr-only">Events detected in Keepa's history, in time order</TableCaption>
@@ -191,10 +193,10 @@ export const DetectedEvents = ({ assessment: { events }, onShow }: EventSectionP
 export const FlaggedMoments = ({ assessment, onShow }: EventSectionProps) =>
   assessment.events.length > 0 && (
     <IpRiskReportSection id="ipr-moments" title="Flagged moments">
-      <Note>
+      <ReportNote>
         Each place on the Keepa chart that was flagged, drawn from Keepa's recorded points with the exact
         time. Save one as an image to keep or share it.
-      </Note>
+      </ReportNote>
       <div className="grid gap-3 @2xl:grid-cols-2">
         {assessment.events.map((event) => (
           <FlaggedMomentCard key={event.id} event={event} assessment={assessment} onShow={onShow} />

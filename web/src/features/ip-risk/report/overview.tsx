@@ -1,9 +1,10 @@
 import type { Ref } from "react";
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
+import { Bullets } from "#ui/bullets.tsx";
 import { Contained } from "#ui/contained.tsx";
 import { countOf, dotted } from "#ui/format.ts";
 import { IpRiskFindingList } from "../card/finding-list.tsx";
-import { Bullets, Likelihood, RiskIndex } from "../card/marks.tsx";
+import { Likelihood, RiskIndex } from "../card/marks.tsx";
 import { IpRiskCategoryChip } from "../category-chip.tsx";
 import type { Zoom } from "../seller-count/chart-model.ts";
 import { SellerCountChart } from "../seller-count/seller-count-chart.tsx";
@@ -23,7 +24,7 @@ import {
   FlaggedMoments,
   Indicators,
 } from "./event-sections.tsx";
-import { IpRiskFigures, IpRiskReportSection, Note } from "./report-section.tsx";
+import { IpRiskFigures, IpRiskReportSection, ReportNote } from "./report-section.tsx";
 import { BuyBoxConcentration, SellerParticipation } from "./seller-sections.tsx";
 
 interface IpRiskOverviewProps extends EventSectionProps {
@@ -53,10 +54,10 @@ export function IpRiskOverview({ assessment, onShow, zoom, onReset, chartRef }: 
       </section>
 
       <IpRiskReportSection id="ipr-confidence" title="Data confidence">
-        <Note>
+        <ReportNote>
           How complete and fresh Keepa's observations are. It isn't a measure of how likely an IP complaint
           is.
-        </Note>
+        </ReportNote>
         <IpRiskFigures
           figures={{
             Confidence: findings?.data_confidence?.label || confidenceLabelOf(confidence),
@@ -64,7 +65,7 @@ export function IpRiskOverview({ assessment, onShow, zoom, onReset, chartRef }: 
             "Offer history": IP_RISK_OFFER_COVERAGE_LABELS[confidence.offer_coverage],
           }}
         />
-        <Bullets texts={confidence.reasons} />
+        <Bullets items={confidence.reasons} className="text-ink-2" />
       </IpRiskReportSection>
 
       {findings ? (
@@ -101,7 +102,7 @@ export function IpRiskOverview({ assessment, onShow, zoom, onReset, chartRef }: 
               <Likelihood of={likelihood} className="w-20 shrink-0" />
               <div>
                 <p className="font-medium">{title}</p>
-                <Note>{detail}</Note>
+                <ReportNote>{detail}</ReportNote>
               </div>
             </li>
           ))}
@@ -109,7 +110,7 @@ export function IpRiskOverview({ assessment, onShow, zoom, onReset, chartRef }: 
       </IpRiskReportSection>
 
       <IpRiskReportSection id="ipr-limits" title="Limitations">
-        <Bullets texts={assessment.limitations} />
+        <Bullets items={assessment.limitations} className="text-ink-2" />
       </IpRiskReportSection>
 
       <p className="text-ink-3 text-label">{closingLine(assessment)}</p>

@@ -21,7 +21,7 @@ export const IpRiskReportSection = ({ id, title, aside, children }: IpRiskReport
   </section>
 );
 
-export const Note = ({ children }: { children: ReactNode }) => <p className="text-ink-2">{children}</p>;
+export const ReportNote = ({ children }: { children: ReactNode }) => <p className="text-ink-2">{children}</p>;
 
 /** Figures by their labels; one that is missing reads "Unknown". */
 export function IpRiskFigures({ figures }: { figures: Record<string, string | null | undefined> }) {

@@ -17,7 +17,7 @@ import {
   ipRiskSellerName,
 } from "../wording/labels.ts";
 import { parseIpRiskTime } from "../wording/times.ts";
-import { IpRiskFigures, IpRiskReportSection, Note } from "./report-section.tsx";
+import { IpRiskFigures, IpRiskReportSection, ReportNote } from "./report-section.tsx";
 
 export function SellerParticipation({ lifecycle }: Pick<IpRiskAssessment, "lifecycle">) {
   const { available, reason, enrichment_cost_tokens: tokens, metrics, sellers } = lifecycle;
@@ -59,11 +59,11 @@ export function SellerParticipation({ lifecycle }: Pick<IpRiskAssessment, "lifec
           </Table>
         </>
       ) : (
-        <Note>
+        <ReportNote>
           {reason || "Seller-by-seller history isn't part of this check."}
           {typeof tokens === "number" &&
             ` Seller-history enrichment (in Settings) adds it for about ${tokens} Keepa tokens per check.`}
-        </Note>
+        </ReportNote>
       )}
     </IpRiskReportSection>
   );
@@ -124,7 +124,7 @@ export function BuyBoxConcentration({ buy_box: box }: Pick<IpRiskAssessment, "bu
           />
         </>
       ) : (
-        <Note>Keepa has no Buy Box history for this window.</Note>
+        <ReportNote>Keepa has no Buy Box history for this window.</ReportNote>
       )}
     </IpRiskReportSection>
   );

@@ -1,9 +1,8 @@
 import type { KeepaCompetition, KeepaDemand } from "#core/api/records/keepa.ts";
-import { formatCurrency, formatInteger } from "#ui/format.ts";
+import { formatCurrency, formatInteger, MONTH_NAMES } from "#ui/format.ts";
 import type { KeepaFact } from "../rows/keepa-facts.tsx";
 import { keepaFigure, percentText, scoreText } from "../rows/keepa-figures.ts";
 
-const MONTHS = "Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec".split(" ");
 const NO_RANK_HISTORY = "Not enough rank history";
 
 const pairText = (...counts: (number | null)[]) => counts.map((count) => count ?? "?").join(" / ");
@@ -48,7 +47,7 @@ export function demandFacts({ rank_drops, rank_history, seasonality, ...demand }
     {
       label: "Seasonality",
       value: seasonality
-        ? `${seasonality.seasonal ? "Seasonal" : "Steady"} (best ${MONTHS[seasonality.best_month - 1]})`
+        ? `${seasonality.seasonal ? "Seasonal" : "Steady"} (best ${MONTH_NAMES[seasonality.best_month - 1]})`
         : "Under a year of data",
     },
     ...Object.entries(demand.category_ranks)

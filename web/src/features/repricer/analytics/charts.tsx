@@ -1,15 +1,5 @@
 import type { ComponentProps, ReactNode } from "react";
-import {
-  Area,
-  Bar,
-  CartesianGrid,
-  ComposedChart,
-  Line,
-  ResponsiveContainer,
-  Tooltip,
-  XAxis,
-  YAxis,
-} from "recharts";
+import { Area, Bar, CartesianGrid, ComposedChart, Line, Tooltip, XAxis, YAxis } from "recharts";
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
@@ -27,6 +17,7 @@ import {
   zeroSplitStroke,
 } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
+import { Plot } from "#ui/chart/plot.tsx";
 import { formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { formatMoneyTick } from "#ui/money/money-currency.tsx";
 import { Panel } from "#ui/panel.tsx";
@@ -181,26 +172,24 @@ const DailyChart = ({
     bodyClassName="grid content-end"
     className={wide ? "col-span-full" : undefined}
   >
-    <div role="img" aria-label={sentence}>
-      <ResponsiveContainer width="100%" height={wide ? 256 : 176}>
-        <ComposedChart
-          data={rows}
-          accessibilityLayer={false}
-          barGap={0}
-          margin={{ top: 8, right: 8, bottom: 0, left: 0 }}
-        >
-          <CartesianGrid {...CHART_GRID_PROPS} />
-          <XAxis dataKey="day" minTickGap={32} {...CHART_AXIS_PROPS} />
-          <YAxis width="auto" {...CHART_AXIS_PROPS} {...axis} />
-          <Tooltip
-            cursor={bars ? CHART_BAR_CURSOR_PROPS : CHART_CURSOR_PROPS}
-            filterNull={false}
-            isAnimationActive={false}
-            content={<ChartTip format={format} missing={missing} />}
-          />
-          {children}
-        </ComposedChart>
-      </ResponsiveContainer>
-    </div>
+    <Plot label={sentence} height={wide ? 256 : 176}>
+      <ComposedChart
+        data={rows}
+        accessibilityLayer={false}
+        barGap={0}
+        margin={{ top: 8, right: 8, bottom: 0, left: 0 }}
+      >
+        <CartesianGrid {...CHART_GRID_PROPS} />
+        <XAxis dataKey="day" minTickGap={32} {...CHART_AXIS_PROPS} />
+        <YAxis width="auto" {...CHART_AXIS_PROPS} {...axis} />
+        <Tooltip
+          cursor={bars ? CHART_BAR_CURSOR_PROPS : CHART_CURSOR_PROPS}
+          filterNull={false}
+          isAnimationActive={false}
+          content={<ChartTip format={format} missing={missing} />}
+        />
+        {children}
+      </ComposedChart>
+    </Plot>
   </Panel>
 );

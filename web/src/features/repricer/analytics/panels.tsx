@@ -1,4 +1,5 @@
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
+import { Bullets } from "#ui/bullets.tsx";
 import { UnknownValue } from "#ui/explain.tsx";
 import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
@@ -184,10 +185,6 @@ export const InventoryPanel = ({ inventory }: RepricerAnalytics) => (
 export const NotesPanel = ({ notes }: RepricerAnalytics) =>
   notes.length > 0 && (
     <Panel title="About these figures">
-      <ul className="grid list-disc gap-1 pl-4 text-copy text-ink-2">
-        {notes.map((note) => (
-          <li key={note}>{note}</li>
-        ))}
-      </ul>
+      <Bullets items={notes} className="text-copy text-ink-2" />
     </Panel>
   );

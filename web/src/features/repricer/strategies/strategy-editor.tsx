@@ -2,6 +2,7 @@ import { ChevronDown } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { StrategyBody } from "#core/api/records/repricer-strategies.ts";
+import { Bullets } from "#ui/bullets.tsx";
 import { Button } from "#ui/button.tsx";
 import { Callout, CalloutTitle } from "#ui/callout.tsx";
 import { isSame } from "#ui/form/values.ts";
@@ -121,11 +122,7 @@ export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone
         warnings.length > 0 && (
           <Callout variant="caution">
             <CalloutTitle>Fix before saving</CalloutTitle>
-            <ul className="list-disc pl-4 text-ink-2">
-              {warnings.map((warning) => (
-                <li key={warning}>{warning}</li>
-              ))}
-            </ul>
+            <Bullets items={warnings} className="text-ink-2" />
           </Callout>
         )
       }

@@ -1,6 +1,7 @@
 import { useEffect, useId, useRef, useState } from "react";
 import { z } from "zod";
 import type { ReviewCampaign } from "#core/api/records/reviews.ts";
+import { Bullets } from "#ui/bullets.tsx";
 import { Button } from "#ui/button.tsx";
 import { tintedBox } from "#ui/callout.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
@@ -76,11 +77,7 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
           )}
           {showsProblems && (
             <div ref={problemList} id={`${id}-problems`} role="alert" className={tintedBox("down")}>
-              <ul className="wrap-anywhere list-disc pl-4 text-copy text-ink">
-                {problems.map((problem) => (
-                  <li key={problem}>{problem}</li>
-                ))}
-              </ul>
+              <Bullets items={problems} className="wrap-anywhere text-copy text-ink" />
             </div>
           )}
         </Form>

@@ -1,5 +1,6 @@
 import type { AmazonStepOutcome, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { operationLabel } from "#features/listings/amazon-names.ts";
+import { Bullets } from "#ui/bullets.tsx";
 import { Callout, CalloutDescription, CalloutTitle } from "#ui/callout.tsx";
 import { PlanNote } from "../plan/plan-parts.tsx";
 
@@ -26,11 +27,7 @@ export function OperationBanner({ plan, outcome }: { plan: ShipmentPlan; outcome
   return (
     <Callout variant="down">
       <CalloutTitle>Amazon couldn't complete the {label}.</CalloutTitle>
-      <ul className="list-disc pl-4 empty:hidden">
-        {[...new Set(lines)].map((line) => (
-          <li key={line}>{line}</li>
-        ))}
-      </ul>
+      <Bullets items={lines} />
       <CalloutDescription>
         Zanquill didn't retry. Fix what Amazon reports, then try the step again.
       </CalloutDescription>

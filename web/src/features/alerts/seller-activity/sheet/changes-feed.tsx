@@ -2,10 +2,12 @@ import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferChangeKind, OfferWatchChange } from "#core/api/records/alerts.ts";
+import { Answered } from "#ui/answered.tsx";
 import { Badge } from "#ui/badge.tsx";
 import { groupByDay } from "#ui/filter/day-groups.ts";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { countOf } from "#ui/format.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { EmptyState } from "#ui/states.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
@@ -13,7 +15,7 @@ import { LABEL_STYLE } from "#ui/text-styles.ts";
 import { OFFER_CHANGE_BADGES } from "../vocabulary.ts";
 import { FilteredPanel } from "./filtered-panel.tsx";
 import { offerChangeText } from "./offer-texts.ts";
-import { Answered, FilterSelect, type SellerChoice, SellerSelect } from "./parts.tsx";
+import { FilterSelect, type SellerChoice, SellerSelect } from "./parts.tsx";
 
 /** The kinds that each feed lists, and what it says without any. */
 const FEEDS = {
@@ -85,7 +87,7 @@ export function OfferWatchChangesFeed({ view, ...choice }: SellerChoice & { view
         </>
       }
     >
-      <Answered read={read} thing="the changes" rows={4}>
+      <Answered query={read} thing="the changes" loading={<TableSkeleton rows={4} />}>
         {() =>
           matches.length > 0 ? (
             <ChangeDays changes={matches} />

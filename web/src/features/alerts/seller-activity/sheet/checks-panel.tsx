@@ -1,18 +1,19 @@
 import { ArrowRight } from "lucide-react";
 import type { OfferWatchSeller, OfferWatchStatus } from "#core/api/records/alerts.ts";
 import type { SellerActivityView } from "#features/seller-tracking/links.ts";
+import { Answered } from "#ui/answered.tsx";
 import { sumOf } from "#ui/arithmetic.ts";
 import { Button } from "#ui/button.tsx";
 import { Callout } from "#ui/callout.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { LinkButton } from "#ui/link-button.tsx";
-import { LoadingBlock } from "#ui/loading.tsx";
+import { LoadingBlock, TableSkeleton } from "#ui/loading.tsx";
 import { Panel, PanelBody } from "#ui/panel.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
 import { OfferWatchChangesFeed } from "./changes-feed.tsx";
-import { Answered, type SellerChoice } from "./parts.tsx";
+import type { SellerChoice } from "./parts.tsx";
 import { OfferWatchProductsList } from "./products-list.tsx";
 import { OfferWatchSellersList } from "./sellers-list.tsx";
 import { useOfferChecks } from "./use-offer-checks.ts";
@@ -52,7 +53,7 @@ export function OfferWatchChecksPanel(props: ChecksPanelProps) {
             Check again now
           </Button>
         </Panel>
-        <Answered read={status} thing="the coverage" placeholder={<LoadingBlock className="h-20" />}>
+        <Answered query={status} thing="the coverage" loading={<LoadingBlock className="h-20" />}>
           {(answer) => <OfferWatchCoverage status={answer} />}
         </Answered>
       </div>
@@ -70,7 +71,7 @@ export function OfferWatchChecksPanel(props: ChecksPanelProps) {
           )}
         </Callout>
       )}
-      <Answered read={sellers} thing="the sellers" rows={5}>
+      <Answered query={sellers} thing="the sellers" loading={<TableSkeleton rows={5} />}>
         {(answer) => <ViewContent key={props.view} {...props} sellers={answer} />}
       </Answered>
     </>

@@ -1,28 +1,7 @@
-/** What several views of the activity sheet draw alike. */
-import type { UseQueryResult } from "@tanstack/react-query";
-import type { ReactNode } from "react";
 import type { OfferWatchProduct, OfferWatchSeller } from "#core/api/records/alerts.ts";
-import { TableSkeleton } from "#ui/loading.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
-import { ErrorState } from "#ui/states.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { offerWatchSellerName, WATCHED_OFFER_STATES } from "../vocabulary.ts";
-
-interface AnsweredProps<Answer> {
-  read: UseQueryResult<Answer>;
-  thing: string;
-  /** How many rows stand in while it loads. */
-  rows?: number;
-  placeholder?: ReactNode;
-  children: (answer: Answer) => ReactNode;
-}
-
-/** Draws an answer; until there is one, its placeholder or its failure. */
-export function Answered<Answer>({ read, thing, rows, placeholder, children }: AnsweredProps<Answer>) {
-  if (read.data !== undefined) return children(read.data);
-  if (read.error) return <ErrorState thing={thing} error={read.error} onRetry={() => void read.refetch()} />;
-  return placeholder ?? <TableSkeleton rows={rows} />;
-}
 
 interface FilterSelectProps {
   label: string;

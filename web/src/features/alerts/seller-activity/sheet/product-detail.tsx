@@ -2,6 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import type { ReactNode } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
+import { Answered } from "#ui/answered.tsx";
 import {
   dotted,
   formatDateTime,
@@ -11,12 +12,13 @@ import {
   yesNo,
 } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { FIGURE_STYLE } from "#ui/text-styles.ts";
 import { offerFulfillmentLabel, offerPriceText } from "../vocabulary.ts";
 import { observationText, productLine, shippingText } from "./offer-texts.ts";
-import { Answered, ObservationSourceText, WatchedOfferStateText } from "./parts.tsx";
+import { ObservationSourceText, WatchedOfferStateText } from "./parts.tsx";
 import { ProductResearch } from "./product-research.tsx";
 
 const OBSERVATIONS_SHOWN = 30;
@@ -115,7 +117,7 @@ function History({ product: { competitor_id, asin } }: OfProduct) {
   });
   return (
     <Part title="Observation history">
-      <Answered read={read} thing="the observations" rows={3}>
+      <Answered query={read} thing="the observations" loading={<TableSkeleton rows={3} />}>
         {(observations) =>
           observations.length === 0 ? (
             <p className="text-ink-3">No observations stored yet. They build up with each check.</p>

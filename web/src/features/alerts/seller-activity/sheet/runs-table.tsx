@@ -1,16 +1,18 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchRun } from "#core/api/records/alerts.ts";
+import { Answered } from "#ui/answered.tsx";
 import { sum } from "#ui/arithmetic.ts";
 import { Badge } from "#ui/badge.tsx";
 import { countOf, formatInteger, humanizeLabel } from "#ui/format.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { EmptyState } from "#ui/states.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { OFFER_WATCH_RUN_BADGES } from "../vocabulary.ts";
 import { runChangesText } from "./offer-texts.ts";
-import { Answered, SECOND_LINE } from "./parts.tsx";
+import { SECOND_LINE } from "./parts.tsx";
 import { POLL_MS } from "./use-offer-checks.ts";
 
 export function OfferWatchRunsTable() {
@@ -20,7 +22,7 @@ export function OfferWatchRunsTable() {
     refetchInterval: POLL_MS,
   });
   return (
-    <Answered read={read} thing="the check runs" rows={4}>
+    <Answered query={read} thing="the check runs" loading={<TableSkeleton rows={4} />}>
       {(runs) =>
         runs.length > 0 ? (
           <Runs runs={runs} />

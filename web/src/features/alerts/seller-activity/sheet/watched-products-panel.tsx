@@ -5,10 +5,12 @@ import { toast } from "sonner";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { MonitoredProduct } from "#core/api/records/alerts.ts";
 import { parseAsinList } from "#features/seller-tracking/tracked-sellers.ts";
+import { Answered } from "#ui/answered.tsx";
 import { Button } from "#ui/button.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { FormField } from "#ui/form-field.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
+import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { EmptyState, NoMatches } from "#ui/states.tsx";
@@ -18,7 +20,7 @@ import { Textarea } from "#ui/textarea.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { OFFER_WATCH_READS, useOfferWatchRights, useOfferWatchWrite } from "../use-offer-watch.ts";
 import { isManual, originsText } from "../vocabulary.ts";
-import { Answered, SECOND_LINE } from "./parts.tsx";
+import { SECOND_LINE } from "./parts.tsx";
 
 const MOST_AT_ONCE = 100;
 
@@ -45,7 +47,7 @@ export function WatchedProductsPanel() {
         listed before this rule, aren't checked until you confirm them.
       </p>
       {canEdit && <AddProducts />}
-      <Answered read={read} thing="the watched products" rows={3}>
+      <Answered query={read} thing="the watched products" loading={<TableSkeleton rows={3} />}>
         {(products) =>
           products.length > 0 ? (
             <WatchedTable products={products} canEdit={canEdit} />

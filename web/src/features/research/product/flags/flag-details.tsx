@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { findingPeriodLabel, sectionToFinding } from "#features/eligibility/findings.ts";
+import { Bullets } from "#ui/bullets.tsx";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { ApprovalLinks } from "./approval-links.tsx";
 import type { ProductFlag } from "./flag-model.ts";
@@ -52,11 +53,7 @@ const FlagDetailList = ({ title, lines }: { title: string; lines: readonly strin
   lines.length > 0 && (
     <div>
       <PanelSubhead as="h4">{title}</PanelSubhead>
-      <ul className="grid list-disc gap-1 pl-4 marker:text-ink-3">
-        {lines.map((line) => (
-          <li key={line}>{line}</li>
-        ))}
-      </ul>
+      <Bullets items={lines} />
     </div>
   );
 
