@@ -1,6 +1,8 @@
+type MaxCostKind = "known" | "none" | "unknown";
+
 /** The highest cost that meets the seller's minimums; "none" when no cost does at this price. */
 export interface MaxCostState {
-  kind: "known" | "none" | "unknown";
+  kind: MaxCostKind;
   value: string | null;
   reason: string | null;
 }

@@ -27,15 +27,19 @@ interface Filters {
 }
 
 const NO_FILTERS: Filters = { status: null, fulfillment: null, search: "" };
-const STATUSES = ["buyable", "discoverable", "inactive", "unknown"] as const;
+const LISTING_STATUS_FILTERS = ["buyable", "discoverable", "inactive", "unknown"] as const;
 const FULFILLMENTS = ([null, "FBA", "FBM"] as const).map((value) => ({ value, label: value ?? "All" }));
 
 /** A listing that needs attention has one of the other statuses too, so it isn't added to "All". */
 function statusChoices(counts: ListingList["counts"] = {}) {
-  const all = sumOf(STATUSES, (status) => counts[status] ?? Number.NaN);
+  const all = sumOf(LISTING_STATUS_FILTERS, (status) => counts[status] ?? Number.NaN);
   return [
     { value: null, label: "All", count: Number.isNaN(all) ? undefined : all },
-    ...STATUSES.map((value) => ({ value, label: LISTING_STATUSES[value].label, count: counts[value] })),
+    ...LISTING_STATUS_FILTERS.map((value) => ({
+      value,
+      label: LISTING_STATUSES[value].label,
+      count: counts[value],
+    })),
     { value: "needs_attention" as const, label: "Needs attention", count: counts.needs_attention },
   ];
 }
