@@ -10,7 +10,10 @@ const root = join(import.meta.dirname, "..");
 
 if (!hasDisplay()) giveUp('There is no display here. "npm run look" takes pictures without one.');
 ensureBrowser();
-for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => process.exit());
+// Until the host listens for them itself. An orderly exit takes the service along.
+const SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"];
+const exit = () => process.exit();
+for (const signal of SIGNALS) process.on(signal, exit);
 await ensureService({ isWatched: true });
 const server = await createServer({ root: `${root}/web`, configFile: `${root}/vite.config.ts` });
 await server.listen();
@@ -19,3 +22,4 @@ server.printUrls();
 process.env.ZQ_DEV_SERVER_URL = server.resolvedUrls?.local[0];
 process.env.ZQ_SIGN_IN = "1";
 await import("./run-host.ts");
+for (const signal of SIGNALS) process.off(signal, exit);

@@ -26,6 +26,8 @@ export async function ensureService({ isWatched = false } = {}): Promise<void> {
   const watch = isWatched ? ["--watch", "--watch-preserve-output"] : [];
   const service = spawn(process.execPath, [...watch, ...main], {
     stdio: ["ignore", "inherit", "inherit", "ipc"],
+    // Out of reach of Ctrl+C: the closing window still has its last saves to send, or stays.
+    detached: process.platform !== "win32",
   });
   // The service saves and ends when its channel closes; a watcher has to be told.
   if (isWatched) process.on("exit", () => service.kill());

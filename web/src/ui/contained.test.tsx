@@ -28,6 +28,16 @@ test("a panel that can't draw its answer says so, and gets a new one by itself",
   await page.pass(10_000);
   screen.getByRole("status");
   screen.getByDisplayValue("Spring");
+
+  // A later failure begins with the shortest wait again.
+  await page.pass(60_000);
+  page.control.fault({ path: "/workspaces", status: 200, body: [{}] });
+  await page.cache.invalidateQueries();
+  await page.pass(1000);
+  screen.getByText("Couldn't show “Folders”");
+  page.control.clearFaults();
+  await page.pass(5000);
+  screen.getByRole("status");
 });
 
 test.each([

@@ -61,6 +61,8 @@ function Failure({ thing = "this part", silent, schedule, redraw }: FailureProps
         retry();
       }, at - Date.now());
     };
+    // A try that was planned and never needed: the last failure is over, and this one is new.
+    if ((schedule.current.at ?? 0) < Date.now()) schedule.current = { wait: FIRST_WAIT_MS };
     plan();
     return () => clearTimeout(timer);
   }, [schedule, retry]);

@@ -1,5 +1,13 @@
 import { isRefusal } from "#shared/limits.ts";
-import { aList, anything, aRecord, type RecordPath, type Shape, unreadableAnswer } from "./answer-shapes.ts";
+import {
+  aList,
+  anything,
+  aRecord,
+  createSeenShapes,
+  type RecordPath,
+  type Shape,
+  unreadableAnswer,
+} from "./answer-shapes.ts";
 import { ApiError, isAbort, isApiError, isRecord, toApiError } from "./api-error.ts";
 import { API_CONFIG } from "./config.ts";
 import { parseDataMode, setDataMode } from "./data-mode.ts";
@@ -76,6 +84,7 @@ const JOB_WAIT_MS = 900_000;
 let auth: ApiAuthProvider = { getToken: () => null, getOrganizationId: () => null };
 let apiFetch: ApiFetch = (url, init) => fetch(url, init);
 let lostWrites = createLostWrites();
+let seenShapes = createSeenShapes();
 let waitForJob = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
 export function setAuthProvider(provider: ApiAuthProvider): void {
@@ -87,6 +96,7 @@ export function setApiFetch(transport: ApiFetch, wait = waitForJob): void {
   apiFetch = transport;
   waitForJob = wait;
   lostWrites = createLostWrites();
+  seenShapes = createSeenShapes();
 }
 
 const currentScope = (organizationId = auth.getOrganizationId()): Scope => ({
@@ -226,7 +236,9 @@ const requestJson = <T>(method: Method, path: string, shape: Shape, options: Req
       response.status === 202 && isJobHandle(answer)
         ? await pollJob(answer, scope, options.signal)
         : { answer };
-    if ("answer" in outcome && !shape(outcome.answer)) throw unreadableAnswer(response.status, true);
+    const answersWithItself = shape !== anything && ["GET", "PUT", "PATCH"].includes(method);
+    const fits = (value: unknown) => shape(value) && (!answersWithItself || seenShapes.believes(path, value));
+    if ("answer" in outcome && !fits(outcome.answer)) throw unreadableAnswer(response.status, true);
     return outcome as Outcome<T>;
   });
 

@@ -7,12 +7,15 @@ export interface LazyModule {
   preload(): Promise<void>;
 }
 
+/** The splash doesn't wait for the styles of the pages; each page does. */
+const pageStyles = import("#ui/styles/utilities.css");
+
 export function lazyModule(load: () => Promise<{ default: ComponentType }>): LazyModule {
   let loading: Promise<void> | undefined;
   const module: LazyModule = {
     preload() {
-      loading ??= load().then(
-        (loaded) => {
+      loading ??= Promise.all([load(), pageStyles]).then(
+        ([loaded]) => {
           module.Page = loaded.default;
         },
         (failure) => {

@@ -1,5 +1,6 @@
 import { fireEvent, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
+import { EXAMPLE } from "#service/world/products.ts";
 import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
 
 afterEach(() => {
@@ -80,4 +81,66 @@ test("three minutes without the service take nothing away, and what failed meanw
   await page.pass(RECOVERY_MS);
   page.main.getByText(/results? for “mug”/);
   expect(assistantField().value).toBe(DRAFT);
+});
+
+const FORMS = [
+  { address: "/leads", label: "Notes", text: "Ask for a case price" },
+  { address: "/settings", label: "Max offers", text: "37" },
+  { address: `/listings/new?asin=${EXAMPLE.asin}`, label: /^Price/, text: "21.37" },
+];
+
+async function typeIn({ address, label, text }: (typeof FORMS)[number]) {
+  const page = await openPage(address);
+  const lead = address === "/leads" && document.querySelector<HTMLElement>("tr[data-row-index]");
+  if (lead) await page.user.click(lead);
+  await page.settled();
+  const field = () => screen.getByLabelText<HTMLInputElement>(label);
+  return { page, field, type: () => fireEvent.change(field(), { target: { value: text } }) };
+}
+
+test.each(FORMS)(
+  "what is typed in $address outlasts wrong members in each answer read anew",
+  async (form) => {
+    const { page, field, type } = await typeIn(form);
+    const typedIn = field();
+    type();
+    for (const path of new Set(page.sent("GET *").map(({ path }) => path))) {
+      page.control.fault({ path, method: "GET", status: 200, body: { odd: true }, times: 1 });
+    }
+    await page.cache.invalidateQueries();
+    await page.pass(RECOVERY_MS);
+    expect([typedIn.isConnected, typedIn.value, failures()]).toEqual([true, form.text, []]);
+  },
+);
+
+test.each(FORMS)("what is typed in $address outlasts three minutes without the service", async (form) => {
+  const { page, field, type } = await typeIn(form);
+  page.control.fault({ path: "/*", status: 503 });
+  type();
+  await page.cache.invalidateQueries();
+  await page.pass(180_000);
+  expect(field().value).toBe(form.text);
+  page.control.clearFaults();
+  await page.pass(RECOVERY_MS);
+  expect(field().value).toBe(form.text);
+});
+
+test("figures that a first answer with wrong members spoiled come back by themselves", async () => {
+  const page = await openPage("/", {
+    before: ({ control }) => control.fault({ path: "/business/analytics", status: 200, body: { odd: true } }),
+  });
+  expect(failures()).not.toEqual([]);
+  page.control.clearFaults();
+  await page.pass(RECOVERY_MS);
+  expect(failures()).toEqual([]);
+});
+
+test("a save that is answered with wrong members keeps what was typed, and doesn't count as done", async () => {
+  const { page, field, type } = await typeIn(FORMS[1]!);
+  type();
+  page.control.fault({ path: "/settings/sourcing*", method: "PUT", status: 200, body: { odd: true } });
+  fireEvent.submit(field().form!);
+  await page.settled();
+  expect(field().value).toBe(FORMS[1]!.text);
+  screen.getByText("You have unsaved changes.");
 });

@@ -11,11 +11,14 @@ declare module "@tanstack/react-query" {
   }
 }
 
-const ASK_AGAIN_MS = 10_000;
+export const ASK_AGAIN_MS = 10_000;
 
-const isOutage = (error: unknown) =>
+export const isOutage = (error: unknown) =>
   !isApiError(error) || error.kind === "network" || error.kind === "server";
 const isFree = (query: Query) => !query.meta?.costs;
+/** Asks its readers, since one whose `select` throws on an odd answer fails alone. */
+const hasFailed = ({ observers }: Query) =>
+  observers.map((it) => it.getCurrentResult()).some(({ isError, error }) => isError && isOutage(error));
 
 /** Every read on screen that an outage has failed comes back by itself once the service answers. */
 export function useRecovery(): void {
@@ -25,8 +28,7 @@ export function useRecovery(): void {
     const timer = setInterval(() => {
       if (!focusManager.isFocused()) return;
       for (const query of cache.getQueryCache().findAll({ type: "active", fetchStatus: "idle" })) {
-        const { status, error } = query.state;
-        if (status !== "error" || !isOutage(error) || !isFree(query) || asking.has(query)) continue;
+        if (!hasFailed(query) || !isFree(query) || asking.has(query)) continue;
         asking.add(query);
         askAgain(cache, query)
           .catch(() => {})

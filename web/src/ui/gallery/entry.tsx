@@ -1,4 +1,5 @@
 import "../styles/app.css";
+import "../styles/utilities.css";
 import { QueryClient, QueryClientProvider } from "@tanstack/react-query";
 import { createRoot } from "react-dom/client";
 import { MemoryRouter } from "react-router";

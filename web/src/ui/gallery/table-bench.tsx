@@ -1,4 +1,5 @@
 import "../styles/app.css";
+import "../styles/utilities.css";
 import { createRoot } from "react-dom/client";
 import { MemoryRouter } from "react-router";
 import { markDocument } from "../layout/store.ts";

@@ -2,7 +2,10 @@
  * Keeps one lead's form and the service in step. A field that was edited is the person's until the service has it;
  * every other field follows the service. So a save never carries a value that nobody typed.
  */
+import { isAbort } from "#core/api/api-error.ts";
 import type { LeadChanges, PlaneLead } from "#core/api/records/sourcing.ts";
+import { ASK_AGAIN_MS, isOutage } from "#core/session/recovery.ts";
+import { createStore } from "#core/session/store.ts";
 import { copyOf } from "#ui/form/values.ts";
 import { hasTag } from "../../tags/tag-names.ts";
 import { leadKey } from "../lead.ts";
@@ -31,6 +34,9 @@ interface Surroundings {
   onState(state: AutosaveState): void;
 }
 
+/** By lead and field, how the form that edited it last lets go of it. One out of sight may still be trying to save. */
+const lastEditors = createStore<Record<string, () => void>>({});
+
 export function createAutosave({ baseline, values, show, save, onState }: Surroundings) {
   /** The fields that the service may not have yet, each with the number of its latest edit. */
   const unsaved = new Map<LeadField, number>();
@@ -48,6 +54,9 @@ export function createAutosave({ baseline, values, show, save, onState }: Surrou
   }
 
   function edited(name: LeadField) {
+    const key = `${leadKey(baseline())} ${name}`;
+    lastEditors.get()[key]?.();
+    lastEditors.set({ ...lastEditors.get(), [key]: () => unsaved.delete(name) });
     unsaved.set(name, ++edits);
     const { tags } = values();
     editedTags.push(...[...tags, ...shownTags].filter((tag) => hasTag(tags, tag) !== hasTag(shownTags, tag)));
@@ -90,7 +99,8 @@ export function createAutosave({ baseline, values, show, save, onState }: Surrou
         setState("saving");
         try {
           await save(patch);
-        } catch {
+        } catch (error) {
+          if (isOutage(error) && !isAbort(error)) timer ??= setTimeout(flush, ASK_AGAIN_MS);
           return setState("error");
         }
       }

@@ -92,6 +92,23 @@ test("tags added in the bulk bar, before a step away and after it, all stay", as
   expect(ownTags()).toEqual(["a, b", "Reorder", "Too heavy"]);
 });
 
+test("edits made during an outage are saved after it, though the lead was left; the latest of a field wins", async () => {
+  const page = await openLead();
+  page.control.fault({ path: "/leads/*", method: "PATCH", status: 503 });
+  await page.fill(COST, "7");
+  await page.fill("Notes", "First thought");
+  await page.user.click(field("Next row"));
+  await page.pass(60_000);
+  await page.user.click(field("Previous row"));
+  await page.pass(1000);
+  page.control.clearFaults();
+  await page.fill("Notes", "Second thought");
+  await page.pass(400);
+  await page.pass(10_000);
+  expect(await page.stored()).toMatchObject({ acquisition_cost: "7.00", notes: "Second thought" });
+  expect(field(COST).value).toMatch(/^7/);
+});
+
 test("a failed save is told and sent again with the next edit; an analysis waits for it", async () => {
   const page = await openLead();
   page.control.fault({ path: `/leads/${page.id}/fields`, status: 409, body: { detail: "Busy" }, times: 1 });
