@@ -1,8 +1,9 @@
 /** Starts the host from its sources, in the browser that `ZQ_BROWSER` names. */
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { DEVELOPMENT_BUILD } from "#main/build-config.ts";
+import { DEVELOPMENT_BUILD, developmentBuild } from "#main/build-config.ts";
 import { startHost } from "#main/main.ts";
+import { BUCKET, STORAGE_PATH } from "#service/kernel/bucket.ts";
 import { lockInstance } from "#shell/chromium/instance-lock.ts";
 import { createChromiumShell } from "#shell/chromium/shell.ts";
 import packageJson from "../package.json" with { type: "json" };
@@ -31,6 +32,11 @@ shell.openExternal = withSampleConsent(shell.openExternal, (query) => {
   const link = `${DEVELOPMENT_BUILD.deepLinkScheme}://integrations${query}`;
   void lockInstance(shell.app.path("userData"), [link], () => false);
 });
+
+// The sample service's bucket doesn't exist either: the service itself takes the large files.
+const send = fetch;
+const storage = new URL(STORAGE_PATH, developmentBuild().apiBaseUrl);
+globalThis.fetch = (address, init) => send(address === BUCKET ? storage : address, init);
 
 const { ZQ_API_ORIGIN, ZQ_PAGES, ZQ_SIGN_IN } = process.env;
 const pages = ZQ_PAGES ?? pageFor(ZQ_API_ORIGIN, join(shell.app.path("userData"), "page"));

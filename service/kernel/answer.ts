@@ -3,13 +3,14 @@ import { authConfig, devToken, signedIn } from "../identity/identity.ts";
 import { provide } from "../identity/provider.ts";
 import { demand, need } from "./access.ts";
 import { type AuditNote, recordEvent, targetOf } from "./audit.ts";
+import { STORAGE_PATH } from "./bucket.ts";
 import { type Control, obey } from "./control.ts";
 import { settle } from "./due.ts";
 import { parse, Refusal, refuse } from "./refusal.ts";
 import { once } from "./replay.ts";
 import { type Context, createRouter, type Match } from "./route.ts";
 import { type Service, workspacesOf } from "./service.ts";
-import { STORAGE_PATH, store, uploaded } from "./uploads.ts";
+import { store, uploaded } from "./uploads.ts";
 import type { User, Workspace } from "./workspace.ts";
 
 const API = "/api/v1";

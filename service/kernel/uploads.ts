@@ -1,17 +1,12 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
+import { BUCKET } from "./bucket.ts";
 import { found, refuse } from "./refusal.ts";
 import { type Context, post } from "./route.ts";
 import type { Service } from "./service.ts";
 import { derivedOf } from "./state.ts";
 import type { Workspace } from "./workspace.ts";
 
-/**
- * Where the application is told to send large files. The region doesn't exist, so nothing leaves the machine by
- * accident; what is sent there belongs to `STORAGE_PATH` of this service.
- */
-const BUCKET = "https://zanquill-uploads.s3.sample-region.amazonaws.com/";
-export const STORAGE_PATH = "/storage/";
 const MAX_BYTES = 50 * 1024 * 1024;
 
 interface Slot {

@@ -3,7 +3,7 @@ import { API_CONFIG } from "#core/api/config.ts";
 import { type ProxyDependencies, proxyApiRequest } from "#main/api-proxy.ts";
 import { stageUpload } from "#main/uploads.ts";
 import { answer } from "#service/kernel/answer.ts";
-import { STORAGE_PATH } from "#service/kernel/uploads.ts";
+import { STORAGE_PATH } from "#service/kernel/bucket.ts";
 import { bridgeStandIn } from "./bridge-stand-in.ts";
 import type { TestService } from "./test-service.ts";
 import type { Traffic } from "./traffic.ts";

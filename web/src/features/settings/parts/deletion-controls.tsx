@@ -20,11 +20,9 @@ interface DangerSectionProps {
   heading: string;
   control: ReactNode;
   children: ReactNode;
-  /** Stands below, at full width. */
-  consequences?: ReactNode;
 }
 
-const DangerSection = ({ title, problem, heading, control, children, consequences }: DangerSectionProps) => (
+const DangerSection = ({ title, problem, heading, control, children }: DangerSectionProps) => (
   <SettingsSection
     id="danger"
     tone="danger"
@@ -44,7 +42,6 @@ const DangerSection = ({ title, problem, heading, control, children, consequence
       </div>
       {control}
     </div>
-    {consequences}
   </SettingsSection>
 );
 
@@ -117,16 +114,6 @@ export function DeleteAccountSection() {
     <DangerSection
       title="Delete account"
       heading="Delete my account"
-      consequences={
-        summary.length > 0 && (
-          <ul aria-label="What happens to your workspaces" className="grid list-disc gap-1 pl-5 text-ink-2">
-            {summary.map((line, i) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: two workspaces may have one name
-              <li key={i}>{line}</li>
-            ))}
-          </ul>
-        )
-      }
       control={
         <ConfirmDialog
           trigger={<Button variant="danger">Delete my account</Button>}
@@ -143,6 +130,14 @@ export function DeleteAccountSection() {
         the only owner, including its data and connected integrations. To keep an organization, make someone
         else an owner first.
       </p>
+      {summary.length > 0 && (
+        <ul aria-label="What happens to your workspaces" className="mt-1 grid list-disc gap-1 pl-5">
+          {summary.map((line, i) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two workspaces may have one name
+            <li key={i}>{line}</li>
+          ))}
+        </ul>
+      )}
     </DangerSection>
   );
 }
