@@ -23,7 +23,7 @@ export const ReportView = memo(({ report }: { report: Report }) => (
       <h2 className="font-semibold text-ink text-title tracking-tight">{report.title}</h2>
       {report.subtitle && <p className="text-copy text-ink-2">{report.subtitle}</p>}
       <p>
-        <span className="aura:mr-1 aura:rounded-tag aura:bg-well aura:px-1.5 aura:py-0.5 aura:text-ink-2">
+        <span className="aura:mr-1 aura:rounded-tag aura:bg-well aura:px-1.5 aura:py-0.5 aura:text-ink-2 print:px-0!">
           Generated {formatDateTime(report.generated_at)}
         </span>
         <span className="aura:hidden"> ·</span> Data sources:{" "}
