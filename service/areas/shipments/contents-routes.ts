@@ -5,11 +5,11 @@ import { accountOf } from "#service/account/account.ts";
 import { suppliersOf } from "#service/areas/inventory/cost-lots.ts";
 import { amount } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
-import { del, patch, post, put } from "#service/kernel/route.ts";
+import { del, get, patch, post, put } from "#service/kernel/route.ts";
 import { countOf } from "#ui/format.ts";
 import { locksOf, planAnswer } from "./answers.ts";
 import { casePack, MOST_BOXES } from "./case-pack.ts";
-import { addCostLots, syncCostLots } from "./cost-lots.ts";
+import { addCostLots, previewCostLots, syncCostLots } from "./cost-lots.ts";
 import { newItem, type Plan, record, type Scene, setBoxes } from "./plan.ts";
 import { keptSceneOf, sceneOf } from "./plans.ts";
 import { isShippable } from "./search.ts";
@@ -163,6 +163,7 @@ export const contentsRoutes = [
     return changed(scene);
   }),
 
+  get("/shipments/:id/cost-lots", "member", (context) => previewCostLots(sceneOf(context))),
   post("/shipments/:id/cost-lots", FILES_COSTS, (context) => fileCosts(keptSceneOf(context), addCostLots)),
   post("/shipments/:id/cost-lots/sync", FILES_COSTS, (context) =>
     fileCosts(keptSceneOf(context), syncCostLots),

@@ -1,11 +1,11 @@
-import type { CostLotState } from "#core/api/records/shipments.ts";
+import type { CostLotState, CostLotsPreview } from "#core/api/records/shipments.ts";
 import { type Account, accountOf } from "#service/account/account.ts";
 import type { NewLot } from "#service/account/changes.ts";
 import { dayText, parseDay } from "#service/account/days.ts";
 import { centsOf, money } from "#service/account/money.ts";
 import type { Lot } from "#service/account/sku.ts";
 import { dayOf } from "#service/world/market.ts";
-import type { Item, Scene } from "./plan.ts";
+import type { Item, Plan, Scene } from "./plan.ts";
 
 const lotOf = (account: Account, { seller_sku, cost_lot_id }: Item) =>
   account.sku(seller_sku)?.lots.find(({ id }) => id === cost_lot_id);
@@ -37,16 +37,32 @@ export function costLotState(account: Account, item: Item): CostLotState | null 
   return { status: differences.length > 0 ? "diverged" : "in_sync", differences };
 }
 
+function unfiledOf({ items }: Plan) {
+  const unfiled = items.filter((item) => !item.cost_lot_id);
+  return {
+    costed: unfiled.filter((item) => item.unit_cost !== null),
+    skipped: unfiled
+      .filter((item) => item.unit_cost === null)
+      .map((item) => `${item.seller_sku} has no buy cost`),
+  };
+}
+
+export function previewCostLots({ plan }: Scene): CostLotsPreview {
+  const { costed, skipped } = unfiledOf(plan);
+  const lots = costed.map(({ seller_sku, quantity, unit_cost }) => ({
+    seller_sku,
+    quantity,
+    unit_cost: money(centsOf(unit_cost ?? 0)),
+  }));
+  return { lots, skipped };
+}
+
 export function addCostLots({ workspace, plan, now }: Scene) {
-  const unfiled = plan.items.filter((item) => !item.cost_lot_id);
-  const costed = unfiled.filter((item) => item.unit_cost !== null);
+  const { costed, skipped } = unfiledOf(plan);
   const lots = costed.map((item) => wantedLot(item, { day: dayOf(now), extra: 0 }));
   const ids = lots.length > 0 ? accountOf(workspace).addLots(lots) : [];
   for (const [i, item] of costed.entries()) item.cost_lot_id = ids[i]!;
-  return {
-    created: ids.length,
-    skipped: unfiled.filter((item) => !item.cost_lot_id).map((item) => `${item.seller_sku} has no buy cost`),
-  };
+  return { created: ids.length, skipped };
 }
 
 export function syncCostLots({ workspace, plan }: Scene) {

@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type {
   AmazonStepAnswer,
   CostLotsAnswer,
+  CostLotsPreview,
   ProductSearchHit,
   ShipmentList,
   ShipmentPlan,
@@ -121,7 +122,10 @@ test("a cost lot follows its item only when asked to", async () => {
   const setCost = (unit_cost: string) =>
     ask<ShipmentPlan>(`PATCH ${path}/items/${plan.items[0]?.id}`, { unit_cost });
   await setCost("4.5");
+  const preview = () => ask<CostLotsPreview>(`GET ${path}/cost-lots`);
+  expect((await preview()).lots[0]?.unit_cost).toBe("4.50");
   const added = await ask<CostLotsAnswer>(`POST ${path}/cost-lots`);
+  expect(await preview()).toEqual({ lots: [], skipped: added.skipped });
   const lotId = added.plan.items[0]!.cost_lot_id!;
   const states = [
     added.plan,

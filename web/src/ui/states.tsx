@@ -1,6 +1,6 @@
 import { RotateCw } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
-import { isApiError } from "#core/api/api-error.ts";
+import { detailOf, isApiError } from "#core/api/api-error.ts";
 import { Button } from "./button.tsx";
 import { classifyApiError, describeError, errorMessage } from "./classify-error.ts";
 import { humanizeLabel } from "./format.ts";
@@ -126,10 +126,12 @@ export const NotSetUp = ({
 interface TooManyRequestsProps extends BlockProps {
   /** Seconds until another try makes sense. */
   retryAfter?: number;
+  /** What ran out, where that isn't the number of requests. */
+  reason?: string;
   onRetry?: () => void;
 }
 
-export function TooManyRequests({ retryAfter = 0, onRetry, className }: TooManyRequestsProps) {
+export function TooManyRequests({ retryAfter = 0, reason, onRetry, className }: TooManyRequestsProps) {
   const [left, setLeft] = useState(Math.ceil(retryAfter));
   useEffect(() => {
     if (left <= 0) return;
@@ -151,7 +153,7 @@ export function TooManyRequests({ retryAfter = 0, onRetry, className }: TooManyR
       }
       className={className}
     >
-      Too many requests in a short time. Wait a moment, then try again.
+      {reason ? `${reason}.` : "Too many requests in a short time. Wait a moment, then try again."}
     </StateBlock>
   );
 }
@@ -199,6 +201,8 @@ interface ErrorStateProps extends BlockProps {
   notFoundTitle?: string;
   /** The way back from a record that doesn't exist. */
   back?: { href: string; label: string };
+  /** Offers the retry also for a record that doesn't exist. */
+  retriesMissing?: boolean;
 }
 
 /** The screen of a failed load. The error decides which one; pages only add the words for their subject. */
@@ -209,6 +213,7 @@ export function ErrorState({
   object,
   notFoundTitle,
   back,
+  retriesMissing,
   className,
 }: ErrorStateProps) {
   const { kind, retryable, capability, message } = classifyApiError(error);
@@ -223,6 +228,7 @@ export function ErrorState({
       return (
         <TooManyRequests
           retryAfter={isApiError(error) ? error.retryAfter : undefined}
+          reason={detailOf(error).retry_after_seconds ? message : undefined}
           onRetry={onRetry}
           className={className}
         />
@@ -234,10 +240,12 @@ export function ErrorState({
         <EmptyState
           title={notFoundTitle ?? (object ? described.title : "Not found")}
           actions={
-            back && (
+            back ? (
               <LinkButton size="sm" href={back.href} variant="secondary">
                 {back.label}
               </LinkButton>
+            ) : (
+              retriesMissing && onRetry && <RetryButton onRetry={onRetry}>Try again</RetryButton>
             )
           }
           className={className}

@@ -204,6 +204,10 @@ function stopUnless(isCurrent: () => boolean): void {
 export const failureText = (error: unknown, otherwise = "Something went wrong") =>
   isApiError(error) ? error.message : otherwise;
 
+/** A `fails` with these words for every failure but a missing right, which no second try would mend. */
+export const unlessForbidden = (words: string) => (error: unknown) =>
+  isApiError(error) && error.kind === "forbidden" ? error.message : words;
+
 /** The same failure shows once, however often it happens and whoever words it. */
 export function tellFailure(error: unknown, words = failureText(error)): void {
   toast.error(words, { id: `mutation-error:${failureText(error, words)}` });

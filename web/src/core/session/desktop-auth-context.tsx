@@ -73,7 +73,7 @@ function sessionOf(host: AuthState | null, organizationId: string | null): Deskt
   };
 }
 
-/** Drops every answer of the old session or workspace before anything is drawn for the new one. */
+/** Drops every answer and write of the old session or workspace before anything is drawn for the new one. */
 function useFreshCache(cache: QueryClient): void {
   useEffect(() => {
     let { generation } = sessionStore.get();
@@ -81,6 +81,7 @@ function useFreshCache(cache: QueryClient): void {
       if (sessionStore.get().generation === generation) return;
       generation = sessionStore.get().generation;
       cache.removeQueries({ predicate: ({ queryKey }) => queryKey[0] !== "auth" });
+      cache.getMutationCache().clear();
     });
   }, [cache]);
 }

@@ -5,6 +5,7 @@ import type {
   AmazonStepAnswer,
   CasePackPreview,
   CostLotsAnswer,
+  CostLotsPreview,
   LabelSettings,
   NewPlanItem,
   PlanChanges,
@@ -58,6 +59,7 @@ export const shipmentsApi = {
   casePackPreview: (id: string, replace = true) =>
     apiClient.post<CasePackPreview>(path`/shipments/${id}/boxes/case-pack/preview`, { body: { replace } }),
 
+  costLotsPreview: (id: string) => apiClient.get<CostLotsPreview>(path`/shipments/${id}/cost-lots`),
   addCostLots: (id: string) =>
     apiClient.post<CostLotsAnswer & { created: number }>(path`/shipments/${id}/cost-lots`),
   syncCostLots: (id: string) =>
@@ -82,6 +84,7 @@ export const shipmentsApi = {
 export const shipmentKeys = keyTable({
   list: (filters?: ShipmentListFilters) => ["shipments", "list", filters],
   plan: (id: string) => ["shipments", "plan", id],
+  costLots: (id: string) => ["shipments", "cost-lots", id],
   defaults: ["shipments", "defaults"],
   labelSettings: ["shipments", "label-settings"],
   search: (text: string, planId?: string) => ["shipments", "search", text, planId ?? null],

@@ -327,6 +327,12 @@ export interface CasePackPreview {
   uncased_skus: string[];
 }
 
+/** The lots that adding would make, and why the other products get none. */
+export interface CostLotsPreview {
+  lots: { seller_sku: string; quantity: number; unit_cost: string }[];
+  skipped: string[];
+}
+
 export interface CostLotsAnswer {
   plan: ShipmentPlan;
   skipped?: string[];

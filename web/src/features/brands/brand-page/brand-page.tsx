@@ -5,7 +5,7 @@ import { usePathname, useSearchParams } from "#core/session/router-hooks.ts";
 import { EntityHeaderContext } from "#features/sellers/entity-parts.tsx";
 import { Button } from "#ui/button.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
-import { useWrite } from "#ui/use-write.ts";
+import { unlessForbidden, useWrite } from "#ui/use-write.ts";
 import { KeepaBrandView } from "../keepa-view/keepa-brand-view.tsx";
 import { ObservedBrandView } from "../observed/observed-brand-view.tsx";
 import { WATCH_FAILED, watchHint } from "../parts/brand-actions.ts";
@@ -74,7 +74,7 @@ function BrandWatchButton({ brand }: { brand: string }) {
     refreshes: [qk.brandWatchlist],
     waitsForRefresh: true,
     says: (_answer, on) => (on ? "Added to your Brand Watchlist" : "Removed from your Brand Watchlist"),
-    fails: () => WATCH_FAILED,
+    fails: unlessForbidden(WATCH_FAILED),
   });
   return (
     <Button

@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { BrandSearchHit } from "#core/api/records/brands.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { unlessForbidden, useWrite } from "#ui/use-write.ts";
 import { WATCH_FAILED } from "../parts/brand-actions.ts";
 
 interface Press {
@@ -17,7 +17,7 @@ export function useBrandWatchToggle() {
     send: ({ hit, on }: Press) => (on ? endpoints.watchBrand(hit.brand) : endpoints.unwatchBrand(hit.brand)),
     queued: true,
     refreshes: [qk.brandWatchlist],
-    fails: () => WATCH_FAILED,
+    fails: unlessForbidden(WATCH_FAILED),
     onSuccess: (_answer, { hit, on }) => agreed.current.set(hit.brand_key, on),
     onError(_error, press) {
       const { hit } = press;

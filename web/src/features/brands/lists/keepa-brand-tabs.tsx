@@ -5,7 +5,7 @@ import type { KeepaBrandSummary } from "#core/api/records/brands.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { useWrite } from "#ui/use-write.ts";
+import { unlessForbidden, useWrite } from "#ui/use-write.ts";
 import { KeepaBrandList } from "./keepa-brand-list.tsx";
 
 interface ReadListProps extends Omit<ComponentProps<typeof KeepaBrandList>, "rows"> {
@@ -47,7 +47,7 @@ export function StarredBrandsTab() {
   const removal = useWrite({
     send: endpoints.unwatchBrand,
     refreshes: [qk.brandWatchlist],
-    fails: () => "Couldn't remove the brand. Check your connection and try again.",
+    fails: unlessForbidden("Couldn't remove the brand. Check your connection and try again."),
   });
   return (
     <ReadList

@@ -29,7 +29,7 @@ export function BatchDetail({ id, ...controls }: Controls & { id: string }) {
   const { data: batch, error, refetch } = useEligibilityBatch(id);
   if (!batch)
     return error ? (
-      <ErrorState thing="this check" error={error} onRetry={refetch} />
+      <ErrorState thing="this check" error={error} onRetry={refetch} retriesMissing />
     ) : (
       <TableSkeleton rows={6} />
     );

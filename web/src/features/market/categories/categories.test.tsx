@@ -37,6 +37,11 @@ test("the page number belongs to its category, and paging waits for its answer",
   expect(page.sent(TREE).map(({ query }) => query.offset)).toEqual(["0", "0", "50"]);
 });
 
+test("an empty token balance is named as the reason for the wait", async () => {
+  const page = await openPage("/subcategories", { before: ({ control }) => control.setTokens(0) });
+  page.main.getByText("Not enough Keepa tokens.");
+});
+
 test("without Keepa the researched categories are still there", async () => {
   const page = await openPage("/subcategories", { workspace: "quiet" });
   page.main.getByText("Amazon's category list isn't available for this workspace yet");

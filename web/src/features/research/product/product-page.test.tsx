@@ -1,5 +1,6 @@
-import { fireEvent, screen, within } from "@testing-library/react";
+import { act, fireEvent, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
+import { chooseWorkspace } from "#core/session/session-store.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { WORKSPACES } from "#service/kernel/service.ts";
 import { EXAMPLE } from "#service/world/products.ts";
@@ -34,6 +35,17 @@ test("a link of unknown origin asks before Amazon is, and a failed run can be re
   await page.user.click(page.main.getByRole("button", { name: "Run Amazon analysis" }));
   await page.main.findByText("The Amazon analysis didn't finish");
   await page.user.click(page.main.getByRole("button", { name: "Try again" }));
+  await page.main.findByText("No verdict yet");
+});
+
+test("another workspace doesn't wait for the analysis that the one before began", async () => {
+  const page = await open("?run=ask");
+  const slow = page.hold(`POST ${PRODUCT}/analyze`);
+  await page.user.click(page.main.getByRole("button", { name: "Run Amazon analysis" }));
+  await page.settled();
+  act(() => chooseWorkspace(WORKSPACES.quiet.id));
+  await slow.release();
+  await page.user.click(page.main.getByRole("button", { name: "Run Amazon analysis" }));
   await page.main.findByText("No verdict yet");
 });
 

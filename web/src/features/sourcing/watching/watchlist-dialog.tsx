@@ -20,6 +20,7 @@ import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { MoneyField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { useLatestCallback } from "#ui/use-latest-callback.ts";
+import { unlessForbidden } from "#ui/use-write.ts";
 
 const NEW_LIST = "new";
 
@@ -65,7 +66,7 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
       ),
     refreshes: [qk.watchlists],
     says: `${asin} added to watchlist`,
-    fails: () => `Couldn't add ${asin} to the watchlist. Try again.`,
+    fails: unlessForbidden(`Couldn't add ${asin} to the watchlist. Try again.`),
     onSuccess: () => onOpenChange(false),
   });
   const list = useWatch({ control: form.control, name: "list" });
