@@ -114,6 +114,9 @@ async function picture(context: BrowserContext, path: string, layout: string, th
     await page.goto(path === GALLERY ? `${gallery}/gallery.html` : pages?.origin + path);
     await settled();
   }
+  // A busy machine is quiet for a while before the page has drawn and asked anything.
+  await page.waitForSelector("h1", { state: "attached", timeout: 10_000 }).catch(() => {});
+  await settled();
   await act(page, options.do);
   if (options.do) await settled();
   // What is still loading may need longer than its requests.

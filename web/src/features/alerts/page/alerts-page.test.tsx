@@ -63,6 +63,16 @@ test("an edited rule asks before it is discarded; a failed delete closes its que
   await screen.findByText("“Under $15” paused");
 });
 
+test("rules that can't be read aren't said never to have fired", async () => {
+  const page = await openPage("/alerts", {
+    before({ control }) {
+      for (const path of ["/alerts/rules", "/keepa/alerts/rules"]) control.fault({ path, status: 500 });
+    },
+  });
+  page.main.getByText("Couldn't load your alert rules");
+  expect(page.main.queryByText(/^No rule has fired yet/)).toBeNull();
+});
+
 test("a save keeps what a colleague changed in the rule meanwhile", async () => {
   const page = await openPage("/alerts");
   const rules = () => page.ask<AlertRule[]>("GET /alerts/rules");

@@ -37,7 +37,9 @@ export function FiredRecentlyFeed() {
         <p className="px-panel pb-4 text-copy text-ink-3">
           {isLoading
             ? "Loading…"
-            : "No rule has fired yet. When one does, it shows here and under Notifications."}
+            : data
+              ? "No rule has fired yet. When one does, it shows here and under Notifications."
+              : "What has fired shows here once your rules have loaded."}
         </p>
       )}
       {isOpen && fired.length > 0 && (

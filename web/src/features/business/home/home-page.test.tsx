@@ -42,6 +42,7 @@ test("a failed request takes only its own tiles", async () => {
     before: ({ control }) => control.fault({ path: "/leads", status: 500 }),
   });
   expect(page.main.getAllByText("Couldn't load your leads")).toHaveLength(3);
+  expect(page.main.queryByText("Get set up")).toBeNull();
   page.main.getByTestId("ov-net-profit");
   page.main.getByText(/^\d+ unread alerts\.$/);
 });

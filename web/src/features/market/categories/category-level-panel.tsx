@@ -50,7 +50,7 @@ export function CategoryLevelPanel({ level, page, updating, onPage, onOpen }: Ca
       }
     >
       {children.length === 0 ? (
-        <EmptyState title="This is the most specific category" className="px-panel pb-panel">
+        <EmptyState title="This is the most specific category">
           It has no subcategories. Open its best sellers or find products in it.
         </EmptyState>
       ) : (

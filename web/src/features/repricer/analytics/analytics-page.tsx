@@ -8,7 +8,6 @@ import { MoneyNoData } from "#ui/money/money-no-data.tsx";
 import { PeriodBar } from "#ui/money/period-bar.tsx";
 import { isValidProfitPeriod, type ProfitPeriod } from "#ui/money/profit-period.ts";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { Surface } from "#ui/surface.tsx";
 import type { ListAnswer } from "#ui/use-list.ts";
 import { SelectControl } from "../parts/controls.tsx";
 import { RepricerPageFrame } from "../parts/page-frame.tsx";
@@ -72,18 +71,14 @@ function Figures({
 
   const empty = analyticsEmptyState(answer);
   if (empty)
-    return (
-      <Surface as="div">
-        {empty === "no_listings" ? (
-          <NoListings isNarrowed={Boolean(shown.channel || shown.marketplace_id)} />
-        ) : (
-          <MoneyNoData title="Nothing to show for this period yet">
-            No sales, price changes or Buy Box observations are stored for these listings from {answer.start}{" "}
-            to {answer.end}. Choose a longer period, or check back after the repricer changes your prices and
-            Amazon posts their sales.
-          </MoneyNoData>
-        )}
-      </Surface>
+    return empty === "no_listings" ? (
+      <NoListings isNarrowed={Boolean(shown.channel || shown.marketplace_id)} />
+    ) : (
+      <MoneyNoData title="Nothing to show for this period yet">
+        No sales, price changes or Buy Box observations are stored for these listings from {answer.start} to{" "}
+        {answer.end}. Choose a longer period, or check back after the repricer changes your prices and Amazon
+        posts their sales.
+      </MoneyNoData>
     );
 
   return (

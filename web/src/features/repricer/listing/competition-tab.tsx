@@ -97,7 +97,7 @@ function sourceName(source: string): string {
 function CompetitorOffersTable({ detail: { market, competitors } }: OfDetail) {
   if (!market)
     return (
-      <EmptyState title="No competitor data yet" className="px-panel pb-panel">
+      <EmptyState title="No competitor data yet">
         Amazon sends offer changes (ANY_OFFER_CHANGED) only for ASINs you have an active offer on. Refresh
         competitors reads the current offers once.
       </EmptyState>

@@ -108,9 +108,7 @@ function DecisionLog({ decisions, submit }: { decisions: RepricerDecision[]; sub
   const [newest] = decisions;
   if (!newest)
     return (
-      <EmptyState title="No decisions yet" className="px-panel pb-panel">
-        Every evaluation is logged here, with its reason.
-      </EmptyState>
+      <EmptyState title="No decisions yet">Every evaluation is logged here, with its reason.</EmptyState>
     );
   // Until the log has been read anew, it still calls a decision computed that has just been sent.
   const state = submit.stateOf(newest.id);

@@ -7,7 +7,6 @@ import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { EmptyState } from "#ui/states.tsx";
-import { Surface } from "#ui/surface.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { type RowActionSet, RowButtons } from "#ui/table/row-actions.tsx";
@@ -159,11 +158,9 @@ export function StrategiesPage() {
         onRetry={strategies.refetch}
         empty={{
           firstRun: (
-            <Surface as="div">
-              <EmptyState title="No strategies yet">
-                The preconfigured strategies appear when you first open the repricer.
-              </EmptyState>
-            </Surface>
+            <EmptyState title="No strategies yet">
+              The preconfigured strategies appear when you first open the repricer.
+            </EmptyState>
           ),
         }}
       />

@@ -7,7 +7,6 @@ import { Button } from "#ui/button.tsx";
 import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { EmptyState } from "#ui/states.tsx";
-import { Surface } from "#ui/surface.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { RepricerRoleNote } from "../parts/notices.tsx";
@@ -103,12 +102,10 @@ export function WorkflowsPage() {
         }
         empty={{
           firstRun: (
-            <Surface as="div">
-              <EmptyState title="No workflows yet">
-                For example: every Monday, move listings older than 90 days to Liquidation; or turn repricing
-                on for every newly imported listing.
-              </EmptyState>
-            </Surface>
+            <EmptyState title="No workflows yet">
+              For example: every Monday, move listings older than 90 days to Liquidation; or turn repricing on
+              for every newly imported listing.
+            </EmptyState>
           ),
         }}
       />

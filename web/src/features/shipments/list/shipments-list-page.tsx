@@ -5,7 +5,6 @@ import { Button } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { PageHeader } from "#ui/page-header.tsx";
 import { EmptyState, NoMatches } from "#ui/states.tsx";
-import { Surface } from "#ui/surface.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import { AmazonActionButton } from "../plan/amazon-action-button.tsx";
 import { planHref } from "../plan/links.ts";
@@ -82,12 +81,10 @@ export function ShipmentsListPage() {
             <NoMatches onClear={() => setFilters(NO_FILTERS)}>No shipment matches these filters</NoMatches>
           ),
           firstRun: (
-            <Surface as="div">
-              <EmptyState title="No shipments yet" actions={createButton("Start your first shipment")}>
-                Add products from your synced FBA inventory, pack them into boxes and let Amazon place them.
-                Plans you made in Seller Central appear here after “Find Seller Central plans”.
-              </EmptyState>
-            </Surface>
+            <EmptyState title="No shipments yet" actions={createButton("Start your first shipment")}>
+              Add products from your synced FBA inventory, pack them into boxes and let Amazon place them.
+              Plans you made in Seller Central appear here after “Find Seller Central plans”.
+            </EmptyState>
           ),
         }}
       />

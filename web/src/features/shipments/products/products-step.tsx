@@ -75,7 +75,7 @@ export function ProductsStep({ plan, onContinue }: { plan: ShipmentPlan; onConti
           {plan.prep_coverage && <PrepCoverageNote coverage={plan.prep_coverage} />}
         </div>
         {items.length === 0 ? (
-          <EmptyState title="No products yet" className="px-panel pb-8">
+          <EmptyState title="No products yet">
             Search your synced FBA inventory by SKU, ASIN, FNSKU, title or barcode (UPC, EAN, ISBN, GTIN) and
             add what you're sending.
           </EmptyState>

@@ -89,24 +89,22 @@ export function WatchlistsPage() {
     if (selected)
       return selected.lists.map((list) => <WatchlistPanel key={`${list.plane} ${list.id}`} list={list} />);
     return (
-      <Surface as="div">
-        <EmptyState
-          title={`No ${noun} yet`}
-          actions={
-            <Button
-              type="button"
-              variant="primary"
-              size="sm"
-              onClick={() => document.getElementById(NEW_WATCHLIST_FIELD)?.focus()}
-            >
-              Create your first watchlist
-            </Button>
-          }
-        >
-          Make one list per sourcing idea, like “Q4 toys” or “Supplier X follow-ups”. Add ASINs with the most
-          you'd pay, then add a rule in Alert rules to hear when one is worth buying.
-        </EmptyState>
-      </Surface>
+      <EmptyState
+        title={`No ${noun} yet`}
+        actions={
+          <Button
+            type="button"
+            variant="primary"
+            size="sm"
+            onClick={() => document.getElementById(NEW_WATCHLIST_FIELD)?.focus()}
+          >
+            Create your first watchlist
+          </Button>
+        }
+      >
+        Make one list per sourcing idea, like “Q4 toys” or “Supplier X follow-ups”. Add ASINs with the most
+        you'd pay, then add a rule in Alert rules to hear when one is worth buying.
+      </EmptyState>
     );
   }
 

@@ -2,7 +2,7 @@ import type { ProfitKpi } from "#core/api/records/profit-analytics.ts";
 import { Badge } from "#ui/badge.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { ExplainText } from "#ui/explain.tsx";
-import { formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { countOf, toNumberOrNull } from "#ui/format.ts";
 import { UnknownStat } from "#ui/money/metric.tsx";
 import { metricDefinition, moneySourceLabel } from "#ui/money/money.ts";
 import { LABEL_STYLE } from "#ui/text-styles.ts";
@@ -109,7 +109,7 @@ export function ProfitKpiTile({ kpi, currency, missingCostUnits, compact = false
             title={note ?? undefined}
             className="h-auto min-h-5 max-w-full whitespace-normal"
           >
-            Partial{missingCostUnits > 0 && `: ${formatInteger(missingCostUnits)} units without a buy cost`}
+            Partial{missingCostUnits > 0 && `: ${countOf(missingCostUnits, "unit")} without a buy cost`}
           </Badge>
         ) : (
           text && note && <p className="text-meta text-warning">{note}</p>

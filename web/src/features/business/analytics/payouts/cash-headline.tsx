@@ -2,7 +2,7 @@ import { useId } from "react";
 import type { ProfitAndLoss } from "#core/api/records/business.ts";
 import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
 import { Figure } from "#ui/figure.tsx";
-import { formatCurrency, formatInteger } from "#ui/format.ts";
+import { countOf, formatCurrency, formatInteger } from "#ui/format.ts";
 import { signTone } from "#ui/money/metric.tsx";
 import { MetricLine } from "#ui/money/metric-line.tsx";
 import { formatDayRange, METRIC_DEFINITIONS } from "#ui/money/money.ts";
@@ -67,7 +67,7 @@ export function CashHeadline({ pnl, comparison, earlier, isComparing }: CashHead
               tone: signTone(profit),
               ...compared("accrual_profit"),
               ...(pnl.cogs_missing_units > 0 && {
-                caption: `${formatInteger(pnl.cogs_missing_units)} sold units without a buy cost`,
+                caption: `${countOf(pnl.cogs_missing_units, "sold unit")} without a buy cost`,
               }),
             },
             { label: units.label, value: formatInteger(pnl.units_sold), ...compared("units_sold") },

@@ -31,8 +31,10 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
 
   const progress = {
     amazon: {
-      done: integrations.data?.some(({ key, status }) => key === "amazon_spapi" && status === "connected"),
-      isPending: integrations.isPending,
+      // Until the answer says otherwise: only a connected workspace has this screen.
+      done:
+        integrations.data?.some(({ key, status }) => key === "amazon_spapi" && status === "connected") ??
+        true,
     },
     targets: { done: record.visited.includes("targets"), isPending: false },
     research: { done: Boolean(leads.data?.total), isPending: leads.isPending },
@@ -43,6 +45,8 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
   }));
   // Who has done it all doesn't see it flash up while the answers load.
   if (record.dismissed || steps.every(({ done, isPending }) => done || isPending)) return null;
+  // A step whose answer failed would read as not done.
+  if (integrations.isLoadingError || leads.isLoadingError) return null;
 
   return (
     <HomeTile

@@ -43,7 +43,7 @@ export function LeadPipelineStrip({
   return (
     <Surface aria-label={label} padding="none" className="@container">
       <div className="grid grid-cols-1 gap-x-3 gap-y-1 p-2 @5xl:grid-cols-[auto_minmax(0,1fr)]">
-        <AverageRoiBlock {...roi} />
+        <AverageRoiBlock {...roi} isCounted={counts !== null} />
         <div role="radiogroup" aria-label={label} className="flex items-end gap-2 overflow-x-auto p-0.5">
           <StageButton {...choice("all")} count={total}>
             {LEAD_STATUSES.map((stage) =>
@@ -88,11 +88,12 @@ export function LeadPipelineStrip({
   );
 }
 
-const AverageRoiBlock = ({ avg, count }: AverageRoi) => (
+const AverageRoiBlock = ({ avg, count, isCounted }: AverageRoi & { isCounted: boolean }) => (
   <div className="flex flex-wrap items-baseline gap-x-3 border-rule px-2.5 pt-1 @5xl:w-44 @5xl:flex-col @5xl:justify-center @5xl:border-r @5xl:pt-0">
     <p className={LABEL_STYLE}>Average ROI</p>
     <Figure size="primary" value={formatPercent(avg)?.replace("%", "")} suffix="%" />
-    <p className="text-ink-3 text-label">
+    {/* Without an answer nobody knows that a cost is missing; the line keeps its room. */}
+    <p className={mergeClasses("text-ink-3 text-label", avg === null && !isCounted && "invisible")}>
       {avg === null
         ? "Add a cost and price to a lead to see it"
         : `across ${countOf(count, "lead")} with a cost and price`}

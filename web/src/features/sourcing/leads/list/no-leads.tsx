@@ -2,7 +2,6 @@ import type { DataPlane } from "#core/api/plane.ts";
 import { Button } from "#ui/button.tsx";
 import { type PlaneSource, researchLabel } from "#ui/data-plane.tsx";
 import { Link } from "#ui/link.tsx";
-import { Panel } from "#ui/panel.tsx";
 import { EmptyState } from "#ui/states.tsx";
 
 /** Where the leads of a plane come from. */
@@ -36,17 +35,15 @@ export const LEAD_SOURCES = {
 export function NoLeadsYet({ plane, source }: { plane: DataPlane; source: PlaneSource }) {
   const { href, action, variant, text } = LEAD_SOURCES[plane];
   return (
-    <Panel as="div" className="p-panel">
-      <EmptyState
-        title={`No ${researchLabel(source)} leads yet`}
-        actions={
-          <Button asChild variant={variant} size="sm">
-            <Link href={href}>{action}</Link>
-          </Button>
-        }
-      >
-        {text}
-      </EmptyState>
-    </Panel>
+    <EmptyState
+      title={`No ${researchLabel(source)} leads yet`}
+      actions={
+        <Button asChild variant={variant} size="sm">
+          <Link href={href}>{action}</Link>
+        </Button>
+      }
+    >
+      {text}
+    </EmptyState>
   );
 }
