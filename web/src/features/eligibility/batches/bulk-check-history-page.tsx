@@ -58,7 +58,8 @@ export function BulkCheckHistoryPage() {
 }
 
 function listedText({ data, total, retention }: History): string {
-  if (!data?.length) return "No checks yet";
+  if (!data) return "";
+  if (data.length === 0) return "No checks yet";
   const kept = retention ? ` · the newest ${formatInteger(retention)} are kept` : "";
   return `Showing ${formatInteger(data.length)} of ${countOf(total, "check")}${kept}`;
 }

@@ -47,10 +47,10 @@ export function ReviewRequestsPage() {
     );
   if (!overview)
     return (
-      <>
+      <div className="grid gap-6">
         <HeaderSkeleton />
-        <LoadingBlock className="h-40" />
-      </>
+        <LoadingBlock />
+      </div>
     );
   return (
     <Tabs mode="tabs" value={tab} onValueChange={(tab) => set({ tab })} className="gap-0">

@@ -7,7 +7,6 @@ import { Link } from "#ui/link.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { SplitView } from "#ui/split-view.tsx";
-import { Surface } from "#ui/surface.tsx";
 import { useExport } from "#ui/use-export.ts";
 import { LeadsSheetsMenu } from "../sheets/leads-sheets-menu.tsx";
 import { LeadInspector } from "./inspector/lead-inspector.tsx";
@@ -95,9 +94,7 @@ export function LeadsPage() {
                 onEnterActive={enterForm}
               />
             ) : (
-              <Surface as="div">
-                <TableSkeleton rows={8} />
-              </Surface>
+              <TableSkeleton rows={8} />
             )}
           </section>
         }

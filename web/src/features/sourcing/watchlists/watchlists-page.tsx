@@ -10,7 +10,6 @@ import { PageHeader } from "#ui/page-header.tsx";
 import { groupListsByName, planeCount, useRecordPlane } from "#ui/record-planes.ts";
 import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { Surface } from "#ui/surface.tsx";
 import { NEW_WATCHLIST_FIELD, NewWatchlistForm } from "./watchlist-forms.tsx";
 import { WatchlistPanel } from "./watchlist-panel.tsx";
 
@@ -78,12 +77,7 @@ export function WatchlistsPage() {
   }
 
   function content() {
-    if (isLoading)
-      return (
-        <Surface as="div">
-          <TableSkeleton rows={6} />
-        </Surface>
-      );
+    if (isLoading) return <TableSkeleton rows={6} />;
     if (failure)
       return <ErrorState thing="your watchlists" error={failure.error} onRetry={() => failure.refetch()} />;
     if (selected)

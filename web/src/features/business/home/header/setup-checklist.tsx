@@ -35,6 +35,7 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
       done:
         integrations.data?.some(({ key, status }) => key === "amazon_spapi" && status === "connected") ??
         true,
+      isPending: integrations.isPending,
     },
     targets: { done: record.visited.includes("targets"), isPending: false },
     research: { done: Boolean(leads.data?.total), isPending: leads.isPending },
