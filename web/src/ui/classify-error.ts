@@ -21,7 +21,9 @@ const UNEXPECTED = "An unexpected error occurred.";
 const SETUP_CODE_PATTERN =
   /(^|_)(not_configured|unconfigured|awaiting_credentials|disabled|not_enabled|no_licence|no_license|blocked_license)$/;
 
-export const errorMessage = (error: unknown) => (error instanceof Error ? error.message : UNEXPECTED);
+/** A `TypeError` is code that tripped over an odd answer: its words help nobody. */
+export const errorMessage = (error: unknown) =>
+  error instanceof Error && !(error instanceof TypeError) ? error.message : UNEXPECTED;
 
 function requestIdOf(error: unknown): string | undefined {
   const { request_id, requestId } = detailOf(error);
