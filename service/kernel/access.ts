@@ -44,3 +44,5 @@ export function need(workspace: Workspace, ...needs: readonly Need[]): void {
   if (needs.includes("amazon") && !hasAmazon(workspace)) refuse(424, NO_AMAZON);
   if (needs.includes("keepa") && !workspace.hasKeepa) refuse(424, NO_KEEPA);
 }
+
+export const keepaReason = ({ hasKeepa }: Workspace) => (hasKeepa ? null : NO_KEEPA.reason);

@@ -13,14 +13,13 @@ import {
   stabilityFactor,
 } from "#service/areas/research/factor-score.ts";
 import { priceBuckets } from "#service/areas/research/observed-groups.ts";
-import { DAY, iso } from "#service/kernel/clock.ts";
+import { DAY, iso, MONTH_NAME } from "#service/kernel/clock.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { meanOf } from "#ui/arithmetic.ts";
+import { meanOf, sumOf } from "#ui/arithmetic.ts";
 import { brandNamed } from "./names.ts";
 
 export const SAMPLE_SIZE = 40;
-const MONTH = new Intl.DateTimeFormat("en-US", { month: "short", year: "numeric", timeZone: "UTC" });
 
 export interface KeepaRun {
   brand: string;
@@ -111,7 +110,7 @@ function trendsOf(reader: Reader, sample: readonly Day[]): KeepaBrandProfile["tr
     ),
   );
   return {
-    months: moments.map((at) => MONTH.format(at)),
+    months: moments.map((at) => MONTH_NAME.format(at)),
     buy_box_median: months.map((month) =>
       roundedMedian(
         month.flatMap(({ price }) => price ?? []),
@@ -126,7 +125,7 @@ function trendsOf(reader: Reader, sample: readonly Day[]): KeepaBrandProfile["tr
       ),
     ),
     bought_past_month_sum: months.map(
-      (month) => month.reduce((sum, { monthlySales }) => sum + (boughtBracket(monthlySales) ?? 0), 0) || null,
+      (month) => sumOf(month, ({ monthlySales }) => boughtBracket(monthlySales) ?? 0) || null,
     ),
     note: "Each point is the middle of its month, the last one the day of the research, over the sampled products. “Bought in past month” adds up Amazon's own brackets, so it is a lower bound and no estimate of sales.",
   };

@@ -1,4 +1,5 @@
 /** Brands as the workspace has seen them through its own Amazon connection. */
+
 import { z } from "zod";
 import type {
   BrandListPage,
@@ -21,6 +22,7 @@ import { numberedPage, numberedQuery, searched, sorted, sortedByKey } from "#ser
 import { refuse } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { AMAZON } from "#service/world/sellers.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { brandNamed } from "./names.ts";
 
@@ -96,7 +98,7 @@ export function listBrands({ workspace, query }: Context): BrandListPage {
   const rows = searched(all, asked.q, ({ brand }) => [brand]).filter((row) => passes(row, asked));
   return {
     ...numberedPage(sortedByKey(rows, SORTS, (asked.desc ? "-" : "") + asked.sort), asked),
-    observed_products: rows.reduce((sum, row) => sum + Number(row.products), 0),
+    observed_products: sumOf(rows, (row) => Number(row.products)),
     coverage_note: COVERAGE_NOTE,
     unavailable: UNAVAILABLE_FIGURES,
     categories: [...new Set(all.flatMap((row) => row.main_category ?? []))].sort(),

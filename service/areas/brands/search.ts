@@ -8,7 +8,7 @@ import type {
 import { normalizeBrandKey } from "#features/brands/parts/brand-key.ts";
 import { rowsRead } from "#service/areas/keepa/reads.ts";
 import { tally } from "#service/areas/keepa/statistics.ts";
-import { iso } from "#service/kernel/clock.ts";
+import { isoOrNull } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
 import { refuseField } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
@@ -44,7 +44,7 @@ function hitsOf(
       sample: own.slice(0, 3).map(({ asin, title, image }) => ({ asin, title, image })),
       categories: [...new Set(own.map(({ subcategory }) => subcategory))].slice(0, 3),
       observed_products: observed.get(brand) ?? 0,
-      researched_at: run ? iso(run.at) : null,
+      researched_at: isoOrNull(run?.at),
       watched: stars.has(brand_key),
     };
   });

@@ -4,6 +4,7 @@ import { dayText, FIRST_DAY, TIME_ZONE } from "#service/account/days.ts";
 import { money } from "#service/account/money.ts";
 import type { Order } from "#service/account/orders.ts";
 import { iso } from "#service/kernel/clock.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import type { ChartStep } from "#ui/money/profit-period.ts";
 import { bucketed, MEASURES, totalOf } from "./figures.ts";
 import type { Span } from "./periods.ts";
@@ -48,7 +49,7 @@ export function profitAndLossOf(account: Account, span: Span, currency: string):
     margin_pct: MEASURES.margin_pct.of(figures),
     posted_net_movement: money(figures.posted),
     net_settlement_cash: money(figures.posted),
-    payouts: paidOut.length > 0 ? money(paidOut.reduce((sum, { payout }) => sum + payout, 0)) : null,
+    payouts: paidOut.length > 0 ? money(sumOf(paidOut, ({ payout }) => payout)) : null,
     inventory_purchases: money(-purchases),
     cash_flow: money(figures.posted - purchases),
     tax_collected_excluded: money(taxOf(account, span)),

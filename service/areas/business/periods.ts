@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
 import { type Day, dayText, parseDay } from "#service/account/days.ts";
-import { DAY } from "#service/kernel/clock.ts";
+import { DAY, MONTH_NAME } from "#service/kernel/clock.ts";
 import { refuseField } from "#service/kernel/refusal.ts";
 import { shortDayLabel } from "#ui/filter/date-range.ts";
 import { formatDayRange } from "#ui/money/money.ts";
@@ -107,8 +107,6 @@ const WHOLE: Record<ChartStep, (day: Day) => [first: Day, last: Day]> = {
   month: (day) => [monthStart(day), monthStart(day, 1) - 1],
 };
 
-const months = new Intl.DateTimeFormat("en-US", { month: "short", year: "numeric", timeZone: "UTC" });
-
 /** No two have one label: charts place their marks by it. */
 export function bucketsOf(span: Omit<Span, "label">, step: ChartStep): Bucket[] {
   const daysRepeat = span.to - span.from >= 365;
@@ -116,7 +114,7 @@ export function bucketsOf(span: Omit<Span, "label">, step: ChartStep): Bucket[] 
   for (let from = span.from; from <= span.to; ) {
     const [first, last] = WHOLE[step](from);
     const to = Math.min(last, span.to);
-    const label = step === "month" ? months.format(from * DAY) : shortDayLabel(dayText(from), daysRepeat);
+    const label = step === "month" ? MONTH_NAME.format(from * DAY) : shortDayLabel(dayText(from), daysRepeat);
     buckets.push({ from, to, label, partial: from > first || to < last });
     from = to + 1;
   }

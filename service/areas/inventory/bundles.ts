@@ -8,6 +8,7 @@ import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, post, put } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { skuName, wholeNumber } from "./settings.ts";
 
 type StoredBundle = BundleInput & { id: string };
@@ -83,7 +84,7 @@ function checkedBundle({ workspace, body, note }: Context, id: string): StoredBu
     refuse(409, `There is already a bundle with the SKU “${bundle_sku}”.`);
   const merged = Array.from(parts, ([seller_sku, entries]) => ({
     seller_sku,
-    quantity: entries.reduce((sum, { quantity }) => sum + quantity, 0),
+    quantity: sumOf(entries, ({ quantity }) => quantity),
   }));
   // Else the bundle couldn't be saved again as it is shown.
   if (merged.some(({ quantity }) => quantity > 1000))

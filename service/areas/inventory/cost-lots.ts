@@ -14,6 +14,7 @@ import { found } from "#service/kernel/refusal.ts";
 import { created, del, get, post } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { dayOf } from "#service/world/market.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { decimalCell, importRows, wholeCell } from "./import.ts";
 import { cost, skuName, wholeNumber } from "./settings.ts";
 
@@ -51,7 +52,7 @@ type Purchase = Pick<z.output<typeof lotFields>, "asin" | "units" | "unit_cost" 
 
 function newLot(sku: string, day: Day, bought: Purchase, extras: (string | null | undefined)[]): NewLot {
   const { asin, units, unit_cost, supplier } = bought;
-  const extra = extras.reduce((sum, amount) => sum + centsOf(amount ?? 0), 0);
+  const extra = sumOf(extras, (amount) => centsOf(amount ?? 0));
   return { sku, asin, day, units, extra, landed: centsOf(unit_cost) + extra, supplier: supplier || null };
 }
 

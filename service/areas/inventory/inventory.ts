@@ -1,8 +1,10 @@
 /** The stock figures, for every page that shows any. */
+
 import type { InventoryOverview, InventoryRow } from "#core/api/records/inventory.ts";
 import { accountOf } from "#service/account/account.ts";
 import { money } from "#service/account/money.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { bundlesOf } from "./bundles.ts";
 import { rowOf } from "./rows.ts";
 import { planOf, skuSettingsOf } from "./settings.ts";
@@ -23,10 +25,10 @@ export function totalsOf(all: readonly InventoryRow[]): InventoryOverview["kpis"
   const rows = all.filter(({ hidden }) => !hidden);
   const count = (holds: (row: InventoryRow) => boolean) => rows.filter(holds).length;
   const units = (key: "available" | "inbound" | "reserved") => ({
-    value: rows.reduce((sum, row) => sum + (row[key] ?? 0), 0),
+    value: sumOf(rows, (row) => row[key] ?? 0),
   });
   const amount = (key: "value_at_cost" | "expected_sales_value") => ({
-    value: money(rows.reduce((sum, row) => sum + Math.round(Number(row[key]) * 100), 0)),
+    value: money(sumOf(rows, (row) => Math.round(Number(row[key]) * 100))),
     unknown_skus: count((row) => row[key] === null),
   });
   return {

@@ -1,9 +1,10 @@
 import { z } from "zod";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import { accountOf } from "#service/account/account.ts";
-import { iso } from "#service/kernel/clock.ts";
+import { isoOrNull } from "#service/kernel/clock.ts";
 import { get, post, put } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { agingRoutes } from "./aging.ts";
 import { bundleAnswers, bundleRoutes } from "./bundles.ts";
 import { costLotRoutes } from "./cost-lots.ts";
@@ -39,9 +40,9 @@ function overviewOf(workspace: Workspace): InventoryOverview {
     kpis,
     currency,
     is_demo: workspace.mode === "demo",
-    fba_as_of: at === null ? null : iso(at),
+    fba_as_of: isoOrNull(at),
     notes: others.size > 0 ? [...NOTES, mixed] : NOTES,
-    future_lots: account.skus.reduce((sum, sku) => sum + account.stock(sku).futureLots, 0),
+    future_lots: sumOf(account.skus, (sku) => account.stock(sku).futureLots),
     listings_status: listings,
     preferences: planOf(workspace),
     bundles: bundleAnswers(workspace, rows),

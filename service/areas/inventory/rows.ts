@@ -1,8 +1,10 @@
 /** One SKU as the inventory tells it: the account's stock and pace, judged by the restock plan. */
+
 import type { InventoryRow, RestockPlanSettings, StockStatus } from "#core/api/records/inventory.ts";
 import type { Account } from "#service/account/account.ts";
 import { type Cents, money, percent } from "#service/account/money.ts";
 import { isListed, type Sku } from "#service/account/sku.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import type { OwnSettings } from "./settings.ts";
 
 /** Older units cost a surcharge. */
@@ -11,7 +13,7 @@ export const AGED_AFTER_DAYS = 180;
 /** Of a SKU that Amazon doesn't know, all that was bought is taken to be on the shelf. */
 function countedByPurchases(account: Account, sku: Sku): Sku {
   const arrived = sku.lots.slice(0, sku.lots.length - account.stock(sku).futureLots);
-  const bought = arrived.reduce((sum, { units }) => sum + units, 0);
+  const bought = sumOf(arrived, ({ units }) => units);
   return { ...sku, available: Math.max(0, bought - account.pace(sku).units90) };
 }
 

@@ -5,9 +5,6 @@ import { SECOND } from "#service/kernel/clock.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
-/** The rule of a route that only reads a listing at Amazon. */
-export const ASKS_AMAZON = { right: "member", needs: ["amazon"], audit: false } as const;
-
 /** A listing, after the time that Amazon takes to answer. Tests don't wait. */
 export async function askAmazonFor(workspace: Workspace, asin: string, leastMs: number) {
   const product = catalogProduct(workspace, asin.toUpperCase());

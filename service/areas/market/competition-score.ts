@@ -1,6 +1,7 @@
 import type { FeaturedShare } from "#core/api/records/market.ts";
 import { factor, factorScore } from "#service/areas/research/factor-score.ts";
 import type { Offer } from "#service/world/world.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { countOf } from "#ui/format.ts";
 
 const LEAST_OBSERVATIONS = 3;
@@ -17,7 +18,7 @@ interface Rivalry {
 /** How hard it is to win the Featured Offer: 10 is the hardest. */
 export function competitionScore({ offers, shares, volatility, sellerTrend }: Rivalry) {
   const countWhere = (holds: (offer: Offer) => boolean) => offers?.filter(holds).length ?? null;
-  const observations = shares.reduce((sum, it) => sum + it.observations, 0);
+  const observations = sumOf(shares, (it) => it.observations);
   const topShare = shares.find(({ seller_id }) => seller_id)?.share_pct ?? null;
   const about = (key: string, label: string, weight: number, explanation: string) => ({
     key,

@@ -5,7 +5,7 @@ import type {
   FeaturedShare,
 } from "#core/api/records/market.ts";
 import { statisticsOf, tally } from "#service/areas/keepa/statistics.ts";
-import { provenanceOf } from "#service/areas/research/catalog.ts";
+import { ASKS_AMAZON, provenanceOf } from "#service/areas/research/catalog.ts";
 import { observationsOf } from "#service/areas/research/observations.ts";
 import { bucketsOf, observedProducts, weeklyTrends } from "#service/areas/research/observed-groups.ts";
 import { OFFERS_NAMED, offersOf } from "#service/areas/research/offers.ts";
@@ -15,7 +15,7 @@ import { get, post } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Offer, Product } from "#service/world/world.ts";
 import { rounded } from "#ui/arithmetic.ts";
-import { ASKS_AMAZON, askAmazonFor } from "./ask-amazon.ts";
+import { askAmazonFor } from "./ask-amazon.ts";
 import { competitionScore } from "./competition-score.ts";
 
 /** The world knows landed prices. Some merchants name a part of theirs as shipping. */

@@ -3,7 +3,7 @@
 import type { SearchQueryPerformanceRow, SearchTermRow } from "#core/api/records/market.ts";
 import { random } from "#service/kernel/random.ts";
 import type { Product, World } from "#service/world/world.ts";
-import { rounded } from "#ui/arithmetic.ts";
+import { rounded, sumOf } from "#ui/arithmetic.ts";
 import { searchTermsOf } from "./listing-text.ts";
 
 const CLICKED_ASINS = 3;
@@ -29,9 +29,7 @@ function purchasesByTerm(world: World, products: readonly Product[], at: number)
       term,
       bought: bought.sort((a, b) => b.units - a.units),
       // The world holds only a part of what the marketplace sells.
-      total: Math.ceil(
-        bought.reduce((sum, { units }) => sum + units, 0) * random(`${term} ${at}`).between(1.5, 4),
-      ),
+      total: Math.ceil(sumOf(bought, ({ units }) => units) * random(`${term} ${at}`).between(1.5, 4)),
     }),
   ).sort((a, b) => b.total - a.total);
 }

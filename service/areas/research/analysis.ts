@@ -14,7 +14,7 @@ import { refuse } from "#service/kernel/refusal.ts";
 import { get, post } from "#service/kernel/route.ts";
 import type { User, Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
-import { catalogItem, catalogProduct, provenanceOf } from "./catalog.ts";
+import { ASKS_AMAZON, catalogItem, catalogProduct, provenanceOf } from "./catalog.ts";
 import { checksOf } from "./checks.ts";
 import { salesEstimateOf } from "./history.ts";
 import { type Kept, keepAnalysis, keptAnalysis } from "./kept-analyses.ts";
@@ -210,8 +210,6 @@ function analysisOf(member: Member, product: Product, kept: Kept, asked: Pricing
     settings_used: { ...criteria },
   };
 }
-
-const ASKS_AMAZON = { right: "member", needs: ["amazon"], audit: false } as const;
 
 export const analysisRoutes = [
   get("/products/:asin", "member", (member) =>

@@ -37,3 +37,6 @@ export function catalogItem(workspace: Workspace, product: Product, at: number):
     provenance: provenanceOf(workspace, at),
   };
 }
+
+/** The rule of a route that only reads a listing at Amazon. */
+export const ASKS_AMAZON = { right: "member", needs: ["amazon"], audit: false } as const;

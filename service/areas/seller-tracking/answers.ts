@@ -1,9 +1,10 @@
 import type { StorefrontCheck, TrackedSeller, TrackingOverview } from "#core/api/records/seller-tracking.ts";
 import { isInSellerAlert } from "#service/areas/alerts/offer-watch/state.ts";
-import { hasAmazon, NO_KEEPA } from "#service/kernel/access.ts";
-import { DAY, iso, MINUTE } from "#service/kernel/clock.ts";
+import { hasAmazon, keepaReason } from "#service/kernel/access.ts";
+import { DAY, iso, isoOrNull, MINUTE } from "#service/kernel/clock.ts";
 import { DAILY_LIMITS, TOKEN_COSTS } from "#service/kernel/tokens.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import {
   type Check,
   isComplete,
@@ -23,24 +24,18 @@ export interface Moment {
 export const BUDGET_CAP = DAILY_LIMITS.scheduled;
 const OVERDUE = 10 * MINUTE;
 
-export const isoOrNull = (at: number | null | undefined) => (typeof at === "number" ? iso(at) : null);
-export const keepaReason = ({ hasKeepa }: Workspace) => (hasKeepa ? null : NO_KEEPA.reason);
-
-const sum = <Item>(items: readonly Item[], of: (item: Item) => number) =>
-  items.reduce((total, item) => total + of(item), 0);
-
 const ofTheWeek = <Item extends { at: number }>(items: readonly Item[], now: number) =>
   items.filter(({ at }) => at > now - 7 * DAY);
 
 const inWeek = (seller: Tracked, what: "added" | "removed", now: number) =>
-  sum(ofTheWeek(seller.checks, now), (check) => check[what].length);
+  sumOf(ofTheWeek(seller.checks, now), (check) => check[what].length);
 
 /** By what its last checks cost. */
 function tokensPerDay(seller: Tracked): number {
   if (!isScheduled(seller)) return 0;
   const latest = seller.checks.slice(-7);
   const each =
-    latest.length > 0 ? sum(latest, ({ tokens }) => tokens) / latest.length : TOKEN_COSTS.storefront;
+    latest.length > 0 ? sumOf(latest, ({ tokens }) => tokens) / latest.length : TOKEN_COSTS.storefront;
   return Math.round((240 * each) / prefsOf(seller).interval_hours) / 10;
 }
 
@@ -97,7 +92,7 @@ export function overviewAnswer({ workspace, now }: Moment): TrackingOverview {
   const onSchedule = workspace.hasKeepa
     ? scheduled.filter(({ nextAt }) => nextAt >= now - OVERDUE).length
     : 0;
-  const needed = sum(scheduled, tokensPerDay);
+  const needed = sumOf(scheduled, tokensPerDay);
   const spent = spentToday(workspace, now);
   return {
     keepa_available: workspace.hasKeepa,
@@ -112,12 +107,12 @@ export function overviewAnswer({ workspace, now }: Moment): TrackingOverview {
     storefront_on_schedule: onSchedule,
     budget_short:
       workspace.hasKeepa && (needed > budget || (spent >= budget && onSchedule < scheduled.length)),
-    new_products_7d: sum(all, (seller) => inWeek(seller, "added", now)),
-    new_listings_7d: sum(
+    new_products_7d: sumOf(all, (seller) => inWeek(seller, "added", now)),
+    new_listings_7d: sumOf(
       all,
       ({ events }) => ofTheWeek(events, now).filter(({ kind }) => kind === "sf_new_listing").length,
     ),
-    removed_7d: sum(all, (seller) => inWeek(seller, "removed", now)),
+    removed_7d: sumOf(all, (seller) => inWeek(seller, "removed", now)),
     monitor_budget: budget,
     monitor_budget_cap: BUDGET_CAP,
     monitor_spent_today: spent,

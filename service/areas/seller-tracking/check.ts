@@ -3,6 +3,7 @@ import { hash } from "#service/kernel/random.ts";
 import { type KeepaRead, TOKEN_COSTS } from "#service/kernel/tokens.ts";
 import { dayOf } from "#service/world/market.ts";
 import type { Product, Seller, World } from "#service/world/world.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import {
   type Change,
   type Check,
@@ -43,7 +44,7 @@ interface CheckOrder {
 }
 
 export const listPrice = (...reads: KeepaRead[]) =>
-  reads.reduce((sum, { kind, keys }) => sum + TOKEN_COSTS[kind] * keys.length, 0);
+  sumOf(reads, ({ kind, keys }) => TOKEN_COSTS[kind] * keys.length);
 
 /** Reads a storefront, and keeps the check and what it found. Gives the changes that are news. */
 export function runCheck(order: CheckOrder): Change[] {

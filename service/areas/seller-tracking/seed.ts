@@ -4,6 +4,7 @@ import { random } from "#service/kernel/random.ts";
 import { tokenUses } from "#service/kernel/tokens.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { dayOf } from "#service/world/market.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { listPrice, runCheck, TRACKING_PURPOSE } from "./check.ts";
 import { tellChanges } from "./news.ts";
 import { newTracked, type Tracked, type Tracking } from "./record.ts";
@@ -92,7 +93,7 @@ export function seedTracking(workspace: Workspace): Tracking {
       purpose: TRACKING_PURPOSE,
       outcome: "ok",
       calls: today.length,
-      tokens: today.reduce((sum, { tokens }) => sum + tokens, 0),
+      tokens: sumOf(today, ({ tokens }) => tokens),
     });
   }
   return tracking;

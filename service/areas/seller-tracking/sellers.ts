@@ -6,13 +6,14 @@ import type {
 } from "#core/api/records/seller-tracking.ts";
 import { sellerDisplayName } from "#features/seller-tracking/tracked-sellers.ts";
 import { hasTag, withTags } from "#service/areas/sourcing/leads/leads.ts";
+import { keepaReason } from "#service/kernel/access.ts";
 import { searched, sorted } from "#service/kernel/lists.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post, put } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import { countOf } from "#ui/format.ts";
-import { BUDGET_CAP, checkAnswer, keepaReason, overviewAnswer, sellerAnswer } from "./answers.ts";
+import { BUDGET_CAP, checkAnswer, overviewAnswer, sellerAnswer } from "./answers.ts";
 import { keyOf, sellerAt, sellerName, sellerNotes, sellerTags, somePrefs } from "./fields.ts";
 import { changeTracked, nameOf, prefsOf, type Tracked } from "./record.ts";
 import { demandSellerInput, IS_AMAZON } from "./seller-input.ts";

@@ -5,7 +5,7 @@ import type {
   StorefrontCompare,
   StorefrontEvent,
 } from "#core/api/records/seller-tracking.ts";
-import { DAY, iso, MINUTE, SECOND } from "#service/kernel/clock.ts";
+import { DAY, iso, isoOrNull, MINUTE, SECOND } from "#service/kernel/clock.ts";
 import { listOf, moment } from "#service/kernel/fields.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { numberedPage, numberedQuery, pageSize, sorted } from "#service/kernel/lists.ts";
@@ -13,7 +13,7 @@ import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { countOf } from "#ui/format.ts";
-import { checkAnswer, isoOrNull, sellerAnswer } from "./answers.ts";
+import { checkAnswer, sellerAnswer } from "./answers.ts";
 import { sellerAt } from "./fields.ts";
 import { followedProducts } from "./followed.ts";
 import { isComplete, nameOf, observedAsins, stateOfSighting, type Tracked } from "./record.ts";

@@ -2,6 +2,7 @@ import { z } from "zod";
 import type { SellerComparison, SellerRefreshResult, SellerResearch } from "#core/api/records/sellers.ts";
 import { observedAsins } from "#service/areas/seller-tracking/record.ts";
 import { trackedSellerOf } from "#service/areas/seller-tracking/tracked.ts";
+import { keepaReason } from "#service/kernel/access.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
 import { sorted } from "#service/kernel/lists.ts";
@@ -14,7 +15,6 @@ import { type Found, foundSellers, noteFound } from "./found.ts";
 import { SELLER_ID, UNKNOWN_SELLER } from "./lookup.ts";
 import { storedRow, wholeProfile } from "./profiles.ts";
 import { readingOf } from "./reading.ts";
-import { keepaReason } from "./status.ts";
 
 const MOST_ASINS = 1000;
 

@@ -1,5 +1,5 @@
 import type { DiscoveryStatus } from "#core/api/records/sellers.ts";
-import { hasAmazon, NO_AMAZON, NO_KEEPA } from "#service/kernel/access.ts";
+import { hasAmazon, keepaReason, NO_AMAZON } from "#service/kernel/access.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
 /** What brand research usually spends, in Keepa tokens. */
@@ -16,8 +16,6 @@ const CAPABILITIES = [
   cannot("revenue", "Revenue, sales or units", "Amazon tells these to the seller alone."),
   cannot("storefront", "A complete storefront", "Keepa's list can miss listings that sell slowly."),
 ];
-
-export const keepaReason = ({ hasKeepa }: Workspace) => (hasKeepa ? null : NO_KEEPA.reason);
 
 export const discoveryStatus = (workspace: Workspace): DiscoveryStatus => ({
   keepa: { available: workspace.hasKeepa, reason: keepaReason(workspace) },

@@ -4,7 +4,7 @@ import type { WorkspaceInvitation, WorkspaceMember } from "#core/api/records/set
 import { membersFrom, notify } from "#service/areas/notifications/notify.ts";
 import { INVITATION_MS, type Invitation, invitations, statusOf } from "#service/identity/invitations.ts";
 import { demand } from "#service/kernel/access.ts";
-import { DAY, iso } from "#service/kernel/clock.ts";
+import { DAY, iso, isoOrNull } from "#service/kernel/clock.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
 import { userByEmail } from "#service/kernel/service.ts";
@@ -48,7 +48,7 @@ const answer = (invitation: Invitation, now: number): WorkspaceInvitation => ({
   email: invitation.email,
   role: invitation.role,
   status: statusOf(invitation, now),
-  accepted_at: invitation.acceptedAt === null ? null : iso(invitation.acceptedAt),
+  accepted_at: isoOrNull(invitation.acceptedAt),
   expires_at: iso(invitation.sentAt + INVITATION_MS),
 });
 

@@ -6,3 +6,8 @@ export const QuietLine = ({ children }: { children: ReactNode }) => (
     {children}
   </p>
 );
+
+/** Quiet words within a line. */
+export const Muted = ({ children }: { children: ReactNode }) => (
+  <span className="text-ink-3">{children}</span>
+);

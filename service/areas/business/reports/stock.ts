@@ -3,6 +3,7 @@ import { accountOf } from "#service/account/account.ts";
 import { AGED_AFTER_DAYS } from "#service/areas/inventory/rows.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { countOf, humanizeLabel } from "#ui/format.ts";
 import { stockOf } from "../stock.ts";
 import { type Column, metricsSection, notesSection, type ReportBody, tableSection } from "./sections.ts";
@@ -20,7 +21,7 @@ export function inventoryReport(workspace: Workspace): ReportBody {
   const aged = rows.flatMap((row) => {
     const sku = row.channel === "FBA" && account.sku(row.seller_sku);
     const batches = sku ? account.ages(sku).filter(({ days }) => days > AGED_AFTER_DAYS) : [];
-    const units = batches.reduce((sum, batch) => sum + batch.units, 0);
+    const units = sumOf(batches, (batch) => batch.units);
     return units > 0 ? { ...row, units, oldest: batches.at(-1)!.days } : [];
   });
   return {

@@ -15,10 +15,11 @@ export function isResearchOrigin(origin: Origin): boolean {
   return RESEARCH_ORIGINS.includes(name) || name.startsWith("scan:");
 }
 
+export const productPageLink = (asin: string) => `/research/${encodeURIComponent(asin)}`;
+
 export function researchLink(asin: string, origin?: Origin): string {
-  const id = encodeURIComponent(asin);
-  if (isKeepaOrigin(origin)) return `/keepa?asin=${id}`;
-  return isResearchOrigin(origin) ? `/research/${id}` : `/research/${id}?run=ask`;
+  if (isKeepaOrigin(origin)) return `/keepa?asin=${encodeURIComponent(asin)}`;
+  return isResearchOrigin(origin) ? productPageLink(asin) : `${productPageLink(asin)}?run=ask`;
 }
 
 interface OriginRecord {

@@ -1,11 +1,7 @@
+import { piecesOf } from "#ui/typed-text.ts";
+
 /** The service reads no more of one list. */
 export const MOST_IMPORT_ENTRIES = 500;
-
-const piecesOf = (text: string, separator: string | RegExp) =>
-  text
-    .split(separator)
-    .map((piece) => piece.trim())
-    .filter(Boolean);
 
 export const splitTags = (text: string) => piecesOf(text, ",");
 

@@ -1,15 +1,5 @@
-import type { ComponentProps, ReactElement, ReactNode } from "react";
-import {
-  Area,
-  AreaChart,
-  Bar,
-  BarChart,
-  CartesianGrid,
-  ResponsiveContainer,
-  Tooltip,
-  XAxis,
-  YAxis,
-} from "recharts";
+import type { ComponentProps, ReactNode } from "react";
+import { Area, AreaChart, Bar, BarChart, CartesianGrid, Tooltip, XAxis, YAxis } from "recharts";
 import {
   AreaGradient,
   BAR_RADIUS_END,
@@ -24,6 +14,7 @@ import {
   useChartId,
 } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
+import { Plot } from "#ui/chart/plot.tsx";
 
 /** Iris is the ink of Amazon's figures and azure that of Keepa's, in either layout. */
 export const ENTITY_CHART_TONES = {
@@ -66,22 +57,6 @@ export const EntityChartTooltip = ({
   />
 );
 
-const Plot = ({
-  label,
-  height = HEIGHT,
-  children,
-}: {
-  label: string;
-  height?: number;
-  children: ReactElement;
-}) => (
-  <div role="img" aria-label={label} className="min-w-0">
-    <ResponsiveContainer width="100%" height={height}>
-      {children}
-    </ResponsiveContainer>
-  </div>
-);
-
 interface EntityAreaChartProps extends EntityChartProps {
   yKey?: string;
   fmt: (value: number) => string;
@@ -98,7 +73,7 @@ export function EntityAreaChart({
   fmt,
   tone = "iris",
   reversed = false,
-  height,
+  height = HEIGHT,
   ariaLabel,
   connectNulls = false,
 }: EntityAreaChartProps) {
@@ -146,7 +121,7 @@ export const EntityBarChart = ({
   name,
   tone = "iris",
   horizontal = false,
-  height,
+  height = HEIGHT,
   ariaLabel,
   labelWidth = 180,
   barSize = horizontal ? 18 : 40,

@@ -3,6 +3,7 @@ import type { SellerFinderQuery } from "#core/api/records/sellers.ts";
 import { normalizeAsin } from "#features/listings/offer-terms.ts";
 import { countOf } from "#ui/format.ts";
 import { parseLimit } from "#ui/numeric-input.ts";
+import { piecesOf } from "#ui/typed-text.ts";
 
 export type SellerInputKind = "empty" | "asins" | "sellers" | "name";
 
@@ -10,12 +11,6 @@ const SELLER_ID = /^A[A-Z\d]{9,20}$/i;
 const STOREFRONT_LINK = /\bamazon\.[a-z].*(seller=|\/sp\?|\/shops\/)/i;
 const SELLER_PARAMETER = /[?&](?:seller|me|merchant|smid)=([A-Za-z\d]+)/;
 const LINK_TO_SELLER = /\bamazon\.[a-z.]+\/.*[?&](seller|me|merchant|smid)=/i;
-
-const piecesOf = (text: string, cut: RegExp) =>
-  text
-    .split(cut)
-    .map((piece) => piece.trim())
-    .filter(Boolean);
 
 export const splitEntries = (text: string) => piecesOf(text, /[\s,]+/);
 

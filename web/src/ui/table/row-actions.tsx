@@ -11,6 +11,7 @@ import {
   openContextMenuAt,
 } from "../context-menu.tsx";
 import { Link } from "../link.tsx";
+import type { DataTableColumn } from "./model.ts";
 
 /** One thing to do with a row: a link, or a handler. */
 export interface RowAction {
@@ -184,3 +185,15 @@ export const RowMenuTrigger = ({ label }: { label: string }) => (
     <Ellipsis aria-hidden="true" />
   </Button>
 );
+
+/** The column of a row's buttons, which stays in sight. */
+export const ACTIONS_COLUMN: DataTableColumn<unknown> = {
+  id: "actions",
+  label: "Actions",
+  header: <span className="sr-only">Actions</span>,
+  align: "end",
+  sticky: "end",
+  resizable: false,
+  className: "w-px",
+  cell: () => <RowButtons />,
+};

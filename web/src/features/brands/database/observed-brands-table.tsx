@@ -10,19 +10,14 @@ import {
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
+import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
 import { savedBrand } from "../parts/brand-actions.ts";
 import { asSent, coveragePercent, priceRange } from "../parts/brand-format.ts";
-import {
-  ACTIONS_COLUMN,
-  figureColumn,
-  headed,
-  Muted,
-  PicturedName,
-  withWrappedHeadings,
-} from "../parts/columns.tsx";
+import { headed, PicturedName, twoLineFigureColumn, withWrappedHeadings } from "../parts/columns.tsx";
 
 const COLUMNS = withWrappedHeadings<BrandRow>([
   {
@@ -53,40 +48,40 @@ const COLUMNS = withWrappedHeadings<BrandRow>([
     className: "whitespace-normal",
     cell: (row) => row.primary_subcategory ?? <Muted>Unclassified</Muted>,
   },
-  figureColumn(
+  twoLineFigureColumn(
     ["Known ASINs", "With a price"],
     (row) => formatCountOrUnknown(row.products),
     undefined,
     (row) => formatCountOrUnknown(row.priced_products),
   ),
-  figureColumn(
+  twoLineFigureColumn(
     ["Avg price", "Range"],
     (row) => formatMoneyOrUnknown(row.avg_price),
     "No observed price",
     (row) => priceRange(row) ?? "No range",
   ),
-  figureColumn(
+  twoLineFigureColumn(
     ["Avg offers", "FBA share"],
     (row) => asSent(row.avg_offers),
     "No offers checked",
     (row) => `${formatPercentOrUnknown(row.fba_pct)} FBA`,
   ),
-  figureColumn(
+  twoLineFigureColumn(
     ["Amazon on listing", "Share of products"],
     (row) => formatPercentOrUnknown(row.amazon_pct),
     "No offers checked",
   ),
-  figureColumn(
+  twoLineFigureColumn(
     ["Median sales rank", "Category BSR"],
     (row) => formatRankOrUnknown(row.median_bsr),
     "No sales rank observed",
   ),
-  figureColumn(
+  twoLineFigureColumn(
     ["Price variation", "Median, 90 days"],
     (row) => formatPercentOrUnknown(row.price_stability_pct, 1),
     "Needs 3+ observed prices",
   ),
-  figureColumn(
+  twoLineFigureColumn(
     ["Your eligibility", "Eligible share"],
     (row) => formatPercentOrUnknown(row.eligible_pct),
     "Eligibility not checked",

@@ -5,12 +5,14 @@ import { brandLink, formatCountOrUnknown, productImageUrl } from "#features/sell
 import { EntityThumb } from "#features/sellers/entity-parts.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
+import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
 import { watchHint } from "../parts/brand-actions.ts";
-import { ACTIONS_COLUMN, BrandName, figureColumn, headed, Muted } from "../parts/columns.tsx";
+import { BrandName, headed, twoLineFigureColumn } from "../parts/columns.tsx";
 import { BRAND_SOURCE_LABELS, brandSampleLink, RESEARCH_LABELS } from "./brand-search.ts";
 
 export const NO_TOTAL = "Keepa returns a total only for an exact brand match";
@@ -56,9 +58,13 @@ function columnsOf(source: DataPlane): DataTableColumn<BrandSearchHit>[] {
       cell: ({ brand }) => <BrandName name={brand} href={brandLink(brand, source)} />,
     },
     ...keepaOnly(
-      figureColumn(["Products", "Keepa tracks"], (hit) => formatCountOrUnknown(hit.asin_total), NO_TOTAL),
+      twoLineFigureColumn(
+        ["Products", "Keepa tracks"],
+        (hit) => formatCountOrUnknown(hit.asin_total),
+        NO_TOTAL,
+      ),
     ),
-    figureColumn(["In results", "this search"], (hit) => formatCountOrUnknown(hit.in_results)),
+    twoLineFigureColumn(["In results", "this search"], (hit) => formatCountOrUnknown(hit.in_results)),
     { ...headed("Sample products"), cell: (hit) => <Samples hit={hit} source={source} /> },
     {
       ...headed("Categories"),

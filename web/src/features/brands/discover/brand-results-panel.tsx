@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import type { KeepaBrandSearchResult } from "#core/api/records/brands.ts";
 import { formatCountOrUnknown } from "#features/sellers/entity-format.ts";
+import { sum } from "#ui/arithmetic.ts";
 import { Button } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/panel.tsx";
@@ -73,7 +74,7 @@ function KeepaFooter({ search: { keepaAnswer, searching, goToPage } }: { search:
 function CatalogFooter({ search: { catalogAnswer, searching, loadMore } }: { search: BrandSearchState }) {
   if (!catalogAnswer) return null;
   const { coverage_note, items, api_calls, next_page_token } = catalogAnswer;
-  const calls = Object.values(api_calls).reduce((sum, count) => sum + count, 0);
+  const calls = sum(Object.values(api_calls));
   return (
     <>
       <p>

@@ -20,7 +20,7 @@ import { EmptyState } from "#ui/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn, TableSort } from "#ui/table/model.ts";
 import { dollars, oneDecimal } from "../parts/brand-format.ts";
-import { figureColumn, headed, PicturedName, withWrappedHeadings } from "../parts/columns.tsx";
+import { headed, PicturedName, twoLineFigureColumn, withWrappedHeadings } from "../parts/columns.tsx";
 import type { ProfileProps } from "./keepa-stat.tsx";
 import { listedText, nextProductSort, sortKeepaBrandProducts } from "./products.ts";
 
@@ -42,22 +42,22 @@ const columnsOf = (elig: EligibilityCellsHandle): Record<string, DataTableColumn
     ...headed(["Eligible to sell", "your Amazon account"]),
     cell: ({ asin }) => <EligibilityCell ref={elig.observe(asin)} cell={elig.cell(asin)} />,
   },
-  buy_box: figureColumn(["Buy Box", "now"], (row) => dollars(row.buy_box), "No current Buy Box"),
-  bsr: figureColumn("Sales rank", (row) => formatRankOrUnknown(row.bsr), "No sales rank"),
-  offers: figureColumn(["Offers", "new"], (row) => formatCountOrUnknown(row.offers), "No offer count"),
-  rating: figureColumn("Rating", (row) => oneDecimal(row.rating), "No rating"),
-  reviews: figureColumn("Reviews", (row) => formatCountOrUnknown(row.reviews), "No review count"),
-  monthly_sold: figureColumn(
+  buy_box: twoLineFigureColumn(["Buy Box", "now"], (row) => dollars(row.buy_box), "No current Buy Box"),
+  bsr: twoLineFigureColumn("Sales rank", (row) => formatRankOrUnknown(row.bsr), "No sales rank"),
+  offers: twoLineFigureColumn(["Offers", "new"], (row) => formatCountOrUnknown(row.offers), "No offer count"),
+  rating: twoLineFigureColumn("Rating", (row) => oneDecimal(row.rating), "No rating"),
+  reviews: twoLineFigureColumn("Reviews", (row) => formatCountOrUnknown(row.reviews), "No review count"),
+  monthly_sold: twoLineFigureColumn(
     ["Bought past month", "Amazon's figure"],
     (row) => countOrUnknown(row.monthly_sold, "+"),
     "Amazon shows no figure for this product",
   ),
-  amazon_presence_90d_pct: figureColumn(
+  amazon_presence_90d_pct: twoLineFigureColumn(
     ["Amazon", "on listing, 90d"],
     (row) => formatPercentOrUnknown(row.amazon_presence_90d_pct),
     "No offer history",
   ),
-  listed_since: figureColumn("Listed", (row) => listedText(row.listed_since) ?? UNKNOWN_TEXT),
+  listed_since: twoLineFigureColumn("Listed", (row) => listedText(row.listed_since) ?? UNKNOWN_TEXT),
 });
 
 function KeepaBrandProductsTable({

@@ -1,4 +1,5 @@
 /** The order of a brand's sampled products, and their file. */
+
 import { csvLine } from "#core/api/csv.ts";
 import type { KeepaBrandProduct, KeepaBrandProfile } from "#core/api/records/brands.ts";
 import {
@@ -8,7 +9,7 @@ import {
 } from "#features/eligibility/cell-status.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import type { TableSort } from "#ui/table/model.ts";
-import { sortMissingLast } from "../parts/sort.ts";
+import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
 
 type CellReader = (asin: string) => EligibilityCellInfo;
 

@@ -6,20 +6,22 @@ import { Panel, PanelGrid } from "#ui/panel.tsx";
 import { EmptyState } from "#ui/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
-import { figureColumn, headed, NameLink } from "../parts/columns.tsx";
+import { CutName, headed, twoLineFigureColumn } from "../parts/columns.tsx";
 import type { ProfileProps } from "./keepa-stat.tsx";
 
 const SELLER_COLUMNS: DataTableColumn<KeepaBrandProfile["sellers"][number]>[] = [
   {
     ...headed("Seller"),
-    cell: ({ seller_id }) => <NameLink name={seller_id} href={sellerLink(seller_id)} />,
+    cell: ({ seller_id }) => <CutName name={seller_id} href={sellerLink(seller_id)} />,
   },
-  figureColumn(
+  twoLineFigureColumn(
     ["Buy Box products", "whole brand (Keepa)"],
     (row) => formatCountOrUnknown(row.buy_box_products_brand),
     "Not in Keepa's top five for the brand",
   ),
-  figureColumn(["Buy Box products", "in sample"], (row) => formatCountOrUnknown(row.buy_box_products_sample)),
+  twoLineFigureColumn(["Buy Box products", "in sample"], (row) =>
+    formatCountOrUnknown(row.buy_box_products_sample),
+  ),
 ];
 
 export const SellersTab = ({ profile: { sellers, insights } }: ProfileProps) =>

@@ -9,12 +9,14 @@ import {
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { Button } from "#ui/button.tsx";
 import { Panel } from "#ui/panel.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
+import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
 import { dollars, oneDecimal } from "../parts/brand-format.ts";
-import { ACTIONS_COLUMN, BrandName, figureColumn, headed, Muted } from "../parts/columns.tsx";
+import { BrandName, headed, twoLineFigureColumn } from "../parts/columns.tsx";
 
 type Row = KeepaBrandSummary;
 
@@ -42,13 +44,13 @@ const COLUMNS: DataTableColumn<Row>[] = [
     numeric: true,
     cell: ({ score }) => <OpportunityScoreBadge score={score} />,
   },
-  figureColumn(["Products", "Keepa tracks"], FIGURES["Products Keepa tracks"], reasonOf),
-  figureColumn(["Avg Buy Box", "all products"], FIGURES["Avg Buy Box"], reasonOf),
-  figureColumn(["Rating", "average"], FIGURES.Rating, reasonOf),
-  figureColumn("Sellers", FIGURES.Sellers, reasonOf),
-  figureColumn(["Amazon sells", "share of products"], FIGURES["Amazon sells"], reasonOf),
+  twoLineFigureColumn(["Products", "Keepa tracks"], FIGURES["Products Keepa tracks"], reasonOf),
+  twoLineFigureColumn(["Avg Buy Box", "all products"], FIGURES["Avg Buy Box"], reasonOf),
+  twoLineFigureColumn(["Rating", "average"], FIGURES.Rating, reasonOf),
+  twoLineFigureColumn("Sellers", FIGURES.Sellers, reasonOf),
+  twoLineFigureColumn(["Amazon sells", "share of products"], FIGURES["Amazon sells"], reasonOf),
   {
-    ...figureColumn("Main category", FIGURES["Main category"], reasonOf),
+    ...twoLineFigureColumn("Main category", FIGURES["Main category"], reasonOf),
     numeric: false,
     className: "w-1/7 min-w-28 max-w-0",
   },

@@ -10,9 +10,10 @@ import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
+import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
 import { useWrite } from "#ui/use-write.ts";
 import { savedBrandSearchLink } from "../discover/brand-search.ts";
-import { ACTIONS_COLUMN, headed, NAME_COLUMN } from "../parts/columns.tsx";
+import { headed, NAME_COLUMN } from "../parts/columns.tsx";
 
 const SEARCHES = { entity_type: "search" } as const;
 const TITLE = "Saved brand searches";

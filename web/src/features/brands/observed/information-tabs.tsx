@@ -6,7 +6,7 @@ import { formatCountOrUnknown } from "#features/sellers/entity-format.ts";
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
-import { formatCurrency } from "#ui/format.ts";
+import { dotted, formatCurrency } from "#ui/format.ts";
 import { LinkButton } from "#ui/link-button.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { getHomeMarketplace, marketplaceHost } from "#ui/product-links.tsx";
@@ -41,7 +41,7 @@ export const CompetitionTab = ({ products }: { products: readonly ObservedBrandP
           return (
             <li key={asin} className="flex items-center gap-4 py-2">
               {COMPETITION.hasFigures && <OpportunityScoreBadge score={opportunity} />}
-              <TwoLineCell main={productName(product)} sub={facts.filter(Boolean).join(" · ")} />
+              <TwoLineCell main={productName(product)} sub={dotted(...facts)} />
               <LinkButton size="sm" className="ml-auto" href={competitionLink(asin)}>
                 Competition
               </LinkButton>

@@ -12,7 +12,7 @@ import { Panel } from "#ui/panel.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { asSent } from "../parts/brand-format.ts";
-import { figureColumn, headed, NameLink, OPPORTUNITY_COLUMN, PanelNote } from "../parts/columns.tsx";
+import { CutName, headed, OPPORTUNITY_COLUMN, PanelNote, twoLineFigureColumn } from "../parts/columns.tsx";
 import { CHART } from "./chart-tone.ts";
 
 type Row = ObservedBrandSubcategory;
@@ -23,9 +23,9 @@ const subcategoryBrandLink = (brand: string, { category, subcategory }: Row) =>
   `/subcategories?${new URLSearchParams({ ...(category && { category }), ...(subcategory && { subcategory }), brand })}`;
 
 const FURTHER_COLUMNS: DataTableColumn<Row>[] = [
-  figureColumn("Avg offers", (row) => asSent(row.avg_offers), "Offers not checked"),
-  figureColumn("Amazon %", (row) => formatPercentOrUnknown(row.amazon_pct), "Offers not checked"),
-  figureColumn("Median rank", (row) => formatRankOrUnknown(row.median_bsr), "No sales rank observed"),
+  twoLineFigureColumn("Avg offers", (row) => asSent(row.avg_offers), "Offers not checked"),
+  twoLineFigureColumn("Amazon %", (row) => formatPercentOrUnknown(row.amazon_pct), "Offers not checked"),
+  twoLineFigureColumn("Median rank", (row) => formatRankOrUnknown(row.median_bsr), "No sales rank observed"),
 ];
 
 const columnsOf = (brand: string, isWhole: boolean): DataTableColumn<Row>[] => [
@@ -33,13 +33,13 @@ const columnsOf = (brand: string, isWhole: boolean): DataTableColumn<Row>[] => [
     ...headed("Subcategory"),
     cell: (row) => (
       <TwoLineCell
-        main={<NameLink name={nameOf(row)} href={subcategoryBrandLink(brand, row)} />}
+        main={<CutName name={nameOf(row)} href={subcategoryBrandLink(brand, row)} />}
         sub={row.category ?? "Category unknown"}
       />
     ),
   },
-  figureColumn("Products", (row) => formatCountOrUnknown(row.products)),
-  figureColumn("Avg price", (row) => formatMoneyOrUnknown(row.avg_price), "No observed price"),
+  twoLineFigureColumn("Products", (row) => formatCountOrUnknown(row.products)),
+  twoLineFigureColumn("Avg price", (row) => formatMoneyOrUnknown(row.avg_price), "No observed price"),
   ...(isWhole ? FURTHER_COLUMNS : []),
   OPPORTUNITY_COLUMN,
 ];

@@ -1,6 +1,7 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { productPageLink } from "#features/research/product-links.ts";
 import {
   fbaText,
   formatCountOrUnknown,
@@ -13,22 +14,22 @@ import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { humanizeLabel } from "#ui/format.ts";
 import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
+import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { useWrite } from "#ui/use-write.ts";
 import {
-  ACTIONS_COLUMN,
-  figureColumn,
   headed,
-  Muted,
   NAME_COLUMN,
   OPPORTUNITY_COLUMN,
   PicturedName,
+  twoLineFigureColumn,
   withWrappedHeadings,
 } from "../parts/columns.tsx";
-import { competitionLink, productName, productPageLink } from "./observed-products.ts";
+import { competitionLink, productName } from "./observed-products.ts";
 
 const SOURCE = "amazon_research";
 
@@ -56,20 +57,20 @@ const COLUMNS: DataTableColumn<ObservedBrandProduct>[] = [
     className: "min-w-32 whitespace-normal",
     cell: (row) => row.subcategory ?? <Muted>Unclassified</Muted>,
   },
-  figureColumn(
+  twoLineFigureColumn(
     ["Price", "Featured Offer"],
     (row) => formatMoneyOrUnknown(row.price),
     "No Featured Offer price observed",
   ),
-  figureColumn(
+  twoLineFigureColumn(
     ["Offers", "FBA / FBM"],
     (row) => formatCountOrUnknown(row.offers),
     "Offers not checked",
     (row) => `${row.fba_offers ?? "?"} / ${row.fbm_offers ?? "?"}`,
   ),
-  figureColumn("Amazon sells", (row) => fbaText(row.amazon_present), "Offers not checked"),
-  figureColumn("Sales rank", (row) => formatRankOrUnknown(row.bsr), "No sales rank observed"),
-  figureColumn(
+  twoLineFigureColumn("Amazon sells", (row) => fbaText(row.amazon_present), "Offers not checked"),
+  twoLineFigureColumn("Sales rank", (row) => formatRankOrUnknown(row.bsr), "No sales rank observed"),
+  twoLineFigureColumn(
     ["Price variation", "90 days"],
     (row) => formatPercentOrUnknown(row.price_variation_pct, 1),
     "Needs 3+ observed prices",

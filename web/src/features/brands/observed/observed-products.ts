@@ -1,8 +1,10 @@
 /** Which of a brand's observed products show, and in what order. */
+
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { parseLimit } from "#ui/numeric-input.ts";
-import { byCharacterCode, sortMissingLast } from "../parts/sort.ts";
+import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
+import { byCharacterCode } from "../parts/sort.ts";
 
 export const ANY_FILTER_VALUE = "__all__";
 
@@ -19,7 +21,6 @@ export const NO_PRODUCT_FILTERS = {
 export type ProductFilters = typeof NO_PRODUCT_FILTERS;
 
 export const productName = ({ title, asin }: Pick<ObservedBrandProduct, "title" | "asin">) => title || asin;
-export const productPageLink = (asin: string) => `/research/${encodeURIComponent(asin)}`;
 export const competitionLink = (asin: string) => `/market?asin=${encodeURIComponent(asin)}`;
 
 export const isFiltered = (filters: ProductFilters) =>

@@ -9,7 +9,7 @@ import { Panel } from "#ui/panel.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { priceRange } from "../parts/brand-format.ts";
-import { figureColumn, headed, NameLink, PanelNote } from "../parts/columns.tsx";
+import { CutName, headed, PanelNote, twoLineFigureColumn } from "../parts/columns.tsx";
 
 const PERIOD = "Offers observed in the last 30 days.";
 
@@ -23,17 +23,17 @@ const COLUMNS: DataTableColumn<ObservedBrandSeller>[] = [
     ...headed("Seller ID"),
     cell: ({ seller_id, is_amazon }) => (
       <span className="flex items-center gap-2 tabular-nums">
-        <NameLink name={seller_id} href={sellerLink(seller_id)} />
+        <CutName name={seller_id} href={sellerLink(seller_id)} />
         {is_amazon && <Badge variant="caution">Amazon</Badge>}
       </span>
     ),
   },
-  figureColumn("Products", (row) => formatCountOrUnknown(row.products)),
-  figureColumn("Offers", (row) => formatCountOrUnknown(row.offers)),
-  figureColumn("FBA / FBM", (row) => `${row.fba_offers} / ${row.fbm_offers}`),
-  figureColumn("Price range", (row) => priceRange(row) ?? UNKNOWN_TEXT, "No prices"),
-  figureColumn("Featured Offer", (row) => formatCountOrUnknown(row.featured_offers)),
-  figureColumn("Feedback", feedbackText, "Amazon returned no feedback rating"),
+  twoLineFigureColumn("Products", (row) => formatCountOrUnknown(row.products)),
+  twoLineFigureColumn("Offers", (row) => formatCountOrUnknown(row.offers)),
+  twoLineFigureColumn("FBA / FBM", (row) => `${row.fba_offers} / ${row.fbm_offers}`),
+  twoLineFigureColumn("Price range", (row) => priceRange(row) ?? UNKNOWN_TEXT, "No prices"),
+  twoLineFigureColumn("Featured Offer", (row) => formatCountOrUnknown(row.featured_offers)),
+  twoLineFigureColumn("Feedback", feedbackText, "Amazon returned no feedback rating"),
 ];
 const FEW_COLUMNS = COLUMNS.filter(({ id }) => !["FBA / FBM", "Price range", "Feedback"].includes(id));
 

@@ -1,7 +1,7 @@
 import type { BrandRow } from "#core/api/records/brands.ts";
 import type { Decimal } from "#core/api/records/common.ts";
 import { formatDollarsOr, formatMoneyOrUnknown, UNKNOWN_TEXT } from "#features/sellers/entity-format.ts";
-import { formatRelativeTime } from "#ui/format.ts";
+import { dotted, formatRelativeTime } from "#ui/format.ts";
 
 type Amount = Decimal | null | undefined;
 
@@ -28,6 +28,6 @@ export function describePriceChange(percent: number | null | undefined): string 
 }
 
 export const categoryLine = ({ main_category, primary_subcategory }: BrandRow) =>
-  [main_category ?? "Category unknown", primary_subcategory].filter(Boolean).join(" · ");
+  dotted(main_category ?? "Category unknown", primary_subcategory);
 
 export const timeAgo = (time: string | null) => formatRelativeTime(time) ?? "at an unknown time";

@@ -1,10 +1,9 @@
 import type { ReactNode } from "react";
 import { EntityImage, EntityThumb, TwoLineCell, ValueOrUnknown } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
-import { Link } from "#ui/link.tsx";
+import { NameLink } from "#ui/name-link.tsx";
 import { PanelBody } from "#ui/panel.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
-import { RowButtons } from "#ui/table/row-actions.tsx";
 
 type Heading = string | readonly [main: string, sub: string];
 
@@ -30,7 +29,7 @@ export const withWrappedHeadings = <Row,>(columns: DataTableColumn<Row>[]) =>
   }));
 
 /** A figure at the right edge, or "Unknown" and why; `under` is its second line. */
-export const figureColumn = <Row,>(
+export const twoLineFigureColumn = <Row,>(
   heading: Heading,
   text: (row: Row) => string,
   reason?: string | ((row: Row) => string),
@@ -52,33 +51,18 @@ export const OPPORTUNITY_COLUMN: DataTableColumn<{ opportunity: number | null }>
   cell: ({ opportunity }) => <OpportunityScoreBadge score={opportunity} />,
 };
 
-export const ACTIONS_COLUMN: DataTableColumn<unknown> = {
-  id: "actions",
-  label: "Actions",
-  header: <span className="sr-only">Actions</span>,
-  align: "end",
-  sticky: "end",
-  resizable: false,
-  className: "w-px",
-  cell: () => <RowButtons />,
-};
-
 /** The column that names the row takes the room that the others leave, and cuts its text. */
 export const NAME_COLUMN = { className: "w-full min-w-48 max-w-0" };
-
-export const Muted = ({ children }: { children: ReactNode }) => (
-  <span className="text-ink-3">{children}</span>
-);
 
 interface NameProps {
   name: string;
   href: string;
 }
 
-export const NameLink = ({ name, href }: NameProps) => (
-  <Link href={href} title={name} className="truncate font-medium text-ink hover:underline">
+export const CutName = ({ name, href }: NameProps) => (
+  <NameLink href={href} title={name} className="truncate">
     {name}
-  </Link>
+  </NameLink>
 );
 
 export const PicturedName = ({
@@ -88,7 +72,7 @@ export const PicturedName = ({
 }: NameProps & { image?: string | null; sub: ReactNode }) => (
   <span className="flex items-center gap-2.5">
     <EntityThumb src={image} alt={link.name} />
-    <TwoLineCell main={<NameLink {...link} />} sub={sub} />
+    <TwoLineCell main={<CutName {...link} />} sub={sub} />
   </span>
 );
 
@@ -102,7 +86,7 @@ export const BrandInitial = ({ name, size = 32 }: { name: string; size?: number 
 export const BrandName = (link: NameProps) => (
   <span className="flex items-center gap-2.5">
     <BrandInitial name={link.name} />
-    <NameLink {...link} />
+    <CutName {...link} />
   </span>
 );
 

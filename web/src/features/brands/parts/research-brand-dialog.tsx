@@ -2,6 +2,7 @@ import { Search } from "lucide-react";
 import { type FormEvent, useId, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { BrandResearchResult } from "#core/api/records/brands.ts";
+import { Bullets } from "#ui/bullets.tsx";
 import { Button } from "#ui/button.tsx";
 import { Callout } from "#ui/callout.tsx";
 import {
@@ -94,13 +95,7 @@ function ResearchForm({
             {answer.brand_matches} listings matched “{answer.brand}” ({answer.catalog_items} catalog results),
             offers checked for {answer.offers_checked}.
           </p>
-          {answer.notes.length > 0 && (
-            <ul className="mt-1 list-disc pl-4 text-ink-2">
-              {answer.notes.map((note) => (
-                <li key={note}>{note}</li>
-              ))}
-            </ul>
-          )}
+          <Bullets items={answer.notes} className="mt-1 text-ink-2" />
         </Callout>
       )}
       <DialogFooter>

@@ -1,16 +1,1 @@
 export const byCharacterCode = (a: string, b: string) => Number(a > b) - Number(a < b);
-
-/** Equal values keep their order in both directions. */
-export function sortMissingLast<Row>(
-  rows: readonly Row[],
-  by: (row: Row) => string | number | null | undefined,
-  dir: "asc" | "desc",
-  compareTexts: (a: string, b: string) => number,
-): Row[] {
-  const sign = dir === "asc" ? 1 : -1;
-  return rows.toSorted((first, second) => {
-    const [a = null, b = null] = [by(first), by(second)];
-    if (a === null || b === null) return Number(a === null) - Number(b === null);
-    return sign * (typeof a === "string" ? compareTexts(a, String(b)) : a - Number(b));
-  });
-}

@@ -1,5 +1,7 @@
 /** What the dashboard's tiles are made of. */
+
 import { type ComponentProps, type ReactNode, useId } from "react";
+import { sumOf } from "#ui/arithmetic.ts";
 import { Contained, thingTitled } from "#ui/contained.tsx";
 import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
@@ -112,7 +114,7 @@ export function HomePartsBar({
   children,
 }: ComponentProps<"div"> & { parts: readonly BarPart[] }) {
   const drawn = parts.filter(({ value }) => value > 0);
-  const whole = drawn.reduce((sum, { value }) => sum + value, 0);
+  const whole = sumOf(drawn, ({ value }) => value);
   return (
     <div aria-hidden="true" className={mergeClasses("relative flex h-2 shrink-0 gap-0.75", className)}>
       {drawn.length === 0 && <span className="flex-1 rounded-pill bg-well-2" />}

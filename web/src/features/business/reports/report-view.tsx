@@ -2,6 +2,7 @@ import "./report.css";
 import { memo } from "react";
 import type { Report, ReportSection } from "#core/api/records/business.ts";
 import { Badge } from "#ui/badge.tsx";
+import { Bullets } from "#ui/bullets.tsx";
 import { formatDateTime } from "#ui/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Surface } from "#ui/surface.tsx";
@@ -60,13 +61,7 @@ function ReportSectionView({ section }: { section: ReportSection }) {
         ) : (
           <p className="text-copy text-ink-3">{section.empty_message || "No rows for these options."}</p>
         ))}
-      {notes.length > 0 && (
-        <ul className="list-disc space-y-1 pl-4 text-ink-2 text-label">
-          {notes.map((note) => (
-            <li key={note}>{note}</li>
-          ))}
-        </ul>
-      )}
+      <Bullets items={notes} className="text-ink-2 text-label" />
     </section>
   );
 }

@@ -1,6 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { Badge } from "#ui/badge.tsx";
+import { dotted } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { ErrorState } from "#ui/states.tsx";
 
@@ -23,7 +24,7 @@ export function SellerMarketplacesList() {
         {data.map(({ marketplace_id, name, country, currency, participating, has_suspended_listings }) => (
           <Badge key={marketplace_id} variant="outline" asChild>
             <li>
-              {[name || marketplace_id || "Unknown", country, currency].filter(Boolean).join(" · ")}
+              {dotted(name || marketplace_id || "Unknown", country, currency)}
               {participating === false && <span className="text-warning"> · not participating</span>}
               {has_suspended_listings && <span className="text-negative"> · suspended listings</span>}
             </li>

@@ -1,4 +1,5 @@
 import type { AgeBucket, AgingReport } from "#core/api/records/inventory.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { formatInteger } from "#ui/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { AGE_BUCKETS, bucketEntries } from "./aging.ts";
@@ -17,7 +18,7 @@ export function AgeBucketChart({ buckets }: Pick<AgingReport, "buckets">) {
   const money = useMoneyFormatter();
   const entries = bucketEntries(buckets);
   const largest = Math.max(1, ...entries.map(({ units }) => units));
-  const total = entries.reduce((sum, { units }) => sum + units, 0);
+  const total = sumOf(entries, ({ units }) => units);
   const isIncomplete = entries.some(({ isPartial }) => isPartial);
   const lacksValue = entries.some(
     ({ units, isPartial, value }) => value === null && (units > 0 || isPartial),

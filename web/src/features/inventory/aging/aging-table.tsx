@@ -1,5 +1,6 @@
 import { memo, type ReactNode, useMemo, useState } from "react";
 import type { AgingRow } from "#core/api/records/inventory.ts";
+import { productPageLink } from "#features/research/product-links.ts";
 import { formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
@@ -19,7 +20,7 @@ import {
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { type Sort, toggleSort } from "../data/rows.ts";
 import { TIGHT_WHEN_NARROW, UNDER_FIGURE } from "../table/cells.tsx";
-import { productPageLink, researchAction } from "../table/row-menu.tsx";
+import { researchAction } from "../table/row-menu.tsx";
 import { skuOf } from "../table/stock-table.tsx";
 import { AGE_BUCKETS, agedUnits, isTextColumn, sortAgingRows } from "./aging.ts";
 

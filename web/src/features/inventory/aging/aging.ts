@@ -1,4 +1,5 @@
 import type { AgingReport, AgingRow } from "#core/api/records/inventory.ts";
+import { sum } from "#ui/arithmetic.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { type Sort, sortByValue } from "../data/rows.ts";
 
@@ -20,7 +21,7 @@ export const AGING_NOTES = [
 function sumOfKnown(values: readonly unknown[]) {
   const known = values.flatMap((value) => toNumberOrNull(value) ?? []);
   return {
-    total: known.length > 0 ? known.reduce((sum, value) => sum + value) : null,
+    total: known.length > 0 ? sum(known) : null,
     missing: values.length - known.length,
   };
 }

@@ -1,4 +1,5 @@
 import type { BundleInput, InventoryRow } from "#core/api/records/inventory.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 
 /** As typed. */
 export interface BundleValues {
@@ -49,7 +50,7 @@ export function validateBundleForm(values: BundleValues, rows: readonly Inventor
     Map.groupBy(named, (part) => part.seller_sku),
     ([seller_sku, entries]) => {
       const row = rows.find((it) => it.seller_sku === seller_sku);
-      const quantity = entries.reduce((sum, entry) => sum + Number(entry.quantity), 0);
+      const quantity = sumOf(entries, (entry) => Number(entry.quantity));
       return { seller_sku, quantity, available: row?.available ?? null, isKnown: row !== undefined };
     },
   );

@@ -1,8 +1,9 @@
 import { z } from "zod";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { toFormText } from "#ui/form/number-text.ts";
 import { toNumberOrNull } from "#ui/format.ts";
-import { cleanNumberInput, textOrNull, typedNumber } from "./typed-numbers.ts";
+import { cleanNumberInput, optionalText, typedNumber } from "./typed-numbers.ts";
 
 export const EXTRA_COST_FIELDS = [
   { key: "prep", label: "Prep" },
@@ -27,7 +28,7 @@ export const buyCostSchema = z.object({
     .transform(Number),
   unit_cost: typedNumber().pipe(z.string("Enter the unit cost")),
   acquired_on: z.string().min(1, "Enter the day"),
-  supplier: textOrNull,
+  supplier: optionalText,
   extra_costs: extraCostsSchema,
 });
 
@@ -50,7 +51,7 @@ const amountOf = (text: string) => toNumberOrNull(cleanNumberInput(text));
 
 /** Of what is typed so far. */
 export function landedCost({ unit_cost, extra_costs }: z.input<typeof buyCostSchema>) {
-  const extras = Object.values(extra_costs).reduce((sum, text) => sum + (amountOf(text) ?? 0), 0);
+  const extras = sumOf(Object.values(extra_costs), (text) => amountOf(text) ?? 0);
   const unit = amountOf(unit_cost);
   return { extras, landed: unit === null ? null : unit + extras };
 }

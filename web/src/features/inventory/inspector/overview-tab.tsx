@@ -1,5 +1,6 @@
 import { Search } from "lucide-react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { productPageLink } from "#features/research/product-links.ts";
 import { Button } from "#ui/button.tsx";
 import { PlaneMark } from "#ui/data-plane.tsx";
 import { formatInteger, formatPercent } from "#ui/format.ts";
@@ -9,7 +10,6 @@ import { isSellerQuantityRow } from "../data/rows.ts";
 import { formatPace, priceSourceLabel, STOCK_AT_COST_LABEL, stockStatusOf } from "../data/words.ts";
 import { None, type OfRow } from "../table/cells.tsx";
 import { DaysLeftBar } from "../table/days-left-bar.tsx";
-import { productPageLink } from "../table/row-menu.tsx";
 import { SkuFacts, SkuSection } from "./sku-section.tsx";
 
 function reorderSentence(row: InventoryRow): string {

@@ -2,7 +2,7 @@ import { z } from "zod";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
 import { toFormText } from "#ui/form/number-text.ts";
 import { PLAN_SETTING_FIELDS, type RestockDayKey } from "../plan-settings.ts";
-import { cleanNumberInput, isNumberInRange, textOrNull, typedNumber } from "./typed-numbers.ts";
+import { cleanNumberInput, isNumberInRange, optionalText, typedNumber } from "./typed-numbers.ts";
 
 /** Left empty, the SKU follows the workspace's plan. */
 function validateDayField(key: RestockDayKey) {
@@ -17,8 +17,8 @@ function validateDayField(key: RestockDayKey) {
 
 export const sourcingSchema = z
   .object({
-    source_name: textOrNull,
-    source_url: textOrNull.refine(
+    source_name: optionalText,
+    source_url: optionalText.refine(
       (link) => link === null || /^https?:\/\//i.test(link),
       "Start the link with https://",
     ),
@@ -30,7 +30,7 @@ export const sourcingSchema = z
     lead_days: validateDayField("lead_days"),
     target_days: validateDayField("target_days"),
     alert_days: validateDayField("alert_days"),
-    notes: textOrNull,
+    notes: optionalText,
   })
   .refine(({ roi_target_pct }) => isNumberInRange(roi_target_pct ?? "", { min: -100, max: 10_000 }));
 

@@ -1,6 +1,8 @@
 /** Amounts as people type and paste them: "$1,250.00", "10%". */
+
 import { z } from "zod";
 import { formatInteger } from "#ui/format.ts";
+import { blankToNull } from "#ui/typed-text.ts";
 
 export const cleanNumberInput = (text: string) => text.replace(/[$,%\s]/g, "") || null;
 
@@ -19,4 +21,4 @@ export const typedNumber = (max = 100_000) =>
     .refine((text) => isNumberInRange(text, { max }), `A number, 0 to ${formatInteger(max)}`)
     .transform(cleanNumberInput);
 
-export const textOrNull = z.string().transform((text) => text.trim() || null);
+export const optionalText = z.string().transform(blankToNull);

@@ -1,12 +1,9 @@
+import { Bullets } from "#ui/bullets.tsx";
 import { Disclosure } from "#ui/disclosure.tsx";
 
 export const NumbersExplainer = ({ notes }: { notes: readonly string[] }) =>
   notes.length > 0 && (
     <Disclosure summary="How these numbers are built">
-      <ul className="-mt-2 grid max-w-[100ch] list-disc gap-1 pl-9 text-ink-2 text-label">
-        {notes.map((note) => (
-          <li key={note}>{note}</li>
-        ))}
-      </ul>
+      <Bullets items={notes} className="-mt-2 max-w-[100ch] pl-9 text-ink-2 text-label" />
     </Disclosure>
   );

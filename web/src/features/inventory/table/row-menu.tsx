@@ -1,10 +1,9 @@
 import { Copy, Eye, EyeOff, PanelRight, Search } from "lucide-react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { productPageLink } from "#features/research/product-links.ts";
 import { copyToClipboard } from "#ui/clipboard.ts";
 import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
 import type { RowAction, RowActionSet } from "#ui/table/row-actions.tsx";
-
-export const productPageLink = (asin: string) => `/research/${encodeURIComponent(asin)}`;
 
 export const researchAction = (asin: string): RowAction => ({
   label: "Open in Product Research",

@@ -4,6 +4,7 @@ import type { CompetitionResult } from "#core/api/records/market.ts";
 import { researchLink } from "#features/research/product-links.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Badge } from "#ui/badge.tsx";
+import { Bullets } from "#ui/bullets.tsx";
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
@@ -12,7 +13,6 @@ import { FactorScore } from "#ui/money/score.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { SellerLocationMap } from "#ui/seller-map/seller-location-map.tsx";
 import { offerLocationPoints, profileLocationPoints } from "#ui/seller-map/seller-locations.ts";
-import { Bullets } from "../parts/bullets.tsx";
 import { listingItem } from "../parts/listing-item.ts";
 import { AllOffersPanel } from "./all-offers-panel.tsx";
 import { CompetitionCharts } from "./competition-charts.tsx";
@@ -62,7 +62,7 @@ export const CompetitionResultView = memo(function CompetitionResultView({
           <ScorePanel result={result} />
           {notes.length > 0 && (
             <Panel title="About this data" headingAs="h3">
-              <Bullets items={notes} />
+              <Bullets className="text-copy text-ink-2" items={notes} />
             </Panel>
           )}
         </div>

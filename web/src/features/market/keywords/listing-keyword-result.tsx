@@ -1,6 +1,7 @@
 import { Fragment, memo } from "react";
 import type { KeywordCoverage, ListingFinding, ListingKeywordAnalysis } from "#core/api/records/market.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { Bullets } from "#ui/bullets.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { PercentTrack } from "#ui/percent-track.tsx";
@@ -8,7 +9,6 @@ import { QuietLine } from "#ui/quiet-line.tsx";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { FIGURE_STYLE, LABEL_STYLE } from "#ui/text-styles.ts";
 import { StatusText, type Tone } from "#ui/tone.tsx";
-import { Bullets } from "../parts/bullets.tsx";
 import { listingItem } from "../parts/listing-item.ts";
 import { MarketTable } from "../parts/market-table.tsx";
 import { highlightSegments } from "./highlight.ts";
@@ -144,7 +144,7 @@ function ListingPreview({ result: { title, bullets, coverage } }: { result: List
           <QuietLine>No title</QuietLine>
         )}
         {bullets.length > 0 ? (
-          <Bullets items={bullets.map(marked)} />
+          <Bullets className="text-copy text-ink-2" items={bullets.map(marked)} />
         ) : (
           <QuietLine>No bullet points on the listing.</QuietLine>
         )}

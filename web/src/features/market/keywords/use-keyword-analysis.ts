@@ -1,7 +1,8 @@
 import { useRef, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
+import { looksLikeAsin } from "#ui/typed-text.ts";
 import { useWrite } from "#ui/use-write.ts";
-import { isCompleteAsin, splitKeywords } from "../parts/typed-text.ts";
+import { splitKeywords } from "../parts/typed-text.ts";
 import { useKeywordLists } from "./use-keyword-lists.ts";
 
 /** The source that is no saved list. */
@@ -14,7 +15,7 @@ interface Question {
 }
 
 const isReady = ({ asin, keywords }: Question) =>
-  isCompleteAsin(asin) && keywords.length > 0 && keywords.length <= MOST_KEYWORDS;
+  looksLikeAsin(asin) && keywords.length > 0 && keywords.length <= MOST_KEYWORDS;
 
 /** The form of the analysis, which asks by itself, once for each change. */
 export function useKeywordAnalysis() {

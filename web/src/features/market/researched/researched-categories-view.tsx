@@ -1,6 +1,7 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SubcategoryQuery, SubcategoryResearch } from "#core/api/records/market.ts";
 import { EntityStat } from "#features/sellers/entity-parts.tsx";
+import { Bullets } from "#ui/bullets.tsx";
 import { Contained } from "#ui/contained.tsx";
 import { formatInteger, formatPercent } from "#ui/format.ts";
 import { useLayout } from "#ui/layout/store.ts";
@@ -12,7 +13,6 @@ import { StatGrid } from "#ui/stat-grid.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { StickyColumn } from "#ui/sticky-column.tsx";
 import { useListAnswer } from "#ui/use-list.ts";
-import { Bullets } from "../parts/bullets.tsx";
 import { useCaughtFocus } from "../parts/use-caught-focus.ts";
 import { dollars, MISSING, rankText } from "./figures.tsx";
 import { ObservedGroupTable } from "./observed-group-table.tsx";
@@ -113,7 +113,9 @@ function Level({ answer, scope, onNavigate }: ViewProps & { answer: SubcategoryR
       <ObservedProductsTable answer={answer} />
       <Panel title="What this covers" bodyClassName="grid gap-2">
         <p className="text-copy text-ink-2">{answer.coverage_note}</p>
-        {answer.unavailable && <Bullets items={Object.values(answer.unavailable)} />}
+        {answer.unavailable && (
+          <Bullets className="text-copy text-ink-2" items={Object.values(answer.unavailable)} />
+        )}
       </Panel>
     </>
   );

@@ -1,4 +1,5 @@
 import type { ObservedGroupRow } from "#core/api/records/market.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 
 export interface CategoryRollUp {
@@ -11,23 +12,20 @@ export interface CategoryRollUp {
   medianRank: number | null;
 }
 
-const sum = (rows: readonly ObservedGroupRow[], of: (row: ObservedGroupRow) => number) =>
-  rows.reduce((total, row) => total + of(row), 0);
-
 export function rollUpRows(rows: readonly ObservedGroupRow[]): CategoryRollUp {
   /** Each row that has the figure weighs as much as it has products. */
   function average(figure: "avg_price" | "avg_offers" | "amazon_pct") {
     const known = rows.filter((row) => toNumberOrNull(row[figure]) !== null);
-    const weight = sum(known, (row) => row.products);
-    return weight > 0 ? sum(known, (row) => Number(row[figure]) * row.products) / weight : null;
+    const weight = sumOf(known, (row) => row.products);
+    return weight > 0 ? sumOf(known, (row) => Number(row[figure]) * row.products) / weight : null;
   }
   const ranks = rows
     .map((row) => row.median_bsr)
     .filter((rank) => typeof rank === "number")
     .sort((a, b) => a - b);
   return {
-    products: sum(rows, (row) => row.products),
-    brands: sum(rows, (row) => row.brands),
+    products: sumOf(rows, (row) => row.products),
+    brands: sumOf(rows, (row) => row.brands),
     avgPrice: average("avg_price"),
     avgOffers: average("avg_offers"),
     amazonPct: average("amazon_pct"),

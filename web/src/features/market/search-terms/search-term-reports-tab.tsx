@@ -5,7 +5,7 @@ import { Contained } from "#ui/contained.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { useCanEdit } from "../parts/use-can-edit.ts";
+import { useCanEdit } from "#ui/use-can-edit.ts";
 import { ReportRequests } from "./report-requests.tsx";
 import { isDone, isProcessing } from "./reports.ts";
 import { ReportsPanel } from "./reports-panel.tsx";

@@ -5,8 +5,8 @@ import type { StorefrontFeedItem } from "#core/api/records/seller-tracking.ts";
 import { Button } from "#ui/button.tsx";
 import { Callout } from "#ui/callout.tsx";
 import { countOf } from "#ui/format.ts";
+import { useCanEdit } from "#ui/use-can-edit.ts";
 import { refresh, useWrite } from "#ui/use-write.ts";
-import { useCanEditTracking } from "../parts/use-tracking.ts";
 
 /** Asks once for each product, for what costs nothing. */
 function useAutoFeedDetails(stale: readonly string[]) {
@@ -35,7 +35,7 @@ const useFetchFeedDetails = () =>
 /** Sees to the rows that wait for their details, and says so while there are any. */
 export function FeedDetails({ items = [] }: { items: readonly StorefrontFeedItem[] | undefined }) {
   const stale = items.filter(({ details_stale }) => details_stale).map(({ asin }) => asin);
-  const canEdit = useCanEditTracking();
+  const canEdit = useCanEdit();
   useAutoFeedDetails(stale);
   const fetching = useFetchFeedDetails();
 

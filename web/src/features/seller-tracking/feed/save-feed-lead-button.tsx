@@ -5,9 +5,9 @@ import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
 import { Button } from "#ui/button.tsx";
 import { formatDate } from "#ui/format.ts";
+import { useCanEdit } from "#ui/use-can-edit.ts";
 import { useWrite } from "#ui/use-write.ts";
 import { TRACKING_SOURCE } from "../parts/seller-facts.ts";
-import { useCanEditTracking } from "../parts/use-tracking.ts";
 import { trackingErrorText } from "../tracked-sellers.ts";
 
 function useSaveFeedLead(item: StorefrontFeedItem) {
@@ -32,7 +32,7 @@ function useSaveFeedLead(item: StorefrontFeedItem) {
 }
 
 export function SaveFeedLeadButton({ item }: { item: StorefrontFeedItem }) {
-  const canEdit = useCanEditTracking();
+  const canEdit = useCanEdit();
   const save = useSaveFeedLead(item);
   const isLead = item.in_leads || save.answer !== undefined;
   const Icon = isLead ? Check : Plus;

@@ -3,6 +3,7 @@ import { useMemo } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { StorefrontFeedFilter, StorefrontFeedQuery } from "#core/api/records/seller-tracking.ts";
 import { useEligibilityCells } from "#features/eligibility/use-eligibility-cells.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { failureText, tellFailure } from "#ui/use-write.ts";
 import { type EligibilityFilter, type FeedSweepProgress, matchesEligibilityFilter } from "./feed-words.ts";
 
@@ -76,7 +77,7 @@ export function useStorefrontFeedPaging(
     elig,
     progress,
     items: listed && (picked.data?.items ?? []).filter(({ asin }) => asins.includes(asin.toUpperCase())),
-    total: matching.reduce((sum, asin) => sum + (rowsByAsin.get(asin)?.length ?? 0), 0),
+    total: sumOf(matching, (asin) => rowsByAsin.get(asin)?.length ?? 0),
     pages: Math.max(1, Math.ceil(matching.length / FEED_PAGE_SIZE)),
     pageTargets: asins,
     updating: hasRows && (picked.isPending || picked.isPlaceholderData),

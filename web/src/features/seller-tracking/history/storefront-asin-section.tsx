@@ -7,8 +7,8 @@ import { Button } from "#ui/button.tsx";
 import { Link } from "#ui/link.tsx";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
+import { useCanEdit } from "#ui/use-can-edit.ts";
 import { TRACKING_SOURCE } from "../parts/seller-facts.ts";
-import { useCanEditTracking } from "../parts/use-tracking.ts";
 import { useSaveStorefrontLead } from "./use-save-storefront-lead.ts";
 
 const FIRST_SHOWN = 25;
@@ -84,7 +84,7 @@ function SaveStorefrontLeadButton({
   origin: string;
 }) {
   const { saved, pending, save } = useSaveStorefrontLead(asin, sellerId, origin);
-  const canEdit = useCanEditTracking();
+  const canEdit = useCanEdit();
   const Icon = saved ? Check : Plus;
   return (
     <Button

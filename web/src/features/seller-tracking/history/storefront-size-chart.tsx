@@ -1,4 +1,4 @@
-import { CartesianGrid, Line, ResponsiveContainer, Tooltip, XAxis, YAxis } from "recharts";
+import { CartesianGrid, Line, Tooltip, XAxis, YAxis } from "recharts";
 import type { StorefrontCheck } from "#core/api/records/seller-tracking.ts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
 import {
@@ -10,6 +10,7 @@ import {
 } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import { LineChart } from "#ui/chart/line-chart.ts";
+import { Plot } from "#ui/chart/plot.tsx";
 import { formatDate, formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/panel.tsx";
 
@@ -36,37 +37,31 @@ export function StorefrontSizeChart({ checks }: { checks: readonly StorefrontChe
   const points = checks.toReversed().map((check) => ({ ...check, day: formatDate(check.observed_at) }));
   return (
     <Panel title={TITLE} actions={<ChartLegend items={LINES} />}>
-      <figure aria-label={TITLE}>
-        <ResponsiveContainer width="100%" height={224}>
-          <LineChart
-            data={points}
-            accessibilityLayer={false}
-            margin={{ top: 8, right: 8, bottom: 0, left: 0 }}
-          >
-            <CartesianGrid {...CHART_GRID_PROPS} />
-            <XAxis {...CHART_AXIS_PROPS} dataKey="day" tickMargin={8} minTickGap={32} />
-            <YAxis {...CHART_AXIS_PROPS} width="auto" allowDecimals={false} domain={["auto", "auto"]} />
-            <Tooltip
-              cursor={CHART_CURSOR_PROPS}
-              filterNull={false}
-              isAnimationActive={false}
-              content={<ChartTip format={formatInteger} />}
+      <Plot role="figure" label={TITLE} height={224}>
+        <LineChart data={points} accessibilityLayer={false} margin={{ top: 8, right: 8, bottom: 0, left: 0 }}>
+          <CartesianGrid {...CHART_GRID_PROPS} />
+          <XAxis {...CHART_AXIS_PROPS} dataKey="day" tickMargin={8} minTickGap={32} />
+          <YAxis {...CHART_AXIS_PROPS} width="auto" allowDecimals={false} domain={["auto", "auto"]} />
+          <Tooltip
+            cursor={CHART_CURSOR_PROPS}
+            filterNull={false}
+            isAnimationActive={false}
+            content={<ChartTip format={formatInteger} />}
+          />
+          {LINES.map(({ key, label, color, look }) => (
+            <Line
+              key={key}
+              {...chartLineProps(color)}
+              {...look}
+              type="monotone"
+              dataKey={key}
+              name={label}
+              connectNulls
+              dot={points.length === 1}
             />
-            {LINES.map(({ key, label, color, look }) => (
-              <Line
-                key={key}
-                {...chartLineProps(color)}
-                {...look}
-                type="monotone"
-                dataKey={key}
-                name={label}
-                connectNulls
-                dot={points.length === 1}
-              />
-            ))}
-          </LineChart>
-        </ResponsiveContainer>
-      </figure>
+          ))}
+        </LineChart>
+      </Plot>
     </Panel>
   );
 }

@@ -1,3 +1,5 @@
+import { sumOf } from "#ui/arithmetic.ts";
+
 const MOST_BARS = 8;
 
 /** The largest categories; where there are too many, the last row sums up the rest. */
@@ -8,5 +10,5 @@ export function topCategories(counts: Record<string, number> | null | undefined)
     .sort((a, b) => b.count - a.count || a.name.localeCompare(b.name));
   if (rows.length <= MOST_BARS) return rows;
   const rest = rows.splice(MOST_BARS - 1);
-  return [...rows, { name: "Other", count: rest.reduce((sum, { count }) => sum + count, 0) }];
+  return [...rows, { name: "Other", count: sumOf(rest, ({ count }) => count) }];
 }

@@ -5,19 +5,17 @@ import { Badge } from "#ui/badge.tsx";
 import { Button, type ButtonProps } from "#ui/button.tsx";
 import { ExplainText, PlainUnknownValue } from "#ui/explain.tsx";
 import { Link } from "#ui/link.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { StatusText } from "#ui/tone.tsx";
+import { useCanEdit } from "#ui/use-can-edit.ts";
 import { ensureFullStop, sellerActivityLink, trackedSellerLink } from "../links.ts";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 import { storefrontSize } from "./seller-facts.ts";
-import { useCanEditTracking, useCheckStorefront } from "./use-tracking.ts";
+import { useCheckStorefront } from "./use-tracking.ts";
 
 export interface OfSeller {
   seller: TrackedSeller;
 }
-
-export const Muted = ({ children }: { children: ReactNode }) => (
-  <span className="text-ink-3">{children}</span>
-);
 
 export const Paused = () => <StatusText tone="unknown">Paused</StatusText>;
 
@@ -103,7 +101,7 @@ export const StorefrontSize = ({ seller }: OfSeller) =>
 
 export function CheckStorefrontButton({ seller, ...look }: OfSeller & Pick<ButtonProps, "variant" | "size">) {
   const check = useCheckStorefront(seller.id);
-  const canEdit = useCanEditTracking();
+  const canEdit = useCanEdit();
   return (
     <Button
       {...look}

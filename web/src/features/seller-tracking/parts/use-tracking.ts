@@ -3,11 +3,8 @@ import { toast } from "sonner";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchSeller } from "#core/api/records/alerts.ts";
-import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useWrite } from "#ui/use-write.ts";
 import { trackingErrorText } from "../tracked-sellers.ts";
-
-export const useCanEditTracking = () => useAuth().me?.role !== "viewer";
 
 export const useTrackingOverview = (refetchInterval?: number) =>
   useQuery({ queryKey: qk.trackingOverview, queryFn: endpoints.trackingOverview, refetchInterval });

@@ -2,15 +2,15 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
 import { Button } from "#ui/button.tsx";
 import { Panel } from "#ui/panel.tsx";
+import { useCanEdit } from "#ui/use-can-edit.ts";
 import { useWrite } from "#ui/use-write.ts";
 import type { OfSeller } from "../parts/seller-parts.tsx";
-import { useCanEditTracking } from "../parts/use-tracking.ts";
 import { StorefrontPrefsForm } from "../prefs/storefront-prefs-form.tsx";
 import { useChangedPrefs } from "../prefs/use-changed-prefs.ts";
 import { trackingErrorText } from "../tracked-sellers.ts";
 
 export function StorefrontAlertSettings({ seller }: OfSeller) {
-  const canEdit = useCanEditTracking();
+  const canEdit = useCanEdit();
   const { value, onChange } = useChangedPrefs(seller.prefs);
   const save = useWrite({
     send: (prefs: StorefrontPrefs) => endpoints.updateTrackedSeller(seller.id, { prefs }),

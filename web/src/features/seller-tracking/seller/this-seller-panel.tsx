@@ -7,9 +7,9 @@ import { useForm } from "#ui/form/use-form.ts";
 import { Label } from "#ui/label.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { Switch } from "#ui/switch.tsx";
+import { useCanEdit } from "#ui/use-can-edit.ts";
 import { useWrite } from "#ui/use-write.ts";
 import type { OfSeller } from "../parts/seller-parts.tsx";
-import { useCanEditTracking } from "../parts/use-tracking.ts";
 import { isWatching, sellerEditPatch, sellerEditValues, watchPatch } from "./seller-edit.ts";
 
 const schema = z.object({ name: z.string(), tags: z.string(), notes: z.string() });
@@ -22,7 +22,7 @@ export const ThisSellerPanel = ({ seller }: OfSeller) => (
 );
 
 function WatchSwitch({ seller }: OfSeller) {
-  const canEdit = useCanEditTracking();
+  const canEdit = useCanEdit();
   const change = useWrite({
     send: (isOn: boolean) => endpoints.updateTrackedSeller(seller.id, watchPatch(isOn)),
     refreshes: [qk.competitorsAll],
@@ -62,7 +62,7 @@ function useTrackedSellerEdit(seller: TrackedSeller) {
 }
 
 function SellerNotesForm({ seller }: OfSeller) {
-  const canEdit = useCanEditTracking();
+  const canEdit = useCanEdit();
   const { form, isDirty } = useTrackedSellerEdit(seller);
   const field = { form, disabled: !canEdit };
   return (

@@ -2,6 +2,7 @@ import { formatRelativeTime } from "#ui/format.ts";
 import { LinkButton } from "#ui/link-button.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
@@ -10,7 +11,7 @@ import { StatusText } from "#ui/tone.tsx";
 import { trackedSellerLink } from "../links.ts";
 import { nextCheckText, storefrontCheckStatus } from "../parts/check-state.ts";
 import { tokensPerDayText } from "../parts/seller-facts.ts";
-import { Muted, type OfSeller, SellerNameCell, StorefrontSize } from "../parts/seller-parts.tsx";
+import { type OfSeller, SellerNameCell, StorefrontSize } from "../parts/seller-parts.tsx";
 import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
 
 interface Blocked {

@@ -10,7 +10,7 @@ import { Panel, PanelGrid } from "#ui/panel.tsx";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
 import { ErrorState } from "#ui/states.tsx";
-import { useCanEditTracking } from "../parts/use-tracking.ts";
+import { useCanEdit } from "#ui/use-can-edit.ts";
 import { BulkAlertPreferencesSheet } from "../prefs/bulk-alert-preferences-sheet.tsx";
 import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
 import { MonitoringBudgetForm } from "./monitoring-budget-form.tsx";
@@ -51,7 +51,7 @@ function BudgetPanel() {
 }
 
 function SellerAlertsPanel() {
-  const canEdit = useCanEditTracking();
+  const canEdit = useCanEdit();
   const ids = useTrackedSellersByName().data?.map(({ id }) => id) ?? [];
   const [isEditing, setEditing] = useState(false);
   return (

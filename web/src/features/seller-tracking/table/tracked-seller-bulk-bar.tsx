@@ -23,8 +23,8 @@ import { formatInteger } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
 import { Spinner } from "#ui/spinner.tsx";
 import { BulkActionBar } from "#ui/table/bulk-action-bar.tsx";
+import { useCanEdit } from "#ui/use-can-edit.ts";
 import { savedSeller } from "../parts/seller-facts.ts";
-import { useCanEditTracking } from "../parts/use-tracking.ts";
 import { BulkAlertPreferencesSheet } from "../prefs/bulk-alert-preferences-sheet.tsx";
 import { splitTags } from "../seller-lists.ts";
 import { StopTrackingDialog } from "./stop-tracking-dialog.tsx";
@@ -41,7 +41,7 @@ export function TrackedSellerBulkBar({ sellers, keepaAvailable, onDone }: Tracke
   const [asking, setAsking] = useState<"add_tags" | "remove_tags" | "prefs" | "remove">();
   const [tagText, setTagText] = useState("");
   const action = useBulkSellerAction(onDone);
-  const disabled = !useCanEditTracking() || action.pending;
+  const disabled = !useCanEdit() || action.pending;
 
   const ids = sellers.map(({ id }) => id);
   const count = `${formatInteger(ids.length)} sellers`;

@@ -3,8 +3,9 @@ import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { rowSteps, SplitView } from "#ui/split-view.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { useCanEdit } from "#ui/use-can-edit.ts";
 import { trackedSellerLink } from "../links.ts";
-import { useCanEditTracking, useIsInSellerAlert } from "../parts/use-tracking.ts";
+import { useIsInSellerAlert } from "../parts/use-tracking.ts";
 import { BulkAlertPreferencesSheet } from "../prefs/bulk-alert-preferences-sheet.tsx";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 import { useTrackedSellers } from "../use-tracked-sellers.ts";
@@ -40,7 +41,7 @@ export function TrackedSellerTable({ keepaAvailable, amazonConnected }: TrackedS
   const [stopping, setStopping] = useState<TrackedSeller>();
   const action = useBulkSellerAction();
   const actions: SellerActions = {
-    canEdit: useCanEditTracking(),
+    canEdit: useCanEdit(),
     pending: action.pending,
     pauseOrResume: ({ id, status }) =>
       action.run({ ids: [id], action: status === "paused" ? "resume" : "pause" }),

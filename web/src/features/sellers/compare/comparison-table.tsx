@@ -1,6 +1,7 @@
 import { X } from "lucide-react";
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { LinkButton } from "#ui/link-button.tsx";
+import { NameLink } from "#ui/name-link.tsx";
 import { QuietLine } from "#ui/quiet-line.tsx";
 import {
   Table,
@@ -12,7 +13,7 @@ import {
   TableRow,
 } from "#ui/table/table.tsx";
 import { StatusText } from "#ui/tone.tsx";
-import { NameLink, SecondLine } from "../parts/cells.tsx";
+import { SecondLine } from "../parts/cells.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { idAndCountry } from "../table/profile-row.ts";
 import {

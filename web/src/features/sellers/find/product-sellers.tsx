@@ -3,13 +3,14 @@ import type { BuyBoxHolderSellers, CurrentOfferSellers } from "#core/api/records
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
+import { NameLink } from "#ui/name-link.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { QuietLine } from "#ui/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { countOrUnknown } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
-import { Dollars, figureColumn, LIST_LINE, NameLink, SecondLine } from "../parts/cells.tsx";
+import { Dollars, figureColumn, LIST_LINE, SecondLine } from "../parts/cells.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { useTrackSellers } from "../use-track-sellers.ts";
 

@@ -2,11 +2,12 @@ import type { ObservedSellerRow } from "#core/api/records/sellers.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Badge } from "#ui/badge.tsx";
 import { formatInteger } from "#ui/format.ts";
+import { NameLink } from "#ui/name-link.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
-import { RowButtons } from "#ui/table/row-actions.tsx";
+import { ACTIONS_COLUMN, RowButtons } from "#ui/table/row-actions.tsx";
 import { formatPercentOrUnknown, percentAsSent, UNKNOWN_TEXT } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
-import { ACTIONS_COLUMN, Dollars, figureColumn, NameLink, SecondLine, snug } from "../parts/cells.tsx";
+import { Dollars, figureColumn, SecondLine, snug } from "../parts/cells.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { observedName, observedSellerSavedItem } from "./observed-sellers.ts";
 

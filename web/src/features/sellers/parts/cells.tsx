@@ -1,18 +1,9 @@
 import type { ReactNode } from "react";
 import type { Decimal } from "#core/api/records/common.ts";
-import { Link, type LinkProps } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { formatDollarsOr, UNKNOWN_TEXT } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
-
-/** The name of a seller, a brand or a product that leads to its page. */
-export const NameLink = ({ className, ...link }: LinkProps) => (
-  <Link
-    className={mergeClasses("rounded-tag font-medium text-ink underline-offset-3 hover:underline", className)}
-    {...link}
-  />
-);
 
 /** The small line under a cell's main one. */
 export const SecondLine = ({ children }: { children: ReactNode }) => (
@@ -46,16 +37,6 @@ export const snug = <Row,>(columns: DataTableColumn<Row>[]): DataTableColumn<Row
     className: mergeClasses(SNUG, column.className),
     headerClassName: mergeClasses(SNUG, "@max-[66rem]/table:whitespace-normal", column.headerClassName),
   }));
-
-/** Makes a column that of a row's buttons, which stays in sight. */
-export const ACTIONS_COLUMN = {
-  id: "actions",
-  header: <span className="sr-only">Actions</span>,
-  label: "Actions",
-  align: "end",
-  sticky: "end",
-  className: "w-px",
-} as const;
 
 /** One line of a list that reaches its panel's edges. */
 export const LIST_LINE = "flex min-h-10 items-center gap-x-4 border-rule border-t px-panel py-1.5 text-copy";

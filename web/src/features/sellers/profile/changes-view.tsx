@@ -2,11 +2,12 @@ import type { KeepaSellerProfile, SellerResearch } from "#core/api/records/selle
 import { TimeSeriesChart } from "#ui/chart/time-series-chart.tsx";
 import { dotted } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
+import { NameLink } from "#ui/name-link.tsx";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { QuietLine } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { RetryButton } from "#ui/states.tsx";
-import { LIST_LINE, NameLink, SecondLine } from "../parts/cells.tsx";
+import { LIST_LINE, SecondLine } from "../parts/cells.tsx";
 import { OFFERS_PER_DAY, OffersPerDay } from "./observed-parts.tsx";
 import { KeepaPanel, NOT_AVAILABLE, ObservedPanel, PlanePanel } from "./plane-panel.tsx";
 import { keepaProductLink } from "./seller-profile.ts";

@@ -1,6 +1,7 @@
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
 import { PlainUnknownValue, UnknownValue } from "#ui/explain.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { NameLink } from "#ui/name-link.tsx";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { QuietLine } from "#ui/quiet-line.tsx";
 import {
@@ -13,7 +14,6 @@ import {
   TableRow,
 } from "#ui/table/table.tsx";
 import { fbaText, percentAsSent } from "../entity-format.ts";
-import { NameLink } from "../parts/cells.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { KnownFigures } from "./known-figures.tsx";
 import { CHIEF_FIGURES, ShareBar } from "./plane-panel.tsx";

@@ -1,10 +1,10 @@
 import type { ObservedSeller } from "#core/api/records/sellers.ts";
 import { MiniBarChart } from "#ui/chart/mini-bar-chart.tsx";
 import { formatDay, formatInteger, formatPercent, formatRelativeTime } from "#ui/format.ts";
+import { NameLink } from "#ui/name-link.tsx";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { QuietLine } from "#ui/quiet-line.tsx";
 import { percentAsSent } from "../entity-format.ts";
-import { NameLink } from "../parts/cells.tsx";
 import { KnownFigures } from "./known-figures.tsx";
 import { CHIEF_FIGURES, ShareBar } from "./plane-panel.tsx";
 

@@ -3,13 +3,15 @@ import type { ObservedSeller } from "#core/api/records/sellers.ts";
 import { researchLink } from "#features/research/product-links.ts";
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { dotted, formatInteger } from "#ui/format.ts";
+import { NameLink } from "#ui/name-link.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
+import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { brandLink, fulfillmentLabel } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
-import { ACTIONS_COLUMN, Dollars, figureColumn, NameLink, SecondLine, snug } from "../parts/cells.tsx";
+import { Dollars, figureColumn, SecondLine, snug } from "../parts/cells.tsx";
 import { ProductRowActions } from "../product-row-actions.tsx";
 
 type ObservedProduct = ObservedSeller["products"][number];

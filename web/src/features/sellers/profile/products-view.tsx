@@ -1,9 +1,10 @@
 import type { SellerResearch } from "#core/api/records/sellers.ts";
 import { Button } from "#ui/button.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { NameLink } from "#ui/name-link.tsx";
 import { QuietLine } from "#ui/quiet-line.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
-import { LIST_LINE, NameLink } from "../parts/cells.tsx";
+import { LIST_LINE } from "../parts/cells.tsx";
 import { ProductRowActions } from "../product-row-actions.tsx";
 import { ObservedProductsTable } from "./observed-products-table.tsx";
 import { KeepaPanel, ObservedPanel } from "./plane-panel.tsx";

@@ -2,10 +2,11 @@ import { Fragment } from "react";
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
 import { Badge } from "#ui/badge.tsx";
 import { PlainUnknownValue } from "#ui/explain.tsx";
-import { RowButtons } from "#ui/table/row-actions.tsx";
+import { NameLink } from "#ui/name-link.tsx";
+import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
 import { brandLink, countOrUnknown, fbaText } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
-import { ACTIONS_COLUMN, figureColumn, NameLink, SecondLine, snug } from "../parts/cells.tsx";
+import { figureColumn, SecondLine, snug } from "../parts/cells.tsx";
 import { SellerInitialsAvatar } from "../parts/seller-initials-avatar.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { nameOf } from "./profile-row.ts";
@@ -62,5 +63,5 @@ export const PROFILE_COLUMNS = snug<KeepaSellerProfile>([
     ...figureColumn("Buy Box %", (row) => countOrUnknown(row.buybox_new_rate, "%")),
     headerClassName: "min-w-17",
   },
-  { ...ACTIONS_COLUMN, cell: () => <RowButtons /> },
+  ACTIONS_COLUMN,
 ]);

@@ -3,6 +3,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { AiUsageStatus } from "#core/api/records/assistant.ts";
 import { AssistantReadOnlyNote } from "#frame/assistant/composer.tsx";
 import { shortModelId } from "#frame/assistant/engine-badge.tsx";
+import { Bullets } from "#ui/bullets.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { FIGURE_STYLE } from "#ui/text-styles.ts";
@@ -58,13 +59,7 @@ export function AiUsagePanel() {
         <p>{policyText("Amazon SP-API", usage.allow_spapi_data)}</p>
         <p>{policyText("Keepa", usage.allow_keepa_data)}</p>
       </div>
-      {usage.notes.length > 0 && (
-        <ul aria-label="AI usage notes" className="list-disc pl-5">
-          {usage.notes.map((note) => (
-            <li key={note}>{note}</li>
-          ))}
-        </ul>
-      )}
+      <Bullets aria-label="AI usage notes" items={usage.notes} />
       <AssistantReadOnlyNote />
     </div>
   );

@@ -4,7 +4,8 @@ import type {
   ProfitFigures,
 } from "#core/api/records/profit-analytics.ts";
 import { toNumberOrNull } from "#ui/format.ts";
-import { type RowSort, ranked } from "../../parts/row-order.ts";
+import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
+import type { RowSort } from "../../parts/row-order.ts";
 import type { FigureKind } from "../profit-format.ts";
 
 export interface Dimension {
@@ -57,7 +58,11 @@ export type BreakdownSort = RowSort<"label" | keyof ProfitFigures>;
 export function sortBreakdownRows(rows: readonly ProfitBreakdownRow[], { key, order }: BreakdownSort) {
   const named = rows.filter(({ kind }) => kind !== "unattributed");
   return [
-    ...ranked(named, (row) => (key === "label" ? row.label.toLocaleLowerCase() : figureOf(row, key)), order),
+    ...sortMissingLast(
+      named,
+      (row) => (key === "label" ? row.label.toLocaleLowerCase() : figureOf(row, key)),
+      order,
+    ),
     ...rows.filter(({ kind }) => kind === "unattributed"),
   ];
 }

@@ -1,6 +1,7 @@
 import { Columns3 } from "lucide-react";
 import { useState } from "react";
 import type { ProfitBreakdown } from "#core/api/records/profit-analytics.ts";
+import { Answered } from "#ui/answered.tsx";
 import { Button } from "#ui/button.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
@@ -10,7 +11,6 @@ import { MoneyNoData } from "#ui/money/money-no-data.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { SegmentSwitch } from "#ui/segment-switch.tsx";
 import { EmptyState } from "#ui/states.tsx";
-import { Answered } from "../../parts/answered.tsx";
 import { ProfitAsOfLine } from "../as-of-line.tsx";
 import type { ProfitChoice } from "../profit-tabs.ts";
 import {

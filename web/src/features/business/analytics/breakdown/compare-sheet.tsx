@@ -1,11 +1,12 @@
 import { Columns3, Download } from "lucide-react";
 import { useState } from "react";
+import { Answered } from "#ui/answered.tsx";
+import { Bullets } from "#ui/bullets.tsx";
 import { Button } from "#ui/button.tsx";
 import type { ProfitPeriod } from "#ui/money/profit-period.ts";
 import { SegmentSwitch } from "#ui/segment-switch.tsx";
 import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
 import { useWrite } from "#ui/use-write.ts";
-import { Answered } from "../../parts/answered.tsx";
 import { ProfitAsOfLine } from "../as-of-line.tsx";
 import { downloadProfitCsv, exportFailureText } from "../profit-exports.ts";
 import { useProfitCompare } from "../use-profit-queries.ts";
@@ -66,13 +67,7 @@ export function CompareSheet({ open, onOpenChange, ...compared }: CompareSheetPr
                   </div>
                   <CompareChart answer={answer} noun={dimension.noun} series={series} />
                   {series === "profit" && <p>{COMPARE.profitNote}</p>}
-                  {isFull && (
-                    <ul className="list-disc pl-4 empty:hidden">
-                      {answer.notes.slice(-2).map((note) => (
-                        <li key={note}>{note}</li>
-                      ))}
-                    </ul>
-                  )}
+                  {isFull && <Bullets items={answer.notes.slice(-2)} />}
                   <ProfitAsOfLine answer={answer} />
                 </>
               );

@@ -9,7 +9,7 @@ function cents(amount: unknown): Cents {
 }
 
 /** Unknown as soon as one part is. */
-function sumOf(...parts: Cents[]): Cents {
+function knownSum(...parts: Cents[]): Cents {
   return parts.reduce((sum, part) => (sum === null || part === null ? null : sum + part), 0);
 }
 
@@ -61,7 +61,7 @@ const STATEMENT_LINES: LineDefinition[] = [
     id: "fees_other",
     label: "Other Amazon fees",
     kind: "detail",
-    value: ({ fees }) => sumOf(cents(fees.closing), cents(fees.other), cents(fees.unclassified)),
+    value: ({ fees }) => knownSum(cents(fees.closing), cents(fees.other), cents(fees.unclassified)),
     remark: () => ({ note: "Closing fees, subscription, other Amazon fees and fees without a subtype." }),
   },
   {
@@ -132,7 +132,7 @@ export function buildStatementLines(totals: ProfitFigures, before: ProfitFigures
     return {
       ...line,
       value: textOf(value),
-      change: textOf(sumOf(value, negated(previous))),
+      change: textOf(knownSum(value, negated(previous))),
       share: value === null || !revenue ? null : Math.abs(value / revenue) * 100,
       ...remark?.(totals),
     };

@@ -2,6 +2,8 @@ import type { UseQueryResult } from "@tanstack/react-query";
 import type { ReactNode } from "react";
 import { Bar, Line, Tooltip, YAxis } from "recharts";
 import type { LabelledDays, ProfitTrend } from "#core/api/records/profit-analytics.ts";
+import { Answered } from "#ui/answered.tsx";
+import { sumOf } from "#ui/arithmetic.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
 import {
@@ -18,7 +20,6 @@ import { LoadingBlock } from "#ui/loading.tsx";
 import { formatDayRange } from "#ui/money/money.ts";
 import { Panel } from "#ui/panel.tsx";
 import { NotEnoughData } from "#ui/states.tsx";
-import { Answered } from "../../parts/answered.tsx";
 import { MoneyAxis } from "../../parts/money-axis.tsx";
 import { isAfterLatestPostedDay, latestPostedDay } from "../provenance.ts";
 import { BucketChart } from "../trend/trend-parts.tsx";
@@ -81,7 +82,7 @@ function DailyActivityCharts({ trend }: { trend: ProfitTrend }) {
   const rows = dailyActivityRows(trend);
   const money = (amount: number) => formatCurrency(amount, currency);
   const total = (field: "revenue" | "fees" | "units") =>
-    trend.points.reduce((sum, point) => sum + Number(point[field] ?? 0), 0);
+    sumOf(trend.points, (point) => Number(point[field] ?? 0));
   const [sales, fees, units] = [money(total("revenue")), money(total("fees")), total("units")];
   const summary = `${rows.length} days. Sales ${sales}, Amazon fees ${fees}, ${units} units.`;
   const tip = { filterNull: false, isAnimationActive: false };

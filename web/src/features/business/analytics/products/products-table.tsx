@@ -1,17 +1,19 @@
 import { Copy, Search } from "lucide-react";
 import { useDeferredValue, useMemo, useState } from "react";
 import type { ProductProfitRow } from "#core/api/records/business.ts";
+import { productPageLink } from "#features/research/product-links.ts";
 import { copyToClipboard } from "#ui/clipboard.ts";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { countOf, dotted, formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { Panel } from "#ui/panel.tsx";
 import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
 import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions.tsx";
+import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { ArrowLink } from "../../parts/arrow-link.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
-import { matching, nextSort, type RowSort, ranked } from "../../parts/row-order.ts";
+import { matching, nextSort, type RowSort } from "../../parts/row-order.ts";
 import { FIGURE_TABLE } from "../figure-table.ts";
 import { formatFigure, isBelowZero } from "../profit-format.ts";
 import { PRODUCT_PROFIT_COLUMNS, type ProductColumn } from "./product-columns.ts";
@@ -30,7 +32,7 @@ export function ProductProfitTable({
   const search = useDeferredValue(typed);
   const shown = useMemo(() => {
     const found = matching(rows, search, (row) => [row.seller_sku, row.asin, row.title]);
-    return ranked(found, (row) => toNumberOrNull(row[sort.key]), sort.order);
+    return sortMissingLast(found, (row) => toNumberOrNull(row[sort.key]), sort.order);
   }, [rows, search, sort]);
   const body = useMemo(() => <ProductRows rows={shown} />, [shown]);
 
@@ -98,7 +100,7 @@ export function ProductProfitTable({
 }
 
 function actionsOf({ seller_sku: sku, asin }: ProductProfitRow): RowActionSet {
-  const href = `/research/${encodeURIComponent(asin ?? "")}`;
+  const href = productPageLink(asin ?? "");
   return {
     heading: sku,
     menuLabel: `Actions for ${sku}`,

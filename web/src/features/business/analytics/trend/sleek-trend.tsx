@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { Area, Bar, type DotItemDotProps, Line, ReferenceLine, Tooltip, YAxis } from "recharts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
 import {
   AreaGradient,
@@ -65,7 +66,7 @@ interface MoneyChartProps {
 
 function MoneyChart({ points, step, currency, isComparing }: MoneyChartProps) {
   const total = formatCurrency(
-    points.reduce((sum, { revenue }) => sum + (revenue ?? 0), 0),
+    sumOf(points, ({ revenue }) => revenue ?? 0),
     currency,
   );
   const profitLine = zeroSplitStroke(

@@ -1,14 +1,15 @@
 /** What the trend has in common in both layouts. */
+
 import type { UseQueryResult } from "@tanstack/react-query";
 import { type ComponentProps, type ReactNode, useMemo } from "react";
 import { CartesianGrid, ComposedChart, ReferenceLine, XAxis } from "recharts";
 import type { ProfitTrend } from "#core/api/records/profit-analytics.ts";
+import { Answered } from "#ui/answered.tsx";
 import { CHART_AXIS_PROPS, CHART_GRID_PROPS } from "#ui/chart/chart-style.tsx";
 import { LoadingBlock } from "#ui/loading.tsx";
 import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState } from "#ui/states.tsx";
-import { Answered } from "../../parts/answered.tsx";
 import { NotPostedBand } from "../../parts/not-posted-band.tsx";
 import { hasSomethingToDraw, type TrendChartPoint, trendChartPoints } from "./trend-points.ts";
 import { CHART_KEYS_HINT, useChartKeyboardReading } from "./use-chart-keyboard-reading.ts";

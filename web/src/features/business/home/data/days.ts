@@ -1,4 +1,5 @@
 import type { BusinessSeriesPoint } from "#core/api/records/business.ts";
+import { sumOf } from "#ui/arithmetic.ts";
 import { shortDayLabel } from "#ui/filter/date-range.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { pctChange } from "../../parts/change.ts";
@@ -66,8 +67,7 @@ export function comparePostedDays(
   });
   if (pairs.length === 0) return null;
   // In cents, or amounts that cancel out would leave a speck to divide by.
-  const sum = (side: "cur" | "prev") =>
-    pairs.reduce((total, pair) => total + Math.round(pair[side] * 100), 0) / 100;
+  const sum = (side: "cur" | "prev") => sumOf(pairs, (pair) => Math.round(pair[side] * 100)) / 100;
   const [cur, prev] = [sum("cur"), sum("prev")];
   return { cur, prev, change: pctChange(cur, prev) };
 }

@@ -1,3 +1,4 @@
+import { sumOf } from "#ui/arithmetic.ts";
 import { humanizeLabel, toNumberOrNull } from "#ui/format.ts";
 
 const HALF_CENT = 0.005;
@@ -48,7 +49,7 @@ export function salesSplitOf({
     parts,
     base: Math.max(
       revenue,
-      parts.reduce((sum, { amount }) => sum + amount, 0),
+      sumOf(parts, ({ amount }) => amount),
     ),
     loss: profit < 0 ? -profit : null,
     credits: rest < -HALF_CENT ? -rest : 0,

@@ -1,9 +1,9 @@
 import type { Lead } from "#core/api/records/sourcing.ts";
 import { originOf, researchLink } from "#features/research/product-links.ts";
+import { stageOf } from "#features/sourcing/lead-stages.ts";
 import { formatCurrency } from "#ui/format.ts";
 import { LEAD_STATUS_LABELS, type LeadStatus } from "#ui/lead-status.ts";
 import { ArrowLink } from "../../parts/arrow-link.tsx";
-import { statusOf } from "../data/pipeline.ts";
 import { HomeSwatch, profitColor } from "../tile-kit.tsx";
 
 export const LEAD_STATUS_COLORS: Record<LeadStatus, string> = {
@@ -29,8 +29,8 @@ export const RESEARCH_LINK = (
 
 export const LeadStatusDot = ({ lead }: { lead: Lead }) => (
   <>
-    <HomeSwatch color={`mr-1.5 ${LEAD_STATUS_COLORS[statusOf(lead)]}`} />
-    {LEAD_STATUS_LABELS[statusOf(lead)]}
+    <HomeSwatch color={`mr-1.5 ${LEAD_STATUS_COLORS[stageOf(lead)]}`} />
+    {LEAD_STATUS_LABELS[stageOf(lead)]}
   </>
 );
 

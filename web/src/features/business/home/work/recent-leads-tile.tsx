@@ -1,6 +1,7 @@
 import type { Lead } from "#core/api/records/sourcing.ts";
 import { EligibilityBadge } from "#features/eligibility/eligibility-badge.tsx";
 import { PRICE_RIBBON_DOTS, PriceRibbon } from "#features/profit/price-ribbon.tsx";
+import { Answered } from "#ui/answered.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { countOf, formatPercent } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
@@ -15,7 +16,6 @@ import {
   TableHeader,
   TableRow,
 } from "#ui/table/table.tsx";
-import { Answered } from "../../parts/answered.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
 import { HomeEmptyNote, HomeSwatch, HomeTile, type TileProps } from "../tile-kit.tsx";
 import {

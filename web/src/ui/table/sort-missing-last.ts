@@ -1,0 +1,14 @@
+/** What is unknown is never ranked, and equal values keep their order, in both directions. */
+export function sortMissingLast<Row>(
+  rows: readonly Row[],
+  by: (row: Row) => string | number | null | undefined,
+  dir: "asc" | "desc",
+  compareTexts = (a: string, b: string) => a.localeCompare(b),
+): Row[] {
+  const sign = dir === "asc" ? 1 : -1;
+  return rows.toSorted((first, second) => {
+    const [a = null, b = null] = [by(first), by(second)];
+    if (a === null || b === null) return Number(a === null) - Number(b === null);
+    return sign * (typeof a === "string" ? compareTexts(a, String(b)) : a - Number(b));
+  });
+}
