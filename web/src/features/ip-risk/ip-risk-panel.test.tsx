@@ -12,7 +12,7 @@ import { IpRiskPanel } from "./ip-risk-panel.tsx";
 const CHECK = "GET /keepa/ip-risk/*";
 const SAVE = "PUT /settings/sourcing";
 
-const workspace = createControl({}).service.workspaces.get(WORKSPACES.live.id)!;
+const workspace = createControl({ clock: NOW }).service.workspaces.get(WORKSPACES.live.id)!;
 const { products } = workspace.world;
 const CROWDED = products.find(({ sellers }) => sellers.length > 40)!.asin;
 
