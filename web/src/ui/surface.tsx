@@ -15,6 +15,11 @@ export const RAISED_BLOCK = [
   "in-card:rounded-none in-card:bg-transparent in-card:[box-shadow:none]",
 ].join(" ");
 
+const RAISED_SURFACE = [
+  RAISED_BLOCK,
+  "in-card:p-0! around-notice:bg-transparent around-notice:p-0! around-notice:[box-shadow:none]",
+].join(" ");
+
 interface SurfaceProps extends ComponentProps<"section"> {
   as?: ElementType;
   /** 1 is a raised block, 2 an inset well. */
@@ -35,7 +40,7 @@ export const Surface = ({
     data-pad={padding}
     className={mergeClasses(
       PADDING[level][padding],
-      level === 1 ? `${RAISED_BLOCK} in-card:p-0!` : "rounded-card bg-well",
+      level === 1 ? RAISED_SURFACE : "rounded-card bg-well",
       className,
     )}
     {...attributes}

@@ -6,6 +6,7 @@ import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { SplitView } from "#ui/split-view.tsx";
 import { EmptyState } from "#ui/states.tsx";
+import { Surface } from "#ui/surface.tsx";
 import { ResearchBrandDialog } from "../parts/research-brand-dialog.tsx";
 import { useIsShown } from "../parts/use-is-shown.ts";
 import { useKeepaBrandResearch } from "../parts/use-keepa-brand-research.ts";
@@ -102,11 +103,13 @@ function NoBrands({ search }: { search: BrandSearchState }) {
     );
   return (
     isAvailable && (
-      <EmptyState title={`Search ${BRAND_SOURCE_NAMES[source]} for a brand`}>
-        {source === "keepa"
-          ? "Type any brand name, or switch to By category, and press Search. Nothing is sent to Keepa until you do."
-          : "Type any brand name and press Search. Nothing is sent to Amazon until you do."}
-      </EmptyState>
+      <Surface as="div">
+        <EmptyState title={`Search ${BRAND_SOURCE_NAMES[source]} for a brand`}>
+          {source === "keepa"
+            ? "Type any brand name, or switch to By category, and press Search. Nothing is sent to Keepa until you do."
+            : "Type any brand name and press Search. Nothing is sent to Amazon until you do."}
+        </EmptyState>
+      </Surface>
     )
   );
 }

@@ -97,7 +97,8 @@ function CategoryTreeRow({ category, isTopLevel, onOpen }: CategoryTreeRowProps)
           </button>
         )}
         <span className="text-ink-3 text-label">
-          {isLeaf ? "No" : formatInteger(category.child_count)} subcategories
+          {isLeaf ? "No" : formatInteger(category.child_count)}{" "}
+          {category.child_count === 1 ? "subcategory" : "subcategories"}
         </span>
       </div>
       <p className="text-ink-3 text-label">
