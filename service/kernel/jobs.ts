@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto";
-import { NO_AMAZON } from "./access.ts";
 import { DAY } from "./clock.ts";
 import { task } from "./due.ts";
 import { found, Refusal, refuse } from "./refusal.ts";
@@ -37,7 +36,7 @@ const forget = task("kernel.forget-job", (workspace, id: string) => jobs(workspa
 export function job<Input = void>(name: string, ms: number, work: (by: Starter, input: Input) => unknown) {
   const finish = task(name, (workspace, started: { id: string; userId: string; input: Input }, now) => {
     const outcome = outcomeOf(() => {
-      if (jobMode(workspace) === "failing") refuse(424, NO_AMAZON);
+      if (jobMode(workspace) === "failing") refuse(503, "The work stopped before it was done. Try again.");
       const user = workspace.users.get(started.userId) ?? refuse(403, "Who started this has left.");
       return work({ workspace, user, now }, started.input);
     });

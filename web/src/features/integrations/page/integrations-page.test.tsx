@@ -116,10 +116,10 @@ test("a sync brings the orders since the last one, and a failed one is told unti
   page.control.advance(50 * 60_000);
   page.control.flip({ jobs: "failing" });
   await sync();
-  page.main.getByText("Connect your Amazon seller account first.");
+  page.main.getByText(/^The work stopped/);
 
   page.control.flip({ jobs: "usual" });
   await sync();
-  expect(page.main.queryByText("Connect your Amazon seller account first.")).toBeNull();
+  expect(page.main.queryByText(/^The work stopped/)).toBeNull();
   expect(newest()).not.toBe(before);
 });

@@ -1,5 +1,4 @@
 import { Coins, ListFilter, Search, TrendingDown, Trophy } from "lucide-react";
-import { useEffect } from "react";
 import { Navigate } from "react-router";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
@@ -23,6 +22,7 @@ import {
   storeFinderMode,
   toFinderMode,
 } from "./page-address.ts";
+import { useLinkedSheet } from "./use-linked-sheet.ts";
 
 const ICONS = { finder: ListFilter, best: Trophy, deals: TrendingDown };
 
@@ -36,8 +36,7 @@ function Explorers() {
   const [{ mode }, change] = useAddressState({ mode: readFinderMode() ?? "finder" }, MODE_IN_ADDRESS);
   const isOff = useKeepaStatus().data?.available === false;
   const start = startOf(query);
-  const asin = query.get("asin");
-  useEffect(() => openKeepaSheet(asin), [asin]);
+  useLinkedSheet(query.get("asin"));
 
   function choose(value: string): void {
     const chosen = toFinderMode(value) ?? mode;

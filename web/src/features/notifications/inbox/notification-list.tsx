@@ -41,7 +41,9 @@ export function NotificationList({ feed, show }: { feed: NotificationFeed; show:
     return <ErrorState thing="your notifications" error={feed.error} onRetry={feed.retryFailed} />;
   if (feed.isEmpty)
     return show === "unread" ? (
-      <EmptyState title="No unread notifications">You're all caught up.</EmptyState>
+      <EmptyState title="No unread notifications">
+        {feed.failed.length === 0 && "You're all caught up."}
+      </EmptyState>
     ) : (
       <NoNotifications />
     );

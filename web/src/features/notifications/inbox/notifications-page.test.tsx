@@ -93,3 +93,15 @@ test("a plane that never answered doesn't take the other's rows away when it is 
   await keepa.release();
   expect(document.activeElement).toBe(first);
 });
+
+test("nobody is told they are caught up while a plane is missing", async () => {
+  const page = await openPage("/notifications", {
+    async before({ ask, control }) {
+      await ask("POST /notifications/read-all");
+      control.fault({ path: "/keepa/notifications", status: 400 });
+    },
+  });
+  await page.user.click(button("Unread"));
+  await page.main.findByText("No unread notifications");
+  expect(page.main.queryAllByText(/all caught up/i)).toEqual([]);
+});

@@ -86,7 +86,7 @@ function NotificationInbox() {
           <span aria-live="polite" className="inline-block min-h-lh">
             {unread !== null &&
               !feed.error &&
-              (unread > 0 ? `${formatInteger(unread)} unread` : "All caught up")}
+              (unread > 0 ? `${formatInteger(unread)} unread` : failed.length === 0 && "All caught up")}
           </span>
         }
         actions={

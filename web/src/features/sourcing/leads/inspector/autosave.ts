@@ -4,6 +4,7 @@
  */
 import { isAbort } from "#core/api/api-error.ts";
 import type { LeadChanges, PlaneLead } from "#core/api/records/sourcing.ts";
+import { beforeLeaving } from "#core/session/leaving.ts";
 import { ASK_AGAIN_MS, isOutage } from "#core/session/recovery.ts";
 import { createStore } from "#core/session/store.ts";
 import { copyOf } from "#ui/form/values.ts";
@@ -47,6 +48,7 @@ export function createAutosave({ baseline, values, show, save, onState }: Surrou
   let flushes = 0;
   let state: AutosaveState = "idle";
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let stopGuarding: (() => void) | undefined;
 
   function setState(next: AutosaveState) {
     state = next;
@@ -75,6 +77,13 @@ export function createAutosave({ baseline, values, show, save, onState }: Surrou
   function cancel() {
     clearTimeout(timer);
     timer = undefined;
+    stopGuarding?.();
+  }
+
+  /** The form may be out of sight by then, and the window may close before the wait is over. */
+  function tryAgainLater() {
+    timer ??= setTimeout(flush, ASK_AGAIN_MS);
+    stopGuarding = beforeLeaving(flush);
   }
 
   function flush(): Promise<void> {
@@ -100,7 +109,7 @@ export function createAutosave({ baseline, values, show, save, onState }: Surrou
         try {
           await save(patch);
         } catch (error) {
-          if (isOutage(error) && !isAbort(error)) timer ??= setTimeout(flush, ASK_AGAIN_MS);
+          if (isOutage(error) && !isAbort(error)) tryAgainLater();
           return setState("error");
         }
       }

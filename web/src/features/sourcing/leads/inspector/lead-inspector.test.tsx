@@ -109,6 +109,18 @@ test("edits made during an outage are saved after it, though the lead was left; 
   expect(field(COST).value).toMatch(/^7/);
 });
 
+test("closing the window tries a failed save once more, though its lead was left", async () => {
+  const page = await openLead();
+  page.control.fault({ path: "/leads/*", method: "PATCH", status: 503 });
+  await page.fill(COST, "7");
+  await page.user.click(field("Next row"));
+  await page.pass(5000);
+  page.control.clearFaults();
+  act(() => void window.dispatchEvent(new Event("beforeunload")));
+  await page.settled();
+  expect((await page.stored()).acquisition_cost).toBe("7.00");
+});
+
 test("a failed save is told and sent again with the next edit; an analysis waits for it", async () => {
   const page = await openLead();
   page.control.fault({ path: `/leads/${page.id}/fields`, status: 409, body: { detail: "Busy" }, times: 1 });
