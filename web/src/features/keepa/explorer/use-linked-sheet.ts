@@ -3,7 +3,7 @@ import { type Location, useLocation } from "react-router";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { openKeepaSheet } from "../keepa-sheet-store.ts";
 
-const reachedIn = new WeakMap<Location, string | undefined>();
+const reachedIn = new WeakMap<Location, string | null | undefined>();
 
 /**
  * Opens the product that the address names. The address outlasts a change of workspace, but mustn't
