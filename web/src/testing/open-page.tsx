@@ -109,6 +109,9 @@ async function open(address: string, opening: Opening, createRouter: (cache: Que
       asked = traffic.sent().length;
       await act(() => vi.dynamicImportSettled());
       await traffic.settled();
+      // An answer may lead to another page, whose module begins to load only now.
+      await act(() => vi.dynamicImportSettled());
+      await traffic.settled();
     } while (asked !== traffic.sent().length);
   }
   await settled();

@@ -15,7 +15,10 @@ const required = {
 } as UpdateState;
 
 test("a form in a dialog survives what is answered above it", async () => {
-  vi.stubGlobal("zanquill", { updates: { onChange: () => {}, state: async () => required } });
+  vi.stubGlobal("zanquill", {
+    app: { info: async () => ({ downloadPageUrl: "https://zanquill.example" }) },
+    updates: { onChange: () => {}, state: async () => required },
+  });
   const onOpenChange = vi.fn();
   render(
     <>

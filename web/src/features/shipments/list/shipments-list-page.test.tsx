@@ -34,7 +34,7 @@ test("the first shipment opens as one draft", async () => {
   const page = await openPage("/shipments", { workspace: "bare" });
   await page.user.dblClick(button("Start your first shipment"));
   await page.settled();
-  page.main.getByText("No products yet");
+  await page.main.findByText("No products yet");
   expect(page.sent("POST /shipments").map(({ body }) => body)).toEqual([{ name: null }]);
 });
 
