@@ -1,21 +1,45 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
 import { chromium } from "playwright-core";
+import { build } from "vite";
 import type { Measured } from "../bench.ts";
 import { median } from "../lib/median.ts";
-import { pageServer } from "../lib/page-server.ts";
 
-const ROUNDS = 7;
-const FRAMES = 240;
+const ROUNDS = 5;
+const FRAMES = 120;
 const FRAME_MS = 1000 / 60;
 
 /** What runs in the page. */
-interface TableBench {
+declare const bench: {
   timeSorting(count: number, rounds: number): number[];
   drawTable(count: number): Promise<{ table: HTMLElement; plain: HTMLElement }>;
   timeScrolling(element: HTMLElement, frames: number): Promise<number[]>;
-}
+};
 
 const dropped = (times: number[]) =>
   times.reduce((sum, time) => sum + Math.max(0, Math.round(time / FRAME_MS) - 1), 0);
+
+/** Built as the application is, since React for development draws rows more slowly. Gives the document's path. */
+async function buildBench(): Promise<string> {
+  const root = join(import.meta.dirname, "../..");
+  const outDir = `${root}/.cache/table-bench`;
+  await build({
+    root: `${root}/web`,
+    configFile: `${root}/vite.config.ts`,
+    logLevel: "error",
+    define: { "process.env.NODE_ENV": '"production"' },
+    build: {
+      outDir,
+      lib: { entry: "src/ui/gallery/table-bench.tsx", name: "bench", fileName: "bench", formats: ["iife"] },
+    },
+  });
+  writeFileSync(
+    `${outDir}/index.html`,
+    '<!doctype html><meta charset="utf-8"><link rel="stylesheet" href="bench.css"><script src="bench.iife.js"></script>',
+  );
+  return `${outDir}/index.html`;
+}
 
 export async function measure(): Promise<Measured[]> {
   const browser = await chromium.launch({
@@ -23,22 +47,15 @@ export async function measure(): Promise<Measured[]> {
     chromiumSandbox: process.getuid?.() !== 0,
   });
   const page = await browser.newPage({ viewport: { width: 1200, height: 900 } });
-  const pages = await pageServer();
-  await page.goto(`${pages}/icon.svg`);
-  await page.goto(`${pages}/@id/zanquill-root`);
-  await page.setContent("<!doctype html><title>Bench</title>");
-  const module = `${pages}/src/ui/gallery/table-bench.tsx`;
+  await page.goto(pathToFileURL(await buildBench()).href);
 
-  const sorting = await page.evaluate(async (module) => {
-    const { timeSorting } = (await import(module)) as TableBench;
-    return timeSorting(10_000, 9);
-  }, module);
+  const sorting = await page.evaluate(() => bench.timeSorting(10_000, 9));
 
   // Whoever scrolls has the pointer over the rows, and they answer to it.
   await page.mouse.move(600, 450);
   const scrolling = await page.evaluate(
-    async ({ module, rounds, frames }) => {
-      const { drawTable, timeScrolling } = (await import(module)) as TableBench;
+    async ({ rounds, frames }) => {
+      const { drawTable, timeScrolling } = bench;
       const { table, plain } = await drawTable(500);
       const times = { table: [] as number[][], plain: [] as number[][] };
       // By turns, so that whatever else the machine does meets both.
@@ -48,7 +65,7 @@ export async function measure(): Promise<Measured[]> {
       }
       return times;
     },
-    { module, rounds: ROUNDS, frames: FRAMES },
+    { rounds: ROUNDS, frames: FRAMES },
   );
   await browser.close();
 
