@@ -55,7 +55,7 @@ test("a job fails by what it refuses, or by the switch", async () => {
     (await call("POST /integrations/amazon_spapi/check", undefined, { in: where })).status;
   expect([await check("live"), await check("setup")]).toEqual([200, 424]);
   control.flip({ jobs: "failing" });
-  expect(await check("live")).toBe(503);
+  expect(await check("live")).toBe(424);
 });
 
 test("Amazon's outcomes come in the order of the switch, and the last stays", () => {

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { NO_AMAZON } from "./access.ts";
 import { DAY } from "./clock.ts";
 import { task } from "./due.ts";
 import { found, Refusal, refuse } from "./refusal.ts";
@@ -36,7 +37,8 @@ const forget = task("kernel.forget-job", (workspace, id: string) => jobs(workspa
 export function job<Input = void>(name: string, ms: number, work: (by: Starter, input: Input) => unknown) {
   const finish = task(name, (workspace, started: { id: string; userId: string; input: Input }, now) => {
     const outcome = outcomeOf(() => {
-      if (jobMode(workspace) === "failing") refuse(503, "The work stopped before it was done. Try again.");
+      if (jobMode(workspace) === "failing")
+        refuse(424, { ...NO_AMAZON, reason: "The work stopped: the connection to Amazon broke off." });
       const user = workspace.users.get(started.userId) ?? refuse(403, "Who started this has left.");
       return work({ workspace, user, now }, started.input);
     });

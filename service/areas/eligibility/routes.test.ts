@@ -70,7 +70,7 @@ test("chunks count once, show in inventory, and are refused when they don't fit"
   expect((await call(chunk, { asins: [asins[1]] }, { as: "viewer" })).status).toBe(403);
   control.flip({ jobs: ["always", "always", "failing"] });
   expect((await call(chunk, { asins: [asins[1]] })).body).toMatchObject({ batch: { checked: 3 } });
-  expect((await call(chunk, { asins: [asins[2]] })).status).toBe(503);
+  expect((await call(chunk, { asins: [asins[2]] })).status).toBe(424);
   await ask(`DELETE /ungating/batches/${id}`);
   expect((await call(`DELETE /ungating/batches/${id}`)).status).toBe(404);
 });
