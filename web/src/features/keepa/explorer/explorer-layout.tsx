@@ -84,7 +84,8 @@ export const CountSelect = ({ counts = [25, 50, 100], onChange, ...select }: Cou
 export const ResultsPanel = (panel: ComponentProps<typeof Panel>) => (
   <Panel
     flush
-    bodyClassName="[&>[data-slot=data-table]>:not([data-slot=data-table-frame])]:mx-panel [&>[data-slot=data-table]>[data-slot=data-table-frame]+:not(.sr-only)]:mb-3"
+    // The pager is last but one. Found with `+`, it would have every list styled anew when it gains a row.
+    bodyClassName="[&>[data-slot=data-table]>:not([data-slot=data-table-frame])]:mx-panel [&>[data-slot=data-table]>:nth-last-child(2):not([data-slot=data-table-frame])]:mb-3"
     {...panel}
   />
 );
