@@ -14,7 +14,6 @@ import { offsetPage, offsetQuery, searched } from "#service/kernel/lists.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
 import { amazonOutcome } from "#service/kernel/switches.ts";
-import type { Workspace } from "#service/kernel/workspace.ts";
 import { productsOf, storedOrders, windowOf } from "./orders.ts";
 import { countsOf, endAs, hadArrived, hasGoneOut, isOffered, type Request } from "./requests.ts";
 import { holdIfBlocked, type Reviews, reviewsOf } from "./reviews.ts";
@@ -26,10 +25,10 @@ const listQuery = offsetQuery.extend({
 });
 
 function matching(
-  workspace: Workspace,
+  all: readonly Order[],
   { q, date_from = 0, date_to = Number.POSITIVE_INFINITY }: z.output<typeof listQuery>,
 ) {
-  const orders = storedOrders(workspace).filter(({ at }) => at >= date_from && at <= date_to);
+  const orders = all.filter(({ at }) => at >= date_from && at <= date_to);
   return searched(orders, q, (order) => [order.id, ...Object.values(productsOf(order)).flat()]);
 }
 
@@ -127,17 +126,21 @@ export const requestRoutes = [
     const asked = query(listQuery.extend({ eligible_only: flag }));
     const reviews = reviewsOf(workspace);
     const isOpen = ({ at }: Order) => windowOf(at, now).status.endsWith("_open");
-    const orders = matching(workspace, asked).filter((order) => !asked.eligible_only || isOpen(order));
+    const synced = ordersSyncedAt(workspace);
+    const pending = synced ? accountOf(workspace).pendingOrders(Date.parse(synced)) : [];
+    const orders = matching([...pending, ...storedOrders(workspace)], asked).filter(
+      (order) => !asked.eligible_only || isOpen(order),
+    );
     const { items, total } = offsetPage(orders, asked);
     return {
       total,
-      as_of: ordersSyncedAt(workspace),
+      as_of: synced,
       items: items.map((order) => ({
         amazon_order_id: order.id,
         purchase_date: iso(order.at),
         ...productsOf(order),
         units: order.units,
-        status: order.cancelled ? "Canceled" : "Shipped",
+        status: order.cancelled ? "Canceled" : pending.includes(order) ? "Pending" : "Shipped",
         fulfillment_channel: order.channel === "FBA" ? "AFN" : "MFN",
         refunded: order.refunded,
         promoted: order.promoted,
@@ -153,7 +156,7 @@ export const requestRoutes = [
       listQuery.extend({ state: z.string().optional(), campaign_id: z.string().optional() }),
     );
     const reviews = reviewsOf(workspace);
-    const all = matching(workspace, asked).flatMap((order) => {
+    const all = matching(storedOrders(workspace), asked).flatMap((order) => {
       const request = reviews.requests.get(order.id);
       return request && (!asked.campaign_id || request.campaign === asked.campaign_id)
         ? [{ order, request }]

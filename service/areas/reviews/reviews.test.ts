@@ -105,3 +105,15 @@ test("campaigns send nothing while Amazon is disconnected, and say so", async ()
   expect(after!.counts.sent).toBe(before!.counts.sent);
   expect(after!.last_run_note).toMatch(/^Nothing is sent/);
 });
+
+test("today's synced orders stand first in the list, too early to be asked", async () => {
+  control.advance(12 * HOUR);
+  await ask("POST /business/sync", { days: 7 });
+  const [latest] = await ask<{ amazon_order_id: string }[]>("GET /orders?limit=1");
+  const [first] = (await ask<ReviewOrderList>("GET /reviews/orders")).items;
+  expect(first).toMatchObject({
+    amazon_order_id: latest!.amazon_order_id,
+    status: "Pending",
+    can_request: false,
+  });
+});
