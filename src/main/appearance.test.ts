@@ -10,7 +10,7 @@ test("the next window opens on the colour of the last page", async () => {
   const reopened = () => {
     const appearance = new WindowAppearance(file);
     appearance.load();
-    return appearance.background;
+    return appearance.windowBackground;
   };
   expect(reopened()).toBe("#121113");
   new WindowAppearance(file).set("aura-light");

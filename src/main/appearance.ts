@@ -10,7 +10,7 @@ export class WindowAppearance {
     this.#file = jsonFile(file);
   }
 
-  get background(): string {
+  get windowBackground(): string {
     return WINDOW_BACKGROUNDS[this.#current ?? "tide-dark"];
   }
 

@@ -157,7 +157,7 @@ export function registerIpc({
 
   handle(Channels.appAppearance, (payload) => {
     appearance.set(readPayload(AppearanceSchema, payload).appearance);
-    mainWindow()?.setBackgroundColor(appearance.background);
+    mainWindow()?.setBackgroundColor(appearance.windowBackground);
   });
 
   handle(Channels.openExternal, async (payload) => {

@@ -42,7 +42,7 @@ export function createUpdateManager(config: BuildConfig, environment: UpdateEnvi
 
   const disabledReason = whyDisabled(config, environment);
   if (!disabledReason && platform && channel)
-    updater.setFeed(verifiedFeed(feedUrl, config.updatesPublicKey, channel, platform));
+    updater.setFeed(makeVerifiedProvider(feedUrl, config.updatesPublicKey, channel, platform));
 
   return new UpdateManager({
     updater,
@@ -75,7 +75,7 @@ function whyDisabled(config: BuildConfig, { packaged, platform, configured }: Up
 }
 
 /** A feed whose metadata must carry the publisher's signature and fit this edition. */
-const verifiedFeed = (
+const makeVerifiedProvider = (
   url: string,
   publicKey: string,
   channel: ReleaseChannel,

@@ -21,8 +21,8 @@ export class MainWindow {
   current: ShellWindow | null = null;
   #setup: MainWindowSetup;
   #recovery = new RendererRecovery();
-  #pageReady = false;
-  #waiting: NavigateMessage[] = [];
+  #rendererReady = false;
+  #pendingNavigation: NavigateMessage[] = [];
 
   constructor(setup: MainWindowSetup) {
     this.#setup = setup;
@@ -30,14 +30,14 @@ export class MainWindow {
 
   open() {
     const { shell, title, url, bridge, isDev, appearance } = this.#setup;
-    this.#pageReady = false;
+    this.#rendererReady = false;
     const window = shell.createWindow({
       title,
       width: 1440,
       height: 900,
       minWidth: 1024,
       minHeight: 680,
-      backgroundColor: appearance.background,
+      backgroundColor: appearance.windowBackground,
       bridge,
       devTools: isDev,
       autoHideMenuBar: process.platform !== "darwin",
@@ -46,14 +46,14 @@ export class MainWindow {
     window.on("ready-to-show", () => window.show());
     window.on("closed", () => {
       this.current = null;
-      this.#pageReady = false;
+      this.#rendererReady = false;
     });
     const ready = () => {
-      this.#pageReady = true;
-      for (const message of this.#waiting.splice(0)) this.navigate(message);
+      this.#rendererReady = true;
+      for (const message of this.#pendingNavigation.splice(0)) this.navigate(message);
     };
     window.contents.on("did-navigate", () => {
-      this.#pageReady = false;
+      this.#rendererReady = false;
     });
     window.contents.on("did-finish-load", ready);
     window.contents.on("unload-prevented", ready);
@@ -67,7 +67,7 @@ export class MainWindow {
 
   reload() {
     if (!this.current) return;
-    this.#pageReady = false;
+    this.#rendererReady = false;
     this.current.contents.reload();
   }
 
@@ -77,8 +77,8 @@ export class MainWindow {
 
   /** Sends the page to one of its pages, once it has loaded. */
   navigate(message: NavigateMessage) {
-    if (!this.current || !this.#pageReady) {
-      this.#waiting.push(message);
+    if (!this.current || !this.#rendererReady) {
+      this.#pendingNavigation.push(message);
       return;
     }
     this.show();
@@ -88,7 +88,7 @@ export class MainWindow {
   async #recover(window: ShellWindow, details: GoneDetails) {
     const { shell, inflight } = this.#setup;
     console.warn(goneDiagnostic(details));
-    this.#pageReady = false;
+    this.#rendererReady = false;
     for (const request of inflight.values()) request.abort();
     inflight.clear();
     const prompt = this.#recovery.onGone(details);

@@ -83,13 +83,13 @@ function DemoBanner() {
   );
 }
 
-interface AmazonNoticeProps {
+interface AmazonConnectionNoticeProps {
   /** What leads to the integrations. */
   link?: string;
   children: ReactNode;
 }
 
-const AmazonNotice = ({ link, children }: AmazonNoticeProps) => {
+const AmazonConnectionNotice = ({ link, children }: AmazonConnectionNoticeProps) => {
   const isThere = usePathname().startsWith("/integrations");
   return (
     <NoticeBar
@@ -133,14 +133,14 @@ const SETUP_TEXTS = {
 function AmazonSetupNotice() {
   const { text, link } = SETUP_TEXTS[useAmazonSetupState()];
   return (
-    <AmazonNotice link={link}>
+    <AmazonConnectionNotice link={link}>
       <strong>Amazon not connected:</strong> {text}
-    </AmazonNotice>
+    </AmazonConnectionNotice>
   );
 }
 
 const AmazonConnectingNotice = ({ detail }: { detail: string | null | undefined }) => (
-  <AmazonNotice link="Review">
+  <AmazonConnectionNotice link="Review">
     <strong>Amazon connection:</strong> {detail || "checking access to your seller data"}.
-  </AmazonNotice>
+  </AmazonConnectionNotice>
 );

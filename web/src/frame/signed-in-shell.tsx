@@ -14,7 +14,7 @@ interface ShellProps {
   children: ReactNode;
 }
 
-const Frame = byLayout(
+const AppFrame = byLayout(
   ({ children }: ShellProps) => (
     <PageMapProvider>
       <CommandPaletteProvider>
@@ -33,7 +33,7 @@ const Frame = byLayout(
 export const SessionGate = ({ children }: ShellProps) =>
   useSignedInGuard() ? (
     <AssistantProvider>
-      <Frame>{children}</Frame>
+      <AppFrame>{children}</AppFrame>
     </AssistantProvider>
   ) : (
     <Splash />

@@ -1,7 +1,7 @@
 import { fireEvent, render, screen } from "@testing-library/react";
 import { Plus } from "lucide-react";
 import { expect, test, vi } from "vitest";
-import { Button, buttonClasses } from "./button.tsx";
+import { Button, buttonVariants } from "./button.tsx";
 
 test("a busy button shows its spinner first and can still be clicked", () => {
   const onClick = vi.fn();
@@ -31,5 +31,5 @@ test("a link takes the look, not the spinner", () => {
 });
 
 test("a quiet button is what a button looks like without a variant", () => {
-  expect(buttonClasses()).toBe(buttonClasses({ variant: "quiet", size: "md" }));
+  expect(buttonVariants()).toBe(buttonVariants({ variant: "quiet", size: "md" }));
 });

@@ -56,7 +56,7 @@ interface ButtonLook {
 }
 
 /** The look of a button for what isn't one. */
-export function buttonClasses({ variant, size, className }: ButtonLook = {}): string {
+export function buttonVariants({ variant, size, className }: ButtonLook = {}): string {
   const shape = variant === "link" ? "h-auto px-0 aura:px-0" : "sleek:motion-safe:enabled:active:scale-97";
   return mergeClasses(buttonClass({ variant, size }), shape, className);
 }
@@ -85,7 +85,7 @@ export function Button({
       data-size={size}
       aria-busy={loading || undefined}
       className={mergeClasses(
-        buttonClasses({ variant, size, className }),
+        buttonVariants({ variant, size, className }),
         loading && "[&_svg:not([data-spinner])]:hidden",
       )}
       {...useDisabled(attributes)}

@@ -3,7 +3,7 @@ import { type ReactNode, type RefObject, useContext, useEffect, useRef } from "r
 import { ErrorBoundary } from "react-error-boundary";
 import { distrustAnswers } from "#core/session/recovery.ts";
 import { StateBlock } from "./state-block.tsx";
-import { RetryButton } from "./states.tsx";
+import { TryAgainButton } from "./states.tsx";
 import { useLatestCallback } from "./use-latest-callback.ts";
 
 interface ContainedProps {
@@ -73,7 +73,7 @@ function Failure({ thing = "this part", silent, schedule, redraw }: FailureProps
       title={`Couldn't show ${thing}`}
       tone="danger"
       role="alert"
-      actions={<RetryButton onRetry={retry}>Try again</RetryButton>}
+      actions={<TryAgainButton onRetry={retry} />}
     >
       Your saved work is safe. Zanquill tries again in a moment.
     </StateBlock>

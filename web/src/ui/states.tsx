@@ -146,9 +146,9 @@ export function TooManyRequests({ retryAfter = 0, reason, onRetry, className }: 
       role="status"
       actions={
         onRetry && (
-          <RetryButton onRetry={onRetry} disabled={left > 0}>
+          <TryAgainButton onRetry={onRetry} disabled={left > 0}>
             {left > 0 ? `Retry in ${left}s` : "Retry"}
-          </RetryButton>
+          </TryAgainButton>
         )
       }
       className={className}
@@ -245,7 +245,7 @@ export function ErrorState({
                 {back.label}
               </LinkButton>
             ) : (
-              retriesMissing && onRetry && <RetryButton onRetry={onRetry}>Try again</RetryButton>
+              retriesMissing && onRetry && <TryAgainButton onRetry={onRetry} />
             )
           }
           className={className}
@@ -265,7 +265,7 @@ export function ErrorState({
       title={offline ? "Can't reach Zanquill" : failed}
       tone="danger"
       role="alert"
-      actions={onRetry && retryable && <RetryButton onRetry={onRetry}>Try again</RetryButton>}
+      actions={onRetry && retryable && <TryAgainButton onRetry={onRetry} />}
       className={className}
     >
       {errorMessage(error)}
@@ -288,13 +288,13 @@ function ErrorDetails({ status, requestId }: { status?: number; requestId?: stri
   );
 }
 
-interface RetryButtonProps {
+interface TryAgainButtonProps {
   onRetry: () => void;
   disabled?: boolean;
-  children: ReactNode;
+  children?: ReactNode;
 }
 
-export const RetryButton = ({ onRetry, disabled, children }: RetryButtonProps) => (
+export const TryAgainButton = ({ onRetry, disabled, children = "Try again" }: TryAgainButtonProps) => (
   <Button type="button" size="sm" disabled={disabled} onClick={() => onRetry()}>
     <RotateCw aria-hidden="true" />
     {children}

@@ -77,7 +77,7 @@ interface TabsListProps extends ComponentProps<typeof Primitive.List> {
   sticky?: boolean;
 }
 
-const LIST = {
+const TABS_LIST_VARIANTS = {
   line: "flex w-full items-center gap-1 overflow-x-auto [scrollbar-width:none] aura:gap-5 aura:shadow-[inset_0_-1px_0_var(--rule)]",
   segment: SEGMENT_GROUP,
 };
@@ -93,7 +93,7 @@ export function TabsList({ variant = "line", sticky, className, children, ...att
         data-slot="tabs-list"
         data-variant={variant}
         className={mergeClasses(
-          LIST[variant],
+          TABS_LIST_VARIANTS[variant],
           sticky && "sticky top-(--app-header-h) z-20 bg-page sleek:-my-2 sleek:py-2",
           "group-data-[orientation=vertical]/tabs:w-fit group-data-[orientation=vertical]/tabs:flex-col group-data-[orientation=vertical]/tabs:items-stretch",
           className,

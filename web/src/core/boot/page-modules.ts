@@ -3,7 +3,7 @@ import { lazyModule } from "./lazy-page.tsx";
 
 const PAGE_FILES = Object.keys(import.meta.glob("../../app/**/page.tsx"));
 
-const loadPage = async (file: string) => (await import("./page-loaders.ts")).PAGE_LOADERS[file]!();
+const loadPage = async (file: string) => (await import("./page-loaders.ts")).PAGE_MODULES[file]!();
 
 /** The folders below `src/app` are the address; one in parentheses only groups, one in brackets is a parameter. */
 export function routePathFromFile(file: string): string {

@@ -3,7 +3,7 @@ import { useEffect } from "react";
 import { Toaster as Sonner, toast } from "sonner";
 import { sessionStore } from "#core/session/session-store.ts";
 import { FAREWELL } from "#core/session/toasts.ts";
-import { buttonClasses } from "#ui/button.tsx";
+import { buttonVariants } from "#ui/button.tsx";
 import { useThemeSetting } from "#ui/layout/store.ts";
 
 function dismissToasts(): void {
@@ -38,7 +38,7 @@ export function Toaster() {
             description: "text-ink-2 text-label",
             closeButton:
               "absolute top-3 right-2.5 grid size-6 place-items-center rounded-tag bg-transparent! text-ink-3! hover:bg-hover! hover:text-ink! aura:top-3.5 [&_svg]:size-3.5",
-            actionButton: buttonClasses({ variant: "link" }),
+            actionButton: buttonVariants({ variant: "link" }),
             cancelButton: "shrink-0 text-ink-3 text-label hover:text-ink",
           },
         }}

@@ -7,7 +7,7 @@ import { Link } from "#ui/link.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
 import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
-import { ErrorState, RetryButton } from "#ui/states.tsx";
+import { ErrorState, TryAgainButton } from "#ui/states.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
 import { keepaErrorText, keepaTokenEstimate } from "./keepa-errors.ts";
 import { keepaSavedEntity } from "./rows/keepa-saved.ts";
@@ -109,7 +109,7 @@ function Failure({ error, retry, confirm }: Omit<ReturnType<typeof useKeepaAnaly
           <Link href="/integrations">Connect Keepa in Integrations</Link>
         </Button>
       ) : (
-        <RetryButton onRetry={retry}>Try again</RetryButton>
+        <TryAgainButton onRetry={retry} />
       )}
     </ActionNotice>
   );

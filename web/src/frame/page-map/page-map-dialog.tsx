@@ -4,12 +4,12 @@ import { FRAME_OVERLAY_MARK } from "#ui/overlays.ts";
 import { useLinksToPages } from "../focus-page.ts";
 import { PageMapPanel } from "./page-map-panel.tsx";
 
-interface PageMapDialogProps {
+interface PageMapProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
 }
 
-export function PageMapDialog({ open, onOpenChange }: PageMapDialogProps) {
+export function PageMap({ open, onOpenChange }: PageMapProps) {
   const panel = useRef<HTMLDivElement>(null);
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>

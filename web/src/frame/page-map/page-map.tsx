@@ -22,7 +22,7 @@ export function PageMapProvider({ children }: { children: ReactNode }) {
   return (
     <PageMapContext value={state}>
       {children}
-      {dialog && <dialog.PageMapDialog open={isOpen} onOpenChange={setOpen} />}
+      {dialog && <dialog.PageMap open={isOpen} onOpenChange={setOpen} />}
     </PageMapContext>
   );
 }

@@ -1,12 +1,12 @@
 import { ArrowRight } from "lucide-react";
 import type { ComponentProps } from "react";
-import { buttonClasses } from "#ui/button.tsx";
+import { buttonVariants } from "#ui/button.tsx";
 import { Link } from "#ui/link.tsx";
 
 /** A small link that leads on to another page. */
 export const ArrowLink = ({ className = "-mr-2", children, ...attributes }: ComponentProps<typeof Link>) => (
   <Link
-    className={buttonClasses({
+    className={buttonVariants({
       variant: "ghost",
       size: "xs",
       className: `group/arrow rounded-pill ${className}`,

@@ -1,6 +1,6 @@
 import { RefreshCw, ShieldCheck } from "lucide-react";
 import type { ReactNode } from "react";
-import { Button, buttonClasses } from "#ui/button.tsx";
+import { Button, buttonVariants } from "#ui/button.tsx";
 import { Link } from "#ui/link.tsx";
 import { Skeleton } from "#ui/skeleton.tsx";
 import type { IpRiskCheckState } from "../use-ip-risk-check.ts";
@@ -45,7 +45,7 @@ export function IpRiskStateView({ state, onApprove, onRetry }: IpRiskStateViewPr
       return (
         <p className="text-copy text-ink-2">
           {IP_RISK_TEXTS.disabled}{" "}
-          <Link href="/settings#ip-risk" className={buttonClasses({ variant: "link", size: "sm" })}>
+          <Link href="/settings#ip-risk" className={buttonVariants({ variant: "link", size: "sm" })}>
             {IP_RISK_TEXTS.turnOn}
           </Link>
         </p>

@@ -1,6 +1,6 @@
 import type { RepricerAutomation } from "#core/api/records/repricer.ts";
 import { Badge, type BadgeVariant } from "#ui/badge.tsx";
-import { buttonClasses } from "#ui/button.tsx";
+import { buttonVariants } from "#ui/button.tsx";
 import { Link } from "#ui/link.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/popover.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
@@ -64,7 +64,7 @@ export function AutomationBadge({ automation }: { automation: RepricerAutomation
       >
         <p className="font-medium text-ink">{sentence}</p>
         {automation.note && <p className="text-ink-2">{automation.note}</p>}
-        <Link href="/settings/repricer" className={buttonClasses({ variant: "link" })}>
+        <Link href="/settings/repricer" className={buttonVariants({ variant: "link" })}>
           Change it in Repricer settings
         </Link>
       </PopoverContent>

@@ -9,7 +9,7 @@ import { TableSkeleton } from "#ui/loading.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { Spinner } from "#ui/spinner.tsx";
-import { EmptyState, ErrorState, RetryButton } from "#ui/states.tsx";
+import { EmptyState, ErrorState, TryAgainButton } from "#ui/states.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { AddProductsForm } from "./add-products-form.tsx";
 import { CompareTable } from "./compare-table.tsx";
@@ -119,7 +119,7 @@ function SideBySide({ products, setCost, missing, isAwaited, analyseAll, readAga
             <p>
               <StatusText tone="warn">Not analysed:</StatusText> {asins}. The analysis didn't finish.
             </p>
-            <RetryButton onRetry={analyseAll}>Try again</RetryButton>
+            <TryAgainButton onRetry={analyseAll} />
           </>
         )}
       </div>

@@ -6,7 +6,7 @@ import { NameLink } from "#ui/name-link.tsx";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { QuietLine } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
-import { RetryButton } from "#ui/states.tsx";
+import { TryAgainButton } from "#ui/states.tsx";
 import { LIST_LINE, SecondLine } from "../parts/cells.tsx";
 import { OFFERS_PER_DAY, OffersPerDay } from "./observed-parts.tsx";
 import { KeepaPanel, NOT_AVAILABLE, ObservedPanel, PlanePanel } from "./plane-panel.tsx";
@@ -48,7 +48,7 @@ function noChanges({ research, seller: { changes } }: ChangesViewProps) {
   return (
     <div role="alert" className="flex items-center gap-3 text-copy text-negative">
       Couldn't load the storefront changes.
-      <RetryButton onRetry={changes.refetch}>Try again</RetryButton>
+      <TryAgainButton onRetry={changes.refetch} />
     </div>
   );
 }

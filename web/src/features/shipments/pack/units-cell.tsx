@@ -1,7 +1,7 @@
 import { Plus } from "lucide-react";
 import { type ComponentProps, memo, useId, useSyncExternalStore } from "react";
 import type { PlanItem } from "#core/api/records/shipments.ts";
-import { Button, buttonClasses } from "#ui/button.tsx";
+import { Button, buttonVariants } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
 import { Label } from "#ui/label.tsx";
@@ -63,7 +63,7 @@ export const UnitsCell = memo(function UnitsCell(props: UnitsProps) {
   );
 });
 
-const FILL_BUTTON = buttonClasses({ variant: "ghost", size: "icon-xs", className: "text-ink-3" });
+const FILL_BUTTON = buttonVariants({ variant: "ghost", size: "icon-xs", className: "text-ink-3" });
 const PLUS = <Plus aria-hidden="true" />;
 
 /** It follows what is left by itself, so that a key in one row redraws no other. */

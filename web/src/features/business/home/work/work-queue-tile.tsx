@@ -3,7 +3,7 @@ import type { Notification } from "#core/api/records/notifications.ts";
 import { isOwnPath } from "#core/api/safe-redirect.ts";
 import { nameSellers } from "#features/notifications/seller-naming.ts";
 import { Answered } from "#ui/answered.tsx";
-import { buttonClasses } from "#ui/button.tsx";
+import { buttonVariants } from "#ui/button.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
@@ -101,7 +101,7 @@ export function WorkQueueTile({ d, className }: TileProps) {
                 <p className="text-ink-2">
                   No alerts yet. Price drops, stock changes and new sellers on the products you watch land
                   here.{" "}
-                  <Link href="/watchlists" className={buttonClasses({ variant: "link" })}>
+                  <Link href="/watchlists" className={buttonVariants({ variant: "link" })}>
                     Watch a product
                   </Link>
                 </p>
@@ -139,7 +139,7 @@ const WorkQueueList = ({ rows }: { rows: readonly WorkRow[] }) => (
             <span className="block font-medium">{title}</span>
             <span className="line-clamp-2 text-ink-3 text-meta">{body}</span>
           </span>
-          <span className={buttonClasses({ size: "xs", className: "justify-between" })}>
+          <span className={buttonVariants({ size: "xs", className: "justify-between" })}>
             {cta}
             <ArrowRight aria-hidden="true" className="text-ink-3" />
           </span>
