@@ -1,4 +1,4 @@
-import { alertRulePlane } from "#core/api/plane.ts";
+import { alertMetricPlane } from "#core/api/plane.ts";
 import type { AlertMetric, AlertRule } from "#core/api/records/alerts.ts";
 import { alertRuleSummary, formatAlertValue } from "#features/alerts/alert-rule-texts.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
@@ -44,7 +44,7 @@ function isTriggered({ operator, threshold, reference }: Rule, value: number): b
 }
 
 export function checkRule(workspace: Workspace, rule: Rule, at: number): Outcome {
-  const plane = alertRulePlane(rule.metric);
+  const plane = alertMetricPlane(rule.metric);
   if (!rule.asin) return "needs_product";
   if (plane === "amazon" && !rule.amazon_authorized) return "unauthorized";
 

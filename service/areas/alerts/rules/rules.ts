@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { alertRulePlane, type DataPlane } from "#core/api/plane.ts";
+import { alertMetricPlane, type DataPlane } from "#core/api/plane.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
@@ -36,7 +36,7 @@ export function createRule(workspace: Workspace, values: NewRule, now: number): 
 }
 
 const canCheck = (workspace: Workspace, { metric }: Pick<Rule, "metric">) =>
-  alertRulePlane(metric) === "keepa" ? workspace.hasKeepa : hasAmazon(workspace);
+  alertMetricPlane(metric) === "keepa" ? workspace.hasKeepa : hasAmazon(workspace);
 
 /** `of` sets the threshold, as a share of the figure when the rule was made. */
 const SAMPLES: (NewRule & { of?: number })[] = [
@@ -92,7 +92,7 @@ export const rulesOf = stateOf("alerts.rules", (workspace: Workspace): Rule[] =>
 });
 
 export const rulesOn = (workspace: Workspace, plane: DataPlane) =>
-  rulesOf(workspace).filter(({ metric }) => alertRulePlane(metric) === plane);
+  rulesOf(workspace).filter(({ metric }) => alertMetricPlane(metric) === plane);
 
 routine("alerts.check-rules", { every: 6 * HOUR, most: 8 }, (workspace, at) => {
   for (const rule of rulesOf(workspace))

@@ -11,7 +11,7 @@ export const planeOf = (source: unknown): DataPlane => (KEEPA_SOURCES.includes(s
 export const savedSearchPlane = (kind: unknown): DataPlane =>
   KEEPA_SEARCHES.includes(kind) ? "keepa" : "amazon";
 
-export const alertRulePlane = (metric: string): DataPlane =>
+export const alertMetricPlane = (metric: string): DataPlane =>
   metric.startsWith("keepa_") ? "keepa" : "amazon";
 
 export const planePrefix = (plane?: DataPlane): "" | "/keepa" => (plane === "keepa" ? "/keepa" : "");

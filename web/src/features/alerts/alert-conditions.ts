@@ -1,4 +1,4 @@
-import { alertRulePlane } from "#core/api/plane.ts";
+import { alertMetricPlane } from "#core/api/plane.ts";
 import type { AlertChannel, AlertMetric, AlertOperator } from "#core/api/records/alerts.ts";
 
 /** What a person picks to watch, and the metric that reads it on each plane. */
@@ -154,6 +154,6 @@ export const ALERT_CHANNEL_LABELS: Record<AlertChannel, string> = {
 };
 
 export const alertChannelsForMetric = (metric: string): AlertChannel[] =>
-  ALERT_CHANNELS.filter((channel) => channel !== "discord" || alertRulePlane(metric) === "amazon");
+  ALERT_CHANNELS.filter((channel) => channel !== "discord" || alertMetricPlane(metric) === "amazon");
 
 export const DEFAULT_COOLDOWN_MINUTES = 360;

@@ -1,5 +1,4 @@
 import { Check, ChevronDown, Columns3, Plus, Swords, Tag } from "lucide-react";
-import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductAnalysis, ProductCatalog } from "#core/api/records/research.ts";
 import type { NewLead } from "#core/api/records/sourcing.ts";
@@ -9,7 +8,7 @@ import { parseCostInput } from "#features/profit/product-helpers.ts";
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
 import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
-import { COMPARE_BASKET_LIMIT, compareBasket, useCompareBasket } from "#frame/compare/compare-basket.ts";
+import { useCompareBasket } from "#frame/compare/compare-basket.ts";
 import { Button } from "#ui/button.tsx";
 import {
   DropdownMenu,
@@ -20,6 +19,7 @@ import {
 import { Link } from "#ui/link.tsx";
 import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
 import { useWrite } from "#ui/use-write.ts";
+import { toggleCompare } from "./search/catalog-item.ts";
 
 const SOURCE = "amazon_research";
 
@@ -94,12 +94,8 @@ const leadOf = (catalog: ProductCatalog, cost: string, salePrice: string): NewLe
 function CompareToggle({ asin }: { asin: string }) {
   const isIn = useCompareBasket().includes(asin);
   const Mark = isIn ? Check : Columns3;
-  function toggle(): void {
-    if (isIn) compareBasket.remove(asin);
-    else if (!compareBasket.add(asin)) toast.error(`Compare holds up to ${COMPARE_BASKET_LIMIT} products`);
-  }
   return (
-    <Button type="button" variant="ghost" aria-pressed={isIn} onClick={toggle}>
+    <Button type="button" variant="ghost" aria-pressed={isIn} onClick={() => toggleCompare(asin, isIn)}>
       <Mark aria-hidden="true" />
       {isIn ? "In compare" : "Compare"}
     </Button>

@@ -1,5 +1,5 @@
 import { apiClient } from "../client.ts";
-import { alertRulePlane } from "../plane.ts";
+import { alertMetricPlane } from "../plane.ts";
 import type {
   AlertEvaluationResult,
   AlertRule,
@@ -29,7 +29,7 @@ import { path, pathOn } from "./path.ts";
 export const alertRules = (plane?: DataPlane) => apiClient.list<AlertRule>(pathOn(plane)`/alerts/rules`);
 
 export const createAlertRule = (rule: AlertRuleInput) =>
-  apiClient.post<AlertRule>(pathOn(alertRulePlane(rule.metric))`/alerts/rules`, { body: rule });
+  apiClient.post<AlertRule>(pathOn(alertMetricPlane(rule.metric))`/alerts/rules`, { body: rule });
 
 export const toggleAlertRule = (id: string, enabled: boolean, plane?: DataPlane) =>
   apiClient.patch<AlertRule>(pathOn(plane)`/alerts/rules/${id}`, { query: { enabled } });
@@ -39,7 +39,7 @@ export const updateAlertRule = (id: string, changes: Partial<AlertRuleInput>, pl
 
 /** One rule for each product. */
 export const createAlertRules = (batch: AlertRuleBatch) =>
-  apiClient.postList<AlertRule>(pathOn(alertRulePlane(batch.rule.metric))`/alerts/rules/batch`, {
+  apiClient.postList<AlertRule>(pathOn(alertMetricPlane(batch.rule.metric))`/alerts/rules/batch`, {
     body: batch,
   });
 

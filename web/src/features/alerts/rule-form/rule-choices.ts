@@ -1,5 +1,5 @@
 /** How the condition type, Keepa and the rule's plane decide the other fields of the form. */
-import { alertRulePlane, type DataPlane } from "#core/api/plane.ts";
+import { alertMetricPlane, type DataPlane } from "#core/api/plane.ts";
 import type { AlertMetric, AlertOperator, AlertRule } from "#core/api/records/alerts.ts";
 import {
   type AlertConditionType,
@@ -42,7 +42,7 @@ export function metricChoice(
   return choice(alertMetricForType(type, keepaAvailable), alertTypeUnavailableReason(type, keepaAvailable));
 }
 
-export const rulePlane = ({ plane, metric }: AlertRule): DataPlane => plane ?? alertRulePlane(metric);
+export const rulePlane = ({ plane, metric }: AlertRule): DataPlane => plane ?? alertMetricPlane(metric);
 
 export function firstValues(
   { defaultAsin = "", rule, copyOf, bulk }: RuleSubject,

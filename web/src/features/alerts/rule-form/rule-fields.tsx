@@ -1,5 +1,5 @@
 import { useId } from "react";
-import { alertRulePlane } from "#core/api/plane.ts";
+import { alertMetricPlane } from "#core/api/plane.ts";
 import { Checkbox } from "#ui/checkbox.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { NumberField } from "#ui/form/text-fields.tsx";
@@ -114,7 +114,7 @@ export function ChannelsField({ state, compact }: { state: AlertRuleFormState; c
           or untick Discord.
         </p>
       ) : (
-        !compact && <FieldNote hint={CHANNEL_NOTES[alertRulePlane(metric)]} />
+        !compact && <FieldNote hint={CHANNEL_NOTES[alertMetricPlane(metric)]} />
       )}
     </fieldset>
   );

@@ -50,7 +50,7 @@ const ShowButton = ({ event, number, onShow }: EventProps) => (
   </Button>
 );
 
-export function ExplainedEvents({ assessment: { events }, onShow }: EventSectionProps) {
+export function IpRiskEventList({ assessment: { events }, onShow }: EventSectionProps) {
   const rows = events.flatMap((event, i) =>
     event.kind && event.kind !== "context" ? (
       <ExplainedEvent key={event.id} event={event} number={i + 1} onShow={onShow} />

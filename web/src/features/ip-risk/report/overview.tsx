@@ -20,9 +20,9 @@ import { AcrossBrand, BrandRelationship, ComplaintsList } from "./brand-sections
 import {
   DetectedEvents,
   type EventSectionProps,
-  ExplainedEvents,
   FlaggedMoments,
   Indicators,
+  IpRiskEventList,
 } from "./event-sections.tsx";
 import { IpRiskFigures, IpRiskReportSection, ReportNote } from "./report-section.tsx";
 import { BuyBoxConcentration, SellerParticipation } from "./seller-sections.tsx";
@@ -69,7 +69,7 @@ export function IpRiskOverview({ assessment, onShow, zoom, onReset, chartRef }: 
       </IpRiskReportSection>
 
       {findings ? (
-        <ExplainedEvents assessment={assessment} onShow={onShow} />
+        <IpRiskEventList assessment={assessment} onShow={onShow} />
       ) : (
         <Indicators assessment={assessment} />
       )}

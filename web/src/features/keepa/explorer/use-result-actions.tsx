@@ -39,7 +39,7 @@ export function useKeepaResultActions(tag: string, answered: readonly KeepaRow[]
     [answered, saved],
   );
 
-  const save = useWrite({
+  const saveKeepaLeads = useWrite({
     send: (chosen: KeepaRow[]) => keepaApi.saveLeads(chosen, tag),
     refreshes: [qk.leadsAll],
     says: savedText,
@@ -56,9 +56,9 @@ export function useKeepaResultActions(tag: string, answered: readonly KeepaRow[]
   const saveButton = (chosen: KeepaRow[], label: string, isOff = false) => (
     <Button
       size="sm"
-      disabled={isOff || chosen.length === 0 || save.pending}
-      loading={save.pending}
-      onClick={() => save.run(chosen)}
+      disabled={isOff || chosen.length === 0 || saveKeepaLeads.pending}
+      loading={saveKeepaLeads.pending}
+      onClick={() => saveKeepaLeads.run(chosen)}
     >
       <ListPlus aria-hidden="true" />
       {label}

@@ -97,8 +97,7 @@ function CategoryTreeRow({ category, isTopLevel, onOpen }: CategoryTreeRowProps)
           </button>
         )}
         <span className="text-ink-3 text-label">
-          {isLeaf ? "No" : formatInteger(category.child_count)}{" "}
-          {category.child_count === 1 ? "subcategory" : "subcategories"}
+          {isLeaf ? "No" : formatInteger(category.child_count)} subcategories
         </span>
       </div>
       <p className="text-ink-3 text-label">

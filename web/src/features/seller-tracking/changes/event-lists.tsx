@@ -22,7 +22,8 @@ export const CompactEventList = ({ events }: { events: readonly StorefrontEvent[
       {(event, marks) => (
         <li {...marks} className="grid gap-1 border-rule border-t py-2.5">
           <div className="flex flex-wrap items-center gap-1.5">
-            <EventBadges event={event} />
+            <StorefrontEventKindBadge kind={event.kind} />
+            <CatchUpBadge event={event} />
             <RelativeTime at={event.occurred_at} className={`ml-auto ${TIME}`} />
           </div>
           <EventSubject event={event} />
@@ -104,7 +105,8 @@ function EventRow({
       </span>
       <div className="grid min-w-0 flex-1 gap-0.5">
         <div className="flex min-w-0 items-center gap-2">
-          <EventBadges event={event} />
+          <StorefrontEventKindBadge kind={event.kind} />
+          <CatchUpBadge event={event} />
           <EventSubject event={event} />
         </div>
         <p className="text-ink-2 text-label">{storefrontEventDetail(event)}</p>
@@ -129,18 +131,19 @@ function EventRow({
   );
 }
 
-function EventBadges({ event }: { event: StorefrontEvent }) {
-  const { label, variant } = eventKindOf(event.kind);
-  const catchUp = catchUpText(event);
+function StorefrontEventKindBadge({ kind }: Pick<StorefrontEvent, "kind">) {
+  const { label, variant } = eventKindOf(kind);
+  return <Badge variant={variant}>{label}</Badge>;
+}
+
+function CatchUpBadge({ event }: { event: StorefrontEvent }) {
+  const text = catchUpText(event);
   return (
-    <>
-      <Badge variant={variant}>{label}</Badge>
-      {catchUp && (
-        <Badge variant="outline" role="note" title={catchUp} aria-label={`Newly added seller: ${catchUp}`}>
-          Newly added seller
-        </Badge>
-      )}
-    </>
+    text && (
+      <Badge variant="outline" role="note" title={text} aria-label={`Newly added seller: ${text}`}>
+        Newly added seller
+      </Badge>
+    )
   );
 }
 

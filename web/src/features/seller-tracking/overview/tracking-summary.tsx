@@ -87,12 +87,12 @@ const TrackingWatchesHere = ({ overview }: OfOverview) => (
       aria-label="What Seller Tracking watches here"
       className="grid grid-cols-[auto_auto_minmax(0,1fr)] gap-x-3 gap-y-1 text-label"
     >
-      <Capability label="Storefront changes" isOn={overview.keepa_available}>
+      <TrackingCapability label="Storefront changes" isOn={overview.keepa_available}>
         {overview.keepa_available
           ? "New and removed products, from Keepa"
           : "Not available for this workspace yet"}
-      </Capability>
-      <Capability label="Seller activity alerts" isOn={overview.amazon_connected}>
+      </TrackingCapability>
+      <TrackingCapability label="Seller activity alerts" isOn={overview.amazon_connected}>
         {overview.amazon_connected ? (
           <>
             Sellers' offers and prices on products you choose, through your Amazon account. Set up on the
@@ -104,12 +104,20 @@ const TrackingWatchesHere = ({ overview }: OfOverview) => (
             you choose. <TextLink href="/integrations">Connect Amazon</TextLink>
           </>
         )}
-      </Capability>
+      </TrackingCapability>
     </ul>
   </>
 );
 
-const Capability = ({ label, isOn, children }: { label: string; isOn: boolean; children: ReactNode }) => (
+const TrackingCapability = ({
+  label,
+  isOn,
+  children,
+}: {
+  label: string;
+  isOn: boolean;
+  children: ReactNode;
+}) => (
   <li className="col-span-full grid grid-cols-subgrid">
     <span className="font-medium text-ink-2">{label}</span>
     <StatusText tone={isOn ? "pass" : "unknown"}>{isOn ? "On" : "Off"}</StatusText>

@@ -16,7 +16,7 @@ import { SwitchField } from "#ui/form/choice-fields.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { AFTER_SAVED_CHANGE } from "./use-saved-research.ts";
+import { SAVED_KEYS } from "../saving/use-save-to-folder.ts";
 
 const FOLDER_SCHEMA = z.object({
   name: z.string().trim().min(1, "Give the folder a name"),
@@ -49,7 +49,7 @@ export function FolderFormDialog({ folder, onClose }: { folder?: SavedFolder; on
       folder
         ? endpoints.updateWorkspace(folder.id, changesTo(folder, values))
         : endpoints.createWorkspace(values),
-    refreshes: AFTER_SAVED_CHANGE,
+    refreshes: SAVED_KEYS,
     says: folder ? "Folder updated" : "Folder created",
     fails: "Couldn't save the folder",
     onSuccess: onClose,

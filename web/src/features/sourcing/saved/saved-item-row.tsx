@@ -10,9 +10,10 @@ import { NativeSelect } from "#ui/native-select.tsx";
 import { Textarea } from "#ui/textarea.tsx";
 import { useWrite, type Write } from "#ui/use-write.ts";
 import { folderNameOf, NO_FOLDER_LABEL } from "../saved-items.ts";
+import { SAVED_KEYS } from "../saving/use-save-to-folder.ts";
 import { savedItemLink } from "./saved-item-link.ts";
 import { SAVED_KINDS, SharedMark } from "./saved-marks.tsx";
-import { AFTER_SAVED_CHANGE, type PlaneSavedItem } from "./use-saved-research.ts";
+import type { PlaneSavedItem } from "./use-saved-research.ts";
 
 interface SavedItemRowProps {
   item: PlaneSavedItem;
@@ -28,12 +29,12 @@ export function SavedItemRow({ item, folders, mayChange }: SavedItemRowProps) {
     SAVED_KINDS.find(({ value }) => value === item.entity_type) ?? {};
   const update = useWrite({
     send: (changes: SavedItemChanges) => endpoints.updateSaved(id, changes, plane),
-    refreshes: AFTER_SAVED_CHANGE,
+    refreshes: SAVED_KEYS,
     fails: "Couldn't update",
   });
   const removal = useWrite({
     send: () => endpoints.deleteSaved(id, plane),
-    refreshes: AFTER_SAVED_CHANGE,
+    refreshes: SAVED_KEYS,
     says: "Removed from Saved Research",
     fails: "Couldn't remove",
   });

@@ -11,10 +11,11 @@ import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { useWrite } from "#ui/use-write.ts";
+import { SAVED_KEYS } from "../saving/use-save-to-folder.ts";
 import { folderDeleteText } from "./folder-counts.ts";
 import { SavedItemRow } from "./saved-item-row.tsx";
 import { SAVED_KINDS, SharedMark } from "./saved-marks.tsx";
-import { AFTER_SAVED_CHANGE, type SavedResearch, useSavedRights } from "./use-saved-research.ts";
+import { type SavedResearch, useSavedRights } from "./use-saved-research.ts";
 
 const savedEmptyText = (folder?: SavedFolder) =>
   `Use Save on any research page to keep something ${folder ? `in "${folder.name}"` : "here"}: Product Research, Product Finder, Compare, Sellers, Brands, Subcategories, Market Analysis and Reports have a Save button with a folder picker; in Leads and Watchlists it's Save to folder in a row's menu, and on selected rows. Saved items link back to their live pages, so the data stays current.`;
@@ -104,7 +105,7 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
 function FolderActions({ folder, research, onEditFolder }: SavedItemsPanelProps & { folder: SavedFolder }) {
   const deletion = useWrite({
     send: endpoints.deleteWorkspace,
-    refreshes: AFTER_SAVED_CHANGE,
+    refreshes: SAVED_KEYS,
     fails: "Couldn't delete",
     onSuccess() {
       research.chooseFolder(null);

@@ -6,12 +6,10 @@ import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { mergePlaneLists, planeCount, useRecordPlane } from "#ui/record-planes.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
+import { useSavedFolders } from "../saving/use-save-to-folder.ts";
 import { mergeFolderCounts } from "./folder-counts.ts";
 
 export type PlaneSavedItem = SavedItem & { plane: DataPlane };
-
-/** The folders' key also covers their counts. */
-export const AFTER_SAVED_CHANGE = [qk.savedItemsAll, qk.workspaces];
 
 const useItems = (workspace_id: string | null, plane: DataPlane, enabled = true) =>
   useQuery({
@@ -41,7 +39,7 @@ function useFolderChoice(folders: SavedFolder[] | undefined) {
 export type SavedResearch = ReturnType<typeof useSavedResearch>;
 
 export function useSavedResearch() {
-  const { data: folders } = useQuery({ queryKey: qk.workspaces, queryFn: () => endpoints.workspaces() });
+  const { data: folders } = useSavedFolders();
   const [folderId, chooseFolder] = useFolderChoice(folders);
   const totals = { amazon: useTotal("amazon"), keepa: useTotal("keepa") };
   const counts = { amazon: useFolderCounts("amazon"), keepa: useFolderCounts("keepa") };

@@ -35,7 +35,7 @@ export async function createFolder(newName: string): Promise<SaveTarget> {
   return { id, name };
 }
 
-/** Whatever shows saved entries or folders. */
+/** Whatever shows saved entries or folders. The folders' key also covers their counts. */
 export const SAVED_KEYS = [qk.savedItemsAll, qk.workspaces];
 
 /** The "Open" of a message: leads to the folder that something went to. */
