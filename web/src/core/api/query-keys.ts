@@ -153,3 +153,6 @@ export const qk = keyTable({
   reviewOrders: (query: object = {}) => ["reviews", "orders", query],
   reviewBlocklist: ["reviews", "blocklist"],
 });
+
+/** The families that are added up from Amazon's postings and the buy costs. */
+export const MONEY_KEYS = [["finance"], qk.business, ["profit-analytics"]];

@@ -1,13 +1,14 @@
 import { RefreshCw } from "lucide-react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { MONEY_KEYS } from "#core/api/query-keys.ts";
 import { Button } from "#ui/button.tsx";
 import { type MoneyContext, useMoneyContext } from "#ui/money/use-money-context.ts";
 import { SectionPanel } from "#ui/section.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { useWrite } from "#ui/use-write.ts";
 import { LatestOrdersTable } from "./latest-orders-table.tsx";
-import { MONEY_KEYS, SettlementReportSteps, SettlementUpload } from "./settlement-upload.tsx";
+import { SettlementReportSteps, SettlementUpload } from "./settlement-upload.tsx";
 
 function syncBlockedReason({ demo, connected, canSync }: MoneyContext): string | undefined {
   if (demo) return "The Demo Workspace uses sample data, so there is nothing to sync.";

@@ -1,4 +1,5 @@
-import { endpoints, qk } from "#core/api/endpoints.ts";
+import { endpoints } from "#core/api/endpoints.ts";
+import { MONEY_KEYS } from "#core/api/query-keys.ts";
 import type { SettlementImportResult } from "#core/api/records/business.ts";
 import { Disclosure } from "#ui/disclosure.tsx";
 import { FileDrop } from "#ui/file-drop.tsx";
@@ -9,9 +10,6 @@ import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { useWrite } from "#ui/use-write.ts";
-
-/** Everything that is added up from Amazon's postings. */
-export const MONEY_KEYS = [["finance"], qk.business, ["profit-analytics"]];
 
 export function SettlementUpload() {
   const upload = useWrite({

@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { toast } from "sonner";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { MONEY_KEYS } from "#core/api/query-keys.ts";
 import type { BundleInput } from "#core/api/records/inventory.ts";
 import { useExport } from "#ui/use-export.ts";
 import { failureText, refresh, useWrite } from "#ui/use-write.ts";
@@ -14,7 +15,7 @@ export const useSkuCostLots = (sku: string) =>
   useQuery({ queryKey: qk.skuCostLots(sku), queryFn: () => endpoints.costLots(sku) });
 
 /** Stock and buy costs are part of every profit figure. */
-const refreshes = [["inventory"], ["finance"], ["business"]];
+const refreshes = [["inventory"], ...MONEY_KEYS];
 
 /** A failure that is shown as a notice on the page, in place of a toast. */
 export const missingConnection = (error: unknown) =>

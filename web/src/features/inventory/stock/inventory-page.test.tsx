@@ -101,6 +101,17 @@ test("a buy cost is added once and shows in the figures; a failed read isn't tak
   within(screen.getByRole("tabpanel")).getByText("$206.40");
 });
 
+test("the profit figures that were just seen are read anew after a buy cost", async () => {
+  const page = await openInventory();
+  await page.go("/profit-analytics");
+  await page.go(`/inventory?sku=${SKU}&tab=costs`);
+  await page.user.type(screen.getByLabelText("Units"), "6");
+  await page.user.type(screen.getByLabelText("Unit cost"), "8");
+  await press(page, "Add buy cost");
+  await page.go("/profit-analytics");
+  expect(page.sent("GET /analytics/profit/dashboard")).toHaveLength(2);
+});
+
 test("a pending listings report is checked quietly, with one message for all failures", async () => {
   const page = await openInventory();
   await press(page, "Sync from Amazon");

@@ -1,5 +1,6 @@
 import { toast } from "sonner";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
+import { MONEY_KEYS } from "#core/api/query-keys.ts";
 import type {
   CostLotsAnswer,
   NewPlanItem,
@@ -47,7 +48,7 @@ function useCostLotsWrite<Answer extends CostLotsAnswer>(
 ) {
   return useWrite<void, Answer>({
     ...usePlanWriteOptions(id, () => send(id)),
-    refreshes: [["finance"], ["inventory"], ["business"]],
+    refreshes: [["inventory"], ...MONEY_KEYS],
     onSuccess: (answer) =>
       toast.success(says(answer), { description: answer.skipped?.join(" · ") || undefined }),
   });
