@@ -22,7 +22,7 @@ interface ServerOptions extends ServiceOptions {
 /** Starts the sample service on the loopback interface. */
 export async function startService(options: ServerOptions): Promise<RunningService> {
   const file = options.stateFile ? stateFile(options.stateFile, options) : undefined;
-  const kept = file?.read();
+  const kept = await file?.read();
   const control = createControl(options, kept?.written);
   // What has happened can't lie in the future.
   if (kept) control.advance(Math.max(0, kept.at - control.service.clock.now()));

@@ -7,8 +7,14 @@ type Run<Data> = (workspace: Workspace, data: Data, at: number) => void;
 const tasks = new Map<string, Run<never>>();
 const routines = new Map<string, { every: number; most: number }>();
 
+export interface Due {
+  task: string;
+  at: number;
+  data: unknown;
+}
+
 /** What is still to happen in a workspace, the earliest first. */
-const agenda = stateOf("kernel.due", (_: Workspace): { task: string; at: number; data: unknown }[] => []);
+const agenda = stateOf("kernel.due", (_: Workspace): Due[] => []);
 
 function define(name: string, run: Run<never>): void {
   if (tasks.has(name)) throw new Error(`Two tasks are named "${name}".`);

@@ -1,46 +1,104 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
-import { dirname } from "node:path";
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
+import { dirname, join } from "node:path";
 import { deserialize, serialize } from "node:v8";
-import { z } from "zod";
+import { crc32, deflateSync, inflateSync } from "node:zlib";
 import { createWorld } from "../world/world.ts";
 import { createClock, SECOND } from "./clock.ts";
 import { hash } from "./random.ts";
 import { SEED, type Service, type ServiceOptions, writeState } from "./service.ts";
+import type { Written } from "./store.ts";
 
-/** Raise it when a state changes its shape or its meaning: files of other versions are set aside. */
-const VERSION = 3;
-
-const content = z.object({
-  stamp: z.string(),
+interface Content {
+  /** The world that the state was made in, and the code that last used it. */
+  world: string;
+  code: number;
   /** The service's time when it was written. */
-  at: z.number(),
-  written: z.map(z.string(), z.instanceof(Uint8Array)),
-});
-
-/** State fits the version and the world it was made in; a world's first products stand for all of it. */
-function stampOf({ seed = SEED, size = "small" }: ServiceOptions): string {
-  const { products } = createWorld(seed, createClock(), 60);
-  return [VERSION, size, hash(products.map(({ asin, title }) => asin + title).join())].join(" ");
+  at: number;
+  written: Written;
 }
 
-/** The file that keeps a service's state from one run to the next. */
-export function stateFile(path: string, options: ServiceOptions) {
-  const stamp = stampOf(options);
+/** A world's first products stand for all of it. */
+function worldStamp({ seed = SEED, size = "small" }: ServiceOptions): string {
+  const { products } = createWorld(seed, createClock(), 60);
+  return `${size} ${hash(products.map(({ asin, title }) => asin + title).join())}`;
+}
+
+/** Changes with any module that a state's type could stand in. */
+function codeStamp(): number {
+  const modules = ["..", "../../web/src"]
+    .flatMap((folder) =>
+      readdirSync(join(import.meta.dirname, folder), { recursive: true, withFileTypes: true }),
+    )
+    .filter(({ name }) => /^[^.]+\.ts$/.test(name));
+  return hash(modules.map(({ parentPath, name }) => statSync(join(parentPath, name)).mtimeMs).join());
+}
+
+/** Only a piece that has changed is packed anew. */
+const packed = new WeakMap<Uint8Array, Uint8Array>();
+
+const withPieces = (content: Content, turn: (bytes: Uint8Array) => Uint8Array): Content => ({
+  ...content,
+  written: new Map(Array.from(content.written, ([key, bytes]) => [key, turn(bytes)])),
+});
+
+function pack(bytes: Uint8Array): Uint8Array {
+  if (!packed.has(bytes)) packed.set(bytes, deflateSync(bytes, { level: 1 }));
+  return packed.get(bytes)!;
+}
+
+function unpack(small: Uint8Array): Uint8Array {
+  const bytes = inflateSync(small);
+  packed.set(bytes, small);
+  return bytes;
+}
+
+const CHECKSUM_BYTES = 4;
+const checksumOf = (body: Uint8Array) => Buffer.from(Uint32Array.of(crc32(body)).buffer);
+
+function encode(content: Content): Buffer {
+  const body = serialize(withPieces(content, pack));
+  return Buffer.concat([checksumOf(body), body]);
+}
+
+/** Nothing of a file that is missing, cut or damaged. */
+function contentOf(path: string): Content | undefined {
+  try {
+    const bytes = readFileSync(path);
+    const body = bytes.subarray(CHECKSUM_BYTES);
+    const isWhole = checksumOf(body).equals(bytes.subarray(0, CHECKSUM_BYTES));
+    return isWhole ? withPieces(deserialize(body), unpack) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** The file that keeps a service's state from one run to the next, and beside it the one that it last replaced. */
+export function stateFile(path: string, options: ServiceOptions, code = codeStamp()) {
+  const stamps = { world: worldStamp(options), code };
+  const previous = `${path}.previous`;
   let timer: NodeJS.Timeout | undefined;
   let isBehind = false;
 
-  function write(service: Service, which: "touched" | "all"): void {
-    clearTimeout(timer);
-    timer = undefined;
+  function save({ at, written }: Pick<Content, "at" | "written">): void {
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(`${path}.new`, encode({ ...stamps, at, written }), { flush: true });
+    if (existsSync(path)) copyFileSync(path, previous);
+    renameSync(`${path}.new`, path);
+  }
+
+  function attempt(saving: () => void): void {
     try {
-      isBehind = writeState(service, which) || isBehind;
-      if (!isBehind) return;
-      mkdirSync(dirname(path), { recursive: true });
-      writeFileSync(
-        `${path}.new`,
-        serialize({ stamp, at: service.clock.now(), written: service.store.written }),
-      );
-      renameSync(`${path}.new`, path);
+      saving();
       isBehind = false;
     } catch (error) {
       isBehind = true;
@@ -48,16 +106,42 @@ export function stateFile(path: string, options: ServiceOptions) {
     }
   }
 
+  function write(service: Service, which: "touched" | "all"): void {
+    clearTimeout(timer);
+    timer = undefined;
+    attempt(() => {
+      if (writeState(service, which) || isBehind)
+        save({ at: service.clock.now(), written: service.store.written });
+    });
+  }
+
+  function setAside(why: string): undefined {
+    const aside = `${path}.${Date.now()}.old`;
+    renameSync(path, aside);
+    rmSync(previous, { force: true });
+    console.log(`The saved sample data ${why}. The old file is ${aside}.`);
+  }
+
   return {
-    /** What the file holds; nothing when there is none, or when it doesn't fit and was set aside. */
-    read(): z.output<typeof content> | undefined {
+    /** What can be used of the file. Where that isn't all, the file is set aside as it is. */
+    async read(): Promise<Pick<Content, "at" | "written"> | undefined> {
       if (!existsSync(path)) return undefined;
-      const held = contentOf(readFileSync(path));
-      if (held?.stamp === stamp) return held;
-      const aside = `${path}.${Date.now()}.old`;
-      renameSync(path, aside);
-      console.log(`The saved sample data no longer fits and begins anew. The old file is ${aside}.`);
-      return undefined;
+      const whole = contentOf(path);
+      const held = whole ?? contentOf(previous);
+      if (!held) return setAside("is damaged and begins anew");
+      if (held.world !== stamps.world) return setAside("is of another marketplace and begins anew");
+      if (whole && held.code === code) return held;
+
+      const { kept, lost } =
+        held.code === code
+          ? { kept: held.written, lost: [] }
+          : (await import("./state-fit.ts")).whatFits(held.written);
+      if (!kept) return setAside("no longer fits and begins anew");
+      if (lost.length > 0) setAside(`of ${lost.join(", ")} no longer fits and begins anew; the rest is kept`);
+      else if (!whole) setAside("is damaged and goes on from the save before");
+      const usable = { at: held.at, written: kept };
+      attempt(() => save(usable));
+      return usable;
     },
     /** Writes within a second, if anything that was asked for has changed. */
     writeSoon(current: () => Service): void {
@@ -65,12 +149,4 @@ export function stateFile(path: string, options: ServiceOptions) {
     },
     flush: (service: Service) => write(service, "all"),
   };
-}
-
-function contentOf(bytes: Buffer) {
-  try {
-    return content.parse(deserialize(bytes));
-  } catch {
-    return undefined;
-  }
 }

@@ -8,7 +8,7 @@ import { flag } from "#service/kernel/fields.ts";
 import { cursorPage, cursorQuery, newestFirst } from "#service/kernel/lists.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
-import { memberStateOf } from "#service/kernel/state.ts";
+import { derivedOf, memberStateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { notices } from "./notify.ts";
 import { popsUp, showsInApp } from "./preferences.ts";
@@ -25,8 +25,11 @@ const GROUPS: Record<string, readonly string[]> = {
 /** An area tells its past when its state is first asked for. */
 const SOURCES = [sampleNews, rulesOf, offerWatchOf, trackingOf];
 
+/** Once: a state that is asked for is looked through for changes, and the bell asks all day. */
+const pastOf = derivedOf((workspace: Workspace) => SOURCES.map((source) => source(workspace)));
+
 function noticesOf(workspace: Workspace) {
-  for (const source of SOURCES) source(workspace);
+  pastOf(workspace);
   return notices(workspace);
 }
 
