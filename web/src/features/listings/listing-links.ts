@@ -1,9 +1,5 @@
 import { isOwnPath } from "#core/api/safe-redirect.ts";
 
-/** The form for a new offer on this product. Once Amazon accepts it, `returnPath` opens with the new SKU. */
-export const newOfferLink = (asin: string, returnPath: string) =>
-  `/listings/new?${new URLSearchParams({ asin, return: returnPath })}`;
-
 export const safeReturnPath = (text: string | null | undefined) => (isOwnPath(text) ? text : null);
 
 /** A path that `safeReturnPath` accepted, with `created_sku` and `created_asin` in its query. */

@@ -24,7 +24,9 @@ import type {
   RepricerListingDetail,
   RepricerListingQuery,
   RepricerListingSettings,
+  RepricerSyncResult,
   RepricerView,
+  WalmartImportResult,
 } from "../records/repricer.ts";
 import type { RepricerChannel, Strategy, StrategyBody } from "../records/repricer-strategies.ts";
 import type {
@@ -52,7 +54,7 @@ export const repricerApi = {
   overview: () => apiClient.send("GET", "/repricer/overview"),
   analytics: (query: RepricerAnalyticsFilters) =>
     apiClient.get<RepricerAnalytics>("/repricer/analytics", { query }),
-  syncListings: () => apiClient.post<{ created: number }>("/repricer/listings/sync"),
+  syncListings: () => apiClient.post<RepricerSyncResult>("/repricer/listings/sync"),
   bulk: (body: RepricerBulkRequest) =>
     apiClient.post<RepricerBulkResult>("/repricer/listings/bulk", { body }),
   csvPreview: ({ csv, channel = "amazon" }: RepricerCsv) =>
@@ -116,7 +118,7 @@ export const repricerApi = {
     apiClient.post<CostImportResult>(path`/repricer/imports/${request.source}`, {
       form: buildCostImportForm(request),
     }),
-  walmartImport: () => apiClient.post<{ rows: number; created: number }>("/repricer/walmart/import"),
+  walmartImport: () => apiClient.post<WalmartImportResult>("/repricer/walmart/import"),
   walmartInsights: (id: string) => apiClient.send("POST", path`/repricer/walmart/listings/${id}/insights`),
 };
 

@@ -49,7 +49,7 @@ export interface MeRecord {
   ui_layout?: string | null;
   ui_layout_changed_at?: string | null;
   /** Present while a deletion of this workspace stopped partway. */
-  workspace_deletion?: { completed: string[] };
+  workspace_deletion?: WorkspaceDeletionProgress;
 }
 
 export interface InterfacePreference {
@@ -68,4 +68,9 @@ export interface OrganizationDeletionResult {
   provisioned: boolean;
   next_organization_id: string;
   next_organization_name: string;
+}
+
+export interface WorkspaceDeletionProgress {
+  /** The codes of the steps that are done. */
+  completed: string[];
 }

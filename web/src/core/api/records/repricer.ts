@@ -262,6 +262,10 @@ interface OptimiserDecision {
   explanation: string | null;
 }
 
+interface ListingStock extends Stock {
+  age_days_min: number | null;
+}
+
 export interface RepricerListingDetail {
   settings: RepricerListingSettings;
   listing: { title: string | null; image_url: string | null; issues: unknown[] };
@@ -275,7 +279,7 @@ export interface RepricerListingDetail {
   competitors: CompetitorOffer[];
   price_history: PriceHistoryPoint[];
   limits: PlanLimitUsage[];
-  inventory: Stock & { age_days_min: number | null };
+  inventory: ListingStock;
   sales_rank: number | null;
   sales_rank_category: string | null;
   /** The Profit optimiser's last decision. */
@@ -426,4 +430,13 @@ export interface CostImportRecord extends CostImportOutcome {
   filename?: string | null;
   rows: number;
   created_at: string;
+}
+
+export interface RepricerSyncResult {
+  created: number;
+}
+
+export interface WalmartImportResult {
+  rows: number;
+  created: number;
 }

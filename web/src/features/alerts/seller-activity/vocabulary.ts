@@ -142,6 +142,9 @@ export const sellersInAlert = (sellers: readonly OfferWatchSeller[] = []) =>
 
 export const isManual = ({ origins }: MonitoredProduct) => origins.includes("manual");
 
+export const manualAsins = (products: readonly MonitoredProduct[]) =>
+  products.filter(isManual).map(({ asin }) => asin);
+
 export const offerWatchBulkBody = (
   sellers: readonly NamedSeller[],
   enabled: boolean,

@@ -7,8 +7,14 @@ import { formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/panel.tsx";
 import { scrollListToTop } from "#ui/scroll-list-top.ts";
 import { PanelNote } from "../parts/columns.tsx";
-import { tokenLine } from "./brand-search.ts";
 import type { BrandSearchState } from "./use-brand-search.ts";
+
+const BrandSearchTokenLine = ({ consumed, estimated, tokens_left }: KeepaBrandSearchResult["tokens"]) => (
+  <p className="text-ink-2">
+    Keepa tokens: {formatInteger(consumed ?? estimated ?? 0)} used
+    {typeof tokens_left === "number" && ` · ${formatInteger(tokens_left)} left`} (cached results cost nothing)
+  </p>
+);
 
 function headlineOf({ mode, brand_count, exact }: KeepaBrandSearchResult): string | null {
   if (mode === "category")
@@ -59,7 +65,7 @@ function KeepaFooter({ search: { keepaAnswer, searching, goToPage } }: { search:
   return (
     <>
       <div>
-        <p className="text-ink-2">{tokenLine(tokens)}</p>
+        <BrandSearchTokenLine {...tokens} />
         <p>{coverage_note}</p>
       </div>
       <nav aria-label="Result pages" className="flex shrink-0 items-center gap-2.5">

@@ -3,7 +3,6 @@ import type { DataPlane } from "#core/api/plane.ts";
 import type { BrandSearchHit, KeepaBrandSearchResult } from "#core/api/records/brands.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import type { PickedCategory } from "#features/sellers/keepa-category-picker.tsx";
-import { formatInteger } from "#ui/format.ts";
 
 export type BrandSearchMode = "name" | "category";
 
@@ -69,11 +68,6 @@ export function mergeHits(
     merged.set(hit.brand_key, both ?? hit);
   }
   return [...merged.values()].sort((a, b) => (b.in_results ?? 0) - (a.in_results ?? 0));
-}
-
-export function tokenLine({ consumed, estimated, tokens_left }: KeepaBrandSearchResult["tokens"]): string {
-  const left = typeof tokens_left === "number" ? ` · ${formatInteger(tokens_left)} left` : "";
-  return `Keepa tokens: ${formatInteger(consumed ?? estimated ?? 0)} used${left} (cached results cost nothing)`;
 }
 
 export const brandSampleLink = (asin: string, source: DataPlane) =>

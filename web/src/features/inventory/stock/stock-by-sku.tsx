@@ -19,7 +19,7 @@ import { StockTable, skuOf } from "../table/stock-table.tsx";
 import type { StockTableState } from "../table/use-stock-table.ts";
 import { EligibilityFilterMenu, RecheckEligibilityMenu } from "./eligibility-menus.tsx";
 import { InventoryFilterBar } from "./filter-bar.tsx";
-import { STOCK_COLUMNS } from "./stock-columns.tsx";
+import { stockTableColumns } from "./stock-columns.tsx";
 import { RowEligibilityContext, useRowEligibility } from "./use-row-eligibility.ts";
 
 interface StockBySkuProps {
@@ -126,7 +126,7 @@ export function StockBySku({
           <RowEligibilityContext value={eligibility}>
             <StockTable
               rows={shown}
-              columns={STOCK_COLUMNS}
+              columns={stockTableColumns}
               caption="Inventory by SKU. Choose a SKU to see its detail."
               state={table}
               onHide={hide.run}

@@ -9,7 +9,7 @@ import { RowEligibilityCell } from "./eligibility-cell.tsx";
 
 const GOOD_ROI = 30;
 
-export const STOCK_COLUMNS: StockColumn[] = [
+export const stockTableColumns: StockColumn[] = [
   {
     key: "status",
     label: "Status",

@@ -45,6 +45,13 @@ export const safeNotificationLink = (link: string | null) => (link && IN_APP_LIN
 export const isSample = ({ payload, body }: Notification) =>
   payload?.source === "sample" || /sample data/i.test(body ?? "");
 
+/** Of a day before yesterday. */
+function notificationDayLabel(day: string, now: Date): string {
+  const date = new Date(`${day}T12:00`);
+  const year = date.getFullYear() === now.getFullYear() ? undefined : "numeric";
+  return date.toLocaleDateString("en-US", { weekday: "short", month: "short", day: "numeric", year });
+}
+
 export const groupNotificationsByDay = <Row extends Pick<Notification, "created_at">>(
   rows: readonly Row[],
   now = new Date(),
@@ -53,9 +60,5 @@ export const groupNotificationsByDay = <Row extends Pick<Notification, "created_
     rows,
     ({ created_at }) => created_at,
     now,
-    (day) => {
-      const date = new Date(`${day}T12:00`);
-      const year = date.getFullYear() === now.getFullYear() ? undefined : "numeric";
-      return date.toLocaleDateString("en-US", { weekday: "short", month: "short", day: "numeric", year });
-    },
+    (day) => notificationDayLabel(day, now),
   );

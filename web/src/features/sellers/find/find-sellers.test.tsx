@@ -1,4 +1,4 @@
-import { fireEvent, screen, within } from "@testing-library/react";
+import { fireEvent, render, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { openPage } from "#testing/open-page.tsx";
 import { readSellerFinderQuery, sellerFinderLink } from "../seller-search.ts";
@@ -9,7 +9,8 @@ import {
   sellerFinderFormOf,
   sellerSearchBody,
 } from "./finder-form.ts";
-import { searchPageCount, searchTokenText } from "./search-page.ts";
+import { searchPageCount } from "./search-page.ts";
+import { SellerSearchTokenLine } from "./search-results.tsx";
 
 const SEARCH = "POST /keepa/discover/sellers/search";
 const LOOKUP = "POST /keepa/discover/sellers/lookup";
@@ -53,7 +54,8 @@ test("an order is no criterion, and is cut off the saved key", () => {
 
 test("pages end at 10,000 sellers, and a missing count of tokens is 0", () => {
   expect([25_000, 101, null].map((total) => searchPageCount({ total, per_page: 100 }))).toEqual([100, 2, 0]);
-  expect(searchTokenText({ finder_consumed: 2, cached: true, tokens_left: 4980 })).toBe(
+  render(<SellerSearchTokenLine tokens={{ finder_consumed: 2, cached: true, tokens_left: 4980 }} />);
+  screen.getByText(
     "Keepa tokens: 2 used (search 2, from cache, profiles 0, 0 already in your database) · 4,980 left",
   );
 });

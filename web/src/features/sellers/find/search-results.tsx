@@ -1,4 +1,4 @@
-import type { SellerSearchPage, SellerSearchRequest } from "#core/api/records/sellers.ts";
+import type { SellerSearchPage, SellerSearchRequest, SellerSearchTokens } from "#core/api/records/sellers.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/panel.tsx";
@@ -6,7 +6,7 @@ import { EmptyState } from "#ui/states.tsx";
 import { Pager } from "#ui/table/pager.tsx";
 import { SellerProfilesTable } from "../table/seller-profiles-table.tsx";
 import { savedSellerSearch } from "./finder-form.ts";
-import { searchPageCount, searchTokenText } from "./search-page.ts";
+import { searchPageCount } from "./search-page.ts";
 
 interface SellerSearchResultsProps {
   page: SellerSearchPage;
@@ -24,7 +24,7 @@ export function SellerSearchResults({ page, body, pending, onPage }: SellerSearc
     actions: <SaveToFolderButton item={savedSellerSearch(body)} label="Save search" />,
     footer: (
       <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2">
-        <p>{searchTokenText(page.tokens)}</p>
+        <SellerSearchTokenLine tokens={page.tokens} />
         {pages > 1 && (
           <Pager page={page.page} hasNext={page.page + 1 < pages} disabled={pending} onPage={onPage}>
             Page {page.page + 1} of {formatInteger(pages)}
@@ -48,5 +48,22 @@ export function SellerSearchResults({ page, body, pending, onPage }: SellerSearc
         </Panel>
       )}
     </section>
+  );
+}
+
+export function SellerSearchTokenLine({ tokens }: { tokens: SellerSearchTokens }) {
+  const finder = tokens.finder_consumed ?? 0;
+  const profiles = tokens.profiles_consumed ?? 0;
+  const parts = [
+    `search ${formatInteger(finder)}`,
+    tokens.cached && "from cache",
+    `profiles ${formatInteger(profiles)}`,
+    `${formatInteger(tokens.profiles_cached ?? 0)} already in your database`,
+  ].filter(Boolean);
+  const left = formatInteger(tokens.tokens_left);
+  return (
+    <p>
+      Keepa tokens: {formatInteger(finder + profiles)} used ({parts.join(", ")}){left && ` · ${left} left`}
+    </p>
   );
 }

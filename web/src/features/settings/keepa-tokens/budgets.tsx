@@ -4,7 +4,7 @@ import { Button } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { FIGURE_STYLE } from "#ui/text-styles.ts";
 import { UsageBar } from "../parts/usage-bar.tsx";
-import { keepaBudgetLines } from "./keepa-tokens.ts";
+import { type KeepaBudgetLine, keepaBudgetLines } from "./keepa-tokens.ts";
 
 export function Budgets({ status, onCheckBucket }: { status: KeepaTokenStatus; onCheckBucket(): void }) {
   const { scheduled, tokens } = status;
@@ -51,7 +51,7 @@ export function Budgets({ status, onCheckBucket }: { status: KeepaTokenStatus; o
   );
 }
 
-const KeepaBudgetMeter = ({ label, used, limit }: { label: string; used: number; limit: number }) => (
+const KeepaBudgetMeter = ({ label, used, limit }: KeepaBudgetLine) => (
   <div className="grid content-start gap-1.5">
     <p className="text-label">{label}</p>
     <p className="text-ink-3">

@@ -17,7 +17,16 @@ export type KeepaUsageGroup = (typeof KEEPA_USAGE_GROUPS)[number]["value"];
 
 export const KEEPA_USAGE_PERIODS = [1, 7, 30, 90];
 
-export const keepaBudgetLines = ({ usage_today, limits }: Pick<KeepaTokenStatus, "usage_today" | "limits">) =>
+export interface KeepaBudgetLine {
+  label: string;
+  used: number;
+  limit: number;
+}
+
+export const keepaBudgetLines = ({
+  usage_today,
+  limits,
+}: Pick<KeepaTokenStatus, "usage_today" | "limits">): KeepaBudgetLine[] =>
   KEEPA_BUDGET_SCOPES.filter(([scope]) => scope in usage_today && scope in limits).map(([scope, label]) => ({
     label,
     used: usage_today[scope] ?? 0,
@@ -26,12 +35,18 @@ export const keepaBudgetLines = ({ usage_today, limits }: Pick<KeepaTokenStatus,
 
 export const spacedKey = (key: string) => key.replaceAll("_", " ");
 
-/** The most tokens first. `share` is a percentage of the period's total. */
+export type KeepaUsageRow = KeepaUsage[KeepaUsageGroup][number] & {
+  label: string;
+  /** A percentage of the period's total. */
+  share: number | null;
+};
+
+/** The most tokens first. */
 export function keepaUsageRows(
   usage: KeepaUsage,
   group: KeepaUsageGroup,
   names?: Record<string, string> | null,
-) {
+): KeepaUsageRow[] {
   const personOf = (key: string) => names?.[key] || (key === "None" ? "Scheduled" : "Member");
   return usage[group]
     .map((entry) => ({

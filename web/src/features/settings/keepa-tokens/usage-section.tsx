@@ -22,6 +22,7 @@ import {
   KEEPA_USAGE_GROUPS,
   KEEPA_USAGE_PERIODS,
   type KeepaUsageGroup,
+  type KeepaUsageRow,
   keepaUsageRows,
 } from "./keepa-tokens.ts";
 
@@ -83,7 +84,7 @@ export function UsageSection() {
 }
 
 interface UsageTableProps {
-  rows: ReturnType<typeof keepaUsageRows>;
+  rows: KeepaUsageRow[];
   group: KeepaUsageGroup;
   period: string;
 }

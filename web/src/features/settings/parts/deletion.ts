@@ -1,4 +1,4 @@
-import type { DeletionPreview } from "#core/api/records/account.ts";
+import type { DeletionPreview, WorkspaceDeletionProgress } from "#core/api/records/account.ts";
 import { countOf } from "#ui/format.ts";
 
 const WORKSPACE_DELETION_STEPS = new Map([
@@ -8,7 +8,7 @@ const WORKSPACE_DELETION_STEPS = new Map([
   ["data_deleted", "the workspace's data was deleted"],
 ]);
 
-export function workspaceDeletionIncompleteText({ completed }: { completed: string[] }): string {
+export function workspaceDeletionIncompleteText({ completed }: WorkspaceDeletionProgress): string {
   const steps = completed.map((code) => WORKSPACE_DELETION_STEPS.get(code) ?? code.replaceAll("_", " "));
   const done =
     steps.length > 0 ? `Already done, and not undone: ${steps.join("; ")}.` : "Nothing was deleted yet.";

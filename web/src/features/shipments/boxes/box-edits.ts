@@ -17,19 +17,19 @@ function changeBoxes(boxes: Boxes, keys: Iterable<string>, change: (box: Shipmen
   return boxes.map((box) => (chosen.has(box.key) ? change(box) : box));
 }
 
-function withUnits(box: ShipmentBox, sku: string, units: number): ShipmentBox {
+function setBoxUnits(box: ShipmentBox, sku: string, units: number): ShipmentBox {
   const { [sku]: _, ...others } = box.contents;
   return { ...box, contents: units >= 1 ? { ...box.contents, [sku]: Math.trunc(units) } : others };
 }
 
 export const setUnitsOnBoxes = (boxes: Boxes, keys: readonly string[], sku: string, units: number) =>
-  changeBoxes(boxes, keys, (box) => withUnits(box, sku, units));
+  changeBoxes(boxes, keys, (box) => setBoxUnits(box, sku, units));
 
 /** Puts what is still missing of the planned quantity into one box. */
 export function fillRemaining(boxes: Boxes, key: string, sku: string, planned: number): Boxes {
   const missing = planned - (unitsBySku(boxes).get(sku) ?? 0);
   if (missing <= 0) return boxes;
-  return changeBoxes(boxes, [key], (box) => withUnits(box, sku, unitsIn(box, sku) + missing));
+  return changeBoxes(boxes, [key], (box) => setBoxUnits(box, sku, unitsIn(box, sku) + missing));
 }
 
 export const setBoxField = (
@@ -79,6 +79,6 @@ export function pasteColumn(boxes: Boxes, key: string, sku: string, values: read
   if (first < 0) return boxes;
   return boxes.map((box, index) => {
     const units = values[index - first];
-    return units === undefined ? box : withUnits(box, sku, units);
+    return units === undefined ? box : setBoxUnits(box, sku, units);
   });
 }

@@ -2,12 +2,16 @@ export class Pdf417Error extends Error {
   override readonly name = "Pdf417Error";
 }
 
-/** Each character stands at its value. No text holds "\0", which keeps the place of a switch. */
+/** No text holds "\0", which keeps the place of a switch. */
+const PDF417_MIXED = "0123456789&\r\t,:#-.$/+%*=^\0 ";
+const PDF417_PUNCTUATION = ";<>@[\\]_`~!\r\t,:\n-.$/\"|*()?{}'";
+
+/** Each character stands at its value. */
 const TABLES = {
   alpha: "ABCDEFGHIJKLMNOPQRSTUVWXYZ ",
   lower: "abcdefghijklmnopqrstuvwxyz ",
-  mixed: "0123456789&\r\t,:#-.$/+%*=^\0 ",
-  punctuation: ";<>@[\\]_`~!\r\t,:\n-.$/\"|*()?{}'",
+  mixed: PDF417_MIXED,
+  punctuation: PDF417_PUNCTUATION,
 };
 type SubMode = keyof typeof TABLES;
 

@@ -28,11 +28,15 @@ function pdf417ErrorCorrectionLevel(count: number): number {
   return 2 + step;
 }
 
+/** One more codeword tells the length. */
+const pdf417RowCount = (dataCount: number, correctionCount: number, columns: number) =>
+  Math.ceil((dataCount + 1 + correctionCount) / columns);
+
 /** The columns and rows that come closest to a symbol three times as wide as high. */
 function pdf417Grid(dataCount: number, correctionCount: number) {
   let best = { columns: 0, rows: 0, distance: Infinity };
   for (let columns = 2; columns <= 30; columns++) {
-    const rows = Math.ceil((dataCount + 1 + correctionCount) / columns);
+    const rows = pdf417RowCount(dataCount, correctionCount, columns);
     if (rows < 3) break;
     const distance = Math.abs(((17 * columns + 69) * 0.357) / (2 * rows) - 3);
     if (rows <= 90 && distance <= best.distance) best = { columns, rows, distance };

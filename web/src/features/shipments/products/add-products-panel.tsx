@@ -3,7 +3,6 @@ import { ScanBarcode } from "lucide-react";
 import { type ReactNode, useId, useRef, useState } from "react";
 import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ProductSearchHit, ShipmentPlan } from "#core/api/records/shipments.ts";
-import { newOfferLink } from "#features/listings/listing-links.ts";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
@@ -15,7 +14,7 @@ import { Spinner } from "#ui/spinner.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { useArrivalFocus } from "#ui/use-arrival-focus.ts";
 import { useDebouncedValue } from "#ui/use-debounced-value.ts";
-import { planHref } from "../plan/links.ts";
+import { shipmentListingHref } from "../plan/links.ts";
 import { FeaturedOfferPrice } from "../plan/plan-parts.tsx";
 import { typedCount } from "../plan/typed-count.ts";
 import { useAddItems } from "../plan/use-plan-writes.ts";
@@ -53,7 +52,7 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
       return (
         asin && (
           <Button asChild variant="amazon" size="sm">
-            <Link href={newOfferLink(asin, planHref(plan.id))}>Create listing</Link>
+            <Link href={shipmentListingHref(plan.id, asin)}>Create listing</Link>
           </Button>
         )
       );

@@ -8,7 +8,7 @@ import { isSame, keepEdits, keepListEdits } from "#ui/form/values.ts";
 import { looksLikeAsin } from "#ui/typed-text.ts";
 import { keepChannelEdits } from "../../rule-form/colleague-changes.ts";
 import { choicesOf } from "../use-offer-watch.ts";
-import { isManual, OFFER_WATCH_EVENTS, offerWatchChannels, sellersInAlert } from "../vocabulary.ts";
+import { manualAsins, OFFER_WATCH_EVENTS, offerWatchChannels, sellersInAlert } from "../vocabulary.ts";
 
 export type ChosenSeller = Pick<OfferWatchSeller, "seller_id" | "display_name">;
 
@@ -31,7 +31,7 @@ export const loadedValue = (held: {
   products: MonitoredProduct[];
 }): OfferWatchFormValue => ({
   sellers: sellersInAlert(held.sellers).map(({ seller_id, display_name }) => ({ seller_id, display_name })),
-  products: held.products.filter(isManual).map(({ asin }) => asin),
+  products: manualAsins(held.products),
   settings: { ...choicesOf(held.settings), channels: offerWatchChannels(held.settings) },
 });
 

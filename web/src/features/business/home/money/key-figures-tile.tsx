@@ -158,9 +158,22 @@ interface HomeKpiCardProps {
   hero?: boolean;
 }
 
+function HomeFigureNumber({ value, format, hero }: Pick<HomeKpiCardProps, "value" | "format" | "hero">) {
+  const shown = useCountUp(value);
+  return value === null || shown === null ? (
+    <UnknownStat reason="Not in the posted figures for this period" />
+  ) : (
+    <SplitFigure
+      text={format(shown) ?? ""}
+      size={hero ? "hero" : "primary"}
+      tone={value < 0 ? "negative" : "neutral"}
+      className={hero ? "@max-4xl:text-display" : "@max-4xl:text-headline @4xl:text-display"}
+    />
+  );
+}
+
 function HomeKpiCard({ label, hint, value, format, delta, sub, note, hero }: HomeKpiCardProps) {
   const id = useId();
-  const shown = useCountUp(value);
   return (
     <Surface as="div" role="group" aria-labelledby={id} data-ov-kpi={label} data-hero={hero} className={CARD}>
       <div id={id}>
@@ -169,16 +182,7 @@ function HomeKpiCard({ label, hint, value, format, delta, sub, note, hero }: Hom
         </ExplainText>
       </div>
       <div data-testid={hero && "ov-net-profit"} className="flex h-9 items-end text-stat @4xl:aura:h-11">
-        {value === null || shown === null ? (
-          <UnknownStat reason="Not in the posted figures for this period" />
-        ) : (
-          <SplitFigure
-            text={format(shown) ?? ""}
-            size={hero ? "hero" : "primary"}
-            tone={value < 0 ? "negative" : "neutral"}
-            className={hero ? "@max-4xl:text-display" : "@max-4xl:text-headline @4xl:text-display"}
-          />
-        )}
+        <HomeFigureNumber value={value} format={format} hero={hero} />
       </div>
       <div className="flex min-h-lh flex-wrap items-baseline gap-x-2 text-ink-3 text-label">
         <DeltaChip delta={delta} />
