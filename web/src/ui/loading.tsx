@@ -45,12 +45,14 @@ export const TableSkeleton = ({ rows = 5, className }: PlaceholderProps & { rows
   </div>
 );
 
+/** As tall as the `SummaryBand` that takes its place. */
 export const FiguresSkeleton = ({ count = 4, className }: PlaceholderProps & { count?: number }) => (
   <div aria-hidden="true" className={mergeClasses("flex flex-wrap gap-x-12 gap-y-4", className)}>
     {upTo(count).map((figure) => (
-      <div key={figure} className="grid gap-2.5">
-        <Skeleton className="h-2.5 w-16" />
-        <Skeleton className="h-6 w-28" />
+      <div key={figure} className="grid gap-0.75 *:h-lh *:scale-y-75">
+        <Skeleton className="w-16 text-meta" />
+        <Skeleton className="w-28 text-hero" />
+        <Skeleton className="w-24 text-label" />
       </div>
     ))}
   </div>

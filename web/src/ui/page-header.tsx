@@ -31,6 +31,8 @@ interface PageHeaderProps {
 }
 
 const LONG_TITLE = 42;
+/** The description takes no room from the actions: it runs on below them. */
+const UNDER_ACTIONS = "-mr-[100cqw] w-[100cqw]";
 
 /** What every page opens with: the title, where it comes from, what can be done, and the rows below. */
 export function PageHeader({
@@ -71,8 +73,8 @@ export function PageHeader({
         className,
       )}
     >
-      <div className="flex flex-wrap items-start justify-between gap-x-6 gap-y-3">
-        <div className="flex min-w-0 flex-[1_1_32ch] items-start gap-3.5">
+      <div className="@container flex flex-wrap items-start justify-between gap-x-6 gap-y-3">
+        <div className={mergeClasses("flex min-w-0 grow items-start gap-3.5", isEntity && "basis-[32ch]")}>
           {isEntity && media && (
             <div className="grid size-14 shrink-0 place-items-center overflow-hidden rounded-card bg-well">
               {media}
@@ -80,7 +82,12 @@ export function PageHeader({
           )}
           <div className="grid min-w-0 flex-1 gap-1">
             {isBackLink(back) ? <BackLink href={back.href}>{back.label}</BackLink> : back}
-            <div className="flex min-w-0 flex-wrap items-baseline gap-x-3 gap-y-1">
+            <div
+              className={mergeClasses(
+                "flex min-w-0 flex-wrap content-center items-baseline gap-x-3 gap-y-1",
+                !isEntity && "min-h-ctl",
+              )}
+            >
               <div className="flex min-w-0 items-baseline gap-x-2.5">
                 <h1
                   className={mergeClasses(
@@ -107,7 +114,11 @@ export function PageHeader({
                 <p
                   ref={descriptionRef}
                   title={isClamping && typeof description === "string" ? description : undefined}
-                  className={mergeClasses("max-w-[90ch] text-copy text-ink-2", isClamping && "line-clamp-1")}
+                  className={mergeClasses(
+                    UNDER_ACTIONS,
+                    "max-w-[90ch] text-copy text-ink-2",
+                    isClamping && "line-clamp-1",
+                  )}
                 >
                   {description}
                 </p>

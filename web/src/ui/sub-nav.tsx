@@ -1,4 +1,4 @@
-import { useLayoutEffect } from "react";
+import { type ReactNode, useLayoutEffect } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { Link } from "./link.tsx";
 import { mergeClasses } from "./merge-classes.ts";
@@ -27,11 +27,13 @@ interface SubNavProps {
   /** The name of the landmark. */
   label: string;
   items: readonly SubNavItem[];
+  /** A few words at the end of the row, such as the age of the data. */
+  note?: ReactNode;
   className?: string;
 }
 
 /** The links between the pages of one area. */
-export function SubNav({ label, items, className }: SubNavProps) {
+export function SubNav({ label, items, note, className }: SubNavProps) {
   const path = usePathname();
   const { ref, edges, scrollBy } = useScrollEdges<HTMLDivElement>();
 
@@ -69,6 +71,7 @@ export function SubNav({ label, items, className }: SubNavProps) {
             </li>
           ))}
         </ul>
+        {note && <p className="ml-auto shrink-0 text-ink-3 text-label">{note}</p>}
         {edges.end && <ScrollEdge slot="sub-nav-edge" side="end" onScroll={scrollBy} />}
       </div>
     </nav>

@@ -26,7 +26,7 @@ export function SettingsFrame({ title, description, actions, wide, sheet, childr
   return (
     <div
       className={mergeClasses(
-        "grid grid-cols-[minmax(0,var(--settings-width))] gap-x-5 @5xl/main:gap-x-10",
+        "grid grid-cols-[minmax(0,var(--settings-width))] gap-x-5 @max-3xl/main:[--settings-nav:164px] @5xl/main:gap-x-10",
         "roomy:grid-cols-[var(--settings-nav,220px)_minmax(0,var(--settings-width))] roomy:grid-rows-[auto_1fr]",
         // Navigation, list and details don't fit a narrow page: the navigation gives way while details are open.
         "group/settings @max-4xl/main:has-data-split-panel:gap-x-0 @max-4xl/main:has-data-split-panel:[--settings-nav:0px]",

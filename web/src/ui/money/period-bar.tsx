@@ -79,7 +79,10 @@ export function PeriodBar({
   return (
     <div
       data-slot="period-bar"
-      className={mergeClasses("flex min-w-0 flex-wrap items-center gap-x-3 gap-y-2", className)}
+      className={mergeClasses(
+        "flex min-w-0 flex-wrap items-center gap-x-3 gap-y-2 aura:justify-between @max-3xl/main:gap-x-2",
+        className,
+      )}
     >
       <SegmentSwitch
         label="Period"
@@ -92,13 +95,13 @@ export function PeriodBar({
         }))}
       />
       {range.preset === "custom" && <CustomDates range={range} onRange={onRange} />}
-      <div className="flex flex-wrap items-center gap-3 aura:ml-auto">
+      <div className="flex flex-wrap items-center gap-3">
         {onCompare && (compare || showsUnset) && (
           <NativeSelect
             aria-label="Compare with"
             value={compare ?? "previous"}
             onChange={(event) => onCompare(event.target.value as Comparison)}
-            className="w-56"
+            className="field-sizing-content w-auto"
           >
             {COMPARISON_OPTIONS.map(({ value, label }) => (
               <option key={value} value={value}>

@@ -34,8 +34,8 @@ export function ProfitExportMenu(choice: ProfitChoice) {
       <DropdownMenuTrigger asChild disabled={download.pending || !isValidProfitPeriod(choice.range)}>
         <Button variant="secondary" size="sm" aria-busy={download.pending || undefined}>
           {download.pending ? <Spinner /> : <Download aria-hidden="true" />}
-          Export
-          <ChevronDown aria-hidden="true" className="text-ink-3" />
+          <span className="@max-3xl/main:sr-only">Export</span>
+          <ChevronDown aria-hidden="true" className="text-ink-3 @max-3xl/main:hidden" />
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end" className="w-64">

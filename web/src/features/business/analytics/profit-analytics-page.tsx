@@ -80,7 +80,7 @@ function ProfitAnalyticsTabs({ tab, onTab, header }: ProfitAnalyticsTabsProps) {
           ))}
         </TabsList>,
       )}
-      <Toolbar label="Period and export" sticky className="flex-nowrap items-start gap-3 sleek:rounded-panel">
+      <Toolbar label="Period and export" sticky className="flex-nowrap items-start sleek:rounded-panel">
         <PeriodBar
           range={choice.range}
           onRange={setRange}

@@ -41,7 +41,7 @@ export const bundleColumns = (
   {
     id: "parts",
     header: "Parts",
-    minWidth: 220,
+    minWidth: 160,
     priority: "medium",
     className: "w-1/3 max-w-0 truncate text-ink-2",
     cell: ({ components }) => components.map(partText).join(", "),
@@ -72,7 +72,7 @@ export const bundleColumns = (
   {
     id: "limit",
     header: "Limited by",
-    priority: "low",
+    priority: "medium",
     cell({ components }) {
       const part = limitingPart(components);
       return part ? <span className="font-mono text-ink-2">{part.seller_sku}</span> : unknownStock;

@@ -12,7 +12,9 @@ import type { InventoryMutations } from "../data/use-inventory.ts";
 
 const LISTINGS_CHECK_MS = 45_000;
 
-export const InventoryViews = () => <SubNav label="Inventory views" items={INVENTORY_SUB_NAV} />;
+export const InventoryViews = ({ note }: { note?: ReactNode }) => (
+  <SubNav label="Inventory views" items={INVENTORY_SUB_NAV} note={note} />
+);
 
 interface InventoryFrameHeaderProps {
   title: string;
@@ -43,14 +45,9 @@ export function InventoryFrameHeader({
       <PageHeader
         title={title}
         about={about}
-        secondaryActions={
-          <>
-            {syncedAgo && <span className="mr-1 text-ink-3 text-label">FBA stock synced {syncedAgo}</span>}
-            {extra}
-          </>
-        }
+        secondaryActions={extra}
         primaryAction={<SyncButton sync={sync} />}
-        tabs={<InventoryViews />}
+        tabs={<InventoryViews note={syncedAgo && `FBA stock synced ${syncedAgo}`} />}
       />
       <div className="grid gap-5">
         {metrics}

@@ -5,8 +5,9 @@ import { UnknownValue } from "#ui/explain.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
-import { TableSkeleton } from "#ui/loading.tsx";
+import { FiguresSkeleton, TableSkeleton } from "#ui/loading.tsx";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
+import { Skeleton } from "#ui/skeleton.tsx";
 import { EmptyState, ErrorState, NoMatches } from "#ui/states.tsx";
 import { Tabs, TabsList, TabsTrigger } from "#ui/tabs.tsx";
 import type { InventoryImportKind } from "../csv-templates.ts";
@@ -57,7 +58,12 @@ export function RestockPage() {
         error ? (
           <ErrorState thing="your restock plan" error={error} onRetry={refetch} />
         ) : (
-          <TableSkeleton rows={8} />
+          <>
+            <FiguresSkeleton count={3} />
+            <Skeleton className="h-11 rounded-card" />
+            <Skeleton className="-mb-2 h-10.5 rounded-card" />
+            <TableSkeleton rows={8} />
+          </>
         )
       ) : hasRows ? (
         <section aria-label="Restock plan" className="grid gap-3">

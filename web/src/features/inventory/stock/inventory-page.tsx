@@ -5,6 +5,7 @@ import { Button } from "#ui/button.tsx";
 import { Callout } from "#ui/callout.tsx";
 import { Link } from "#ui/link.tsx";
 import { FiguresSkeleton, TableSkeleton } from "#ui/loading.tsx";
+import { Skeleton } from "#ui/skeleton.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { DEFAULT_INVENTORY_FILTERS, NO_ROWS } from "../data/rows.ts";
 import { useInventoryMutations, useInventoryOverview } from "../data/use-inventory.ts";
@@ -70,7 +71,8 @@ export function InventoryPage() {
           <ErrorState thing="your inventory" error={error} onRetry={refetch} />
         ) : (
           <>
-            <FiguresSkeleton />
+            <FiguresSkeleton className="pb-7" />
+            <Skeleton className="-mb-2 h-20 rounded-card @max-4xl/main:h-29" />
             <TableSkeleton rows={8} />
           </>
         )

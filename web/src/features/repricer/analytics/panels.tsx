@@ -93,7 +93,7 @@ const NO_LOT = "A unit sold without a cost lot";
 const PRODUCT_COLUMNS: PlainColumn<Product>[] = [
   {
     header: "Product",
-    className: "w-full min-w-56 max-w-0",
+    className: "w-full min-w-44 max-w-0",
     cell: ({ settings_id, title, sku, asin }) => (
       <>
         <Link
@@ -110,7 +110,7 @@ const PRODUCT_COLUMNS: PlainColumn<Product>[] = [
   figure("Units", (it) => formatInteger(it.units)),
   figure("Revenue", (it) => formatCurrency(it.revenue)),
   figure("Fees", (it) => formatCurrency(it.fees)),
-  figure("Refunds", (it) => formatCurrency(it.refunds)),
+  { ...figure("Refunds", (it) => formatCurrency(it.refunds)), priority: "medium" },
   figure("COGS", (it) => formatCurrency(it.cogs), NO_LOT),
   figure("Profit", (it) => formatCurrency(it.net_profit), NO_LOT, "font-medium text-ink"),
   figure("ROI", (it) => formatPercent(it.roi_pct), "Unknown cost"),

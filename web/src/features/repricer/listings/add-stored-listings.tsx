@@ -28,7 +28,7 @@ export function AddStoredListings({ existing, onAdded }: AddStoredListingsProps)
   return (
     <Button
       variant="primary"
-      size="sm"
+      size={existing > 0 ? undefined : "sm"}
       loading={sync.pending}
       disabled={sync.pending}
       onClick={() => sync.run()}

@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import type { RepricerListingRow } from "#core/api/records/repricer.ts";
 import { formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
 import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
@@ -19,6 +20,8 @@ import { REPRICER_COLUMNS } from "./table-model.ts";
 
 const NOTE = "block text-ink-3 text-meta";
 const WARNING = "block text-meta text-warning";
+/** Below this width the SKU stands under the title, in place of its column. */
+const WHILE_ROOMY = "@max-[66rem]/table:hidden";
 
 function ProductCell({ row }: { row: RepricerListingRow }) {
   const url = productPageUrl(row.channel, row.asin, row.marketplace_id);
@@ -36,7 +39,7 @@ function ProductCell({ row }: { row: RepricerListingRow }) {
         >
           {name}
         </Link>
-        <span className="flex items-center gap-2 text-ink-3 text-meta">
+        <span className="flex min-w-0 items-center gap-2 text-ink-3 text-meta">
           {row.channel === "walmart" ? store : (row.fulfillment ?? "Fulfillment unknown")}
           {url && (
             <Link
@@ -44,12 +47,15 @@ function ProductCell({ row }: { row: RepricerListingRow }) {
               target="_blank"
               rel="noreferrer"
               aria-label={`Open ${row.asin} on ${store}`}
-              className="inline-flex items-center gap-0.5 hover:text-ink hover:underline"
+              className="inline-flex shrink-0 items-center gap-0.5 hover:text-ink hover:underline"
             >
               <ExternalLink aria-hidden="true" className="size-3" />
-              {store}
+              <span className={WHILE_ROOMY}>{store}</span>
             </Link>
           )}
+          <span title={row.sku} className="truncate @min-[66rem]/table:hidden">
+            {row.sku}
+          </span>
         </span>
       </div>
     </div>
@@ -86,7 +92,7 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
       </span>
     ) : (
       <span title={`Source: ${limits_source}`} className="@max-7xl/main:whitespace-normal">
-        {repricerMoney(min_price)}&nbsp;– {repricerMoney(max_price)}
+        {repricerMoney(min_price)} <span className="whitespace-nowrap">– {repricerMoney(max_price)}</span>
       </span>
     ),
   buy_box: (row) => <BuyBoxBadge status={row.buy_box_status} at={row.buy_box_observed_at} />,
@@ -143,16 +149,23 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
 /** Ten columns share the width, and the titles need it most. */
 const NARROW = "@max-7xl/main:px-1.5";
 
+const GIVING_WAY = ["competitors", "strategy", "last_change"];
+const FIRST_TO_GO = ["sku", "competitors"];
+
 export const LISTING_COLUMNS = REPRICER_COLUMNS.map(
-  ({ key, label, sortKey, right }): DataTableColumn<RepricerListingRow> => ({
-    id: key,
-    header: label,
-    cell: CELLS[key],
-    numeric: right,
-    sortable: sortKey !== undefined,
-    hideable: key !== "product",
-    ...(key === "product"
-      ? { width: 352, minWidth: 220, maxWidth: 352 }
-      : { className: NARROW, headerClassName: NARROW }),
-  }),
+  ({ key, label, sortKey, right }): DataTableColumn<RepricerListingRow> => {
+    const className = mergeClasses(NARROW, FIRST_TO_GO.includes(key) && WHILE_ROOMY);
+    return {
+      id: key,
+      header: label,
+      cell: CELLS[key],
+      numeric: right,
+      sortable: sortKey !== undefined,
+      priority: GIVING_WAY.includes(key) ? "medium" : undefined,
+      hideable: key !== "product",
+      ...(key === "product"
+        ? { width: 352, minWidth: 220, maxWidth: 352 }
+        : { className, headerClassName: className }),
+    };
+  },
 );

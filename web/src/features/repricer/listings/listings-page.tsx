@@ -4,6 +4,7 @@ import type { RepricerDashboard } from "#core/api/records/repricer.ts";
 import { Button } from "#ui/button.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { FiguresSkeleton } from "#ui/loading.tsx";
 import { ProgressBar } from "#ui/progress-bar.tsx";
 import { AutomationBadge } from "../parts/badges.tsx";
 import { RepricerRoleNote } from "../parts/notices.tsx";
@@ -19,14 +20,16 @@ export function RepricerListingsPage() {
   const [isCsvOpen, setCsvOpen] = useState(false);
   const { answer } = table.list;
   const existing = answer?.counts.all ?? 0;
+  const imported = formatRelativeTime(answer?.last_listings_import_at);
   const canEdit = useRepricerRole().canWrite && existing > 0;
   return (
     <RepricerPageFrame
       description="Your Amazon and Walmart listings with their Buy Box, stock, strategy and last price change. Choose a product for its competitors, history and settings."
       status={<AutomationBadge automation={answer?.automation} />}
+      note={existing > 0 && (imported ? `Listings imported ${imported}` : "No listings import yet")}
       secondaryActions={
         canEdit && (
-          <Button variant="ghost" size="sm" onClick={() => setCsvOpen(true)}>
+          <Button variant="ghost" onClick={() => setCsvOpen(true)}>
             <FileSpreadsheet aria-hidden="true" />
             Bulk edit CSV
           </Button>
@@ -34,7 +37,8 @@ export function RepricerListingsPage() {
       }
       primaryAction={canEdit && <AddStoredListings existing={existing} />}
     >
-      {answer && existing > 0 && <Summary answer={answer} />}
+      {table.list.loading && <FiguresSkeleton className="pb-2.5" />}
+      {answer && existing > 0 && <Summary counts={answer.counts} />}
       <RepricerRoleNote />
       <RepricerListingsTable table={table} />
       <RepricerCsvSheet open={isCsvOpen} onOpenChange={setCsvOpen} />
@@ -42,33 +46,27 @@ export function RepricerListingsPage() {
   );
 }
 
-function Summary({ answer: { counts, last_listings_import_at } }: { answer: RepricerDashboard }) {
+function Summary({ counts }: Pick<RepricerDashboard, "counts">) {
   const share = (counts.winning * 100) / counts.all;
-  const imported = formatRelativeTime(last_listings_import_at);
   return (
-    <div className="flex flex-wrap items-end justify-between gap-x-6 gap-y-2">
-      <SummaryBand label="Repricer summary">
-        <HeroMetric
-          label="Winning the Buy Box"
-          value={formatInteger(counts.winning)}
-          tone={counts.winning > 0 ? "positive" : "neutral"}
-          detail={`${Math.round(share)}% of listings`}
-        >
-          <dd className="mt-1.5">
-            <ProgressBar value={share} aria-label="Share of listings winning the Buy Box" />
-          </dd>
-        </HeroMetric>
-        <Metric
-          label="Listings"
-          value={formatInteger(counts.all)}
-          detail={`${formatInteger(counts.amazon)} Amazon · ${formatInteger(counts.walmart)} Walmart`}
-        />
-        <Metric label="Repricing on" value={formatInteger(counts.enabled)} />
-        <Metric label="Priority repricing" value={formatInteger(counts.hyperdrive)} />
-      </SummaryBand>
-      <p className="text-ink-3 text-label">
-        {imported ? `Listings imported ${imported}` : "No listings import yet"}
-      </p>
-    </div>
+    <SummaryBand label="Repricer summary">
+      <HeroMetric
+        label="Winning the Buy Box"
+        value={formatInteger(counts.winning)}
+        tone={counts.winning > 0 ? "positive" : "neutral"}
+        detail={`${Math.round(share)}% of listings`}
+      >
+        <dd className="mt-1.5">
+          <ProgressBar value={share} aria-label="Share of listings winning the Buy Box" />
+        </dd>
+      </HeroMetric>
+      <Metric
+        label="Listings"
+        value={formatInteger(counts.all)}
+        detail={`${formatInteger(counts.amazon)} Amazon · ${formatInteger(counts.walmart)} Walmart`}
+      />
+      <Metric label="Repricing on" value={formatInteger(counts.enabled)} />
+      <Metric label="Priority repricing" value={formatInteger(counts.hyperdrive)} />
+    </SummaryBand>
   );
 }

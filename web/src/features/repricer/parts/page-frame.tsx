@@ -14,12 +14,19 @@ const REPRICER_TABS = [
 interface RepricerPageFrameProps {
   description: string;
   status?: ReactNode;
+  /** Stands at the end of the tabs. */
+  note?: ReactNode;
   secondaryActions?: ReactNode;
   primaryAction?: ReactNode;
   children: ReactNode;
 }
 
-export const RepricerPageFrame = ({ secondaryActions, children, ...header }: RepricerPageFrameProps) => (
+export const RepricerPageFrame = ({
+  secondaryActions,
+  note,
+  children,
+  ...header
+}: RepricerPageFrameProps) => (
   <>
     <PageHeader
       title="Repricer"
@@ -27,13 +34,13 @@ export const RepricerPageFrame = ({ secondaryActions, children, ...header }: Rep
       secondaryActions={
         <>
           {secondaryActions}
-          <LinkButton href="/settings/repricer" variant="ghost" size="sm">
+          <LinkButton href="/settings/repricer" variant="ghost" title="Repricer settings">
             <Settings aria-hidden="true" />
-            Repricer settings
+            <span className="@max-3xl/main:sr-only">Repricer settings</span>
           </LinkButton>
         </>
       }
-      tabs={<SubNav label="Repricer views" items={REPRICER_TABS} />}
+      tabs={<SubNav label="Repricer views" items={REPRICER_TABS} note={note} />}
     />
     <div className="grid gap-4">{children}</div>
   </>

@@ -15,6 +15,7 @@ export interface PlainColumn<Row> {
   pinned?: boolean;
   hideHeader?: boolean;
   numeric?: boolean;
+  priority?: "medium";
   className?: string;
   cell: (row: Row, place: number) => ReactNode;
 }
@@ -33,8 +34,8 @@ export const PlainTable = <Row,>({ caption, columns, rows, isMarked }: PlainTabl
     <TableCaption className="sr-only">{caption}</TableCaption>
     <TableHeader>
       <TableRow>
-        {columns.map(({ header, pinned, hideHeader, numeric }) => (
-          <TableHead key={header} numeric={numeric} sticky={pinned && "end"}>
+        {columns.map(({ header, pinned, hideHeader, numeric, priority }) => (
+          <TableHead key={header} numeric={numeric} priority={priority} sticky={pinned && "end"}>
             {hideHeader ? <span className="sr-only">{header}</span> : header}
           </TableHead>
         ))}
@@ -43,8 +44,14 @@ export const PlainTable = <Row,>({ caption, columns, rows, isMarked }: PlainTabl
     <TableBody>
       {[...rows.entries()].map(([place, row]) => (
         <TableRow key={place} data-state={isMarked?.(row) ? "selected" : undefined}>
-          {columns.map(({ header, pinned, numeric, className, cell }) => (
-            <TableCell key={header} sticky={pinned && "end"} numeric={numeric} className={className}>
+          {columns.map(({ header, pinned, numeric, priority, className, cell }) => (
+            <TableCell
+              key={header}
+              sticky={pinned && "end"}
+              numeric={numeric}
+              priority={priority}
+              className={className}
+            >
               {cell(row, place)}
             </TableCell>
           ))}

@@ -121,7 +121,6 @@ export function StrategiesPage() {
         canWrite && (
           <Button
             variant="primary"
-            size="sm"
             onClick={() =>
               setEdited({ name: "", description: null, channel, config: DEFAULT_STRATEGY_CONFIG() })
             }

@@ -67,7 +67,7 @@ export function WorkflowsPage() {
       description="Scheduled or on-import rules that change repricer settings: strategies, limits, on/off. Schedules use your own time zone."
       primaryAction={
         canWrite && (
-          <Button variant="primary" size="sm" onClick={() => setEdited({ spec: newWorkflowDraft() })}>
+          <Button variant="primary" onClick={() => setEdited({ spec: newWorkflowDraft() })}>
             <Plus aria-hidden="true" />
             New workflow
           </Button>

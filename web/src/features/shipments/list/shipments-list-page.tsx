@@ -3,6 +3,7 @@ import { useState } from "react";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { Button } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";
+import { FiguresSkeleton } from "#ui/loading.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { EmptyState, NoMatches } from "#ui/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
@@ -53,7 +54,13 @@ export function ShipmentsListPage() {
           </>
         }
         primaryAction={createButton("New shipment")}
-        metrics={list.answer && (plans.length > 0 || filtered) && <ShipmentTallies plans={plans} />}
+        metrics={
+          list.loading ? (
+            <FiguresSkeleton />
+          ) : (
+            list.answer && (plans.length > 0 || filtered) && <ShipmentTallies plans={plans} />
+          )
+        }
       />
       <DataTable
         id="shipments.list"

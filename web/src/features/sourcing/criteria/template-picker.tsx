@@ -38,10 +38,10 @@ export function TemplatePicker({ form }: { form: CriteriaForm }) {
 
   if (isPending) {
     return (
-      <div aria-busy="true" className="grid gap-2 sm:grid-cols-2">
+      <div aria-busy="true" className="grid gap-1 pb-7">
         <span className="sr-only">Loading templates…</span>
-        {[1, 2, 3, 4].map((place) => (
-          <Skeleton key={place} className="h-14" />
+        {SETTINGS_TEMPLATE_IDS.map((id) => (
+          <Skeleton key={id} className="h-9.5" />
         ))}
       </div>
     );
@@ -64,7 +64,7 @@ export function TemplatePicker({ form }: { form: CriteriaForm }) {
                 id === current && "aura:bg-well",
               )}
             >
-              <span className="flex min-w-44 shrink-0 items-center gap-2 font-medium text-ink">
+              <span className="flex min-w-40 shrink-0 items-center gap-2 font-medium text-ink">
                 {name}
                 {id === current && (
                   <StatusText tone="pass" className="text-label">
@@ -72,9 +72,7 @@ export function TemplatePicker({ form }: { form: CriteriaForm }) {
                   </StatusText>
                 )}
               </span>
-              <span title={description} className="min-w-0 flex-1 truncate text-ink-3 text-label">
-                {description}
-              </span>
+              <span className="min-w-0 flex-1 text-ink-3 text-label">{description}</span>
               <Button
                 type="button"
                 size="sm"

@@ -35,6 +35,7 @@ export interface BreakdownFigure {
   key: keyof ProfitFigures;
   label: string;
   kind: FigureKind;
+  priority?: "medium";
   lowerIsBetter?: true;
 }
 
@@ -44,8 +45,8 @@ export const BREAKDOWN_FIGURES: readonly BreakdownFigure[] = [
   { key: "net_profit", label: "Profit", kind: "money" },
   { key: "margin_pct", label: "Margin", kind: "pct" },
   { key: "roi_pct", label: "ROI", kind: "pct" },
-  { key: "profit_per_unit", label: "Profit / unit", kind: "money" },
-  { key: "refund_rate_pct", label: "Refund rate", kind: "pct", lowerIsBetter: true },
+  { key: "profit_per_unit", label: "Profit / unit", kind: "money", priority: "medium" },
+  { key: "refund_rate_pct", label: "Refund rate", kind: "pct", lowerIsBetter: true, priority: "medium" },
   { key: "cogs_coverage_pct", label: "Cost coverage", kind: "pct" },
 ];
 

@@ -91,8 +91,8 @@ export function BreakdownTable({ breakdown, answer }: { breakdown: Breakdown; an
             <span className="sr-only">Pick to compare</span>
           </TableHead>
           <SortHeader label={dimension.label} column="label" {...sorting} />
-          {BREAKDOWN_FIGURES.map(({ key, label }) => (
-            <SortHeader key={key} label={label} column={key} {...sorting} />
+          {BREAKDOWN_FIGURES.map(({ key, label, priority }) => (
+            <SortHeader key={key} label={label} column={key} priority={priority} {...sorting} />
           ))}
         </TableRow>
       </TableHeader>
@@ -152,18 +152,20 @@ export function BreakdownTable({ breakdown, answer }: { breakdown: Breakdown; an
 interface SortHeaderProps {
   label: string;
   column: BreakdownSort["key"];
+  priority?: BreakdownFigure["priority"];
   sort: BreakdownSort;
   onSort: (column: BreakdownSort["key"]) => void;
 }
 
 const SORTED = { asc: ", sorted ascending", desc: ", sorted descending" };
 
-function SortHeader({ label, column, sort, onSort }: SortHeaderProps) {
+function SortHeader({ label, column, priority, sort, onSort }: SortHeaderProps) {
   const order = column === sort.key ? sort.order : null;
   const isLabel = column === "label";
   return (
     <TableHead
       numeric={!isLabel}
+      priority={priority}
       sort={order}
       onSort={() => onSort(column)}
       className={isLabel ? "w-full min-w-52" : undefined}
@@ -181,7 +183,12 @@ const FigureCells = ({ figures, currency }: { figures: ProfitFigures; currency?:
   BREAKDOWN_FIGURES.map((figure) => {
     const value = figureOf(figures, figure.key);
     return (
-      <TableCell key={figure.key} numeric className={breakdownCellTone(figure, value)}>
+      <TableCell
+        key={figure.key}
+        numeric
+        priority={figure.priority}
+        className={breakdownCellTone(figure, value)}
+      >
         {formatFigure(figure.kind, value, currency) ?? MANNER.unknown(figures)}
       </TableCell>
     );

@@ -1,6 +1,7 @@
 import { byLayout } from "#ui/by-layout.tsx";
 import { LoadingBlock } from "#ui/loading.tsx";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
+import { Skeleton } from "#ui/skeleton.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { ProfitAsOfLine } from "../as-of-line.tsx";
 import type { ProfitChoice } from "../profit-tabs.ts";
@@ -26,7 +27,11 @@ export function ProfitOverviewTab(choice: ProfitChoice) {
   const band = <ProfitKeyFigures answer={answer} />;
   return (
     <>
-      {answer && <ProfitAsOfLine answer={answer} />}
+      {answer ? (
+        <ProfitAsOfLine answer={answer} />
+      ) : (
+        <Skeleton className="h-9 max-w-3xl scale-y-50 @7xl:h-4.25" />
+      )}
       {BAND.spansPage && band}
       <div className="grid items-start gap-4 @5xl:grid-cols-[minmax(0,1fr)_22.5rem]">
         <div className="grid gap-4 @5xl:sleek:sticky @5xl:sleek:top-[calc(var(--app-header-h)+var(--bar-room,0px)+1rem)]">

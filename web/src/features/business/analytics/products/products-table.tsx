@@ -48,7 +48,7 @@ export function ProductProfitTable({
           <span className="text-ink-3 text-label sleek:hidden">
             {formatInteger(shown.length)} of {countOf(rows.length, "SKU")}
           </span>
-          <div className="w-72">
+          <div className="w-72 @max-3xl:w-58">
             <FilterSearch
               label="Search products"
               placeholder="Search SKU, ASIN or title"
@@ -63,10 +63,11 @@ export function ProductProfitTable({
         <TableHeader>
           <TableRow>
             <TableHead className="w-full min-w-40">Product</TableHead>
-            {PRODUCT_PROFIT_COLUMNS.map(({ key, label }) => (
+            {PRODUCT_PROFIT_COLUMNS.map(({ key, label, priority }) => (
               <TableHead
                 key={key}
                 numeric
+                priority={priority}
                 sort={key === sort.key ? sort.order : null}
                 onSort={() => setSort(nextSort(sort, key))}
               >
@@ -106,7 +107,12 @@ function actionsOf({ seller_sku: sku, asin }: ProductProfitRow): RowActionSet {
     menuLabel: `Actions for ${sku}`,
     buttons: [
       asin && (
-        <ArrowLink key="open" href={href} aria-label={`Open ${asin} in Product Research`} className="">
+        <ArrowLink
+          key="open"
+          href={href}
+          aria-label={`Open ${asin} in Product Research`}
+          className="@max-4xl/table:hidden"
+        >
           Open
         </ArrowLink>
       ),
@@ -145,13 +151,20 @@ const ProductRows = ({ rows }: { rows: readonly ProductProfitRow[] }) => (
   </TableRows>
 );
 
-function FigureCell({ row, column: { key, kind } }: { row: ProductProfitRow; column: ProductColumn }) {
+function FigureCell({
+  row,
+  column: { key, kind, priority },
+}: {
+  row: ProductProfitRow;
+  column: ProductColumn;
+}) {
   const text = formatFigure(kind, row[key], row.currency);
   const isProfit = key === "net_profit";
   if (text === null) {
     return (
       <TableCell
         numeric
+        priority={priority}
         title={isProfit ? "Needs a buy cost for this SKU" : "Amazon didn't report this value"}
         className="text-ink-3"
       >
@@ -161,7 +174,7 @@ function FigureCell({ row, column: { key, kind } }: { row: ProductProfitRow; col
   }
   const tone = isBelowZero(row[key]) ? "text-negative" : "text-positive";
   return (
-    <TableCell numeric className={isProfit ? `font-medium ${tone}` : undefined}>
+    <TableCell numeric priority={priority} className={isProfit ? `font-medium ${tone}` : undefined}>
       {text}
     </TableCell>
   );

@@ -56,8 +56,8 @@ export function HomeHeader({
       variant="hero"
       plane={null}
       title={`${homeGreeting(new Date())}${firstName ? `, ${firstName}` : ""}`}
-      description={summaryOf(d)}
-      className="mb-0 sleek:min-h-12"
+      description={summaryOf(d) || <br />}
+      className="mb-0 min-h-0"
       actions={
         <>
           <HomePeriodSwitch value={d.period} onChange={setPeriod} />

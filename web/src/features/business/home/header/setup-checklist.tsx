@@ -67,7 +67,7 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
         </Button>
       }
     >
-      <ol className="flex flex-wrap gap-x-8 gap-y-2 @5xl:gap-x-14">
+      <ol className="flex gap-x-6 @5xl:gap-x-14">
         {steps.map(({ id, title, href, done }, index) => (
           <li key={id} className="flex items-center gap-2.5">
             <StepNumber n={index + 1} state={done ? "done" : "now"} />
