@@ -15,11 +15,13 @@ test("a long report is on paper alone and in full, with nothing cut off", async 
     location.assign("/reports?type=seller_performance&period=custom&start=2025-01-01&end=2025-12-31");
   }, WORKSPACES.live.id);
   await page.getByRole("button", { name: "Generate report" }).click();
-  const days = page.getByRole("table", { name: "Daily trend" }).locator("tr[data-row-index]");
-  await days.first().waitFor();
+  const days = page.getByRole("table", { name: "Daily trend" }).locator("tbody > tr");
+  await days.last().waitFor({ state: "attached" });
 
-  await page.emulateMedia({ media: "print" });
   await page.evaluate(() => dispatchEvent(new Event("beforeprint")));
+  // Laying all rows out for the screen as well would double the wait.
+  expect(await days.count()).toBe(0);
+  await page.emulateMedia({ media: "print" });
   expect(await days.count()).toBe(365);
   const paper = await page.locator("#report-print").evaluate((report) => {
     const { x, y } = report.getBoundingClientRect();

@@ -80,7 +80,7 @@ export function Section({
             data-slot="section-head"
             className="mb-3 flex flex-wrap items-center justify-between gap-x-4 gap-y-2 aura:mb-4"
           >
-            <div className="min-w-0 flex-1 basis-60">
+            <div className={mergeClasses("min-w-0", isPresent(description) && "flex-1 basis-60")}>
               {isPresent(eyebrow) && (
                 <Eyebrow as={isPresent(title) ? "p" : Heading} id={isPresent(title) ? undefined : headingId}>
                   {eyebrow}

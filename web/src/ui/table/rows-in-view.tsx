@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from "react";
-import { flushSync } from "react-dom";
+import { useIsPrinting } from "../use-is-printing.ts";
 import { holdColumnWidths, releaseColumnWidths } from "./column-widths.ts";
 
 /** Up to this many rows are all drawn. */
@@ -72,18 +72,6 @@ export function RowsInView<Row>({
       drawn.push(gap(`gap ${index}`, (next?.start ?? height) - end));
   });
   return drawn;
-}
-
-function useIsPrinting(): boolean {
-  const [isPrinting, setPrinting] = useState(false);
-  useEffect(() => {
-    const listening = new AbortController();
-    // The page is laid out for the paper right after the event.
-    window.addEventListener("beforeprint", () => flushSync(() => setPrinting(true)), listening);
-    window.addEventListener("afterprint", () => setPrinting(false), listening);
-    return () => listening.abort();
-  }, []);
-  return isPrinting;
 }
 
 /** Which rows to draw, and where each stands in a list of the whole height. */

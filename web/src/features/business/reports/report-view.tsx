@@ -4,18 +4,11 @@ import type { Report, ReportSection } from "#core/api/records/business.ts";
 import { Badge } from "#ui/badge.tsx";
 import { Bullets } from "#ui/bullets.tsx";
 import { formatDateTime } from "#ui/format.ts";
-import { mergeClasses } from "#ui/merge-classes.ts";
 import { Surface } from "#ui/surface.tsx";
-import { RowsInView } from "#ui/table/rows-in-view.tsx";
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { StatusText } from "#ui/tone.tsx";
-import {
-  formatReportCell,
-  NUMERIC_REPORT_CELL_TYPES,
-  reportCellType,
-  truncationNote,
-} from "../report-cells.ts";
+import { truncationNote } from "../report-cells.ts";
 import REPORT_PRINT_STYLE from "./report-print.css?inline";
+import { SectionTable } from "./section-table.tsx";
 
 export const ReportView = memo(({ report }: { report: Report }) => (
   <Surface as="article" id="report-print" className="space-y-7">
@@ -63,49 +56,5 @@ function ReportSectionView({ section }: { section: ReportSection }) {
         ))}
       <Bullets items={notes} className="text-ink-2 text-label" />
     </section>
-  );
-}
-
-function SectionTable({ section }: { section: ReportSection }) {
-  const { title, kind, columns = [], rows = [] } = section;
-  const isNumeric = (row: number, column: number) =>
-    NUMERIC_REPORT_CELL_TYPES.includes(reportCellType(section, row, column));
-  return (
-    <Table density="compact" resizableColumns={false} aria-label={title}>
-      <TableHeader>
-        <TableRow>
-          {columns.map((heading, column) => (
-            <TableHead key={heading} numeric={isNumeric(0, column)}>
-              {heading}
-            </TableHead>
-          ))}
-        </TableRow>
-      </TableHeader>
-      <TableBody>
-        <RowsInView as="tr" rows={[...rows.keys()]} rowKey={String}>
-          {(row, marks) => (
-            <TableRow {...marks}>
-              {columns.map((heading, column) => {
-                const value = rows[row]?.[column];
-                const text = formatReportCell(value, section, row, column);
-                return (
-                  <TableCell
-                    key={heading}
-                    numeric={isNumeric(row, column)}
-                    title={text.length > 30 ? text : undefined}
-                    className={mergeClasses(
-                      kind === "metrics" && column === 0 && "font-medium",
-                      (value ?? "") === "" && "text-ink-3",
-                    )}
-                  >
-                    {text}
-                  </TableCell>
-                );
-              })}
-            </TableRow>
-          )}
-        </RowsInView>
-      </TableBody>
-    </Table>
   );
 }

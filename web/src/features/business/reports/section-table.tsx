@@ -1,0 +1,87 @@
+import type { ReportSection } from "#core/api/records/business.ts";
+import { RowsInView } from "#ui/table/rows-in-view.tsx";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { useIsPrinting } from "#ui/use-is-printing.ts";
+import { formatReportCell, NUMERIC_REPORT_CELL_TYPES, reportCellType } from "../report-cells.ts";
+
+interface OfSection {
+  section: ReportSection;
+}
+
+export const SectionTable = ({ section }: OfSection) =>
+  useIsPrinting() ? <PaperTable section={section} /> : <ScreenTable section={section} />;
+
+const ScreenTable = ({ section }: OfSection) => (
+  <Table density="compact" resizableColumns={false} aria-label={section.title}>
+    <TableHeader>
+      <TableRow>
+        {section.columns?.map((heading, column) => (
+          <TableHead key={heading} numeric={isNumeric(section, 0, column)}>
+            {heading}
+          </TableHead>
+        ))}
+      </TableRow>
+    </TableHeader>
+    <TableBody>
+      <RowsInView as="tr" rows={rowNumbers(section)} rowKey={String}>
+        {(row, marks) => (
+          <TableRow {...marks}>
+            {cellsOf(section, row).map(({ key, ...cell }) => (
+              <TableCell key={key} {...cell} />
+            ))}
+          </TableRow>
+        )}
+      </RowsInView>
+    </TableBody>
+  </Table>
+);
+
+/**
+ * Bare elements that the screen never lays out. The kit's cells, by the ten thousand, would be styled and measured
+ * for the screen before and after the paper. The box around keeps the page from growing shorter meanwhile.
+ */
+const PaperTable = ({ section }: OfSection) => (
+  <div className="h-112 print:h-auto">
+    <table aria-label={section.title} className="hidden print:table">
+      <thead>
+        <tr>
+          {section.columns?.map((heading, column) => (
+            <th key={heading} scope="col" data-numeric={isNumeric(section, 0, column) || undefined}>
+              {heading}
+            </th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {rowNumbers(section).map((row) => (
+          <tr key={row}>
+            {cellsOf(section, row).map(({ key, numeric, ...cell }) => (
+              <td key={key} data-numeric={numeric || undefined} {...cell} />
+            ))}
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  </div>
+);
+
+const rowNumbers = ({ rows = [] }: ReportSection) => [...rows.keys()];
+
+const isNumeric = (section: ReportSection, row: number, column: number) =>
+  NUMERIC_REPORT_CELL_TYPES.includes(reportCellType(section, row, column));
+
+function cellsOf(section: ReportSection, row: number) {
+  const { kind, columns = [], rows = [] } = section;
+  return columns.map((key, column) => {
+    const value = rows[row]?.[column];
+    const text = formatReportCell(value, section, row, column);
+    const isLabel = kind === "metrics" && column === 0;
+    return {
+      key,
+      numeric: isNumeric(section, row, column),
+      title: text.length > 30 ? text : undefined,
+      className: (value ?? "") === "" ? "text-ink-3" : isLabel ? "font-medium" : undefined,
+      children: text,
+    };
+  });
+}
