@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
 import { DAY } from "#service/kernel/clock.ts";
+import { US } from "#service/kernel/samples.ts";
 import { createService, type Service, WORKSPACES, writeState } from "#service/kernel/service.ts";
 import { type Account, accountOf } from "./account.ts";
 import type { ImportedLine } from "./changes.ts";
-import { dayAt, dayText, endOf, FIRST_DAY, parseDay } from "./days.ts";
+import { calendarOf, dayText, FIRST_DAY, parseDay } from "./days.ts";
 import { sellerIdOf } from "./offers.ts";
 import { isListed, type Sku, type Story } from "./sku.ts";
 import { addUp, figuresOf, type Sums } from "./sums.ts";
@@ -205,14 +206,14 @@ test("an order is found by its Amazon id, in its own workspace only", () => {
   expect(new Set(orders.map(({ id }) => id)).size).toBe(orders.length);
   for (const order of orders.filter((it, i) => it.refunded || i % 50 === 0)) {
     expect(order.id).toMatch(/^\d{3}-\d{7}-\d{7}$/);
-    expect(dayAt(order.at)).toBe(order.day);
+    expect(account.calendar.dayAt(order.at)).toBe(order.day);
     expect(account.order(order.id)).toEqual(order);
   }
   expect(open("demo", service).account.order(orders[0]!.id)).toBeUndefined();
   expect(account.order("nonsense")).toBeUndefined();
 });
 
-test("the cheapest offer holds the Buy Box, one's own too", () => {
+test("one's own offer takes the Buy Box when it is cheaper", () => {
   const { account, workspace, service } = open();
   const { world } = workspace;
   const sku = bestSellers(account).find(({ product }) => service.world.offers(product!).length > 0)!;
@@ -233,6 +234,23 @@ test("the cheapest offer holds the Buy Box, one's own too", () => {
   expect(buyBox()).toEqual([theirs, false, others + 1]);
   account.remove(sku);
   expect(buyBox()).toEqual([theirs, false, others]);
+});
+
+test("one's own offer stays in the past as it stood, also after a restart", () => {
+  const { account, workspace, service, pass, restart } = open();
+  const sku = bestSellers(account).find((it) => it.available > (20 * account.pace(it).units90) / 90)!;
+  const product = sku.product!;
+  const then = service.clock.now();
+  account.setPrices(sku, { price: 101 });
+  const seen = workspace.world.market(product);
+  pass(1);
+  account.setPrices(sku, { price: 99_999 });
+  pass(2);
+  for (const { world } of [workspace, restart().workspace]) {
+    expect(world.history(product.asin, 4)[0]).toEqual({ ...seen, price: 1.01 });
+    expect(world.price(product, then)).toBe(1.01);
+    expect(world.price(product, then + DAY)).not.toBe(1.01);
+  }
 });
 
 test("every state that a page can show is there, year after year", () => {
@@ -288,11 +306,15 @@ test.each([
 });
 
 test.each([
-  ["2026-03-07", "2026-03-08T07:59:59.000Z"],
-  ["2026-03-08", "2026-03-09T06:59:59.000Z"],
-  ["2026-10-31", "2026-11-01T06:59:59.000Z"],
-  ["2026-11-01", "2026-11-02T07:59:59.000Z"],
-])("%s ends at %s", (text, end) => {
+  ["2026-03-07", "live", "2026-03-08T07:59:59.000Z"],
+  ["2026-03-08", "live", "2026-03-09T06:59:59.000Z"],
+  ["2026-10-31", "live", "2026-11-01T06:59:59.000Z"],
+  ["2026-11-01", "live", "2026-11-02T07:59:59.000Z"],
+  ["2026-03-28", "europe", "2026-03-28T22:59:59.000Z"],
+  ["2026-03-29", "europe", "2026-03-29T21:59:59.000Z"],
+  ["2026-10-25", "europe", "2026-10-25T22:59:59.000Z"],
+] as const)("%s ends in %s at %s", (text, sample, end) => {
   const day = parseDay(text);
+  const { endOf, dayAt } = calendarOf({ marketplace: WORKSPACES[sample].marketplace ?? US });
   expect([endOf(day), dayAt(endOf(day)), dayAt(endOf(day) + 1000)]).toEqual([Date.parse(end), day, day + 1]);
 });

@@ -13,7 +13,7 @@ import {
   type Units,
   unseen,
 } from "./changes.ts";
-import { type Day, dayAt, FIRST_DAY } from "./days.ts";
+import { type Calendar, calendarOf, type Day, FIRST_DAY } from "./days.ts";
 import { foreseeOrders } from "./foresee.ts";
 import type { CostedLine } from "./ledger.ts";
 import type { Cents } from "./money.ts";
@@ -23,7 +23,7 @@ import { type Settlement, settledThrough, settlementsOf } from "./settlements.ts
 import type { Consignment, Lot, Prices, Sku } from "./sku.ts";
 import { agesOf, type Pace, pacesOf, type Stock, stockOf } from "./stock.ts";
 import { type Sums, sumGroups, sumLines } from "./sums.ts";
-import { trade } from "./trade.ts";
+import { shownPriceOf, trade } from "./trade.ts";
 
 /** All that outlives a restart; the rest follows from it and the seed. */
 const keptOf = stateOf("account.record", (_: Workspace) => ({
@@ -63,6 +63,8 @@ export class Account {
   /** False until Amazon has been connected. */
   hasBusiness = false;
 
+  readonly calendar: Calendar;
+
   readonly #workspace: Workspace;
   #books: Books;
   #isCosted = false;
@@ -72,13 +74,14 @@ export class Account {
 
   constructor(workspace: Workspace) {
     this.#workspace = workspace;
+    this.calendar = calendarOf(workspace);
     this.#books = this.#open();
   }
 
   #open(): Books {
     const workspace = this.#workspace;
     const kept = keptOf(workspace);
-    const today = dayAt(workspace.clock.now());
+    const today = this.calendar.dayAt(workspace.clock.now());
     const books = new Books(workspace);
     kept.hasBusiness ||= isConnected(workspace);
     this.hasBusiness = kept.hasBusiness;
@@ -92,15 +95,15 @@ export class Account {
   }
 
   tradeOneDay(): boolean {
-    const isBehind = this.#books.through < dayAt(this.#workspace.clock.now()) - 1;
+    const isBehind = this.#books.through < this.calendar.dayAt(this.#workspace.clock.now()) - 1;
     if (isBehind) trade(this.#books);
     return isBehind;
   }
 
   catchUp(): this {
     const now = this.#workspace.clock.now();
-    const today = dayAt(now);
-    const postedThrough = dayAt(now - this.#workspace.postingLagDays * DAY) - 1;
+    const today = this.calendar.dayAt(now);
+    const postedThrough = this.calendar.dayAt(now - this.#workspace.postingLagDays * DAY) - 1;
     const startsOver = today < this.today || (!this.hasBusiness && isConnected(this.#workspace));
     if (!startsOver && today === this.today && postedThrough === this.postedThrough) return this;
     if (startsOver) this.#books = this.#open();
@@ -161,6 +164,13 @@ export class Account {
   /** A buy cost counts from its date in UTC, which is the one that forms propose. */
   stock(sku: Sku): Stock {
     return stockOf(sku, dayOf(this.#workspace.clock.now()));
+  }
+
+  /** What buyers were asked on a day; 0 where they saw no offer. */
+  shownPrice(sku: Sku, day: Day): Cents {
+    if (day >= this.today) return shownPriceOf(sku, this.today);
+    const { days, prices } = this.#books.shown[sku.index]!;
+    return prices[days.findLastIndex((since) => since <= day)] ?? 0;
   }
 
   ages(sku: Sku): { days: number; units: number }[] {

@@ -4,7 +4,14 @@ import type { World } from "#service/world/world.ts";
 import { type Day, FIRST_DAY } from "./days.ts";
 import { type Habit, habitOf } from "./habits.ts";
 import { Ledger, type Line } from "./ledger.ts";
+import type { Cents } from "./money.ts";
 import type { Consignment, Lot, Sku, Story } from "./sku.ts";
+
+/** The days on which what buyers saw of a SKU changed, and its price from then on: 0 for no offer. */
+export interface Shown {
+  days: Day[];
+  prices: Cents[];
+}
 
 /** What the record is made of. Only this folder reads and writes it; areas ask the `Account`. */
 export class Books {
@@ -14,6 +21,7 @@ export class Books {
   readonly skus: Sku[] = [];
   /** By the SKU's index. */
   readonly habits: Habit[] = [];
+  readonly shown: Shown[] = [];
   readonly byName = new Map<string, Sku>();
   readonly byAsin = new Map<string, Sku[]>();
   readonly ledger = new Ledger();
@@ -59,6 +67,7 @@ export class Books {
     };
     this.skus.push(sku);
     this.habits.push(habitOf(`${this.seed} ${name}`));
+    this.shown.push({ days: [], prices: [] });
     this.byName.set(name, sku);
     return sku;
   }

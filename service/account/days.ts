@@ -1,10 +1,8 @@
 import { DAY, HOUR } from "#service/kernel/clock.ts";
+import type { Marketplace } from "#service/kernel/workspace.ts";
 
 /** A date without a time: days since 1970-01-01. */
 export type Day = number;
-
-/** The marketplace's calendar. */
-export const TIME_ZONE = "America/Los_Angeles";
 
 export const parseDay = (text: string): Day => Date.parse(text) / DAY;
 
@@ -14,25 +12,40 @@ export const dayText = (day: Day) => new Date(day * DAY).toISOString().slice(0, 
 /** Fixed: taken from the clock, the whole past would change at New Year. */
 export const FIRST_DAY = parseDay("2024-01-01");
 
-const hours = new Intl.DateTimeFormat("en-US", { timeZone: TIME_ZONE, hour: "numeric", hourCycle: "h23" });
-const starts = new Map<Day, number>();
+/** `winterOffset` is how many hours its clocks are ahead of UTC in winter. */
+function createCalendar(timeZone: string, winterOffset: number) {
+  const hours = new Intl.DateTimeFormat("en-US", { timeZone, hour: "numeric", hourCycle: "h23" });
+  const starts = new Map<Day, number>();
 
-/** The moment at which a day begins in the marketplace's calendar. */
-export function startOf(day: Day): number {
-  let start = starts.get(day);
-  if (start === undefined) {
-    const winterMidnight = day * DAY + 8 * HOUR;
-    start = winterMidnight - Number(hours.format(winterMidnight)) * HOUR;
-    starts.set(day, start);
+  function startOf(day: Day): number {
+    let start = starts.get(day);
+    if (start === undefined) {
+      const winterMidnight = day * DAY - winterOffset * HOUR;
+      start = winterMidnight - Number(hours.format(winterMidnight)) * HOUR;
+      starts.set(day, start);
+    }
+    return start;
   }
-  return start;
+
+  return {
+    timeZone,
+    /** The moment at which a day begins. */
+    startOf,
+    /** A day's last second: midnight itself would name the next day. */
+    endOf: (day: Day) => startOf(day + 1) - 1000,
+    dayAt(ms: number): Day {
+      const day = Math.floor(ms / DAY);
+      if (ms < startOf(day)) return day - 1;
+      return ms < startOf(day + 1) ? day : day + 1;
+    },
+  };
 }
 
-/** A day's last second: midnight itself would name the next day. */
-export const endOf = (day: Day) => startOf(day + 1) - 1000;
+export type Calendar = ReturnType<typeof createCalendar>;
 
-/** The marketplace's day at a moment. */
-export function dayAt(ms: number): Day {
-  const day = Math.floor(ms / DAY);
-  return ms < startOf(day) ? day - 1 : day;
-}
+const PACIFIC = createCalendar("America/Los_Angeles", -8);
+const GERMAN = createCalendar("Europe/Berlin", 1);
+
+/** The days of a workspace's marketplace. */
+export const calendarOf = ({ marketplace }: { marketplace: Marketplace }) =>
+  marketplace.country === "DE" ? GERMAN : PACIFIC;

@@ -2,7 +2,6 @@ import { expect, test } from "vitest";
 import { DAY } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
 import { accountOf } from "./account.ts";
-import { endOf } from "./days.ts";
 import type { Order } from "./orders.ts";
 
 const { control, workspace } = testService();
@@ -16,7 +15,7 @@ test("pending orders move no stock, and are the ones that come in when the day h
     const account = accountOf(workspace("live"));
     const { today } = account;
     const before = stock();
-    const pending = outline(account.pendingOrders(endOf(today)));
+    const pending = outline(account.pendingOrders(account.calendar.endOf(today)));
     expect(pending.length).toBeGreaterThan(0);
     expect(stock()).toEqual(before);
     control.advance(DAY);

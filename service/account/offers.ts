@@ -1,79 +1,90 @@
 import { random } from "#service/kernel/random.ts";
+import { US } from "#service/kernel/samples.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { dayOf } from "#service/world/market.ts";
 import type { Market, Offer, Product, Seller, World } from "#service/world/world.ts";
 import { accountOf } from "./account.ts";
-import { isListed, type ListedSku } from "./sku.ts";
+import { gradeOf } from "./levels.ts";
+import type { Sku } from "./sku.ts";
 
 /** The workspace's id as a seller. */
 export const sellerIdOf = ({ id }: Pick<Workspace, "id">) =>
   `A${random(`seller ${id}`).text(13, "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789")}`;
 
+const isNew = ({ condition }: Sku) => condition === "new_new";
+const isUsed = (sku: Sku) => gradeOf(sku) !== undefined;
+
 /**
- * The marketplace as a workspace sees it: its own offers stand among today's, and the cheapest of all holds the
- * Buy Box. Past days are the others' alone.
+ * The marketplace as a workspace sees it: its own offers at Amazon.com stand among the others, on every day on which
+ * they had stock. One that is cheaper than the Buy Box takes it.
  */
 export function withOwnOffers(world: World, workspace: Workspace): World {
+  if (workspace.marketplace.id !== US.id) return world;
   const id = sellerIdOf(workspace);
-  const self = (): Seller => ({
-    ...world.sellers.find(({ country, rating }) => country === "US" && rating >= 99)!,
-    id,
-    name: workspace.name,
-    businessName: `${workspace.name} LLC`,
-  });
+  let made: Seller | undefined;
+  function self(): Seller {
+    const { name } = workspace;
+    if (made?.name === name) return made;
+    const model = world.sellers.find(({ country, rating }) => country === "US" && rating >= 99)!;
+    made = { ...model, id, name, businessName: `${name} LLC` };
+    return made;
+  }
+  const ownProducts = () => [...new Set(accountOf(workspace).skus.flatMap(({ product }) => product ?? []))];
 
-  /** Buyers see new units that are in stock. */
-  function shown({ asin }: Product): ListedSku[] {
+  function shown({ asin }: Product, at: number, has: (sku: Sku) => boolean) {
     const account = accountOf(workspace);
-    return account
-      .skusOf(asin)
-      .filter(isListed)
-      .filter(
-        (sku) =>
-          sku.available > 0 && sku.condition === "new_new" && sku.marketplace.id === workspace.marketplace.id,
-      );
+    // The world's days end before the account's do.
+    const day = dayOf(at) < dayOf(workspace.clock.now()) ? dayOf(at) : account.today;
+    return account.skusOf(asin).flatMap((sku) => {
+      const cents = has(sku) && sku.marketplace.id === US.id && account.shownPrice(sku, day);
+      return cents ? { sku, price: cents / 100 } : [];
+    });
   }
+  type Shown = ReturnType<typeof shown>;
 
-  const isToday = (at: number) => dayOf(at) === dayOf(workspace.clock.now());
-
-  function offers(product: Product, at = workspace.clock.now()): Offer[] {
-    const others = world.offers(product, at);
-    const own = (isToday(at) ? shown(product) : []).map(
-      ({ offer, channel, available }): Offer => ({
-        seller: self(),
-        price: offer.price / 100,
-        fulfillment: channel,
-        buyBox: false,
-        stock: available,
-      }),
-    );
+  function joinedOffers(others: Offer[], own: Shown): Offer[] {
     if (own.length === 0) return others;
+    const offers = own.map(({ sku, price }) => ({
+      seller: self(),
+      price,
+      fulfillment: sku.channel,
+      grade: gradeOf(sku),
+      stock: Math.max(1, sku.available),
+    }));
     // At the same price, whoever holds the Buy Box keeps it.
-    return [...others, ...own]
-      .sort((a, b) => a.price - b.price)
-      .map((offer, i) => ({ ...offer, buyBox: i === 0 }));
+    const [holder, ...losers] = [...others.slice(0, 1), ...offers].sort((a, b) => a.price - b.price);
+    const rest = [...others.slice(1), ...losers].sort((a, b) => a.price - b.price);
+    return [holder!, ...rest].map((offer, i) => ({ ...offer, buyBox: i === 0 }));
   }
+
+  const joinedPrice = (price: number | null, own: Shown) =>
+    own.reduce((lowest: number | null, it) => Math.min(lowest ?? it.price, it.price), price);
 
   function joined(product: Product, market: Market): Market {
-    const own = isToday(market.at) ? shown(product) : [];
+    const own = shown(product, market.at, isNew);
     if (own.length === 0) return market;
     return {
       ...market,
-      price: Math.min(market.price ?? Number.POSITIVE_INFINITY, ...own.map(({ offer }) => offer.price / 100)),
+      price: joinedPrice(market.price, own),
       offerCount: market.offerCount + own.length,
-      fbaCount: market.fbaCount + own.filter(({ channel }) => channel === "FBA").length,
+      fbaCount: market.fbaCount + own.filter(({ sku }) => sku.channel === "FBA").length,
     };
   }
 
+  const { now } = workspace.clock;
   const own: Partial<World> = {
-    offers,
     seller: (asked) => (asked === id ? self() : world.seller(asked)),
+    productsOf: (seller) => (seller.id === id ? ownProducts() : world.productsOf(seller)),
+    storefront: (seller, at = now()) =>
+      seller.id === id
+        ? ownProducts().filter((it) => shown(it, at, isNew).length > 0)
+        : world.storefront(seller, at),
+    price: (product, at = now()) => joinedPrice(world.price(product, at), shown(product, at, isNew)),
     market: (product, at) => joined(product, world.market(product, at)),
-    history(asin, days) {
-      const history = world.history(asin, days);
-      const today = history.at(-1);
-      return today ? history.with(-1, joined(world.product(asin)!, today)) : history;
-    },
+    offers: (product, at = now()) => joinedOffers(world.offers(product, at), shown(product, at, isNew)),
+    usedOffers: (product, at = now()) =>
+      joinedOffers(world.usedOffers(product, at), shown(product, at, isUsed)),
+    history: (asin, days) => world.history(asin, days).map((market) => joined(world.product(asin)!, market)),
   };
   // Not a copy, which would make all of the world before anybody asks for it.
   return Object.setPrototypeOf(own, world);

@@ -1,7 +1,7 @@
 import { hash } from "#service/kernel/random.ts";
 import { dice } from "#service/world/noise.ts";
 import type { Books } from "./books.ts";
-import { type Day, endOf, FIRST_DAY, startOf } from "./days.ts";
+import { calendarOf, type Day, FIRST_DAY } from "./days.ts";
 import type { Cents } from "./money.ts";
 import type { Sku } from "./sku.ts";
 
@@ -69,6 +69,7 @@ export function orderIds({ seed, importedOrders }: Books): (number: number) => s
 /** Newest first. */
 export function ordersOf(books: Books, from: Day, to: Day): Order[] {
   const idOf = orderIds(books);
+  const { startOf, endOf } = calendarOf({ marketplace: books.home });
   const orders = new Map<number, Order>();
   books.ledger.each(from, Math.min(to, books.through), (line, day) => {
     const sku = books.skus[line.sku];

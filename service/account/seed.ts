@@ -7,6 +7,7 @@ import type { Product } from "#service/world/world.ts";
 import type { Books } from "./books.ts";
 import { FIRST_DAY, parseDay } from "./days.ts";
 import { type Habit, SUPPLIERS } from "./habits.ts";
+import { levelOf } from "./levels.ts";
 import type { ListedSku, Story } from "./sku.ts";
 
 const CANADA: Marketplace = { id: "A2EUQ1WTGCTBG2", name: "Amazon.ca", country: "CA", currency: "CAD" };
@@ -65,6 +66,7 @@ export function seedSkus(books: Books, workspace: Workspace): void {
     habit.rate = Math.min(habit.rate, Math.max(0.04, sales / 30 / 3));
     if (!story && workspace.sample === "europe" && dice.chance(0.15)) sku.marketplace = BRITAIN;
     if (story) STORIES[story]?.(sku, habit);
+    if (story !== "losing") bringToLevel(sku);
     // Each such sale leaves a whole day without a known profit: about one a month shows that well enough.
     if (workspace.world.size === "large" && story === "no-cost") habit.rate /= 12;
     if (workspace.world.size === "large" && story === "used-up") habit.rate /= 4;
@@ -79,11 +81,18 @@ export function seedSkus(books: Books, workspace: Workspace): void {
   });
 }
 
+function bringToLevel(sku: ListedSku): void {
+  for (const name of ["price", "min", "max", "map"] as const) {
+    const cents = sku.offer[name];
+    if (cents !== null) sku.offer[name] = Math.round((cents * levelOf(sku)) / 10) * 10 - 1;
+  }
+}
+
 /** Products worth selling, and never more than half of all, or nothing would be left to discover. */
 function rangeOf({ world }: Books, dice: Random, count: number) {
-  const most = Math.min(count, world.products.length / 2);
+  const most = Math.min(count, world.firstProducts.length / 2);
   const range: { product: Product; sales: number }[] = [];
-  for (const product of dice.sample(world.products, Math.min(world.products.length, count * 2))) {
+  for (const product of dice.sample(world.firstProducts, Math.min(world.firstProducts.length, count * 2))) {
     if (range.length >= most) break;
     const price = Math.round(product.basePrice * 100);
     const { referral, fulfilment } = feesOf(product, price);
@@ -102,7 +111,8 @@ function list(books: Books, dice: Random, product: Product, story: Story | null,
   const sku = books.skuFor(channel === "FBM" ? `${name}-M` : name, story);
   books.setAsin(sku, product.asin);
   books.setChannel(sku, channel);
-  if (!story && dice.chance(0.03)) sku.condition = dice.pick(["used_like_new", "used_very_good"]);
+  const used = !story && dice.chance(0.03) && dice.pick(["used_like_new", "used_very_good"]);
+  if (used && product.isResold) sku.condition = used;
 
   Object.assign(books.habits[sku.index]!, {
     markup: dice.between(0.96, 1.04),

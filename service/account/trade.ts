@@ -3,10 +3,11 @@ import { DAY } from "#service/kernel/clock.ts";
 import { feesOf, postageOf, storageFee } from "#service/world/fees.ts";
 import { buyBoxPrice } from "#service/world/market.ts";
 import { dice, wave } from "#service/world/noise.ts";
-import { arrive, type Books, checkIn, close, fileLot } from "./books.ts";
+import { arrive, type Books, checkIn, close, fileLot, type Shown } from "./books.ts";
 import { type Day, dayText } from "./days.ts";
 import { type Habit, SUPPLIERS } from "./habits.ts";
 import { charge, type Line } from "./ledger.ts";
+import { levelOf } from "./levels.ts";
 import { orderNumber } from "./orders.ts";
 import type { Consignment, ListedSku, Sku } from "./sku.ts";
 
@@ -38,6 +39,7 @@ export function trade(books: Books): void {
   takeDeliveries(books, today);
   takeReturns(books, today);
   for (const sku of books.skus) {
+    noteShown(books.shown[sku.index]!, day, shownPriceOf(sku, day));
     // Yesterday's reservations have been released.
     sku.available += sku.reserved;
     sku.reserved = 0;
@@ -67,9 +69,20 @@ export function trade(books: Books): void {
 const isOffered = (sku: Sku, day: Day): sku is ListedSku =>
   sku.offer !== null && sku.offer.listed <= day && (sku.offer.removed === null || day < sku.offer.removed);
 
+/** What buyers are asked on the day that comes in next; 0 where they see no offer. */
+export const shownPriceOf = (sku: Sku, day: Day) =>
+  isOffered(sku, day) && sku.available > 0 ? sku.offer.price : 0;
+
+function noteShown({ days, prices }: Shown, day: Day, price: number): void {
+  if (price === (prices.at(-1) ?? 0)) return;
+  days.push(day);
+  prices.push(price);
+}
+
 /** Follows the market unless a person has set the price, and works out what buyers make of it. */
-export function reprice({ offer, product }: ListedSku, habit: Habit, day: Day): void {
-  const market = product ? buyBoxPrice(product, day) * 100 : offer.price;
+export function reprice(sku: ListedSku, habit: Habit, day: Day): void {
+  const { offer, product } = sku;
+  const market = product ? buyBoxPrice(product, day) * 100 * levelOf(sku) : offer.price;
   if (habit.markup !== null) {
     const wanted = Math.round((market * habit.markup) / 10) * 10 - 1;
     const price = Math.max(offer.min ?? 0, offer.map ?? 0, Math.min(wanted, offer.max ?? wanted));
@@ -90,9 +103,9 @@ function reorder(sku: ListedSku, habit: Habit, { day, shipped }: Today): void {
 
   const units = Math.max(4, Math.ceil(rate * habit.coverDays));
   if (day <= habit.recordsUntil) {
-    const price = Math.round(product.basePrice * 100);
+    const price = Math.round(product.basePrice * 100 * levelOf(sku));
     const { referral, fulfilment } = feesOf(product, price);
-    const usual = (price - referral - fulfilment) / (1 + habit.roi);
+    const usual = Math.max(price / 4, price - referral - fulfilment) / (1 + habit.roi);
     const landed = Math.round(usual * (0.94 + 0.12 * dice(chance, COST, day)));
     const extra = Math.min(Math.round(landed / 5), 25 + Math.round(product.weight * 20));
     const supplier = SUPPLIERS[habit.weekday]!.name;

@@ -11,7 +11,8 @@ export const PEOPLE = {
 } as const satisfies Record<string, { email: string; name: string; role: Role }>;
 export type Person = keyof typeof PEOPLE;
 
-const US: Marketplace = { id: "ATVPDKIKX0DER", name: "Amazon.com", country: "US", currency: "USD" };
+/** The world's marketplace. */
+export const US: Marketplace = { id: "ATVPDKIKX0DER", name: "Amazon.com", country: "US", currency: "USD" };
 const GERMANY: Marketplace = { id: "A1PA6795UKMFR9", name: "Amazon.de", country: "DE", currency: "EUR" };
 
 /** What a workspace is like unless something else is said. */

@@ -12,6 +12,7 @@ import {
 import { dirname, join } from "node:path";
 import { deserialize, serialize } from "node:v8";
 import { crc32, deflateSync, inflateSync } from "node:zlib";
+import { CATEGORIES } from "../world/catalogue.ts";
 import { createWorld } from "../world/world.ts";
 import { createClock, SECOND } from "./clock.ts";
 import { hash } from "./random.ts";
@@ -27,10 +28,10 @@ interface Content {
   written: Written;
 }
 
-/** A world's first products stand for all of it. */
+/** A world's first products and what it makes them from stand for all of it. */
 function worldStamp({ seed = SEED, size = "small" }: ServiceOptions): string {
   const { products } = createWorld(seed, createClock(), 60);
-  return `${size} ${hash(products.map(({ asin, title }) => asin + title).join())}`;
+  return `${size} ${hash(products.map(({ asin, title }) => asin + title) + JSON.stringify(CATEGORIES))}`;
 }
 
 /** Changes with any module that a state's type could stand in. */

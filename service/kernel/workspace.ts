@@ -43,7 +43,7 @@ export interface WorkspaceRecord {
 
 export interface Workspace extends WorkspaceRecord {
   clock: Clock;
-  /** With the workspace's own offers among today's. */
+  /** With the workspace's own offers among the others. */
   world: World;
   store: Store;
   switches: Map<string, string[]>;

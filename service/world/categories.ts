@@ -44,18 +44,20 @@ export const TOP_CATEGORIES: readonly CategoryNode[] = CATEGORIES.map(topOf);
 
 /** A subcategory with several kinds branches into them, a kind with very many variants into those. */
 export const SHELVES: readonly Shelf[] = CATEGORIES.flatMap((category, i) =>
-  Object.entries(category.subcategories).flatMap(([subcategory, kinds], _, all) => {
-    const middle = branch(TOP_CATEGORIES[i]!, subcategory, all.length);
-    return kinds.map((kind): Shelf => {
-      const own =
-        kinds.length > 1
-          ? branch(middle, kind.name.replace(/(?<!s|Coffee|Honey)$/, "s"), kinds.length)
-          : middle;
-      const variants = kind.variants.length > 10 ? kind.variants : [];
-      const leaves = new Map(variants.map((variant) => [variant, branch(own, variant, variants.length)]));
-      return { category, subcategory, kind, leafOf: (variant) => leaves.get(variant) ?? own };
-    });
-  }),
+  [...Map.groupBy(category.kinds, ({ subcategory }) => subcategory)].flatMap(
+    ([subcategory, kinds], _, all) => {
+      const middle = branch(TOP_CATEGORIES[i]!, subcategory, all.length);
+      return kinds.map((kind): Shelf => {
+        const own =
+          kinds.length > 1
+            ? branch(middle, kind.name.replace(/(?<!s|Coffee|Honey)$/, "s"), kinds.length)
+            : middle;
+        const variants = kind.variants.length > 10 ? kind.variants : [];
+        const leaves = new Map(variants.map((variant) => [variant, branch(own, variant, variants.length)]));
+        return { category, subcategory, kind, leafOf: (variant) => leaves.get(variant) ?? own };
+      });
+    },
+  ),
 );
 
 const below = (node: CategoryNode): CategoryNode[] => [node, ...node.children.flatMap(below)];

@@ -4,6 +4,7 @@ import type { Category } from "./catalogue.ts";
 import { dice, wave } from "./noise.ts";
 import type { Listing, Product } from "./products.ts";
 import { AMAZON, type Seller } from "./sellers.ts";
+import type { Grade } from "./used.ts";
 
 export interface Offer {
   seller: Seller;
@@ -12,6 +13,8 @@ export interface Offer {
   /** Holds the Buy Box. */
   buyBox: boolean;
   stock: number;
+  /** Only a used offer has one. */
+  grade?: Grade;
 }
 
 /** What the marketplace shows of a product on one day. */
@@ -51,7 +54,7 @@ function isGone({ chance, listedAt }: Product, day: number): boolean {
   return dice(chance, GAP!, fortnight) < 0.03 && own % 14 < 3 + dice(chance, GAP!, -fortnight) * 9;
 }
 
-/** The lowest price of a day, if anybody offers it then. */
+/** The Buy Box price of a day, if anybody offers it then. */
 export function buyBoxPrice({ chance, basePrice }: Product, day: number): number {
   const drift = 1 + 0.1 * wave(chance, PRICE!, day, 45) + 0.05 * wave(chance, SEASON!, day, 160);
   const sale = dice(chance, SALE!, Math.floor((day + (chance % 9)) / 9)) < 0.08 ? 0.78 : 1;
@@ -85,27 +88,42 @@ export function isOffering(product: Product, { chance, seller }: Listing, day: n
   return dice(chance, PRESENCE!, Math.floor((day + (chance % 21)) / 21)) >= product.churn;
 }
 
-/** All offers of a day, from the lowest price, which holds the Buy Box, to the highest. */
-export function offersOn(product: Product, day: number): Offer[] {
-  const price = buyBoxPrice(product, day);
-  return product.sellers
-    .filter((it) => isOffering(product, it, day))
-    .map((it) => ({ listing: it, markup: markupOn(it, day) }))
-    .sort((a, b) => a.markup - b.markup)
-    .map(({ listing: { seller, fulfillment, chance }, markup }, i, [best]) => ({
-      seller,
-      fulfillment,
-      price: toCents(price * (1 + markup - best!.markup)),
-      buyBox: i === 0,
-      stock: stockOn(chance, day),
-    }));
+export const priceOn = (product: Product, day: number) =>
+  product.sellers.some((it) => isOffering(product, it, day)) ? buyBoxPrice(product, day) : null;
+
+/** Each seller has a level, and moves a little around it. */
+const markupOn = ({ chance }: Listing, day: number) =>
+  0.15 * dice(chance, OFFER!, -1) + 0.05 * dice(chance, OFFER!, Math.floor((day + (chance % 5)) / 5));
+
+/** The cheapest holds the Buy Box, but who sends from home has to be cheaper by a twentieth. */
+function holderOf(listings: readonly Listing[], day: number): Listing {
+  const standing = (it: Listing) => markupOn(it, day) + (it.fulfillment === "FBM" ? 0.05 : 0);
+  return listings.reduce((best, it) => (standing(it) < standing(best) ? it : best));
 }
 
-/** Each seller has a level, moves a little around it, and wants more for sending it from home. */
-const markupOn = ({ chance, fulfillment }: Listing, day: number) =>
-  0.15 * dice(chance, OFFER!, -1) +
-  0.05 * dice(chance, OFFER!, Math.floor((day + (chance % 5)) / 5)) +
-  (fulfillment === "FBM" ? 0.05 : 0);
+const askedBy = (listing: Listing, holder: Listing, buyBox: number, day: number) =>
+  toCents(buyBox * (1 + markupOn(listing, day) - markupOn(holder, day)));
+
+/** All offers of a day: the one that holds the Buy Box, then the others from the lowest price to the highest. */
+export function offersOn(product: Product, day: number): Offer[] {
+  const listings = product.sellers.filter((it) => isOffering(product, it, day));
+  if (listings.length === 0) return [];
+  const holder = holderOf(listings, day);
+  const price = buyBoxPrice(product, day);
+  return listings
+    .map((it) => ({
+      seller: it.seller,
+      fulfillment: it.fulfillment,
+      price: askedBy(it, holder, price, day),
+      buyBox: it === holder,
+      stock: stockOn(it.chance, day),
+    }))
+    .sort((a, b) => Number(b.buyBox) - Number(a.buyBox) || a.price - b.price);
+}
+
+/** Null of no offers. */
+export const lowestPrice = (offers: readonly Offer[]) =>
+  offers.length > 0 ? Math.min(...offers.map(({ price }) => price)) : null;
 
 const monthlySales = ({ size }: Category, rank: number) => 0.12 * size ** 0.95 * rank ** -0.82;
 
@@ -124,14 +142,13 @@ export function marketOn(product: Product, day: number): Market {
   const offers = product.sellers.filter((it) => isOffering(product, it, day));
   const price = offers.length ? buyBoxPrice(product, day) : null;
   const amazon = offers.find(({ seller }) => seller === AMAZON);
-  const lowestMarkup = () => Math.min(...offers.map((it) => markupOn(it, day)));
   const age = Math.max(0, day - dayOf(product.listedAt));
   const rank = rankOn(product, day, price);
   const reviewCount = Math.round((reviewShare * monthlySales(category, baseRank) * age) / 30);
   return {
     at: day * DAY,
     price,
-    amazonPrice: amazon && price ? toCents(price * (1 + markupOn(amazon, day) - lowestMarkup())) : null,
+    amazonPrice: amazon && price ? askedBy(amazon, holderOf(offers, day), price, day) : null,
     rank,
     offerCount: offers.length,
     fbaCount: offers.filter(({ fulfillment }) => fulfillment !== "FBM").length,

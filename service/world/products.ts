@@ -1,8 +1,8 @@
 import { DAY } from "../kernel/clock.ts";
 import { hash, mix, type Random, random } from "../kernel/random.ts";
 import { brandsOf, isGuarded, NEWCOMER } from "./brands.ts";
-import { type Category, COLORS, isColored, isFluid } from "./catalogue.ts";
-import { type CategoryNode, SHELVES, type Shelf } from "./categories.ts";
+import { type Category, COLORS } from "./catalogue.ts";
+import type { CategoryNode, Shelf } from "./categories.ts";
 import { picture } from "./picture.ts";
 import { AMAZON, LARGE_SELLERS, type Seller } from "./sellers.ts";
 
@@ -34,6 +34,8 @@ export interface Product {
   /** Packed, in inches, the longest side first. */
   dimensions: readonly [number, number, number];
   hazmat: boolean;
+  /** Some of its sellers offer it used too. */
+  isResold: boolean;
   /** Milliseconds since the epoch. */
   listedAt: number;
   rating: number;
@@ -70,14 +72,16 @@ interface Line extends Shelf {
   brands: readonly string[];
 }
 
+/** Those that are there on the first day. */
 export function createProducts(
   seed: string,
   count: number,
+  shelves: readonly Shelf[],
   sellers: readonly Seller[],
   firstDay: number,
 ): Product[] {
   const dice = random(`${seed} products`);
-  const lines = SHELVES.map((shelf): Line => ({ ...shelf, brands: brandsOf(shelf.category) }));
+  const lines = shelves.map((shelf): Line => ({ ...shelf, brands: brandsOf(shelf.category) }));
   const byTitle = new Map<string, Product>();
   for (let i = 0; byTitle.size < count; i++) {
     const line = lines[i % lines.length]!;
@@ -112,6 +116,35 @@ export function createProducts(
 const isYoung = ({ asin, listedAt, sellers }: Product) =>
   listedAt > Date.UTC(2024, 9, 1) && sellers.length < 12 && asin !== EXAMPLE.asin;
 
+/** For every so many first products, a new one comes out each day. */
+const ONE_A_DAY = 2500;
+
+export const newcomersBy = (day: number, count: number, firstDay: number) =>
+  Math.floor((Math.max(0, day - firstDay) * count) / ONE_A_DAY);
+
+/** What comes out after the first day, in that order and without end: new models by the brands that there are. */
+export function* newcomers(
+  seed: string,
+  first: readonly Product[],
+  shelves: readonly Shelf[],
+  sellers: readonly Seller[],
+  firstDay: number,
+): Generator<Product, never> {
+  const dice = random(`${seed} newcomers`);
+  const titles = new Set<string>();
+  for (;;) {
+    const listedAt = (firstDay + Math.ceil(((titles.size + 1) * ONE_A_DAY) / first.length)) * DAY;
+    const { brand, category } = dice.pick(first);
+    const line = { ...dice.pick(shelves.filter((it) => it.category === category)), brands: [brand] };
+    const looks = drawLooks(dice, line, dice.int(0, 999));
+    const title = `${looks.title} (${new Date(listedAt).getUTCFullYear()} Model)`;
+    if (titles.has(title)) continue;
+    titles.add(title);
+    const offered = drawSellers(dice, sellers, brand, first.length + titles.size).slice(0, 11);
+    yield { ...createProduct(dice, line, { ...looks, title }, offered), listedAt };
+  }
+}
+
 function drawLooks(dice: Random, { kind, brands }: Line, turn: number) {
   // Some brands are large, most are small.
   const brand = brands[Math.floor(dice.next() ** 1.7 * brands.length)]!;
@@ -124,7 +157,7 @@ function drawLooks(dice: Random, { kind, brands }: Line, turn: number) {
     variant,
     size,
     color,
-    title: `${brand} ${name}, ${size}${isColored(kind) ? `, ${color}` : ""}`,
+    title: `${brand} ${name}, ${size}${kind.isColored ? `, ${color}` : ""}`,
   };
 }
 
@@ -180,11 +213,12 @@ function createProduct(
     upc,
     ean: `0${upc}`,
     image: picture(kind.shape, color),
-    color: isColored(kind) ? color : null,
+    color: kind.isColored ? color : null,
     size,
     weight,
     dimensions: [inches(1.5), inches(1), inches(0.62)],
-    hazmat: isFluid(kind) && dice.chance(0.3),
+    hazmat: kind.isFluid && dice.chance(0.3),
+    isResold: kind.isResold,
     listedAt: Date.UTC(2025, 0, 1) - dice.int(20, 2600) * DAY,
     rating: Math.round(dice.between(3.4, 4.9) * 10) / 10,
     reviewShare: dice.between(0.005, 0.04),

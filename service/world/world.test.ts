@@ -42,6 +42,32 @@ test("today's figures and today's offers tell the same story", () => {
   }
 });
 
+test("a seller who sends from home can be cheaper than the Buy Box, and used units are", () => {
+  const world = createWorld("a", createClock(START));
+  const undercutting = world.products.flatMap((it) =>
+    world.offers(it).filter(({ price }) => price < world.price(it)!),
+  );
+  expect(new Set(undercutting.map(({ fulfillment }) => fulfillment))).toEqual(new Set(["FBM"]));
+  const used = world.products.filter((it) => world.price(it) && world.usedOffers(it).length > 0);
+  expect(used.length).toBeGreaterThan(100);
+  expect(used.filter((it) => world.usedOffers(it).at(-1)!.price >= world.price(it)!)).toEqual([]);
+});
+
+test("products keep coming out, the same ones however the clock got there", () => {
+  const clock = createClock(START);
+  const world = createWorld("a", clock);
+  for (const days of [40, 160, 200]) {
+    const before = world.products;
+    clock.advance(days * DAY);
+    const newest = world.products.at(-1)!;
+    expect(world.products.slice(0, before.length)).toEqual(before);
+    expect(clock.now() - newest.listedAt).toSatisfy((age: number) => age >= 0 && age < 6 * DAY);
+    expect([world.product(newest.asin), ...world.search(newest.upc)]).toEqual([newest, newest]);
+    expect(world.productsOf(newest.sellers[1]!.seller)).toContain(newest);
+  }
+  expect(createWorld("a", clock, PRODUCTS.small, dayOf(Date.parse(START))).products).toEqual(world.products);
+});
+
 test("nobody sells or ranks a product before it is listed", () => {
   const world = createWorld("a", createClock(START));
   const [product] = world.products;

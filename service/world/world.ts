@@ -1,8 +1,9 @@
 import type { Clock } from "../kernel/clock.ts";
-import { CATEGORY_NODES, type CategoryNode, pathOf, TOP_CATEGORIES } from "./categories.ts";
-import { dayOf, isOffering, type Market, marketOn, type Offer, offersOn } from "./market.ts";
-import { createProducts, type Product } from "./products.ts";
+import { CATEGORY_NODES, type CategoryNode, pathOf, SHELVES, TOP_CATEGORIES } from "./categories.ts";
+import { dayOf, isOffering, type Market, marketOn, type Offer, offersOn, priceOn } from "./market.ts";
+import { createProducts, newcomers, newcomersBy, type Product } from "./products.ts";
 import { AMAZON, createSellers, type Seller } from "./sellers.ts";
+import { usedOffersOn } from "./used.ts";
 
 export type { CategoryNode, Market, Offer, Product, Seller };
 
@@ -14,7 +15,10 @@ export type { CategoryNode, Market, Offer, Product, Seller };
 export interface World {
   /** Tests run in the small one; how much an area seeds follows it. */
   size: "small" | "large";
+  /** Those that have come out by now, the newest last. */
   readonly products: readonly Product[];
+  /** Those of the first day. What is drawn anew after a restart is drawn from these. */
+  readonly firstProducts: readonly Product[];
   /** Amazon, then the others from the largest to the smallest. */
   readonly sellers: readonly Seller[];
   /** The products of each brand, by its name. */
@@ -34,8 +38,11 @@ export interface World {
   search(text: string): Product[];
   /** The product's figures on that day. */
   market(product: Product, at?: number): Market;
-  /** That day's offers, from the lowest price, which holds the Buy Box, to the highest. */
+  /** Of those the Buy Box price alone, which is much less work. */
+  price(product: Product, at?: number): number | null;
+  /** That day's new offers: the one that holds the Buy Box, then the others from the lowest price to the highest. */
   offers(product: Product, at?: number): Offer[];
+  usedOffers(product: Product, at?: number): Offer[];
   /** One entry a day, the oldest first, up to and with today; none before the product was listed. */
   history(asin: string, days: number): Market[];
 }
@@ -63,14 +70,31 @@ function indexed<Key, Entry>(pairs: Iterable<readonly [Key, Entry]>): Map<Key, E
 
 /** What never changes. Each piece is made when it is first asked for, so that no start waits for it. */
 function createStock(seed: string, count: number, firstDay: number) {
+  const shelves = SHELVES.filter(({ kind }) => kind.isStaple || sizeOf(count) === "large");
   const others = lazy(() => createSellers(seed, SELLERS[sizeOf(count)]));
   const sellers = lazy(() => [AMAZON, ...others()]);
-  const products = lazy(() => createProducts(seed, count, others(), firstDay));
+  const first = lazy(() => createProducts(seed, count, shelves, others(), firstDay));
+  const coming = lazy(() => newcomers(seed, first(), shelves, others(), firstDay));
+  const later: Product[] = [];
+  return {
+    sellers,
+    byId: lazy(() => new Map(sellers().map((seller) => [seller.id, seller]))),
+    first: createRange(first),
+    withNewcomers: (added: number) =>
+      createRange(
+        lazy(() => {
+          while (later.length < added) later.push(coming().next().value);
+          return [...first(), ...later.slice(0, added)];
+        }),
+      ),
+  };
+}
+
+/** Products, and the ways to find them. */
+function createRange(products: () => readonly Product[]) {
   return {
     products,
-    sellers,
     byAsin: lazy(() => new Map(products().map((product) => [product.asin, product]))),
-    byId: lazy(() => new Map(sellers().map((seller) => [seller.id, seller]))),
     byBrand: lazy(() => Map.groupBy(products(), ({ brand }) => brand)),
     byCategory: lazy(() =>
       indexed(products().flatMap((it) => pathOf(it.leaf).map((node) => [node, it] as const))),
@@ -101,24 +125,34 @@ export function createWorld(
   const key = `${count} ${firstDay} ${seed}`;
   const stock = stocks.get(key) ?? createStock(seed, count, firstDay);
   stocks.set(key, stock);
-  const listingsOf = (seller: Seller) => stock.bySeller().get(seller) ?? [];
+  let latest = { added: 0, range: stock.first };
+  /** A clock that is set back takes no product away. */
+  function range() {
+    const added = newcomersBy(dayOf(clock.now()), count, firstDay);
+    if (added > latest.added) latest = { added, range: stock.withNewcomers(added) };
+    return latest.range;
+  }
+  const listingsOf = (seller: Seller) => range().bySeller().get(seller) ?? [];
 
   return {
     size: sizeOf(count),
     get products() {
-      return stock.products();
+      return range().products();
+    },
+    get firstProducts() {
+      return stock.first.products();
     },
     get sellers() {
       return stock.sellers();
     },
     get brands() {
-      return stock.byBrand();
+      return range().byBrand();
     },
     categories: TOP_CATEGORIES,
-    product: (asin) => stock.byAsin().get(asin),
+    product: (asin) => range().byAsin().get(asin),
     seller: (id) => stock.byId().get(id),
     category: (id) => CATEGORY_NODES.get(id),
-    productsIn: (category) => stock.byCategory().get(category) ?? [],
+    productsIn: (category) => range().byCategory().get(category) ?? [],
     productsOf: (seller) => listingsOf(seller).map(({ product }) => product),
     storefront: (seller, at = clock.now()) =>
       listingsOf(seller).flatMap(({ product, listing }) =>
@@ -126,13 +160,16 @@ export function createWorld(
       ),
     search(text) {
       const words = text.toLowerCase().split(/\s+/).filter(Boolean);
-      const texts = stock.texts();
-      return stock.products().filter((_, i) => words.every((word) => texts[i]!.includes(word)));
+      const { products, texts: textsOf } = range();
+      const texts = textsOf();
+      return products().filter((_, i) => words.every((word) => texts[i]!.includes(word)));
     },
     market: (product, at = clock.now()) => marketOn(product, dayOf(at)),
+    price: (product, at = clock.now()) => priceOn(product, dayOf(at)),
     offers: (product, at = clock.now()) => offersOn(product, dayOf(at)),
+    usedOffers: (product, at = clock.now()) => usedOffersOn(product, dayOf(at)),
     history(asin, days) {
-      const product = stock.byAsin().get(asin);
+      const product = range().byAsin().get(asin);
       if (!product) return [];
       const today = dayOf(clock.now());
       const first = Math.max(today - days + 1, dayOf(product.listedAt));

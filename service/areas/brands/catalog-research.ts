@@ -64,5 +64,5 @@ export function researchInCatalog(member: Context) {
   }
   used.count++;
   member.note({ target: brand });
-  return research(member, brand);
+  return research.orAtOnce(member, brand);
 }

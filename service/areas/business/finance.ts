@@ -1,6 +1,6 @@
 import type { AmazonOrder, BusinessSeriesPoint, ProfitAndLoss } from "#core/api/records/business.ts";
 import type { Account } from "#service/account/account.ts";
-import { dayText, FIRST_DAY, TIME_ZONE } from "#service/account/days.ts";
+import { dayText, FIRST_DAY } from "#service/account/days.ts";
 import { money } from "#service/account/money.ts";
 import type { Order } from "#service/account/orders.ts";
 import { iso } from "#service/kernel/clock.ts";
@@ -33,7 +33,7 @@ export function profitAndLossOf(account: Account, span: Span, currency: string):
     period_end: dayText(to),
     currency,
     ledger: account.source(from, to),
-    timezone: TIME_ZONE,
+    timezone: account.calendar.timeZone,
     units_sold: figures.units,
     units_refunded: figures.refundedUnits,
     cogs_missing_units: figures.withoutCost,

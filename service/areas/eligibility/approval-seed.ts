@@ -5,7 +5,7 @@ import type {
   ApprovalState,
   DocumentKind,
 } from "#core/api/records/eligibility.ts";
-import { type Day, dayAt, dayText } from "#service/account/days.ts";
+import { calendarOf, type Day, dayText } from "#service/account/days.ts";
 import { SUPPLIERS } from "#service/account/habits.ts";
 import { HOUR, iso } from "#service/kernel/clock.ts";
 import { type Random, random } from "#service/kernel/random.ts";
@@ -96,7 +96,8 @@ export function seedApprovals(workspace: Workspace): Approval[] {
     taken.add(subject);
     const isRepeat = i >= STORIES.length;
     const updated = at - (3 + i * i * 9) * HOUR;
-    const expires = expiresIn === null ? null : dayAt(at) + expiresIn * (isRepeat ? 2 : 1);
+    const expires =
+      expiresIn === null ? null : calendarOf(workspace).dayAt(at) + expiresIn * (isRepeat ? 2 : 1);
     const product = workspace.world.products.find((it) =>
       [it.asin, it.brand, it.subcategory].includes(subject),
     );
@@ -112,7 +113,9 @@ export function seedApprovals(workspace: Workspace): Approval[] {
       notes: [caseId, !isRepeat && notes].filter(Boolean).join("\n") || null,
       checklist: checklistOf(scope === "asin" ? INVOICE_STEPS : RECOMMENDED_STEPS, done),
       documents: [
-        ...(done > 1 ? [seedDocument(dice, "invoice", dayAt(updated) - dice.int(5, 60), null)] : []),
+        ...(done > 1
+          ? [seedDocument(dice, "invoice", calendarOf(workspace).dayAt(updated) - dice.int(5, 60), null)]
+          : []),
         ...(expires !== null && scope === "brand" ? [seedDocument(dice, "loa", expires - 365, expires)] : []),
       ],
       updated_at: iso(updated),

@@ -1,7 +1,7 @@
 import type { EligibilityItem, PastEligibilityCheck } from "#core/api/records/eligibility.ts";
 import type { ProductEligibility } from "#core/api/records/research.ts";
 import type { LeadEligibility } from "#core/api/records/sourcing.ts";
-import { dayAt } from "#service/account/days.ts";
+import { calendarOf } from "#service/account/days.ts";
 import { seededAnalysisTimes } from "#service/areas/research/observations.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { iso } from "#service/kernel/clock.ts";
@@ -54,7 +54,9 @@ export function eligibilityOf(workspace: Workspace) {
     );
   const latest = (asin: string) => checks(asin).at(-1);
   const isFresh = (check: Check | undefined, at = now) =>
-    check !== undefined && VERDICTS[check.verdict].state !== "unknown" && dayAt(check.at) === dayAt(at);
+    check !== undefined &&
+    VERDICTS[check.verdict].state !== "unknown" &&
+    calendarOf(workspace).dayAt(check.at) === calendarOf(workspace).dayAt(at);
 
   /** The latest answer, without asking Amazon. */
   function stored(asin: string): EligibilityItem {

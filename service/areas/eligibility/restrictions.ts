@@ -2,7 +2,7 @@
 
 import type { EligibilityState } from "#core/api/records/eligibility.ts";
 import { accountOf } from "#service/account/account.ts";
-import { dayAt } from "#service/account/days.ts";
+import { calendarOf } from "#service/account/days.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
@@ -56,7 +56,9 @@ export const luck = ({ id }: Workspace, subject: string) => hash(`${id} ${subjec
 export const wasSelling = (workspace: Workspace, asin: string) =>
   accountOf(workspace)
     .skusOf(asin)
-    .some(({ offer }) => offer !== null && offer.listed < dayAt(originOf(workspace).at));
+    .some(
+      ({ offer }) => offer !== null && offer.listed < calendarOf(workspace).dayAt(originOf(workspace).at),
+    );
 
 export function brandVerdict(workspace: Workspace, brand: string): Verdict {
   const chance = luck(workspace, `brand ${brand}`);

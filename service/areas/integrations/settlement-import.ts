@@ -1,8 +1,8 @@
 /** Amazon's settlement report has one row for each amount: an item's price, each of its fees, each charge. */
 import type { SettlementImportResult } from "#core/api/records/business.ts";
-import { accountOf } from "#service/account/account.ts";
+import { type Account, accountOf } from "#service/account/account.ts";
 import type { ImportedLine } from "#service/account/changes.ts";
-import { type Day, dayAt, dayText, FIRST_DAY, parseDay } from "#service/account/days.ts";
+import { type Calendar, type Day, dayText, FIRST_DAY, parseDay } from "#service/account/days.ts";
 import { centsOf } from "#service/account/money.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { post } from "#service/kernel/route.ts";
@@ -21,7 +21,7 @@ const CHARGES: [words: RegExp, kind: ImportedLine["kind"]][] = [
 ];
 
 /** "2026-03-01" and "01.03.2026" are that day; a time of day, which is UTC, decides the marketplace's day. */
-function dayOf(text: string): Day {
+function dayOf(text: string, { dayAt }: Calendar): Day {
   const [, date = "", time] =
     /^(\d{4}-\d\d-\d\d)(?:[ T](\d\d:\d\d:\d\d))?/.exec(
       text.replace(/^(\d\d)\.(\d\d)\.(\d{4})/, "$3-$2-$1"),
@@ -55,9 +55,9 @@ function figuresOf(row: Row, amount: number): Omit<ImportedLine, "key" | "day" |
 }
 
 /** The row as a line, or what is wrong with it. */
-function lineOf(row: Row, today: Day): Omit<ImportedLine, "key"> | string {
+function lineOf(row: Row, { today, calendar }: Account): Omit<ImportedLine, "key"> | string {
   const { amount = "", quantity_purchased: quantity = "" } = row;
-  const day = dayOf(row.posted_date_time || row.posted_date || "");
+  const day = dayOf(row.posted_date_time || row.posted_date || "", calendar);
   if (!/^-?\d{1,9}([.,]\d{1,2})?$/.test(amount)) return `"${amount}" isn't an amount.`;
   if (!/^\d{0,6}$/.test(quantity)) return `"${quantity}" isn't a quantity.`;
   if (Number.isNaN(day)) return "The posted date is missing or can't be read.";
@@ -87,7 +87,7 @@ export const settlementImport = post(
     const seen = new Map<string, number>();
     for (const { line: number, values } of records) {
       if (isSummary(values) || isTax(values)) continue;
-      const line = lineOf(values, account.today);
+      const line = lineOf(values, account);
       if (typeof line === "string") {
         errors.push(`Line ${number}: ${line}`);
         continue;

@@ -3,6 +3,7 @@ import { IP_RISK_CATEGORIES, IP_RISK_INDEX_LABEL, ipRiskWindowLabel } from "#fea
 import { median } from "#service/areas/keepa/statistics.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
+import { US } from "#service/kernel/samples.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
 import { meanOf, sum } from "#ui/arithmetic.ts";
@@ -106,7 +107,7 @@ export function assessmentOf(
             {
               label: product.brand,
               detail: "Sellers have reported complaints from this brand.",
-              marketplace: workspace.marketplace.name,
+              marketplace: US.name,
             },
           ]
         : [],

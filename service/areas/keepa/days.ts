@@ -1,6 +1,6 @@
 import { DAY } from "#service/kernel/clock.ts";
 import type { Context } from "#service/kernel/route.ts";
-import { buyBoxPrice, dayOf, isOffering, rankOn } from "#service/world/market.ts";
+import { dayOf, isOffering, priceOn, rankOn } from "#service/world/market.ts";
 import { wasRead } from "#service/world/readings.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Market, Offer, Product, World } from "#service/world/world.ts";
@@ -17,8 +17,6 @@ export class Day {
   /** Days since the epoch. */
   readonly number: number;
   readonly #world: World;
-  /** Today the workspace's own offers count too, which only its world knows. */
-  readonly #isToday: boolean;
   #market?: Market;
   #offers?: Offer[];
 
@@ -26,7 +24,6 @@ export class Day {
     this.product = product;
     this.number = number;
     this.#world = workspace.world;
-    this.#isToday = number === dayOf(now);
   }
 
   get market(): Market {
@@ -39,16 +36,16 @@ export class Day {
     return this.#offers;
   }
 
+  get usedOffers(): Offer[] {
+    return this.#world.usedOffers(this.product, this.number * DAY);
+  }
+
   get price(): number | null {
-    const { product, number } = this;
-    if (this.#isToday) return this.market.price;
-    return product.sellers.some((it) => isOffering(product, it, number))
-      ? buyBoxPrice(product, number)
-      : null;
+    return this.#world.price(this.product, this.number * DAY);
   }
 
   get rank(): number | null {
-    return this.#isToday ? this.market.rank : rankOn(this.product, this.number, this.price);
+    return rankOn(this.product, this.number, priceOn(this.product, this.number));
   }
 
   get hasAmazon(): boolean {

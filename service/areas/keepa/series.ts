@@ -1,7 +1,7 @@
 import type { KeepaSeriesMap, SeriesUnit } from "#core/api/records/keepa.ts";
 import { pointsOf, readHistory } from "#service/areas/ip-risk/history.ts";
 import { iso } from "#service/kernel/clock.ts";
-import { dayOf } from "#service/world/market.ts";
+import { dayOf, lowestPrice } from "#service/world/market.ts";
 import type { Offer, Product } from "#service/world/world.ts";
 import { Day, type Reader } from "./days.ts";
 
@@ -14,7 +14,7 @@ export interface Series {
 const lowestOf = (label: string, ...channels: Offer["fulfillment"][]): Series => ({
   label,
   unit: "dollars",
-  on: ({ offers }) => offers.find(({ fulfillment }) => channels.includes(fulfillment))?.price ?? null,
+  on: ({ offers }) => lowestPrice(offers.filter(({ fulfillment }) => channels.includes(fulfillment))),
 });
 
 /** What Keepa records of a product, by its own names. */
@@ -24,6 +24,7 @@ export const SERIES = {
   NEW: lowestOf("New (3rd party)", "FBA", "FBM"),
   NEW_FBA: lowestOf("New FBA", "FBA"),
   NEW_FBM: lowestOf("New FBM", "FBM"),
+  USED: { label: "Used", unit: "dollars", on: ({ usedOffers }) => lowestPrice(usedOffers) },
   SALES: { label: "Sales rank", unit: "rank", on: (day) => day.rank },
   COUNT_NEW: { label: "New offers", unit: "count", on: ({ market }) => market.offerCount },
   COUNT_NEW_FBA: { label: "FBA offers", unit: "count", on: ({ market }) => market.fbaCount },
@@ -32,13 +33,14 @@ export const SERIES = {
     unit: "count",
     on: ({ market }) => market.offerCount - market.fbaCount,
   },
+  COUNT_USED: { label: "Used offers", unit: "count", on: ({ usedOffers }) => usedOffers.length },
   RATING: { label: "Rating", unit: "rating", on: ({ market }) => market.rating },
   COUNT_REVIEWS: { label: "Review count", unit: "count", on: ({ market }) => market.reviewCount },
 } satisfies Record<string, Series>;
 
 export type SeriesKey = keyof typeof SERIES;
 
-export const PRICE_KEYS = ["BUY_BOX_SHIPPING", "AMAZON", "NEW", "NEW_FBA", "NEW_FBM"] as const;
+export const PRICE_KEYS = ["BUY_BOX_SHIPPING", "AMAZON", "NEW", "NEW_FBA", "NEW_FBM", "USED"] as const;
 
 /** Days without a value are left out. */
 export const valuesOf = (series: Series, days: readonly Day[]) =>

@@ -1,4 +1,5 @@
 /** Reads the rows of an uploaded file into offers. Nothing here asks Amazon. */
+
 import { Decimal } from "decimal.js";
 import type { OfferPayload } from "#core/api/records/listings.ts";
 import {
@@ -14,6 +15,7 @@ import {
   PREP_TYPES,
 } from "#features/listings/offer-terms.ts";
 import { accountOf } from "#service/account/account.ts";
+import { calendarOf } from "#service/account/days.ts";
 import { isListed } from "#service/account/sku.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { formatFor, formatsOf, previewSku } from "./sku-formats.ts";
@@ -123,7 +125,7 @@ export function checkRows(
       else rowOfSku.set(sku, row);
     } else if (!format) errors.push(`template: No SKU format is named “${values.template}”.`);
     else if (errors.length === 0) {
-      const { error } = previewSku(format, offer, now);
+      const { error } = previewSku(format, offer, calendarOf(workspace).dayAt(now));
       if (error) errors.push(`template: The format makes no usable SKU for this row. ${error}`);
     }
 

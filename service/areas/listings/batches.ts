@@ -1,4 +1,5 @@
 import type { ListingBatch, ListingBatchRow, ListingBatchSummary } from "#core/api/records/listings.ts";
+import { calendarOf } from "#service/account/days.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found, Refusal } from "#service/kernel/refusal.ts";
@@ -127,7 +128,12 @@ export function runBatch(workspace: Workspace, batch: Batch, which: "new" | "fai
     submission.batch_row = row.row;
     row.submission = submission.id;
     try {
-      submission.sku ||= drawSku(formatFor(workspace, row.offer.template_id), row.offer, taken, now);
+      submission.sku ||= drawSku(
+        formatFor(workspace, row.offer.template_id),
+        row.offer,
+        taken,
+        calendarOf(workspace).dayAt(now),
+      );
       taken.add(submission.sku);
       if (isStopped) Object.assign(submission, { status: "not_sent", error: null });
       else send(workspace, submission, now);

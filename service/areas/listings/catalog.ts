@@ -6,6 +6,7 @@ import type {
   ProductTypeDefinition,
 } from "#core/api/records/listings.ts";
 import { accountOf } from "#service/account/account.ts";
+import { levelIn } from "#service/account/levels.ts";
 import { iso, SECOND } from "#service/kernel/clock.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -47,8 +48,9 @@ export function storedBuyBox(workspace: Workspace, asin: string): BuyBoxRecord |
 }
 
 export function fetchBuyBox(workspace: Workspace, asin: string, at: number) {
+  const price = workspace.world.price(productAt(workspace, asin));
   readsOf(workspace).buyBoxes.set(asin, {
-    price: workspace.world.market(productAt(workspace, asin)).price,
+    price: price && price * levelIn(workspace.marketplace),
     at,
   });
   return storedBuyBox(workspace, asin);

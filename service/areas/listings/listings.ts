@@ -6,7 +6,7 @@ import type {
   OfferPayload,
 } from "#core/api/records/listings.ts";
 import { accountOf } from "#service/account/account.ts";
-import { dayAt, startOf } from "#service/account/days.ts";
+import { calendarOf } from "#service/account/days.ts";
 import { money } from "#service/account/money.ts";
 import type { ListedSku, Sku } from "#service/account/sku.ts";
 import { HOUR, iso } from "#service/kernel/clock.ts";
@@ -159,9 +159,9 @@ export function listingRecord(workspace: Workspace, { sku, notes, status, issues
     fnsku: sku.fnsku,
     prep_category: sent?.prep_category ?? null,
     prep_types: sent?.prep_types ?? [],
-    created_at_amazon: iso(startOf(offer.listed)),
-    updated_at_amazon: iso(startOf(offer.changed)),
-    removed_at: offer.removed === null || awaits ? null : iso(startOf(offer.removed)),
+    created_at_amazon: iso(calendarOf(workspace).startOf(offer.listed)),
+    updated_at_amazon: iso(calendarOf(workspace).startOf(offer.changed)),
+    removed_at: offer.removed === null || awaits ? null : iso(calendarOf(workspace).startOf(offer.removed)),
     source: sourceOf(workspace),
     synced_at: syncedAt ? iso(syncedAt) : null,
     synced_operation: checkedAt > imported ? "getListingsItem" : "searchListingsItems",
@@ -183,7 +183,7 @@ export function importListings(workspace: Workspace, now: number): ListingImport
   const stored = storedOf(workspace);
   const isComplete = importMode(workspace) === "complete";
   const known = new Set(listingsOf(workspace).map(({ sku }) => sku));
-  const since = dayAt(stored.lastImport?.at ?? now);
+  const since = calendarOf(workspace).dayAt(stored.lastImport?.at ?? now);
   const all = offersOf(workspace).map((sku) => entryOf(sku, stored));
 
   const live = all.filter(({ sku }) => sku.offer.removed === null);

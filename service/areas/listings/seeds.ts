@@ -1,7 +1,7 @@
 import type { OfferPayload } from "#core/api/records/listings.ts";
 import { buildOfferPayload, emptyOfferDraft } from "#features/listings/offer-draft.ts";
 import { accountOf } from "#service/account/account.ts";
-import { startOf } from "#service/account/days.ts";
+import { calendarOf } from "#service/account/days.ts";
 import { money } from "#service/account/money.ts";
 import { isListed, type ListedSku } from "#service/account/sku.ts";
 import { DAY, HOUR, iso, MINUTE } from "#service/kernel/clock.ts";
@@ -81,7 +81,10 @@ export function seedSubmissions(workspace: Workspace): Submission[] {
     });
   }
   const during = (day: number) =>
-    Math.min(now - DAY - dice.int(0, 6 * 24) * HOUR, startOf(day) + dice.int(8 * 60, 18 * 60) * MINUTE);
+    Math.min(
+      now - DAY - dice.int(0, 6 * 24) * HOUR,
+      calendarOf(workspace).startOf(day) + dice.int(8 * 60, 18 * 60) * MINUTE,
+    );
   const listed = account.skus.filter(isListed).filter(({ product, story }) => product && !story);
   const offers = listed
     .toSorted((a, b) => b.offer.listed - a.offer.listed)

@@ -5,7 +5,7 @@ import {
   SKU_LENGTH,
   SKU_PATTERN,
 } from "#features/listings/offer-terms.ts";
-import { dayAt, dayText } from "#service/account/days.ts";
+import { type Day, dayText } from "#service/account/days.ts";
 import { centsOf, money } from "#service/account/money.ts";
 import { random, uuidOf } from "#service/kernel/random.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
@@ -52,13 +52,13 @@ export const SAMPLE_VALUES: SkuValues = {
 
 interface Draw {
   seq: number;
-  now: number;
+  today: Day;
   /** The same seed draws the same random characters. */
   seed: string;
 }
 
 /** Undefined for what isn't a token. */
-function tokenText(token: string, values: SkuValues, { seq, now, seed }: Draw): string | undefined {
+function tokenText(token: string, values: SkuValues, { seq, today, seed }: Draw): string | undefined {
   const [, name, form] = /^([A-Z]+):?(.*)$/.exec(token) ?? [];
   const cost = centsOf(values.cost ?? 0);
   if (token === "ASIN") return values.asin;
@@ -76,7 +76,7 @@ function tokenText(token: string, values: SkuValues, { seq, now, seed }: Draw): 
   if (/^SEQ(:\d\d?)?$/.test(token)) return String(seq).padStart(Number(form), "0");
   if (/^RANDOM[2-8]$/.test(token)) return random(seed).text(Number(form), "ABCDEFGHJKLMNPQRSTUVWXYZ23456789");
   if (name !== "DATE" || !/^DATE(:(YY|MM|DD|[._-])+)?$/.test(token)) return undefined;
-  const [year = "", month = "", day = ""] = dayText(dayAt(now)).split("-");
+  const [year = "", month = "", day = ""] = dayText(today).split("-");
   return (form || "YYMMDD")
     .replaceAll("YYYY", year)
     .replaceAll("YY", year.slice(2))
@@ -104,9 +104,9 @@ function expand(pattern: string, values: SkuValues, draw: Draw): { sku: string; 
 export function previewSku(
   { pattern, next_seq }: Pick<SkuFormat, "pattern" | "next_seq">,
   values: SkuValues,
-  now: number,
+  today: Day,
 ): Omit<SkuPreview, "taken"> {
-  const { sku, error } = expand(pattern, values, { seq: next_seq, now, seed: `example ${values.asin}` });
+  const { sku, error } = expand(pattern, values, { seq: next_seq, today, seed: `example ${values.asin}` });
   return error ? { ok: false, sku: null, length: null, error } : { ok: true, sku, length: sku.length, error };
 }
 
@@ -117,14 +117,14 @@ export function drawSku(
   format: SkuFormat,
   values: SkuValues,
   taken: ReadonlySet<string>,
-  now: number,
+  today: Day,
 ): string {
   for (let tries = 0; tries < MOST_DRAWS; tries++) {
     const seq = format.next_seq + tries;
     const { sku, error } = expand(format.pattern, values, {
       seq,
-      now,
-      seed: `${now} ${taken.size} ${tries}`,
+      today,
+      seed: `${today} ${taken.size} ${tries}`,
     });
     if (error) refuse(422, `The SKU format makes no usable SKU for this offer. ${error}`);
     if (taken.has(sku)) continue;
@@ -134,9 +134,9 @@ export function drawSku(
   refuse(409, "The SKU format makes only SKUs that are taken. Add {SEQ} or {RANDOM4} to it, or type a SKU.");
 }
 
-export const formatRecord = (format: SkuFormat, now: number): SkuTemplate => ({
+export const formatRecord = (format: SkuFormat, today: Day): SkuTemplate => ({
   ...format,
-  example: previewSku(format, SAMPLE_VALUES, now).sku,
+  example: previewSku(format, SAMPLE_VALUES, today).sku,
 });
 
 /** Adds the format, or changes the one with its id. There is at most one default. */
@@ -144,15 +144,15 @@ export function saveFormat(
   workspace: Workspace,
   id: string,
   fields: SkuTemplateFields,
-  now: number,
+  today: Day,
 ): SkuTemplate {
   const all = formatsOf(workspace);
   const others = all.filter((format) => format.id !== id);
-  const { error } = previewSku({ pattern: fields.pattern, next_seq: 1 }, SAMPLE_VALUES, now);
+  const { error } = previewSku({ pattern: fields.pattern, next_seq: 1 }, SAMPLE_VALUES, today);
   if (error) refuse(422, error);
   if (others.some(({ name }) => name.toLowerCase() === fields.name.toLowerCase()))
     refuse(409, `A SKU format is already named ${fields.name}.`);
   if (fields.is_default) for (const other of others) other.is_default = false;
   if (others.length === all.length) all.push({ id, ...fields, next_seq: 1 });
-  return formatRecord(Object.assign(findFormat(workspace, id), fields), now);
+  return formatRecord(Object.assign(findFormat(workspace, id), fields), today);
 }

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { SkuCheck, SkuPreview } from "#core/api/records/listings.ts";
+import { accountOf } from "#service/account/account.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { created, del, get, post, put } from "#service/kernel/route.ts";
 import { formatFields, previewQuery } from "./fields.ts";
@@ -29,33 +30,39 @@ export const skuRoutes = [
       listings_synced_at: at ? iso(at) : null,
     };
   }),
-  get("/listings/sku-templates", "listings.see", ({ workspace, now }) =>
-    formatsOf(workspace).map((format) => formatRecord(format, now)),
+  get("/listings/sku-templates", "listings.see", ({ workspace }) =>
+    formatsOf(workspace).map((format) => formatRecord(format, accountOf(workspace).today)),
   ),
-  get(
-    "/listings/sku-templates/preview",
-    "listings.preview_template",
-    ({ workspace, query, now }): SkuPreview => {
-      const { pattern, template_id, asin, condition, fulfillment, cost, supplier } = query(previewQuery);
-      const next_seq = formatsOf(workspace).find(({ id }) => id === template_id)?.next_seq ?? 1;
-      // The example of a real product shows what it would get; only without one do samples stand in.
-      const known = asin
-        ? { asin, cost, supplier }
-        : { ...SAMPLE_VALUES, ...(cost && { cost }), ...(supplier && { supplier }) };
-      const preview = previewSku({ pattern, next_seq }, { ...known, condition, fulfillment }, now);
-      return { ...preview, taken: takenSkus(workspace).has(preview.sku ?? "") };
-    },
-  ),
+  get("/listings/sku-templates/preview", "listings.preview_template", ({ workspace, query }): SkuPreview => {
+    const { pattern, template_id, asin, condition, fulfillment, cost, supplier } = query(previewQuery);
+    const next_seq = formatsOf(workspace).find(({ id }) => id === template_id)?.next_seq ?? 1;
+    // The example of a real product shows what it would get; only without one do samples stand in.
+    const known = asin
+      ? { asin, cost, supplier }
+      : { ...SAMPLE_VALUES, ...(cost && { cost }), ...(supplier && { supplier }) };
+    const preview = previewSku(
+      { pattern, next_seq },
+      { ...known, condition, fulfillment },
+      accountOf(workspace).today,
+    );
+    return { ...preview, taken: takenSkus(workspace).has(preview.sku ?? "") };
+  }),
   post(
     "/listings/sku-templates",
     { right: "listings.templates", audit: "sku_template.create" },
-    ({ workspace, body, now }) => created(saveFormat(workspace, randomUUID(), body(formatFields), now)),
+    ({ workspace, body }) =>
+      created(saveFormat(workspace, randomUUID(), body(formatFields), accountOf(workspace).today)),
   ),
   put(
     "/listings/sku-templates/:id",
     { right: "listings.templates", audit: "sku_template.update" },
-    ({ workspace, params, body, now }) =>
-      saveFormat(workspace, findFormat(workspace, params.id).id, body(formatFields), now),
+    ({ workspace, params, body }) =>
+      saveFormat(
+        workspace,
+        findFormat(workspace, params.id).id,
+        body(formatFields),
+        accountOf(workspace).today,
+      ),
   ),
   del(
     "/listings/sku-templates/:id",

@@ -1,9 +1,11 @@
 /** Every request about a listing, from its draft to Amazon's last word. */
+
 import { randomUUID } from "node:crypto";
 import { isDeepStrictEqual } from "node:util";
 import { isRecord } from "#core/api/api-error.ts";
 import type { OfferPayload } from "#core/api/records/listings.ts";
 import { accountOf } from "#service/account/account.ts";
+import { calendarOf } from "#service/account/days.ts";
 import { isListed } from "#service/account/sku.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { found, Refusal, refuse } from "#service/kernel/refusal.ts";
@@ -65,7 +67,12 @@ const aboutOffer = ({ world }: Workspace, { asin, fulfillment, product_type }: O
 function reserveSku(workspace: Workspace, offer: OfferPayload, now: number): string {
   const taken = takenSkus(workspace);
   if (!offer.sku)
-    return drawSku(formatFor(workspace, offer.template_id), offer, withFormerSkus(workspace, taken), now);
+    return drawSku(
+      formatFor(workspace, offer.template_id),
+      offer,
+      withFormerSkus(workspace, taken),
+      calendarOf(workspace).dayAt(now),
+    );
   const conflict = skuConflict(workspace, offer.sku, offer.asin, taken);
   return conflict ? refuse(409, conflict) : offer.sku;
 }

@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { SearchReportRow, SearchTermReport, SearchTermReportKind } from "#core/api/records/market.ts";
 import { MOST_ASINS } from "#features/market/search-terms/reports.ts";
 import { accountOf } from "#service/account/account.ts";
-import { dayAt, dayText } from "#service/account/days.ts";
+import { calendarOf, dayText } from "#service/account/days.ts";
 import { DAY, HOUR, iso, MINUTE } from "#service/kernel/clock.ts";
 import { asin } from "#service/kernel/fields.ts";
 import { random } from "#service/kernel/random.ts";
@@ -64,8 +64,9 @@ const requests = stateOf("market.reports", (workspace: Workspace): ReportRequest
 });
 
 /** Amazon's weeks run from Sunday to Saturday; the epoch fell on a Thursday. */
-function lastCompleteWeek(at: number) {
-  const sunday = dayAt(at) - ((dayAt(at) + 4) % 7);
+function lastCompleteWeek(workspace: Workspace, at: number) {
+  const day = calendarOf(workspace).dayAt(at);
+  const sunday = day - ((day + 4) % 7);
   return { first: sunday - 7, last: sunday - 1 };
 }
 
@@ -76,7 +77,7 @@ function rowsOf(workspace: Workspace, { id, kind, asins, at, terms }: ReportRequ
   const made = madeRows(workspace);
   if (!made.has(id)) {
     const own = ownProducts(workspace);
-    const week = lastCompleteWeek(at).last * DAY;
+    const week = lastCompleteWeek(workspace, at).last * DAY;
     made.set(
       id,
       kind === "search_terms"
@@ -100,7 +101,7 @@ function outcomeOf(workspace: Workspace, { at, failure }: ReportRequest) {
 
 function reportOf(workspace: Workspace, request: ReportRequest): SearchTermReport {
   const { maxRows } = SIZES[workspace.world.size];
-  const { first, last } = lastCompleteWeek(request.at);
+  const { first, last } = lastCompleteWeek(workspace, request.at);
   const outcome = outcomeOf(workspace, request);
   const rows = outcome.status === "done" ? rowsOf(workspace, request) : undefined;
   return {

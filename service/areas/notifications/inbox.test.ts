@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { NotificationPage, NotificationSummary } from "#core/api/records/notifications.ts";
+import { accountOf } from "#service/account/account.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
 import { isNavPath } from "#shared/app-routes.ts";
@@ -46,4 +47,30 @@ test("paging through the unread ones misses none while they are being read", asy
   }
   expect(unread).toBeGreaterThan(3);
   expect([seen.length, (await summary()).unread]).toEqual([unread, 0]);
+});
+
+test("a SKU that drops to a member's threshold is told once, to that member", async () => {
+  const told = async (as: "owner" | "analyst") => {
+    const { items } = await ask<NotificationPage>("GET /notifications?group=alerts&limit=100", undefined, {
+      as,
+    });
+    return items.filter(({ body }) => body?.includes("CANDLE")).map(({ title, body }) => [title, body]);
+  };
+  const stock = (quantity: number) =>
+    accountOf(workspace()).list({
+      sku: "CANDLE",
+      asin: "B000000000",
+      channel: "FBM",
+      condition: "new_new",
+      price: 999,
+      quantity,
+    });
+  await ask("PUT /me/notifications", { low_stock_units: 5000 });
+  for (const quantity of [5001, 5000, 4000]) {
+    stock(quantity);
+    control.advance(DAY);
+    await summary();
+  }
+  expect(await told("owner")).toEqual([["1 SKU down to 5,000 units or fewer", "CANDLE (5000 left)."]]);
+  expect(await told("analyst")).toEqual([]);
 });

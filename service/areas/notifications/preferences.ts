@@ -66,6 +66,9 @@ export const showsInApp = (member: Parameters<typeof preferences>[0], key: strin
   CATEGORIES.some((it) => it.key === key && it.essential) ||
   (preferences(member).value.categories[key]?.in_app ?? true);
 
+export const lowStockUnits = (member: Parameters<typeof preferences>[0]) =>
+  preferences(member).value.low_stock_units;
+
 const answer = (member: { user: User } & Parameters<typeof preferences>[0]): NotificationSettings => ({
   preferences: preferences(member).value,
   categories: CATEGORIES,

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
 import { accountOf } from "#service/account/account.ts";
-import { type Day, dayAt, dayText, endOf } from "#service/account/days.ts";
+import { calendarOf, type Day, dayText } from "#service/account/days.ts";
 import { money, percent } from "#service/account/money.ts";
 import type { Sku } from "#service/account/sku.ts";
 import { addUp, figuresOf, type Sums } from "#service/account/sums.ts";
@@ -12,7 +12,7 @@ import type { Context } from "#service/kernel/route.ts";
 import { formatCurrency } from "#ui/format.ts";
 import { type Listing, listingsOf, stockStatusOf } from "./listings.ts";
 import { decisionRecord, decisionsOf, priceHistoryOf, wasApplied } from "./pricing/log.ts";
-import { isObserved, lowestOn } from "./pricing/market.ts";
+import { isObserved, toBeatOn } from "./pricing/market.ts";
 
 const LONGEST = { days: 1099, words: "three years" };
 const MOST_PRODUCTS = 100;
@@ -32,6 +32,7 @@ function countActivity(
   now: number,
   talliesOn: (day: Day) => Activity[],
 ) {
+  const { dayAt, endOf } = calendarOf(listing.workspace);
   const decisions = decisionsOf(listing).filter(({ at }) => dayAt(at) >= from && dayAt(at) <= to);
   for (const decision of decisions)
     for (const tally of talliesOn(dayAt(decision.at))) {
@@ -43,7 +44,7 @@ function countActivity(
   if (!isObserved(listing)) return decisions;
   const priceAt = priceHistoryOf(listing);
   for (let day = Math.max(from, dayAt(listing.settings.addedAt)); day <= Math.min(to, dayAt(now)); day++) {
-    const held = listing.quantity !== 0 && priceAt(endOf(day)) < lowestOn(listing, day);
+    const held = listing.quantity !== 0 && priceAt(endOf(day)) < toBeatOn(listing, day);
     for (const tally of talliesOn(day)) {
       tally.observed++;
       if (held) tally.held++;

@@ -7,11 +7,13 @@ import type {
   RepricerListingSettings,
 } from "#core/api/records/repricer.ts";
 import type { Strategy } from "#core/api/records/repricer-strategies.ts";
+import { gradeOf } from "#service/account/levels.ts";
 import { money } from "#service/account/money.ts";
 import { sellerIdOf } from "#service/account/offers.ts";
 import { listingsOn } from "#service/areas/listings/listings.ts";
 import { DAY, iso, isoOrNull } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { dayOf } from "#service/world/market.ts";
 import { automationOf } from "./automation.ts";
 import { ageOf, type Listing, listingsOf, stockStatusOf, strategyOf } from "./listings.ts";
 import { optimiserUsage, priorityUsage } from "./plan.ts";
@@ -25,6 +27,7 @@ import {
   lastEventAt,
   observedAt,
   type Rival,
+  toBeatOn,
 } from "./pricing/market.ts";
 import type { StoredStrategy } from "./strategies.ts";
 import { workflows } from "./workflows/workflows.ts";
@@ -130,21 +133,23 @@ function offersOf(listing: Listing, { rivals, status }: Competition): Competitor
     price: listing.prices.price,
     feedback: { pct: rating, count: ratingCount },
     handlingDays: 0,
+    hasBuyBox: status === "winning",
+    grade: listing.own ? gradeOf(listing.own) : undefined,
   };
   return [...rivals, ...(listing.quantity === 0 ? [] : [own])]
     .sort((a, b) => a.price - b.price)
-    .map((offer, place) => ({
+    .map((offer) => ({
       seller_id: offer.id,
       seller_type: offer.type,
-      condition: "new",
-      sub_condition: null,
+      condition: offer.grade ? "used" : "new",
+      sub_condition: offer.grade ?? null,
       price: money(offer.price),
       shipping: money(0),
       landed: money(offer.price),
       feedback_pct: offer.feedback?.pct ?? null,
       feedback_count: offer.feedback?.count ?? null,
       is_prime: offer.type === "you" ? listing.fulfillment === "FBA" : offer.type !== "fbm",
-      is_buy_box_winner: place === 0 && status !== "suppressed",
+      is_buy_box_winner: offer.hasBuyBox ?? false,
     }));
 }
 
@@ -156,10 +161,11 @@ function historyOf(listing: Listing, now: number): PriceHistoryPoint[] {
   return [...midnights.filter((at) => at >= listing.settings.addedAt && at < now), now].map((at) => {
     const lowest = competitionOf(listing, at)?.rivals.find(({ type }) => type !== "you")?.price ?? null;
     const own = priceAt(at);
+    const toBeat = lowest && (listing.own ? toBeatOn(listing, dayOf(at)) : lowest);
     return {
       at: iso(at),
       our_price: money(own),
-      buy_box_price: money(listing.quantity === 0 ? lowest : Math.min(own, lowest ?? own)),
+      buy_box_price: money(listing.quantity === 0 ? toBeat : Math.min(own, toBeat ?? own)),
       lowest_price: money(lowest),
     };
   });

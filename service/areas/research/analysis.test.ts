@@ -99,6 +99,18 @@ test("a Prime-exclusive price is used when the criteria say so", async () => {
   expect(Number(quick.regular_sale_price)).toBe(offers?.featured_offer_price);
 });
 
+test("the condition used prices a product by its used offers, and says so where it has none", async () => {
+  await change({ analysis_condition: "used" });
+  const { world } = workspace();
+  const having = (count: number) =>
+    world.products.find((it) => !quirkOf(it) && world.price(it) && world.usedOffers(it).length === count)!;
+  const used = await analyse(having(2).asin);
+  const { price } = world.usedOffers(having(2))[0]!;
+  expect([Number(used.quick_info.sale_price), used.offers?.featured_offer_price]).toEqual([price, price]);
+  expect(used.profit?.warnings.join()).not.toContain("new offers only");
+  expect((await analyse(having(0).asin)).profit?.warnings.join()).toContain("new offers only");
+});
+
 test("a note is deleted by its writer or an admin, and a viewer writes none", async () => {
   const { id } = await ask<ProductNote>(`POST ${PRODUCT}/notes`, { body: "Quote" }, { as: "analyst" });
   expect(await ask(`GET ${PRODUCT}/notes`, undefined, { as: "nameless" })).toMatchObject([

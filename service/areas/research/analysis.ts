@@ -20,7 +20,7 @@ import { salesEstimateOf } from "./history.ts";
 import { type Kept, keepAnalysis, keptAnalysis } from "./kept-analyses.ts";
 import { offersOf } from "./offers.ts";
 import { opportunityOf, rankPercent, riskFlagsOf } from "./opportunity.ts";
-import { type FeeQuote, profitOf, quoteFees, salePriceOf, type Terms } from "./pricing.ts";
+import { type FeeQuote, goesByUsed, profitOf, quoteFees, salePriceOf, type Terms } from "./pricing.ts";
 import { quirkOf } from "./quirks.ts";
 
 type Member = { workspace: Workspace; user: User };
@@ -139,11 +139,13 @@ function analysisOf(member: Member, product: Product, kept: Kept, asked: Pricing
   const hasOffers = quirkOf(product) !== "no-offers";
   const [length_in, width_in, height_in] = product.dimensions;
   const isUsed = criteria.analysis_condition === "used";
-  if (isUsed) profit.warnings.push("Amazon reported new offers only, so the price is that of a new one.");
+  const hasUsed = goesByUsed(world, product, criteria, at);
+  if (isUsed && !hasUsed)
+    profit.warnings.push("Amazon reported new offers only, so the price is that of a new one.");
 
   const found = {
     eligibility: { ...eligibilityOf(workspace).detail(asin), ...(isUsed && { condition: "used_good" }) },
-    offers: hasOffers ? offersOf(workspace, product, at) : null,
+    offers: hasOffers ? offersOf(workspace, product, at, hasUsed) : null,
     offers_error: hasOffers ? null : "Amazon didn't return the offers of this listing.",
     fees: quote && { ...feesAnswer(quote, terms, profit), provenance },
     fees_error: quote

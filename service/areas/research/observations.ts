@@ -24,7 +24,7 @@ const SEEDS = {
   small: { brands: 4, ofBrand: 8, singles: 24 },
   large: { brands: 30, ofBrand: 40, singles: 700 },
 };
-const SEEDED_WEEKS = 10;
+const SEEDED_SPAN = 70 * DAY;
 
 const added = stateOf("research.observations", (workspace: Workspace) => ({
   /** The seeded past ends here. */
@@ -42,7 +42,7 @@ const seeded = derivedOf((workspace: Workspace) => {
   const dice = random(`observations ${workspace.id}`);
   const moments = (most: number) =>
     Array.from({ length: dice.int(1, most) }, () =>
-      Math.round(origin - HOUR - dice.next() ** 1.6 * SEEDED_WEEKS * 7 * DAY),
+      Math.round(origin - HOUR - dice.next() ** 1.6 * SEEDED_SPAN),
     );
   const past: Observation[] = [];
   const see = ({ asin, listedAt }: Product, source: ObservationSource, times: number[]) => {
@@ -50,11 +50,12 @@ const seeded = derivedOf((workspace: Workspace) => {
       past.push(...times.filter((at) => at > listedAt).map((at) => ({ asin, at, source })));
   };
 
-  for (const products of dice.sample([...world.brands.values()], size.brands)) {
+  const brands = Map.groupBy(world.firstProducts, ({ brand }) => brand);
+  for (const products of dice.sample([...brands.values()], size.brands)) {
     const times = moments(5);
     for (const product of products.slice(0, size.ofBrand)) see(product, "brand_research", times);
   }
-  for (const product of dice.sample(world.products, size.singles)) {
+  for (const product of dice.sample(world.firstProducts, size.singles)) {
     // What was never checked was never analysed.
     const isAnalysed = pastChecks(workspace, product.asin).length > 0;
     if (isAnalysed) see(product, "analysis", moments(4));
@@ -63,6 +64,17 @@ const seeded = derivedOf((workspace: Workspace) => {
   return Map.groupBy(past, ({ asin }) => asin);
 });
 
+const repeated = new WeakMap<Observation, Observation[]>();
+
+/** The sample's people go on as they did: but for an analysis, each look comes again once the span has passed. */
+function withRepeats(look: Observation, now: number): Observation[] {
+  if (look.source === "analysis" || now < look.at + SEEDED_SPAN) return [look];
+  const all = repeated.get(look) ?? [look];
+  while (all.at(-1)!.at + SEEDED_SPAN <= now) all.push({ ...look, at: all.at(-1)!.at + SEEDED_SPAN });
+  repeated.set(look, all);
+  return all;
+}
+
 /** When a product was analysed in the seeded past. */
 export const seededAnalysisTimes = (workspace: Workspace, asin: string): number[] =>
   (seeded(workspace).get(asin) ?? []).flatMap(({ source, at }) => (source === "analysis" ? at : []));
@@ -70,10 +82,14 @@ export const seededAnalysisTimes = (workspace: Workspace, asin: string): number[
 export function observationsOf(workspace: Workspace) {
   const { world } = workspace;
   const since = keptSince(workspace);
+  const now = workspace.clock.now();
 
   /** The oldest first. */
   const of = (asin: string, source?: ObservationSource): Observation[] =>
-    [...(seeded(workspace).get(asin) ?? []), ...(added(workspace).byAsin.get(asin) ?? [])]
+    [
+      ...(seeded(workspace).get(asin) ?? []).flatMap((look) => withRepeats(look, now)),
+      ...(added(workspace).byAsin.get(asin) ?? []),
+    ]
       .filter((it) => it.at >= since && (source === undefined || it.source === source))
       .sort((a, b) => a.at - b.at);
 

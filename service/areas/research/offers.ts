@@ -1,5 +1,6 @@
 import type { ProductOffers } from "#core/api/records/research.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { lowestPrice } from "#service/world/market.ts";
 import type { Product } from "#service/world/world.ts";
 import { provenanceOf } from "./catalog.ts";
 
@@ -7,8 +8,9 @@ import { provenanceOf } from "./catalog.ts";
 export const OFFERS_NAMED = 20;
 
 /** A product's offers as Amazon reported them at a moment. */
-export function offersOf(workspace: Workspace, product: Product, at: number): ProductOffers {
-  const offers = workspace.world.offers(product, at);
+export function offersOf(workspace: Workspace, product: Product, at: number, isUsed = false): ProductOffers {
+  const { world } = workspace;
+  const offers = isUsed ? world.usedOffers(product, at) : world.offers(product, at);
   const fbm = offers.filter(({ fulfillment }) => fulfillment === "FBM");
   const fba = offers.filter(({ fulfillment }) => fulfillment !== "FBM");
   return {
@@ -17,8 +19,8 @@ export function offersOf(workspace: Workspace, product: Product, at: number): Pr
     fba_offer_count: fba.length,
     fbm_offer_count: fbm.length,
     amazon_is_seller: offers.some(({ fulfillment }) => fulfillment === "AMZ"),
-    lowest_fba_price: fba[0]?.price ?? null,
-    lowest_fbm_price: fbm[0]?.price ?? null,
+    lowest_fba_price: lowestPrice(fba),
+    lowest_fbm_price: lowestPrice(fbm),
     offers: offers.slice(0, OFFERS_NAMED).map(({ seller, fulfillment, buyBox, price }) => ({
       seller_id: seller.id,
       fulfillment,

@@ -6,7 +6,7 @@ import { calculateProfit } from "#service/areas/profit/profit.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { feesOf, placementFee, storageFee } from "#service/world/fees.ts";
 import { primePrice } from "#service/world/market.ts";
-import type { Market, Product, World } from "#service/world/world.ts";
+import type { Product, World } from "#service/world/world.ts";
 import { quirkOf } from "./quirks.ts";
 
 export interface Terms {
@@ -25,22 +25,28 @@ export interface FeeQuote {
 
 const dollars = (cents: number) => (cents / 100).toFixed(2);
 
-/** The days up to and with that of a moment, the oldest first. */
-const marketsBefore = (world: World, product: Product, at: number, days: number): Market[] =>
-  Array.from({ length: days }, (_, i) => world.market(product, at - (days - 1 - i) * DAY));
+/** Whether the criteria ask for used offers and there are some. Without any, the new ones are what is known. */
+export const goesByUsed = (world: World, product: Product, criteria: SourcingSettings, at: number) =>
+  criteria.analysis_condition === "used" && world.usedOffers(product, at).length > 0;
 
 /** The days of a time frame such as "avg90". */
 export const daysOf = (timeframe: `avg${number}`) => Number(timeframe.slice(3));
 
 /** The price that the figures assume while nobody names one, and the others that there are. */
 export function salePriceOf(world: World, product: Product, criteria: SourcingSettings, at: number) {
-  const { price } = world.market(product, at);
+  const isUsed = goesByUsed(world, product, criteria, at);
+  const priceAt = (then: number) =>
+    isUsed ? (world.usedOffers(product, then)[0]?.price ?? null) : world.price(product, then);
+  const price = priceAt(at);
   const featured = price?.toFixed(2) ?? null;
-  const prime = primePrice(product, price)?.toFixed(2) ?? null;
+  const prime = isUsed ? null : (primePrice(product, price)?.toFixed(2) ?? null);
   const timeframe = criteria.ranks_prices_timeframe;
 
   if (timeframe !== "current") {
-    const prices = marketsBefore(world, product, at, daysOf(timeframe)).flatMap((day) => day.price ?? []);
+    const prices = Array.from(
+      { length: daysOf(timeframe) },
+      (_, ago) => priceAt(at - ago * DAY) ?? [],
+    ).flat();
     const average =
       prices.length > 0
         ? Decimal.sum(...prices)

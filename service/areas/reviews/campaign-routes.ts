@@ -10,7 +10,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { campaignFields, rulesOf } from "./campaign-rules.ts";
 import { storedOrders, windowOf } from "./orders.ts";
 import { countsOf } from "./requests.ts";
-import { type Campaign, isFree, type Reviews, reviewsOf, schedule, turnOff } from "./reviews.ts";
+import { type Campaign, isFree, isSending, type Reviews, reviewsOf, schedule, turnOff } from "./reviews.ts";
 
 const right = "reviews.campaigns";
 const ON_HOLD = "Nothing is sent while no Amazon seller account is connected.";
@@ -18,17 +18,17 @@ const ON_HOLD = "Nothing is sent while no Amazon seller account is connected.";
 function answerOf(
   workspace: Workspace,
   { requests }: Reviews,
-  { id, settings, onSince, pausedAt, ranAt }: Campaign,
+  { id, settings, onSince, pausedAt, ranAt, stoppedFor }: Campaign,
 ): ReviewCampaign {
   const counts = countsOf([...requests.values()].filter(({ campaign }) => campaign === id));
   return {
     id,
     ...settings,
     active: onSince !== null,
-    authorized: onSince !== null,
+    authorized: onSince !== null && stoppedFor === undefined,
     paused_at: isoOrNull(pausedAt),
     last_run_at: isoOrNull(ranAt),
-    last_run_note: onSince !== null && !hasAmazon(workspace) ? ON_HOLD : null,
+    last_run_note: stoppedFor ?? (onSince !== null && !hasAmazon(workspace) ? ON_HOLD : null),
     counts: { sent: 0, scheduled: 0, ineligible: 0, failed: 0, unknown: 0, ...counts },
   };
 }
@@ -48,7 +48,7 @@ const changing =
 
 function turnOn(campaign: Campaign, reviews: Reviews, { workspace, now }: Context): void {
   need(workspace, "real", "amazon");
-  campaign.onSince ??= now;
+  if (!isSending(campaign)) Object.assign(campaign, { onSince: now, stoppedFor: undefined });
   schedule(workspace, reviews, campaign);
 }
 

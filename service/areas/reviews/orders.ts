@@ -1,7 +1,7 @@
 /** The account's orders, as far as they matter for reviews. */
 import type { ReviewOrder, ReviewWindowState } from "#core/api/records/reviews.ts";
 import { accountOf } from "#service/account/account.ts";
-import { dayAt } from "#service/account/days.ts";
+import { calendarOf } from "#service/account/days.ts";
 import type { Order } from "#service/account/orders.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { derivedOf } from "#service/kernel/state.ts";
@@ -17,7 +17,7 @@ export function storedOrders(workspace: Workspace): readonly Order[] {
   const account = accountOf(workspace);
   const kept = cached(workspace);
   if (kept.version !== account.version) {
-    const today = dayAt(workspace.clock.now());
+    const today = calendarOf(workspace).dayAt(workspace.clock.now());
     Object.assign(kept, { version: account.version, orders: account.orders(today - WINDOW.stored, today) });
   }
   return kept.orders;

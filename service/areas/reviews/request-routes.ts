@@ -16,7 +16,7 @@ import { type Context, get, post } from "#service/kernel/route.ts";
 import { amazonOutcome } from "#service/kernel/switches.ts";
 import { productsOf, storedOrders, windowOf } from "./orders.ts";
 import { countsOf, endAs, hadArrived, hasGoneOut, isOffered, type Request } from "./requests.ts";
-import { holdIfBlocked, type Reviews, reviewsOf } from "./reviews.ts";
+import { holdIfBlocked, type Reviews, reviewsOf, stopForRole } from "./reviews.ts";
 
 const listQuery = offsetQuery.extend({
   q: z.string().default(""),
@@ -86,7 +86,10 @@ function send(context: OrderContext): ReviewActionResult {
   const outcome = amazonOutcome(workspace);
   if (outcome === "throttled") refuse(429, "Amazon is busy. Try again in a moment.");
   reviews.roleRefusal = outcome === "permission_missing" ? "403: access to Solicitations denied" : null;
-  if (outcome === "permission_missing") refuse(403, { code: "role_missing" });
+  if (outcome === "permission_missing") {
+    stopForRole(reviews, now);
+    refuse(403, { code: "role_missing" });
+  }
 
   const known = reviews.requests.get(order.id);
   const campaign = known?.state === "failed" ? known.campaign : null;

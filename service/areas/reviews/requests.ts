@@ -1,6 +1,7 @@
 /** The one request that an order can have, and what Amazon makes of it. */
 import type { ReviewRequestState } from "#core/api/records/reviews.ts";
 import type { Order } from "#service/account/orders.ts";
+import { DAY } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { windowOf } from "./orders.ts";
 
@@ -41,11 +42,17 @@ export const hasGoneOut = (request: Request | undefined) =>
 
 const luck = (id: string) => hash(`review ${id}`) % 100;
 
-export function isOffered(order: Order | undefined, at: number): boolean {
-  if (!order || order.cancelled) return false;
-  const { status } = windowOf(order.at, at);
-  return status === "likely_open" ? luck(order.id) < 95 : status === "maybe_open" && luck(order.id) < 30;
+/** Amazon counts its window from the delivery, which for one order in eight comes days late. */
+function windowAtAmazon(order: Order, at: number) {
+  const chance = hash(`delivery ${order.id}`);
+  const lateDays = chance % 8 === 0 ? 2 + (Math.floor(chance / 8) % 13) : 0;
+  return windowOf(order.at + lateDays * DAY, at).status;
 }
+
+export const isTooEarly = (order: Order, at: number) => windowAtAmazon(order, at) === "too_early";
+
+export const isOffered = (order: Order | undefined, at: number) =>
+  !!order && !order.cancelled && windowAtAmazon(order, at) === "likely_open" && luck(order.id) < 95;
 
 /** Of a campaign's sends a few fail, and a few answers get lost. */
 export function usualOutcome(order: Order | undefined, at: number): Outcome {

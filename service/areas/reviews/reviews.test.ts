@@ -117,3 +117,28 @@ test("today's synced orders stand first in the list, too early to be asked", asy
     can_request: false,
   });
 });
+
+test("once Amazon refuses the role, a campaign sends nothing until it is turned on again", async () => {
+  control.flip({ amazon: ["permission_missing", "accepted"] });
+  await expect(sendOne()).rejects.toThrow("role_missing");
+  const [stopped] = await campaigns();
+  expect(stopped).toMatchObject({
+    active: true,
+    authorized: false,
+    last_run_note: expect.stringContaining("role"),
+  });
+  control.advance(2 * DAY);
+  expect((await campaigns())[0]!.counts).toEqual({ ...stopped!.counts, scheduled: 0 });
+  expect(await ask(`POST /reviews/campaigns/${stopped!.id}/activate`)).toMatchObject({
+    authorized: true,
+    last_run_note: null,
+  });
+});
+
+test("an order that was delivered late waits for Amazon's window, and is sent then", async () => {
+  const waiting = (await requests("state=scheduled&limit=500")).items.filter(({ reason }) => reason);
+  expect(waiting.length).toBeGreaterThan(0);
+  control.advance(12 * DAY);
+  const sent = new Set((await requests("state=sent&limit=500")).items.map(({ id }) => id));
+  expect(waiting.filter(({ id }) => sent.has(id)).length).toBeGreaterThan(waiting.length / 2);
+});

@@ -7,10 +7,13 @@ import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { rulesOf, SKIP_TEXTS } from "./campaign-rules.ts";
 import { storedOrders, WINDOW } from "./orders.ts";
-import { endAs, hasGoneOut, type Request, usualOutcome } from "./requests.ts";
+import { endAs, hasGoneOut, isTooEarly, type Request, usualOutcome } from "./requests.ts";
 
 /** Campaigns run this often, and Amazon answers within a minute. */
 const TURN = 15 * MINUTE;
+const CHECK_AGAIN = 2 * DAY;
+const NOT_YET =
+  "Amazon doesn't offer the request yet: the order was delivered late. It is checked every 2 days.";
 
 export interface Campaign {
   id: string;
@@ -19,6 +22,8 @@ export interface Campaign {
   onSince: number | null;
   pausedAt: number | null;
   ranAt: number | null;
+  /** Why it may send no more, until somebody turns it on again. */
+  stoppedFor?: string;
 }
 
 export interface Reviews {
@@ -38,7 +43,7 @@ export function reviewsOf(workspace: Workspace): Reviews {
   const now = workspace.clock.now();
   const turn = Math.floor(now / TURN) * TURN;
   for (const campaign of reviews.campaigns) {
-    if (campaign.onSince === null || turn <= Math.max(campaign.onSince, campaign.ranAt ?? 0)) continue;
+    if (!isSending(campaign) || turn <= Math.max(campaign.onSince, campaign.ranAt ?? 0)) continue;
     schedule(workspace, reviews, campaign);
     for (const request of scheduledBy(reviews, campaign))
       if (request.at <= turn && hasAmazon(workspace))
@@ -56,6 +61,9 @@ export function reviewsOf(workspace: Workspace): Reviews {
   return reviews;
 }
 
+export const isSending = (campaign: Campaign): campaign is Campaign & { onSince: number } =>
+  campaign.onSince !== null && campaign.stoppedFor === undefined;
+
 const scheduledBy = ({ requests }: Reviews, { id }: Campaign) =>
   [...requests.values()].filter(({ campaign, state }) => campaign === id && state === "scheduled");
 
@@ -65,8 +73,8 @@ export const isFree = (request: Request | undefined) =>
 
 /** Plans the orders that a campaign covers and nobody has asked yet, its own plans anew. */
 export function schedule(workspace: Workspace, reviews: Reviews, campaign: Campaign): void {
+  if (!isSending(campaign)) return;
   const { id, onSince: since, ranAt, settings } = campaign;
-  if (since === null) return;
   const rules = rulesOf(settings);
   const now = workspace.clock.now();
   // An order that comes free late goes with the next run, not on the day it missed.
@@ -78,7 +86,9 @@ export function schedule(workspace: Workspace, reviews: Reviews, campaign: Campa
     const skip = rules.skips(order, since);
     if (skip === "window_closed" || (skip && known)) continue;
     const request = { id: order.id, campaign: id, code: null };
-    const due = Math.max(rules.dueAt(order), skip ? since : earliest);
+    const first = Math.max(rules.dueAt(order), since);
+    let due = first;
+    while (!skip && due <= now && isTooEarly(order, due)) due += CHECK_AGAIN;
     if (skip)
       reviews.requests.set(order.id, {
         ...request,
@@ -86,7 +96,13 @@ export function schedule(workspace: Workspace, reviews: Reviews, campaign: Campa
         at: Math.min(due, now),
         reason: SKIP_TEXTS[skip],
       });
-    else reviews.requests.set(order.id, { ...request, state: "scheduled", at: due, reason: null });
+    else
+      reviews.requests.set(order.id, {
+        ...request,
+        state: "scheduled",
+        at: Math.max(due, earliest),
+        reason: due > first ? NOT_YET : null,
+      });
     holdIfBlocked(reviews, order.id);
   }
 }
@@ -102,11 +118,25 @@ export function holdIfBlocked({ requests, blocks }: Reviews, orderId: string): v
     });
 }
 
-/** What it had planned stays unsent. */
-export function turnOff(reviews: Reviews, campaign: Campaign, now: number, reason: string): void {
+function dropPlans(reviews: Reviews, campaign: Campaign, now: number, reason: string): void {
   for (const request of scheduledBy(reviews, campaign))
     Object.assign(request, { state: "skipped", at: now, reason });
-  if (campaign.onSince !== null) Object.assign(campaign, { onSince: null, pausedAt: now });
+}
+
+/** What it had planned stays unsent. */
+export function turnOff(reviews: Reviews, campaign: Campaign, now: number, reason: string): void {
+  dropPlans(reviews, campaign, now, reason);
+  if (campaign.onSince !== null)
+    Object.assign(campaign, { onSince: null, pausedAt: now, stoppedFor: undefined });
+}
+
+/** Without the role no campaign can send. */
+export function stopForRole(reviews: Reviews, now: number): void {
+  for (const campaign of reviews.campaigns.filter(isSending)) {
+    dropPlans(reviews, campaign, now, "Its campaign wasn't authorized to send.");
+    campaign.stoppedFor =
+      "Amazon refused the connection's role. Authorize it anew, then turn the campaign on again.";
+  }
 }
 
 function seed(workspace: Workspace): Reviews {
@@ -156,6 +186,15 @@ function seed(workspace: Workspace): Reviews {
       {},
     ),
   ];
+  if (workspace.world.size === "large") {
+    const [onSince, ranAt] = [now - 200 * DAY, now - 70 * DAY];
+    const stoppedFor =
+      "The member who turned it on has left the workspace. Turn it on again to go on sending.";
+    const include_asins = asins.filter((asin) => hash(asin) % share === 1).slice(0, 24);
+    reviews.campaigns.push(
+      campaign("Gift ideas", { include_asins, delay_days: 7 }, { onSince, ranAt, stoppedFor }),
+    );
+  }
   ["Buyer asked not to be contacted", "Arrived damaged, replacement on its way", null].forEach((note, i) => {
     const order = orders[Math.floor((orders.length * (i + 1)) / 20)]!;
     reviews.blocks.set(order.id, {

@@ -11,7 +11,7 @@ import { CAMPAIGN_OPTIONS } from "./campaign-rules.ts";
 import { storedOrders } from "./orders.ts";
 import { requestRoutes } from "./request-routes.ts";
 import { countsOf, hasGoneOut } from "./requests.ts";
-import { holdIfBlocked, reviewsOf } from "./reviews.ts";
+import { holdIfBlocked, isSending, reviewsOf } from "./reviews.ts";
 
 const newBlocks = z.object({
   order_ids: z.array(z.string().regex(/^\d{3}-\d{7}-\d{7}$/, "Not an order id")).min(1),
@@ -30,7 +30,7 @@ export const reviewRoutes = [
       connection_detail: null,
       role_check: hasAmazon(workspace) ? { ok: roleRefusal === null, detail: roleRefusal } : null,
       orders_synced_at: ordersSyncedAt(workspace),
-      campaigns_active: campaigns.filter(({ onSince }) => onSince !== null).length,
+      campaigns_active: campaigns.filter(isSending).length,
       counts: countsOf(storedOrders(workspace).flatMap(({ id }) => requests.get(id) ?? [])),
       ...CAMPAIGN_OPTIONS,
     };

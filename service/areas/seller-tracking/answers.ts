@@ -2,6 +2,7 @@ import type { StorefrontCheck, TrackedSeller, TrackingOverview } from "#core/api
 import { isInSellerAlert } from "#service/areas/alerts/offer-watch/state.ts";
 import { hasAmazon, keepaReason } from "#service/kernel/access.ts";
 import { DAY, iso, isoOrNull, MINUTE } from "#service/kernel/clock.ts";
+import { US } from "#service/kernel/samples.ts";
 import { DAILY_LIMITS, TOKEN_COSTS } from "#service/kernel/tokens.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { sumOf } from "#ui/arithmetic.ts";
@@ -45,8 +46,8 @@ export function sellerAnswer({ workspace, now }: Moment, seller: Tracked): Track
   return {
     id: seller.id,
     seller_id: seller.sellerId,
-    marketplace_id: workspace.marketplace.id,
-    marketplace: workspace.marketplace.name,
+    marketplace_id: US.id,
+    marketplace: US.name,
     display_name: seller.name,
     keepa_name: keepaNameOf(workspace, seller),
     tags: seller.tags,

@@ -40,8 +40,8 @@ function entriesOf(rows: readonly TableRow[]): Entry[] {
 }
 
 /** On a line, commas and blanks part sellers; what follows a seller behind a comma or a tab, and is none, describes it. */
-function pastedRows(workspace: Workspace, text: string): TableRow[] {
-  const isSeller = (word: string) => /[\d/]/.test(word) && readSellerInput(workspace, word) !== null;
+function pastedRows(text: string): TableRow[] {
+  const isSeller = (word: string) => /[\d/]/.test(word) && readSellerInput(word) !== null;
   return text.split(/\r\n?|\n/).flatMap((written, index) => {
     const cells = written.split(written.includes("\t") ? "\t" : ",").map((cell) => cell.trim());
     if (index === 0 && cells.length > 1 && COLUMNS[0]!.test(cells[0]!)) return { line: 1, cells };
@@ -63,7 +63,7 @@ function classified<Given extends Entry>(
   const tracked = new Map(trackedOf(workspace).map(({ sellerId, id }) => [sellerId, id]));
   const lines = new Map<string, number>();
   return entries.map((entry) => {
-    const { seller_id = null, marketplace_id = null } = readSellerInput(workspace, entry.input) ?? {};
+    const { seller_id = null, marketplace_id = null } = readSellerInput(entry.input) ?? {};
     const competitor_id = tracked.get(seller_id ?? "") ?? null;
     const as = (status: SellerImportRow["status"], reason: string | null) => ({
       ...entry,
@@ -147,7 +147,7 @@ const PREVIEW = { right: "work", audit: false } as const;
 
 export const importRoutes = [
   post("/keepa/competitors/import/preview", PREVIEW, ({ workspace, body }) => {
-    const entries = entriesOf(pastedRows(workspace, body(z.object({ text: z.string() })).text));
+    const entries = entriesOf(pastedRows(body(z.object({ text: z.string() })).text));
     // Several may stand on one line, and each needs a number of its own.
     return preview(
       workspace,

@@ -1,6 +1,6 @@
 import type { ParsedSellerInput } from "#core/api/records/alerts.ts";
 import { refuse } from "#service/kernel/refusal.ts";
-import type { Workspace } from "#service/kernel/workspace.ts";
+import { US } from "#service/kernel/samples.ts";
 
 const SELLER_ID = /^A[A-Z\d]{9,20}$/i;
 const SELLER_LINK =
@@ -11,17 +11,16 @@ export const NOT_A_SELLER = "That isn't a seller ID, or an Amazon link with sell
 export const IS_AMAZON = "This is Amazon itself, which has no storefront to track.";
 
 /** The seller that an id or a link names, whether or not there is one. */
-export function readSellerInput({ marketplace }: Workspace, text: string): ParsedSellerInput | null {
+export function readSellerInput(text: string): ParsedSellerInput | null {
   const [, parameter, id = text.trim()] = SELLER_LINK.exec(text.trim()) ?? [];
   if (!SELLER_ID.test(id)) return null;
   return {
     input_kind: parameter ? LINK_KINDS[parameter.toLowerCase()]! : "seller_id",
     seller_id: id.toUpperCase(),
-    marketplace: marketplace.name,
-    marketplace_id: marketplace.id,
+    marketplace: US.name,
+    marketplace_id: US.id,
   };
 }
 
 /** The same, or 422. */
-export const demandSellerInput = (workspace: Workspace, text: string) =>
-  readSellerInput(workspace, text) ?? refuse(422, NOT_A_SELLER);
+export const demandSellerInput = (text: string) => readSellerInput(text) ?? refuse(422, NOT_A_SELLER);

@@ -70,7 +70,7 @@ const input = z.string().max(2000);
 function track(member: Context) {
   const { workspace } = member;
   const given = member.body(z.object({ input, display_name: sellerName.default(null) }));
-  const sellerId = demandSellerInput(workspace, given.input).seller_id;
+  const sellerId = demandSellerInput(given.input).seller_id;
   if (sellerId === AMAZON.id) refuse(422, IS_AMAZON);
   if (trackedSellerOf(workspace, sellerId)) refuse(409, "You already track this seller.");
   if (roomOf(workspace) === 0) refuse(409, noRoomText(workspace));
@@ -153,8 +153,8 @@ const settingsAnswer = (workspace: Workspace): StorefrontSettings => ({
 });
 
 export const sellerRoutes = [
-  post("/competitors/parse", { right: "member", audit: false }, ({ workspace, body }) =>
-    demandSellerInput(workspace, body(z.object({ input })).input),
+  post("/competitors/parse", { right: "member", audit: false }, ({ body }) =>
+    demandSellerInput(body(z.object({ input })).input),
   ),
   get("/keepa/competitors", "member", list),
   post("/keepa/competitors", { right: "work", audit: "tracked_seller.create" }, track),

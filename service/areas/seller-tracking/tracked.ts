@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { MINUTE, SECOND } from "#service/kernel/clock.ts";
+import { DAY, MINUTE, SECOND } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { Refusal } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
@@ -14,6 +14,8 @@ import { seedTracking, TURN } from "./seed.ts";
 
 /** Scheduled checks leave so many of Keepa's tokens to the people. */
 const TOKEN_RESERVE = 600;
+/** After a longer absence only these last days are checked: a year of them would hold up the start. */
+const MOST_MADE_UP = 10 * DAY;
 
 export const trackingOf = stateOf("seller-tracking.sellers", (workspace: Workspace): Tracking => {
   takeTurn(workspace, (Math.floor(workspace.clock.now() / TURN) + 1) * TURN);
@@ -83,7 +85,7 @@ export function checkStorefront(
 
 /** Checks the sellers that are due, the longest waiting first, for as long as the day's budget lasts. */
 const takeTurn = task<void>("seller-tracking.turn", (workspace, _, now): void => {
-  takeTurn(workspace, now + TURN);
+  takeTurn(workspace, Math.max(now + TURN, Math.floor((workspace.clock.now() - MOST_MADE_UP) / TURN) * TURN));
   if (!workspace.hasKeepa) return;
   const { budget } = trackingOf(workspace);
   const scheduled = trackedOf(workspace).filter(isScheduled);

@@ -66,6 +66,16 @@ it("calls a listing new by the product's own date, which a restart on another da
   }
 });
 
+it("still finds new listings after a year's absence, of which it makes up for the last days only", async () => {
+  await events("");
+  control.advance(400 * DAY);
+  let found = 0;
+  for (let weeks = 0; weeks < 8; weeks++, control.advance(7 * DAY))
+    found += (await events("kind=sf_new_listing&days=7")).length;
+  expect(found).toBeGreaterThan(0);
+  expect((await checks((await sellers())[0]!.id)).length).toBeLessThan(110);
+});
+
 it("stores a baseline without a word, and then tells of changes, a removal only when it is confirmed", async () => {
   const { id, sf_baseline_at } = await trackLargest();
   await ask(`PATCH ${ROOT}/${id}`, { prefs: { removal_confirmations: 3 } });

@@ -1,6 +1,8 @@
-/** Amazon's papers, as samples: a real PDF of the right size, without Amazon's barcodes. */
+/** Amazon's papers, as samples: a real PDF of the right size, with the id of each as a barcode. */
 
 import { boxUnits } from "#features/shipments/boxes/box.ts";
+import { code128Modules } from "#features/shipments/labels/code128.ts";
+import { darkRuns } from "#features/shipments/labels/markup.ts";
 import { file } from "#service/kernel/files.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { boxesOf, type Plan, type Shipment } from "./plan.ts";
@@ -21,8 +23,9 @@ const PAPERS: Partial<Record<string, Paper>> = {
 };
 const MARGIN = 14;
 
-/** A heading and its lines. */
-type Label = readonly [string, ...string[]];
+const BARS = { height: 40, widest: 1.4 };
+
+type Label = readonly [heading: string, code: string | null | undefined, ...lines: string[]];
 
 async function pdf(
   name: string,
@@ -39,15 +42,28 @@ async function pdf(
     const [width, height] = [pageWidth / columns - 2 * MARGIN, pageHeight / rows - 2 * MARGIN];
     for (let first = 0; first < labels.length; first += columns * rows) {
       const page = document.addPage([pageWidth, pageHeight]);
-      labels.slice(first, first + columns * rows).forEach(([heading, ...lines], place) => {
+      labels.slice(first, first + columns * rows).forEach(([heading, code, ...lines], place) => {
         const x = (place % columns) * (pageWidth / columns) + MARGIN;
         const top = pageHeight - Math.floor(place / columns) * (pageHeight / rows) - MARGIN;
         const text = { x: x + MARGIN, maxWidth: width - 2 * MARGIN };
         page.drawRectangle({ x, y: top - height, width, height, borderWidth: 1, borderColor: grayscale(0) });
         page.drawText(latin(heading), { ...text, y: top - 30, size: 16, font: bold });
+        const modules = code ? code128Modules(code) : undefined;
+        if (modules) {
+          const thin = Math.min(BARS.widest, text.maxWidth / modules.length);
+          for (const { start, length } of darkRuns(modules)) {
+            page.drawRectangle({
+              x: text.x + start * thin,
+              y: top - 40 - BARS.height,
+              width: length * thin,
+              height: BARS.height,
+              color: grayscale(0),
+            });
+          }
+        }
         page.drawText(latin([...lines, "Sample: not for shipping"].join("\n")), {
           ...text,
-          y: top - 54,
+          y: top - 54 - BARS.height,
           size: 10,
           lineHeight: 15,
         });
@@ -75,6 +91,7 @@ export function labelsPdf(plan: Plan, shipment: Shipment): Promise<Response> {
         const [sku, another] = Object.keys(box.contents);
         return [
           `FBA box ${index + 1} of ${boxes.length}`,
+          box.amazon_box_id,
           `Box ID: ${box.amazon_box_id}`,
           ...route(plan, shipment),
           `${another ? "Mixed SKUs" : sku}: ${boxUnits(box)} units, ${box.weight} ${box.weight_unit?.toLowerCase()}`,
@@ -85,7 +102,11 @@ export function labelsPdf(plan: Plan, shipment: Shipment): Promise<Response> {
       paper: FOUR_A_LETTER,
       labels: Array.from(
         { length: pallets },
-        (_, index): Label => [`FBA pallet ${index + 1} of ${pallets}`, ...route(plan, shipment)],
+        (_, index): Label => [
+          `FBA pallet ${index + 1} of ${pallets}`,
+          shipment.confirmation_id,
+          ...route(plan, shipment),
+        ],
       ),
     },
   ]);
@@ -95,6 +116,7 @@ export function billOfLadingPdf(plan: Plan, shipment: Shipment): Promise<Respons
   const boxes = boxesOf(plan, shipment);
   const bill: Label = [
     "Bill of lading",
+    shipment.confirmation_id,
     ...route(plan, shipment),
     `Ready: ${plan.ready_to_ship}`,
     `Freight class: ${plan.freight?.freight_class ?? "not given"}`,

@@ -1,7 +1,7 @@
 /** The simulated seller's consignments, as the plans that they were sent with. */
 import type { WireBox } from "#core/api/records/shipments.ts";
 import { accountOf } from "#service/account/account.ts";
-import { dayText, endOf, startOf } from "#service/account/days.ts";
+import { calendarOf, dayText } from "#service/account/days.ts";
 import { money } from "#service/account/money.ts";
 import type { Consignment } from "#service/account/sku.ts";
 import { supplierId } from "#service/areas/inventory/cost-lots.ts";
@@ -28,7 +28,9 @@ export function restockPlans(workspace: Workspace): Plan[] {
     .filter(({ due, sent }) => due !== null && sent >= first)
     .map((consignment) => {
       const key = `${consignment.id} ${consignment.closed || account.today}`;
-      const plan = made(workspace).get(key) ?? planOf(workspace, consignment, startOf(account.today));
+      const plan =
+        made(workspace).get(key) ??
+        planOf(workspace, consignment, calendarOf(workspace).startOf(account.today));
       made(workspace).set(key, plan);
       return plan;
     });
@@ -61,7 +63,7 @@ const cartonsOf = ({ items }: Consignment): WireBox[] =>
 
 function planOf(workspace: Workspace, consignment: Consignment, today: number): Plan {
   const { id, sent, due, closed } = consignment;
-  const now = startOf(sent) + 10 * HOUR;
+  const now = calendarOf(workspace).startOf(sent) + 10 * HOUR;
   const name = `Restock ${DAY_NAME.format(sent * DAY)}`;
   const plan = newPlan(workspace, seededDefaults(workspace), {
     id: uuidOf(`${workspace.id} ${id}`),
@@ -96,7 +98,7 @@ function planOf(workspace: Workspace, consignment: Consignment, today: number): 
     sent % 8 === 0 ? { origin: "amazon", stage: "amazon", events: [] } : { stage: "shipped" },
   );
 
-  const readAt = Math.min(today, closed ? endOf(due ?? sent) : Infinity);
+  const readAt = Math.min(today, closed ? calendarOf(workspace).endOf(due ?? sent) : Infinity);
   observe({ ...scene, now: readAt }, shipment, consignment);
   plan.amazon_observed_at = iso(readAt);
   if (!closed) plan.updated_at = now;

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { ShipmentList } from "#core/api/records/shipments.ts";
-import { dayAt, dayText } from "#service/account/days.ts";
+import { calendarOf, dayText } from "#service/account/days.ts";
 import { searched } from "#service/kernel/lists.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { created, del, get, patch, post } from "#service/kernel/route.ts";
@@ -35,7 +35,7 @@ function listPlans(
   { q, status, mode, destination, since, until }: z.output<typeof listQuery>,
 ): ShipmentList {
   const matches = ({ stage, shipments, shipping_mode, created_at }: Plan) => {
-    const day = dayText(dayAt(created_at));
+    const day = dayText(calendarOf(workspace).dayAt(created_at));
     return (
       (!status || stage === status || shipments.some((it) => it.status === status)) &&
       (!mode || (shipping_mode ?? "SPD") === mode) &&
@@ -61,7 +61,7 @@ function newDraft({ workspace, now }: Omit<Scene, "plan">, name: string, message
 }
 
 function freeName({ workspace, now }: Omit<Scene, "plan">): string {
-  const stem = `Shipment ${dayText(dayAt(now))}`;
+  const stem = `Shipment ${dayText(calendarOf(workspace).dayAt(now))}`;
   const taken = new Set([...keptPlans(workspace).values()].map(({ name }) => name));
   let name = stem;
   for (let number = 2; taken.has(name); number++) name = `${stem} (${number})`;

@@ -1,4 +1,5 @@
 /** The seller activity alert itself: its settings, its sellers and its products. */
+
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type {
@@ -12,6 +13,7 @@ import { DAY, HOUR, isoOrNull } from "#service/kernel/clock.ts";
 import { amount, asin } from "#service/kernel/fields.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { type Context, del, get, patch, post, put } from "#service/kernel/route.ts";
+import { US } from "#service/kernel/samples.ts";
 import { MOST_PRODUCTS, monitoredProducts } from "./monitored.ts";
 import { type Followed, type SeenOffer, watchedOf } from "./records.ts";
 import { offerWatchOf } from "./state.ts";
@@ -74,8 +76,8 @@ function sellerAnswer(
   const latest = watch.runs[0];
   return {
     ...followed,
-    marketplace: workspace.marketplace.name,
-    marketplace_id: workspace.marketplace.id,
+    marketplace: US.name,
+    marketplace_id: US.id,
     observed: count(({ state }) => state === "observed"),
     confirming: count(({ state }) => state === "missing"),
     new_7d: count(({ inBaseline, firstAt }) => !inBaseline && isRecent(firstAt)),

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { ProfitAnswer } from "#core/api/records/profit-analytics.ts";
 import { type Account, accountOf } from "#service/account/account.ts";
-import { dayText, endOf, TIME_ZONE } from "#service/account/days.ts";
+import { dayText } from "#service/account/days.ts";
 import { money } from "#service/account/money.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { listOf } from "#service/kernel/fields.ts";
@@ -39,7 +39,8 @@ export function questionOf({ workspace, query }: Context): Question {
 /** What every answer begins with: its days, and where its money comes from. */
 export function frameOf({ account, span, currency }: Question): ProfitAnswer {
   const { postedSince, postedThrough, settledThrough, today } = account;
-  const through = (day: number) => (postedSince !== null && day >= postedSince ? iso(endOf(day)) : null);
+  const through = (day: number) =>
+    postedSince !== null && day >= postedSince ? iso(account.calendar.endOf(day)) : null;
   const sales = [...account.grouped(span.from, span.to, (sku) => sku.marketplace.currency)];
   return {
     period: {
@@ -53,7 +54,7 @@ export function frameOf({ account, span, currency }: Question): ProfitAnswer {
       currencies: Object.fromEntries(
         sales.flatMap(([code, sums]) => (code ? [[code, money(sums.revenue)]] : [])),
       ),
-      timezone: TIME_ZONE,
+      timezone: account.calendar.timeZone,
       cached: false,
       settlement_through: through(settledThrough),
       transactions_through: through(postedThrough),

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { Report } from "#core/api/records/business.ts";
 import { isReportType, type ReportType } from "#features/business/report-definition.ts";
-import { dayAt, dayText } from "#service/account/days.ts";
+import { calendarOf, dayText } from "#service/account/days.ts";
 import { iso, SECOND } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { parse, refuse, refuseField } from "#service/kernel/refusal.ts";
@@ -39,7 +39,10 @@ type Plan = (workspace: Workspace, given: z.output<typeof options>) => () => Rep
 const overPeriod =
   (build: typeof sellerPerformance): Plan =>
   (workspace, given) => {
-    const span = spanOf(given, dayAt(workspace.clock.now()), "body", { days: 730, words: "two years" });
+    const span = spanOf(given, calendarOf(workspace).dayAt(workspace.clock.now()), "body", {
+      days: 730,
+      words: "two years",
+    });
     return () => build(workspace, span);
   };
 
@@ -123,7 +126,9 @@ export const reportRoutes = [
     const report = reportOf(context.workspace, body, context.now);
     context.note({ target: report.title, details: { format } });
     const subject = `${report.is_sample ? "sample-" : ""}${order.type.replaceAll("_", "-")}`;
-    const days = body.days ? spanInName(body.days) : dayText(dayAt(context.now));
+    const days = body.days
+      ? spanInName(body.days)
+      : dayText(calendarOf(context.workspace).dayAt(context.now));
     const file = `zanquill-${subject}-${days}.${format}`;
     return format === "csv" ? reportCsv(file, report) : reportWorkbook(file, report);
   }),

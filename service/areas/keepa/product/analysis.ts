@@ -65,6 +65,7 @@ export function analysisOf(member: Context, product: Product): KeepaProductAnaly
       "COUNT_NEW",
       "COUNT_NEW_FBA",
       "COUNT_NEW_FBM",
+      "COUNT_USED",
     ]),
     price: priceStatistics(days, iso(Math.min(member.now, readAt(product, today.number)))),
     meta,

@@ -1,5 +1,6 @@
 import type { RiskAnalysisSection, SectionKey } from "#core/api/records/research.ts";
 import { isOnComplaintsList } from "#service/areas/ip-risk/complaints.ts";
+import { US } from "#service/kernel/samples.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Product } from "#service/world/world.ts";
 import { buyBoxShares, type Day, lastDays, type Reader } from "../days.ts";
@@ -118,7 +119,7 @@ export function riskSectionsOf(
     ip: {
       ...section("ip", "IP complaints", complaints(product, ownBrands)),
       status: isOnComplaintsList(product) ? "reported_here" : "ok",
-      metrics: { current_marketplace: reader.workspace.marketplace.country },
+      metrics: { current_marketplace: US.country },
     },
     private_label: section("private_label", "Private label", privateLabel(days)),
     seller_competition: section("seller_competition", "Seller competition", sellerCount(days)),

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { gradeOf } from "#service/account/levels.ts";
 import { hasAmazon, need } from "#service/kernel/access.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { refuse } from "#service/kernel/refusal.ts";
@@ -43,6 +44,7 @@ function verdictOn(listing: Listing, at: number): Verdict & { blocked?: true } {
     map,
     floor: isRuled && economics ? breakEven(economics) : null,
     isFba: listing.fulfillment === "FBA",
+    grade: listing.own ? gradeOf(listing.own) : undefined,
     ageDays: ageOf(listing) ?? 0,
     minutesSinceChange: Math.max(0, at - (lastChangeAt(listing) ?? 0)) / MINUTE,
     profit: economics?.profit ?? null,

@@ -39,7 +39,7 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
       error(
         "no_competitor_data",
         "No competing offers are stored.",
-        "Amazon reports them for new units in your home marketplace. Set a fixed price instead.",
+        "Amazon reports them for new and used units in your home marketplace. Set a fixed price instead.",
       ),
     !economics &&
       warning(

@@ -26,8 +26,31 @@ const USUAL = {
   profit: (price: number) => price - 1200,
 };
 
+const USED: Partial<Situation> = {
+  grade: "mint",
+  rivals: [
+    { ...rival(1800), grade: "good" },
+    { ...rival(1900), grade: "mint" },
+  ],
+};
+
 test.each<[string, object, Partial<Situation>, number | null, string]>([
   ["beats the Buy Box", {}, {}, 1899, "follow_target"],
+  [
+    "follows the Buy Box, not a cheaper offer without it",
+    {},
+    { rivals: [rival(1850), { ...rival(1900), hasBuyBox: true }] },
+    1899,
+    "follow_target",
+  ],
+  ["competes with used offers of its own grade", {}, USED, 1899, "follow_target"],
+  [
+    "or with the grades that are ticked",
+    { competitors: { sub_conditions: ["good"] } },
+    USED,
+    1799,
+    "follow_target",
+  ],
   ["pursues in steps", { buy_box: { pursue: { step_amount: "0.25" } } }, {}, 1975, "pursue_buy_box"],
   ["stops at min", {}, { rivals: [rival(900)] }, 1500, "held_at_min"],
   ["keeps the price below min", { below_min: "no_change" }, { rivals: [rival(900)] }, null, "below_min"],

@@ -1,12 +1,13 @@
 import type { RepricerDecision } from "#core/api/records/repricer.ts";
 import type { StrategyKind } from "#core/api/records/repricer-strategies.ts";
+import { accountOf } from "#service/account/account.ts";
 import { type Cents, money } from "#service/account/money.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { derivedOf, stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Listing } from "../listings.ts";
-import { isObserved, lowestOn } from "./market.ts";
+import { isObserved, toBeatOn } from "./market.ts";
 import { dollars, type Verdict } from "./targets.ts";
 
 export interface Decision extends Verdict {
@@ -32,7 +33,7 @@ export const latencyOf = (id: string) => 180 + (hash(id) % 1400);
 
 function pastReason(price: Cents, { min, max }: { min: Cents | null; max: Cents | null }, lowest: Cents[]) {
   const [before, after] = lowest.map(dollars);
-  const market = `The lowest competitor ${before === after ? "stayed at" : `went from ${before} to`} ${after}.`;
+  const market = `The price to beat ${before === after ? "stayed at" : `went from ${before} to`} ${after}.`;
   const limit = price === min ? "min" : price === max && "max";
   return limit
     ? { reason: `held_at_${limit}`, explanation: `${market} Your ${limit} is ${dollars(price)}.` }
@@ -43,9 +44,9 @@ function pastReason(price: Cents, { min, max }: { min: Cents | null; max: Cents 
 function pastOf(listing: Listing): Decision[] {
   const { id, past, addedAt } = listing.settings;
   if (!past || !isObserved(listing)) return [];
-  const markup = past.price / lowestOn(listing, past.day);
+  const markup = past.price / toBeatOn(listing, past.day);
   const priceOn = (day: number) => {
-    const wanted = Math.round((lowestOn(listing, day) * markup) / 10) * 10 - 1;
+    const wanted = Math.round((toBeatOn(listing, day) * markup) / 10) * 10 - 1;
     return day === past.day ? past.price : Math.max(past.min ?? 0, Math.min(wanted, past.max ?? wanted));
   };
   const decisions: Decision[] = [];
@@ -61,7 +62,7 @@ function pastOf(listing: Listing): Decision[] {
       ...pastReason(
         price,
         past,
-        [day - 7, day].map((it) => lowestOn(listing, it)),
+        [day - 7, day].map((it) => toBeatOn(listing, it)),
       ),
       status: price === from ? "no_change" : "accepted",
       error: null,
@@ -92,10 +93,16 @@ export const wasApplied = ({ status }: Decision) => status === "submitted" || st
 
 export const lastChangeAt = (listing: Listing) => decisionsOf(listing).find(wasApplied)?.at ?? null;
 
-/** Tells the listing's price at any moment, by undoing the changes since. */
+/** Tells the listing's price at any moment: by undoing the changes since, or as the account had it that day. */
 export function priceHistoryOf(listing: Listing): (at: number) => Cents {
+  const { workspace, own, settings, prices } = listing;
   const changes = decisionsOf(listing).filter(wasApplied);
-  return (at) => changes.findLast((change) => change.at > at)?.from ?? listing.prices.price;
+  const account = accountOf(workspace);
+  function stood(at: number): Cents {
+    const day = account.calendar.dayAt(at);
+    return (own && day > (settings.past?.day ?? 0) && account.shownPrice(own, day)) || prices.price;
+  }
+  return (at) => changes.findLast((change) => change.at > at)?.from ?? stood(at);
 }
 
 export const decisionRecord = (decision: Decision): RepricerDecision => ({

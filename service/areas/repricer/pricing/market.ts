@@ -1,9 +1,11 @@
 import type { BuyBoxStatus } from "#core/api/records/repricer.ts";
+import { gradeOf, hasRivals, levelIn } from "#service/account/levels.ts";
 import type { Cents } from "#service/account/money.ts";
 import { sellerIdOf } from "#service/account/offers.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { buyBoxPrice } from "#service/world/market.ts";
+import { GRADES, type Grade, usedOffersOn } from "#service/world/used.ts";
 import type { Product } from "#service/world/world.ts";
 import type { Listing } from "../listings.ts";
 
@@ -14,6 +16,8 @@ export interface Rival {
   /** Null where the marketplace tells nothing of the seller's feedback. */
   feedback: { pct: number; count: number } | null;
   handlingDays: number;
+  hasBuyBox?: boolean;
+  grade?: Grade;
 }
 
 export interface Competition {
@@ -26,15 +30,14 @@ const MOST_OFFERS = 20;
 const TYPES = { AMZ: "amazon", FBA: "fba", FBM: "fbm" } as const;
 
 /** The same products cost a little more at Walmart. */
-const levelOf = ({ own }: Listing) => (own ? 100 : 106);
+const levelOf = ({ own }: Listing) => (own ? 100 * levelIn(own.marketplace) : 106);
 /** Walmart features no offer that is this much dearer than at Amazon. */
 const WALMART_PARITY = 1.12;
 
-/** Amazon reports the offers for new units in one's own marketplace. */
+/** Amazon reports the offers for new and used units in one's own marketplace. */
 export const isObserved = (listing: Listing): listing is Listing & { product: Product } =>
   listing.product !== null &&
-  (!listing.own ||
-    (listing.own.condition === "new_new" && listing.marketplaceId === listing.workspace.marketplace.id));
+  (!listing.own || (hasRivals(listing.own) && listing.marketplaceId === listing.workspace.marketplace.id));
 
 /** Offers move when a day begins, and are reported once more at a time of the listing's own. */
 export function lastEventAt(listing: Listing, now: number): number | null {
@@ -49,23 +52,30 @@ export function observedAt(listing: Listing, now: number): number | null {
   return event && Math.max(event, listing.settings.readAt ?? 0);
 }
 
-/** The others' lowest price on a day, cheap enough to ask for every listing and day. */
-export const lowestOn = (listing: Listing & { product: Product }, day: number): Cents =>
-  Math.round(buyBoxPrice(listing.product, day) * levelOf(listing));
+/** The price at which another would hold the Buy Box on a day, cheap enough to ask for every listing and day. */
+export function toBeatOn(listing: Listing & { product: Product }, day: number): Cents {
+  const { own, product } = listing;
+  const grade = own && gradeOf(own);
+  const price = buyBoxPrice(product, day);
+  const used = grade && (usedOffersOn(product, day)[0]?.price ?? price * GRADES[grade]);
+  return Math.round((used ?? price) * levelOf(listing));
+}
 
 export function competitionOf(listing: Listing, at?: number): Competition | null {
   if (!isObserved(listing)) return null;
   const { workspace, product, prices, own, quantity } = listing;
+  const { world } = workspace;
   const ownId = sellerIdOf(workspace);
-  const offers = workspace.world.offers(product, at);
+  const offers = own && gradeOf(own) ? world.usedOffers(product, at) : world.offers(product, at);
   const itself = offers.find(
     ({ seller, price }) => seller.id === ownId && Math.round(price * 100) === prices.price,
   );
-  const rivals = offers
+  const others = offers
     .filter((offer) => (own ? offer !== itself : offer.seller.id !== ownId && offer.fulfillment !== "AMZ"))
     .slice(0, own ? MOST_OFFERS - 1 : 4)
     .map(
-      ({ seller, price, fulfillment }): Rival => ({
+      ({ seller, price, fulfillment, grade }): Rival => ({
+        grade,
         id: seller.id,
         type: seller.id === ownId ? "you" : own ? TYPES[fulfillment] : "fbm",
         price: Math.round(price * levelOf(listing)),
@@ -78,9 +88,13 @@ export function competitionOf(listing: Listing, at?: number): Competition | null
     );
 
   const ownPrice = quantity === 0 ? Infinity : prices.price;
-  const lowest = Math.min(ownPrice, rivals[0]?.price ?? Infinity);
+  const byPrice = others.toSorted((a, b) => a.price - b.price);
   const ceiling = own ? Infinity : (offers[0]?.price ?? Infinity) * 100 * WALMART_PARITY;
-  if (lowest >= ceiling) return { rivals, status: "suppressed" };
-  const wins = own ? itself?.buyBox : ownPrice < (rivals[0]?.price ?? Infinity);
-  return { rivals, status: wins ? "winning" : "not_winning" };
+  if (Math.min(ownPrice, byPrice[0]?.price ?? Infinity) >= ceiling)
+    return { rivals: byPrice, status: "suppressed" };
+  // Walmart goes by the price alone.
+  const [best] = own ? others : byPrice;
+  const wins = own && itself ? itself.buyBox : ownPrice < (best?.price ?? Infinity);
+  if (best && !wins) best.hasBuyBox = true;
+  return { rivals: byPrice, status: wins ? "winning" : "not_winning" };
 }

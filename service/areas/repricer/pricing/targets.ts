@@ -4,6 +4,7 @@ import type {
   StrategyConfig,
 } from "#core/api/records/repricer-strategies.ts";
 import { type Cents, centsOf } from "#service/account/money.ts";
+import type { Grade } from "#service/world/used.ts";
 import { formatCurrency } from "#ui/format.ts";
 import type { Competition, Rival } from "./market.ts";
 
@@ -17,6 +18,8 @@ export interface Situation extends Competition {
   /** The break-even price, where the min comes from a profit target. */
   floor: Cents | null;
   isFba: boolean;
+  /** Of a used listing. */
+  grade?: Grade;
   ageDays: number;
   minutesSinceChange: number;
   /** Of a unit; null while its costs are unknown. */
@@ -45,7 +48,7 @@ export const stepsOf = (price: Cents, amount: string | null, pct: string | null)
   [centsOf(amount ?? 0), share(price, pct)].filter((step) => step > 0);
 
 /** The offers that the strategy competes with, at the prices that it sees in them. */
-function countedRivals({ config: { competitors: rules }, rivals, isFba, price }: Situation): Rival[] {
+function countedRivals({ config: { competitors: rules }, rivals, isFba, grade, price }: Situation): Rival[] {
   const { fbm, amazon } = rules;
   const gaps = isFba ? stepsOf(price, fbm.only_if_lower_by_amount, fbm.only_if_lower_by_pct) : [];
   const byType = (rival: Rival) =>
@@ -63,8 +66,15 @@ function countedRivals({ config: { competitors: rules }, rivals, isFba, price }:
     feedback
       ? feedback.pct >= (rules.min_feedback_pct ?? 0) && feedback.count >= (rules.min_feedback_count ?? 0)
       : !rules.exclude_unknown_feedback;
+  const byGrade = (rival: Rival) =>
+    rival.grade && rules.sub_conditions.length > 0
+      ? rules.sub_conditions.includes(rival.grade)
+      : rival.grade === grade;
   return rivals
-    .filter((rival) => byType(rival) && byFeedback(rival) && !rules.ignore_seller_ids.includes(rival.id))
+    .filter(
+      (rival) =>
+        byGrade(rival) && byType(rival) && byFeedback(rival) && !rules.ignore_seller_ids.includes(rival.id),
+    )
     .map((rival) =>
       rival.type === "amazon" && amazon.mode === "stay_above_pct"
         ? { ...rival, price: rival.price + share(rival.price, amazon.pct) }
@@ -80,7 +90,9 @@ function anchorOf(target: string, counted: Rival[]): [name: string, rival: Rival
   if (target === "lowest_fba" || (target === "lowest_fba_then_buy_box" && fba))
     return ["The lowest FBA price", fba];
   if (target === "above_competitors") return ["The highest competitor", counted.at(-1)];
-  return [target === "lowest" ? "The lowest price" : "The best offer that counts", counted[0]];
+  if (target === "lowest") return ["The lowest price", counted[0]];
+  const holder = counted.find(({ hasBuyBox }) => hasBuyBox);
+  return holder ? ["The Buy Box price", holder] : ["The best offer that counts", counted[0]];
 }
 
 function adjusted(price: Cents, { mode, value }: StrategyAdjustment): Cents {
@@ -115,7 +127,7 @@ function holds({ when = {} }: StrategyCondition, { rivals, status, price }: Situ
   const rank = rivals.filter((rival) => rival.price < price).length + 1;
   const facts: Record<string, boolean | number> = {
     only_seller: rivals.length === 0,
-    buy_box_held_by_amazon: status === "not_winning" && rivals[0]?.type === "amazon",
+    buy_box_held_by_amazon: rivals.some(({ type, hasBuyBox }) => hasBuyBox && type === "amazon"),
     buy_box_suppressed: status === "suppressed",
     we_own_buy_box: status === "winning",
     offer_count: offers,
@@ -178,7 +190,8 @@ function byRules(situation: Situation, counted: Rival[]): Verdict {
   if (condition) return byCondition(situation, counted, condition);
   if (!counted[0]) return alone(situation);
   if (status === "suppressed") return whileSuppressed(situation, counted);
-  if (status === "winning") return whileWinning(situation, counted[0]);
+  if (status === "winning")
+    return whileWinning(situation, counted.find((it) => it.price >= price) ?? counted[0]);
 
   const aim = towards(situation, counted, config.target, config.adjustment);
   const { enabled, step_amount, step_pct } = config.buy_box.pursue;
@@ -214,7 +227,7 @@ function byProfit(situation: Situation, counted: Rival[]): Verdict {
   } = situation;
   if (!counted[0]) return alone(situation);
   if (!profit) return verdict(null, "no_cost", "Profit can't be weighed without a cost.");
-  const lowest = counted[0].price;
+  const lowest = (counted.find(({ hasBuyBox }) => hasBuyBox) ?? counted[0]).price;
   const mayTest = status !== "winning" || (maven.yo_yo && minutesSinceChange >= maven.yo_yo_interval_minutes);
   if (!mayTest) return verdict(null, "holding_buy_box", "You hold the Buy Box.");
   const ceiling = maven.auto_max ? lowest + share(lowest, maven.auto_max_headroom_pct) : max;
@@ -228,7 +241,7 @@ function byProfit(situation: Situation, counted: Rival[]): Verdict {
   return verdict(
     best!,
     "best_expected_profit",
-    `With the lowest competitor at ${dollars(lowest)}, ${dollars(best!)} earns the most per day (${dollars(profit(best!))} a unit).`,
+    `With the best competitor at ${dollars(lowest)}, ${dollars(best!)} earns the most per day (${dollars(profit(best!))} a unit).`,
   );
 }
 

@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { isFreight, isPartnered, needsDeliveryWindow } from "#features/shipments/plan/amazon-terms.ts";
 import { accountOf } from "#service/account/account.ts";
-import { dayAt, dayText } from "#service/account/days.ts";
+import { calendarOf, dayText } from "#service/account/days.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { amount } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
@@ -53,7 +53,7 @@ export const SHIPPING_STEPS = {
     freightFields,
     (scene, { mode, ready_to_ship, contact, ...freight }) => {
       const { plan } = scene;
-      if (!plan.awaited && ready_to_ship < dayText(dayAt(scene.now)))
+      if (!plan.awaited && ready_to_ship < dayText(calendarOf(scene.workspace).dayAt(scene.now)))
         refuse(422, "The ready date lies in the past.");
       if (mode === "LTL" && !(contact && freight.pallets.length > 0))
         refuse(422, "Freight needs a contact's name and phone, and at least one pallet.");

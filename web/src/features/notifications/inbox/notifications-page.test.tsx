@@ -17,7 +17,7 @@ test("among the unread, e alone clears one after the other, and the focus goes a
     await page.settled();
     expect(document.activeElement?.textContent).toBe(next.textContent);
   }
-  expect(rows()).toHaveLength(before.length - 3);
+  expect(before.filter((row) => !row.isConnected)).toEqual(before.slice(1, 4));
 });
 
 test("e marks the focused notification, also after a newer one has arrived above it", async () => {

@@ -1,9 +1,17 @@
-import Code128Reader from "@zxing/library/esm/core/oned/Code128Reader";
 import { darkRuns, escapeHtml } from "./markup.ts";
 
-/** The widths of bars and spaces, by value. */
-// biome-ignore lint/complexity/useLiteralKeys: the reader declares its table private
-const CODE128_PATTERNS: readonly Int32Array[] = Code128Reader["CODE_PATTERNS"];
+/** The standard's widths of bars and spaces, by value. */
+const CODE128_PATTERNS = `
+212222 222122 222221 121223 121322 131222 122213 122312 132212 221213 221312 231212 112232 122132 122231
+113222 123122 123221 223211 221132 221231 213212 223112 312131 311222 321122 321221 312212 322112 322211
+212123 212321 232121 111323 131123 131321 112313 132113 132311 211313 231113 231311 112133 112331 132131
+113123 113321 133121 313121 211331 231131 213113 213311 213131 311123 311321 331121 312113 312311 332111
+314111 221411 431111 111224 111422 121124 121421 141122 141221 112214 112412 122114 122411 142112 142211
+241211 221114 413111 241112 134111 111242 121142 121241 114212 124112 124211 411212 421112 421211 212141
+214121 412121 111143 111341 131141 114113 114311 411113 411311 113141 114131 311141 411131 211412 211214
+211232 2331112`
+  .trim()
+  .split(/\s/);
 
 const [CODE_C, CODE_B, START_B, START_C, STOP] = [99, 100, 104, 105, 106];
 
@@ -37,9 +45,11 @@ export function encodeCode128(text: string): number[] {
 }
 
 /** True is dark. Without quiet zones. */
-const code128Modules = (text: string): boolean[] =>
+export const code128Modules = (text: string): boolean[] =>
   encodeCode128(text).flatMap((value) =>
-    [...CODE128_PATTERNS[value]!].flatMap((width, element) => Array<boolean>(width).fill(element % 2 === 0)),
+    [...CODE128_PATTERNS[value]!].flatMap((width, element) =>
+      Array<boolean>(Number(width)).fill(element % 2 === 0),
+    ),
   );
 
 /** It stretches to fill the box that holds it. */

@@ -1,0 +1,26 @@
+/** How a SKU's prices stand to the world's, which are Amazon.com's for new units. */
+import type { Marketplace } from "#service/kernel/workspace.ts";
+import { GRADES, type Grade } from "#service/world/used.ts";
+import type { Sku } from "./sku.ts";
+
+const BY_CURRENCY: Partial<Record<string, number>> = { EUR: 0.94, GBP: 0.81, CAD: 1.36 };
+
+const BY_CONDITION: Partial<Record<string, Grade>> = {
+  used_like_new: "mint",
+  used_very_good: "very_good",
+  used_good: "good",
+  used_acceptable: "acceptable",
+};
+
+/** What a thing costs there that costs a dollar at Amazon.com. */
+export const levelIn = ({ currency }: Marketplace) => BY_CURRENCY[currency] ?? 1;
+
+export const gradeOf = ({ condition }: Sku) => BY_CONDITION[condition];
+
+/** The world has no collectible or refurbished offers. */
+export const hasRivals = (sku: Sku) => sku.condition === "new_new" || gradeOf(sku) !== undefined;
+
+export function levelOf(sku: Sku): number {
+  const grade = gradeOf(sku);
+  return levelIn(sku.marketplace) * (grade ? GRADES[grade] : 1);
+}

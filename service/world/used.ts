@@ -1,0 +1,30 @@
+/** Second-hand offers. They have a Buy Box of their own, and count in none of a product's other figures. */
+import { toCents } from "#ui/arithmetic.ts";
+import { buyBoxPrice, dayOf, type Offer } from "./market.ts";
+import { dice } from "./noise.ts";
+import type { Product } from "./products.ts";
+import { AMAZON } from "./sellers.ts";
+
+/** What a used unit fetches, as a share of a new one's price. */
+export const GRADES = { mint: 0.88, very_good: 0.8, good: 0.7, acceptable: 0.58 };
+export type Grade = keyof typeof GRADES;
+
+const GRADE_NAMES = Object.keys(GRADES) as Grade[];
+const [DEALS, PRESENCE, GRADE, PRICE] = [50, 51, 52, 53];
+/** So long it takes until the first units come back. */
+const FIRST_AFTER_DAYS = 60;
+
+/** From the lowest price, which holds their Buy Box, to the highest. A unit stays on offer for a fortnight. */
+export function usedOffersOn(product: Product, day: number): Offer[] {
+  if (!product.isResold || day < dayOf(product.listedAt) + FIRST_AFTER_DAYS) return [];
+  return product.sellers
+    .flatMap(({ seller, fulfillment, chance }) => {
+      const spell = Math.floor((day + (chance % 14)) / 14);
+      if (seller === AMAZON || dice(chance, DEALS, 0) > 0.5 || dice(chance, PRESENCE, spell) < 0.3) return [];
+      const grade = GRADE_NAMES[Math.floor(dice(chance, GRADE, spell) * GRADE_NAMES.length)]!;
+      const asked = buyBoxPrice(product, day) * GRADES[grade] * (0.94 + 0.12 * dice(chance, PRICE, spell));
+      return { seller, fulfillment, grade, price: toCents(asked), stock: 1 + (chance % 3) };
+    })
+    .sort((a, b) => a.price - b.price)
+    .map((offer, i) => ({ ...offer, buyBox: i === 0 }));
+}
