@@ -74,7 +74,12 @@ export function PageHeader({
       )}
     >
       <div className="@container flex flex-wrap items-start justify-between gap-x-6 gap-y-3">
-        <div className={mergeClasses("flex min-w-0 grow items-start gap-3.5", isEntity && "basis-[32ch]")}>
+        <div
+          className={mergeClasses(
+            "flex min-w-0 grow items-start gap-3.5",
+            isEntity && (media ? "basis-[calc(32ch+4.5rem)]" : "basis-[32ch]"),
+          )}
+        >
           {isEntity && media && (
             <div className="grid size-14 shrink-0 place-items-center overflow-hidden rounded-card bg-well">
               {media}
@@ -116,8 +121,8 @@ export function PageHeader({
                   title={isClamping && typeof description === "string" ? description : undefined}
                   className={mergeClasses(
                     UNDER_ACTIONS,
-                    "max-w-[90ch] text-copy text-ink-2",
-                    isClamping && "line-clamp-1",
+                    "text-copy text-ink-2",
+                    isClamping ? "line-clamp-1" : "max-w-[90ch]",
                   )}
                 >
                   {description}

@@ -45,10 +45,12 @@ export function DaysLeftBar({ row, size = "sm" }: { row: InventoryRow; size?: "s
     <div className="grid gap-2">
       <Figure size="hero" tone={TONES[tone].figure} value={text} suffix="days of stock" />
       {bar("h-2.5")}
-      <div className="flex justify-between gap-3 text-ink-3 text-meta">
-        <span>Today</span>
+      <div className="flex gap-3 whitespace-nowrap text-ink-3 text-meta">
+        <span style={{ flex: `1 1 ${notch}%` }}>Today</span>
         <span>Reorder at {reorderPoint} days</span>
-        <span>Full cover at {fullCover} days</span>
+        <span style={{ flex: `1 1 ${100 - notch}%` }} className="text-right">
+          Full cover at {fullCover} days
+        </span>
       </div>
     </div>
   );

@@ -29,7 +29,7 @@ export function ListingsPageFrame({ description, actions, children, ...header }:
         secondaryActions={
           <>
             {actions}
-            <LinkButton href={SKU_FORMATS_PATH} variant="ghost" size="sm">
+            <LinkButton href={SKU_FORMATS_PATH} variant="ghost">
               <Tags aria-hidden="true" />
               SKU formats
             </LinkButton>

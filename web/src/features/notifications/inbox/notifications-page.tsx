@@ -41,7 +41,7 @@ export const NotificationsPage = () => (
       description="Everything Zanquill has told you, newest first."
       about="Sourcing, sellers you track, price and stock alerts, and account notices, from your Amazon account and Keepa together. Press j and k to move through the feed, e to mark one read, x for its details and Enter to open it."
       secondaryActions={
-        <LinkButton href="/settings/notifications" variant="ghost" size="sm">
+        <LinkButton href="/settings/notifications" variant="ghost">
           <Settings2 aria-hidden="true" />
           Email & pop-up settings
         </LinkButton>

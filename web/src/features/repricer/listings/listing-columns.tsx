@@ -92,7 +92,7 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
       </span>
     ) : (
       <span title={`Source: ${limits_source}`} className="@max-7xl/main:whitespace-normal">
-        {repricerMoney(min_price)} <span className="whitespace-nowrap">– {repricerMoney(max_price)}</span>
+        {repricerMoney(min_price)}&nbsp;– {repricerMoney(max_price)}
       </span>
     ),
   buy_box: (row) => <BuyBoxBadge status={row.buy_box_status} at={row.buy_box_observed_at} />,

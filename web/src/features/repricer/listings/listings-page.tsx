@@ -37,7 +37,7 @@ export function RepricerListingsPage() {
       }
       primaryAction={canEdit && <AddStoredListings existing={existing} />}
     >
-      {table.list.loading && <FiguresSkeleton className="pb-2.5" />}
+      {table.list.loading && <FiguresSkeleton className="pb-2.5 aura:pb-3.5" />}
       {answer && existing > 0 && <Summary counts={answer.counts} />}
       <RepricerRoleNote />
       <RepricerListingsTable table={table} />

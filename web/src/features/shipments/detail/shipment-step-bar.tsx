@@ -9,6 +9,9 @@ interface ShipmentStepBarProps {
   onSelect(step: ShipmentStep): void;
 }
 
+/** In a narrow window the step itself needs the room. */
+const HINT = "@max-4xl/main:sr-only";
+
 export const ShipmentStepBar = ({ plan, current, onSelect }: ShipmentStepBarProps) => (
   <nav
     aria-label="Shipment steps"
@@ -18,6 +21,7 @@ export const ShipmentStepBar = ({ plan, current, onSelect }: ShipmentStepBarProp
       <button
         key={id}
         type="button"
+        title={hint}
         aria-current={id === current ? "step" : undefined}
         onClick={() => onSelect(id)}
         className="group flex items-start gap-2.5 rounded-card px-3 py-2 text-left outline-focus transition-colors hover:bg-hover focus-visible:outline-2 aria-[current]:bg-well"
@@ -25,16 +29,17 @@ export const ShipmentStepBar = ({ plan, current, onSelect }: ShipmentStepBarProp
         <span className="mt-px grid size-5 shrink-0 place-items-center rounded-pill font-semibold text-ink-2 text-meta inset-ring inset-ring-line-2 group-aria-[current]:bg-accent group-aria-[current]:text-on-accent group-aria-[current]:inset-ring-0">
           {index + 1}
         </span>
-        <span className="grid min-w-0">
+        <span className="grid min-w-0 items-baseline gap-x-2 @max-4xl/main:flex">
           <span className="font-medium text-copy text-ink">{label}</span>
           <span className="text-ink-2 text-label">
             {id !== current &&
               isStepDone(id, plan.stage, plan.items.length > 0, plan.validation.errors.length === 0) && (
                 <>
-                  <StatusText tone="pass">Done</StatusText> ·{" "}
+                  <StatusText tone="pass">Done</StatusText>
+                  <span className={HINT}> · </span>
                 </>
               )}
-            {hint}
+            <span className={HINT}>{hint}</span>
           </span>
         </span>
       </button>

@@ -92,7 +92,10 @@ function HistoryLine({
       </p>
       <p className="text-ink-3 text-label">
         <RelativeTime at={observed_at} /> · {actorLabel(source)}
-        {kind === "status" && from_status && to_status && ` · ${from_status} → ${to_status}`.toLowerCase()}
+        {kind === "status" &&
+          from_status &&
+          to_status &&
+          ` · ${from_status} → ${to_status}`.toLowerCase().replaceAll("_", " ")}
       </p>
     </li>
   );

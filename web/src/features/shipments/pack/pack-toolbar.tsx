@@ -27,7 +27,7 @@ interface PackToolbarProps {
   onShowUnitsPerBox(shows: boolean): void;
 }
 
-const SELECT = "h-7 w-auto pr-8 pl-2.5";
+const SELECT = "field-sizing-content h-7 w-auto pr-8 pl-2.5";
 
 export function PackToolbar({ plan, store, boxes, view, canEdit, disabled, ...units }: PackToolbarProps) {
   const usual = typedSize(useShipmentDefaults().data?.box);
@@ -50,7 +50,7 @@ export function PackToolbar({ plan, store, boxes, view, canEdit, disabled, ...un
   );
 
   return (
-    <div className="flex flex-wrap items-center gap-x-5 gap-y-2">
+    <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
       {!units.showsUnitsPerBox && (
         <>
           {unitOfAll("Dimensions in", "dimension_unit")}

@@ -72,12 +72,12 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
           <li key={id} className="flex items-center gap-2.5">
             <StepNumber n={index + 1} state={done ? "done" : "now"} />
             {done ? (
-              <>
-                <s className="text-ink-3">{title}</s>
+              <span>
+                <s className="mr-1.5 text-ink-3">{title}</s>{" "}
                 <StatusText tone="pass" className="text-label">
                   Done
                 </StatusText>
-              </>
+              </span>
             ) : (
               <>
                 <Link
