@@ -47,3 +47,20 @@ test("a scanned ASIN arrives whole, and Back takes no focus", async () => {
   await page.getByRole("heading", { name: "Look up a product" }).waitFor();
   await hasFocus(":not(input)");
 });
+
+test("Tab goes through one row of a list, and never ends under the header", async () => {
+  const { page } = demo;
+  await page.setViewportSize({ width: 1024, height: 500 });
+  await open("/alerts");
+  const rules = page.getByRole("list", { name: "Alert rules" }).getByRole("switch");
+  await rules.first().focus();
+  await page.keyboard.press("ArrowDown");
+  expect(await rules.nth(1).evaluate((it) => it === document.activeElement)).toBe(true);
+
+  await page.keyboard.press("Tab");
+  await rules.nth(1).evaluate((it) => scrollBy(0, it.getBoundingClientRect().top - 20));
+  await page.keyboard.press("Shift+Tab");
+  await expect.poll(async () => (await rules.nth(1).boundingBox())!.y).toBeGreaterThan(100);
+  await page.keyboard.press("Shift+Tab");
+  await hasFocus(":not([aria-label='Alert rules'] *)");
+});

@@ -1,6 +1,8 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { PagePlaneContext } from "#ui/data-plane.tsx";
+import { keepFocusInSight } from "#ui/focus-in-sight.ts";
+import { catchLostFocus } from "#ui/lost-focus.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { useResolvedDensity } from "#ui/table/density.ts";
 import { useIsReturn } from "#ui/use-arrival-focus.ts";
@@ -30,6 +32,8 @@ interface MainRegionProps {
 export function MainRegion({ className, children }: MainRegionProps) {
   const path = usePathname();
   useArrival(path);
+  useEffect(keepFocusInSight, []);
+  useEffect(catchLostFocus, []);
   return (
     <div className="flex min-w-0 flex-1 flex-col">
       <main

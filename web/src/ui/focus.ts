@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef } from "react";
+import { resumeOnPage } from "./lost-focus.ts";
 
 const MENU = "[data-radix-popper-content-wrapper]";
 
@@ -31,9 +32,10 @@ function isFocusable(element: Element | null): element is HTMLElement {
 /** The page's main region. */
 export const mainElement = (): HTMLElement | null => document.getElementById("main");
 
-/** Gives back what received the focus. */
+/** Gives back what received the focus. For an element that has gone, the keyboard goes on from its place. */
 export function focusOrMain(element: Element | null): HTMLElement | null {
-  const target = isFocusable(element) ? element : mainElement();
+  const neighbour = element && !element.isConnected ? resumeOnPage() : null;
+  const target = neighbour ?? (isFocusable(element) ? element : mainElement());
   target?.focus({ preventScroll: true });
   return target;
 }

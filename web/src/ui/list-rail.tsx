@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { formatInteger } from "./format.ts";
 import { mergeClasses } from "./merge-classes.ts";
+import { steppedRows } from "./stepped-rows.ts";
 import { StickyColumn } from "./sticky-column.tsx";
 import { LABEL_STYLE } from "./text-styles.ts";
 
@@ -30,6 +31,7 @@ interface ListRailNavProps {
 
 export const ListRailNav = ({ label, long, children }: ListRailNavProps) => (
   <nav
+    ref={long ? steppedRows : undefined}
     aria-label={label}
     className={mergeClasses(
       "flex flex-wrap items-center gap-px @5xl/main:*:w-full",

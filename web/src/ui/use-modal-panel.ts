@@ -1,13 +1,5 @@
 import { type RefObject, useEffect } from "react";
-
-const FOCUSABLE =
-  "a[href],button:not(:disabled),input:not(:disabled,[type=hidden]),select:not(:disabled),textarea:not(:disabled),[tabindex],[contenteditable]:not([contenteditable=false])";
-
-const tabStops = (panel: HTMLElement): HTMLElement[] =>
-  [...panel.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    (element) =>
-      element.tabIndex >= 0 && !element.closest("[inert],[aria-hidden=true]") && element.checkVisibility(),
-  );
+import { tabStops } from "./tab-stops.ts";
 
 /** Makes all that isn't in the panel inert, and gives what it changed. */
 function closeOff(panel: HTMLElement): HTMLElement[] {

@@ -3,6 +3,7 @@ import { ArrowDown, ArrowUp } from "lucide-react";
 import { type ComponentProps, createContext, type ReactNode, use } from "react";
 import { ExplainText } from "../explain.tsx";
 import { mergeClasses } from "../merge-classes.ts";
+import { steppedRows } from "../stepped-rows.ts";
 import { ColumnResizer } from "./column-resizer.tsx";
 import type { TableDensity } from "./density.ts";
 import type { TableSort } from "./model.ts";
@@ -44,7 +45,7 @@ export const TableHeader = (attributes: ComponentProps<"thead">) => (
   <thead data-slot="table-header" {...attributes} />
 );
 export const TableBody = (attributes: ComponentProps<"tbody">) => (
-  <tbody data-slot="table-body" {...attributes} />
+  <tbody ref={steppedRows} data-slot="table-body" {...attributes} />
 );
 export const TableFooter = (attributes: ComponentProps<"tfoot">) => (
   <tfoot data-slot="table-footer" {...attributes} />

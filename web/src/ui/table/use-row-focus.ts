@@ -1,12 +1,15 @@
 import { type FocusEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef } from "react";
 import { flushSync } from "react-dom";
+import { controlsIn, passByOnTab } from "../tab-stops.ts";
 import { type TableKeyEffect, tableKeyAction } from "./keyboard.ts";
 import type { RowState } from "./use-row-state.ts";
-import { useRowTabStops } from "./use-row-tab-stops.ts";
 
 /** Elements in a row that keep clicks to themselves. */
 export const ROW_INTERACTIVE_SELECTOR =
   "a,button,input,select,textarea,label,[role=checkbox],[role=switch],[role=menuitem],[role=combobox],[data-row-controls]";
+
+/** `data-by-key` marks what Enter or the row's menu reaches as well. */
+const PASSED_BY = '[data-by-key],[data-row-menu],[data-row-index][tabindex="-1"]';
 
 export interface RowHandlers<Row> {
   expandable?: (row: Row) => unknown;
@@ -42,7 +45,12 @@ export function useRowFocus<Row>(
 ) {
   const body = useRef<HTMLTableSectionElement>(null);
   const hasFocus = useRef(false);
-  useRowTabStops(body);
+  // Tab enters at the focused row and leaves next; between the two stands only what no table key reaches.
+  useEffect(
+    () =>
+      passByOnTab(() => (body.current ? controlsIn(body.current) : []).filter((it) => it.closest(PASSED_BY))),
+    [],
+  );
 
   function focusRow(index: number, intoView = true): void {
     const row = body.current?.querySelector<HTMLElement>(`:scope > [data-row-index="${index}"]`);

@@ -4,6 +4,7 @@ import { Button } from "#ui/button.tsx";
 import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { steppedRows } from "#ui/stepped-rows.ts";
 import { useWrite } from "#ui/use-write.ts";
 import { AlertRuleForm } from "../alert-rule-form.tsx";
 import { type PlaneAlertRule, useAlertRules } from "../use-alert-rules.ts";
@@ -65,7 +66,7 @@ function Rules({
     );
   }
   return (
-    <ul aria-label="Alert rules" className="@container/rules">
+    <ul ref={steppedRows} aria-label="Alert rules" className="@container/rules">
       <RuleColumnHeads />
       {leading}
       {rules.map((rule) => (

@@ -1,4 +1,4 @@
-import { within } from "@testing-library/react";
+import { waitFor, within } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { openPage } from "#testing/open-page.tsx";
 
@@ -8,7 +8,8 @@ test("rows keep the links of their own level while the next loads, and the keybo
   const page = await openPage("/subcategories?cat=-4");
   const next = page.hold(TREE);
   const row = page.main.getByRole("button", { name: "Home & Kitchen" });
-  await page.user.click(row);
+  row.focus();
+  await page.user.keyboard("{Enter}");
   const link = (name: string) => within(row.closest("li")!).getByRole("link", { name }).getAttribute("href");
   expect(link("Brands")).toMatch(
     /^\/brands\?tab=discover&source=keepa&mode=category&category_id=\d+&category_name=Home\+%26\+Kitchen$/,
@@ -17,7 +18,8 @@ test("rows keep the links of their own level while the next loads, and the keybo
 
   await next.release();
   expect(page.main.queryByRole("link", { name: "Brands" })).toBeNull();
-  expect(document.activeElement).toBe(page.main.getByRole("region", { name: "Home & Kitchen" }));
+  const level = page.main.getByRole("region", { name: "Home & Kitchen" });
+  await waitFor(() => expect(level.contains(document.activeElement)).toBe(true));
   await page.user.click(page.main.getByRole("button", { name: "All of Amazon" }));
   expect([page.address(), page.sent(TREE).length]).toEqual(["/subcategories", 2]);
 });

@@ -5,8 +5,8 @@ import { formatInteger } from "#ui/format.ts";
 import { LinkButton } from "#ui/link-button.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState } from "#ui/states.tsx";
+import { steppedRows } from "#ui/stepped-rows.ts";
 import { Pager, rangeText } from "#ui/table/pager.tsx";
-import { useCaughtFocus } from "../parts/use-caught-focus.ts";
 import { categoryKeepaLinks } from "./category-links.ts";
 
 interface CategoryLevelPanelProps {
@@ -24,7 +24,6 @@ export function CategoryLevelPanel({ level, page, updating, onPage, onOpen }: Ca
   const products = formatInteger(node?.product_count);
   return (
     <Panel
-      {...useCaughtFocus(node?.id)}
       flush
       aria-busy={updating || undefined}
       title={node?.name ?? "Amazon's top-level categories"}
@@ -55,6 +54,7 @@ export function CategoryLevelPanel({ level, page, updating, onPage, onOpen }: Ca
         </EmptyState>
       ) : (
         <ul
+          ref={steppedRows}
           aria-label={node ? `Subcategories of ${node.name}` : "Top-level categories"}
           className={`transition-opacity ${updating ? "opacity-60 delay-150" : ""}`}
         >

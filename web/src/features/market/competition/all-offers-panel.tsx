@@ -13,7 +13,6 @@ import { QuietLine } from "#ui/quiet-line.tsx";
 import { Skeleton } from "#ui/skeleton.tsx";
 import { TableBody, TableCell, TableRow } from "#ui/table/table.tsx";
 import { MarketTable } from "../parts/market-table.tsx";
-import { useCaughtFocus } from "../parts/use-caught-focus.ts";
 import type { ShareMap } from "./competition-words.ts";
 import {
   FeedbackCell,
@@ -37,7 +36,6 @@ export function AllOffersPanel({ asin, total, share, onOffers }: AllOffersPanelP
   const { state } = list;
   return (
     <Panel
-      {...useCaughtFocus(state.step)}
       flush
       headingAs="h3"
       title={`All ${formatInteger(total)} offers`}

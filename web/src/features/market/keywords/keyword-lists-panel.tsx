@@ -8,7 +8,6 @@ import { QuietLine } from "#ui/quiet-line.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { type RowActionSet, RowActions } from "#ui/table/row-actions.tsx";
 import { useWrite } from "#ui/use-write.ts";
-import { useCaughtFocus } from "../parts/use-caught-focus.ts";
 import { KeywordListEditor } from "./keyword-list-editor.tsx";
 import { useKeywordLists } from "./use-keyword-lists.ts";
 
@@ -20,7 +19,6 @@ export function KeywordListsPanel({ canEdit }: { canEdit: boolean }) {
 
   return (
     <Panel
-      {...useCaughtFocus(editor ?? lists)}
       title="Keyword lists"
       description="Your own keyword research, saved for listing checks."
       actions={

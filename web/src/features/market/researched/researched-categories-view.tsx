@@ -13,7 +13,6 @@ import { StatGrid } from "#ui/stat-grid.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { StickyColumn } from "#ui/sticky-column.tsx";
 import { useListAnswer } from "#ui/use-list.ts";
-import { useCaughtFocus } from "../parts/use-caught-focus.ts";
 import { dollars, MISSING, rankText } from "./figures.tsx";
 import { ObservedGroupTable } from "./observed-group-table.tsx";
 import { ObservedProductsTable } from "./observed-products-table.tsx";
@@ -37,7 +36,7 @@ export function ResearchedCategoriesView({ scope, onNavigate }: ViewProps) {
     queryFn: () => endpoints.subcategories(scope),
   });
   return (
-    <section {...useCaughtFocus(answer)} className="grid gap-4 outline-none">
+    <section className="grid gap-4">
       <ScopeBreadcrumb scope={scope} onNavigate={onNavigate} />
       {lastError ? (
         <Panel title={scopeName(scope)}>

@@ -8,6 +8,7 @@ import { Link } from "#ui/link.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
+import { steppedRows } from "#ui/stepped-rows.ts";
 import { type RowMarks, RowsInView } from "#ui/table/rows-in-view.tsx";
 import { LABEL_STYLE } from "#ui/text-styles.ts";
 import { trackedSellerLink } from "../links.ts";
@@ -17,7 +18,7 @@ const MOST_DRAWN = 60;
 const TIME = "shrink-0 whitespace-nowrap text-ink-3 text-label";
 
 export const CompactEventList = ({ events }: { events: readonly StorefrontEvent[] }) => (
-  <ol aria-label="Storefront changes">
+  <ol ref={steppedRows} aria-label="Storefront changes">
     <RowsInView as="li" rows={events} rowKey={({ id }) => id} most={MOST_DRAWN}>
       {(event, marks) => (
         <li {...marks} className="grid gap-1 border-rule border-t py-2.5">
@@ -53,7 +54,7 @@ export function EventsByDay({ events, namesSellers }: EventsByDayProps) {
         <span className="text-ink-3 text-label">Last 30 days · {formatInteger(events.length)} changes</span>
       }
     >
-      <ol>
+      <ol ref={steppedRows}>
         <RowsInView
           as="li"
           rows={rows}

@@ -7,6 +7,7 @@ import { ListRail } from "#ui/list-rail.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState, ErrorState, NoMatches } from "#ui/states.tsx";
+import { steppedRows } from "#ui/stepped-rows.ts";
 import { Pager } from "#ui/table/pager.tsx";
 import { type ListFilters, useListFilters } from "#ui/use-list.ts";
 import { ChartSwitch, FeedToolbar } from "./feed-controls.tsx";
@@ -137,7 +138,7 @@ function FeedContent({ paging, filters, noteId, onOpen }: FeedContentProps) {
           : "Eligible to sell is your Amazon account's result (condition New), checked for each product as you scroll."}
       </p>
       {items.length > 0 ? (
-        <ul aria-busy={updating}>
+        <ul ref={steppedRows} aria-busy={updating}>
           {items.map((item) => (
             <FeedProductRow
               key={`${item.competitor_id} ${item.asin}`}

@@ -6,6 +6,7 @@ import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { Link } from "#ui/link.tsx";
 import { PanelSubhead } from "#ui/panel.tsx";
+import { steppedRows } from "#ui/stepped-rows.ts";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { useCanEdit } from "#ui/use-can-edit.ts";
 import { TRACKING_SOURCE } from "../parts/seller-facts.ts";
@@ -39,7 +40,7 @@ export function StorefrontAsinSection({
       {asins.length === 0 ? (
         <p className="border-rule border-t pt-2 text-ink-3 text-label">{empty}</p>
       ) : (
-        <ul>
+        <ul ref={steppedRows}>
           <RowsInView as="li" rows={shown} rowKey={(asin) => asin} most={100}>
             {(asin, marks) => {
               const isLead = comparison.overlap_leads.includes(asin);

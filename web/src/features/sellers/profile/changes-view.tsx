@@ -7,6 +7,7 @@ import { PanelSubhead } from "#ui/panel.tsx";
 import { QuietLine } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { TryAgainButton } from "#ui/states.tsx";
+import { steppedRows } from "#ui/stepped-rows.ts";
 import { LIST_LINE, SecondLine } from "../parts/cells.tsx";
 import { OFFERS_PER_DAY, OffersPerDay } from "./observed-parts.tsx";
 import { KeepaPanel, NOT_AVAILABLE, ObservedPanel, PlanePanel } from "./plane-panel.tsx";
@@ -58,7 +59,7 @@ function StorefrontChanges(props: ChangesViewProps) {
   return (
     <PlanePanel plane="keepa" title="Storefront changes" flush={!instead}>
       {instead || (
-        <ul className="max-h-96 overflow-y-auto">
+        <ul ref={steppedRows} className="max-h-96 overflow-y-auto">
           {props.seller.changes.data?.map(({ id, asin, title, line, occurred_at }) => (
             <li key={id} className={`${LIST_LINE} justify-between`}>
               {asin ? (

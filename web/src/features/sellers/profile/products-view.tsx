@@ -3,6 +3,7 @@ import { Button } from "#ui/button.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { NameLink } from "#ui/name-link.tsx";
 import { QuietLine } from "#ui/quiet-line.tsx";
+import { steppedRows } from "#ui/stepped-rows.ts";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { LIST_LINE } from "../parts/cells.tsx";
 import { ProductRowActions } from "../product-row-actions.tsx";
@@ -74,7 +75,7 @@ export function ProductsView({ research, seller }: { research: SellerResearch; s
 
 const StorefrontAsins = ({ asins }: { asins: string[] }) => (
   <div className="max-h-96 overflow-y-auto">
-    <ul>
+    <ul ref={steppedRows}>
       <RowsInView as="li" rows={asins} rowKey={(asin) => asin} most={50}>
         {(asin, marks) => (
           <li {...marks} className={`${LIST_LINE} justify-between`}>

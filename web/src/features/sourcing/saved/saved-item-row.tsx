@@ -1,6 +1,5 @@
 import { Bookmark, Trash2 } from "lucide-react";
-import { useRef, useState } from "react";
-import { flushSync } from "react-dom";
+import { useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { SavedFolder, SavedItemChanges } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/button.tsx";
@@ -117,12 +116,8 @@ function Notes({ notes, update }: { notes: string | null; update?: Write<SavedIt
   const [isEditing, setEditing] = useState(false);
   /** Nothing until something is typed. */
   const [draft, setDraft] = useState<string>();
-  const button = useRef<HTMLButtonElement>(null);
   const text = draft ?? notes ?? "";
-  function close() {
-    flushSync(() => setEditing(false));
-    if (document.activeElement === document.body) button.current?.focus();
-  }
+  const close = () => setEditing(false);
 
   if (update && isEditing) {
     return (
@@ -158,13 +153,7 @@ function Notes({ notes, update }: { notes: string | null; update?: Write<SavedIt
         {notes || "No notes."}
       </p>
       {update && (
-        <Button
-          ref={button}
-          type="button"
-          variant="link"
-          className="text-label"
-          onClick={() => setEditing(true)}
-        >
+        <Button type="button" variant="link" className="text-label" onClick={() => setEditing(true)}>
           {notes ? "Edit notes" : "Add notes"}
         </Button>
       )}

@@ -10,6 +10,7 @@ import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { steppedRows } from "#ui/stepped-rows.ts";
 import { useWrite } from "#ui/use-write.ts";
 import { SAVED_KEYS } from "../saving/use-save-to-folder.ts";
 import { folderDeleteText } from "./folder-counts.ts";
@@ -83,7 +84,7 @@ export function SavedItemsPanel({ research, onEditFolder }: SavedItemsPanelProps
         </div>
       )}
       {items?.length ? (
-        <ul>
+        <ul ref={steppedRows}>
           {items
             .filter(({ entity_type }) => !kind || entity_type === kind)
             .map((item) => (

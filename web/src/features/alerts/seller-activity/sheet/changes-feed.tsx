@@ -10,6 +10,7 @@ import { countOf } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { EmptyState } from "#ui/states.tsx";
+import { steppedRows } from "#ui/stepped-rows.ts";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { LABEL_STYLE } from "#ui/text-styles.ts";
 import { OFFER_CHANGE_BADGES } from "../vocabulary.ts";
@@ -108,7 +109,7 @@ const ChangeDays = ({ changes }: { changes: OfferWatchChange[] }) =>
       className="[contain-intrinsic-size:auto_20rem] [content-visibility:auto]"
     >
       <h4 className={`${LABEL_STYLE} border-rule border-t bg-band px-panel py-1.5`}>{label}</h4>
-      <ol>
+      <ol ref={steppedRows}>
         <RowsInView as="li" rows={items} rowKey={({ id }) => id}>
           {(change, marks) => (
             <li

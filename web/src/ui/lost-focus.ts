@@ -1,0 +1,97 @@
+import { tabStops } from "./tab-stops.ts";
+
+/** Milliseconds in which whoever knows a better place for the focus comes first. */
+const WAIT = 50;
+/** Milliseconds in which Enter or Space still mean the control that has gone. */
+const SECOND_PRESS = 400;
+
+/** Where an element stands: in each that holds it, from the inside out, and after which child of that. */
+type Place = { holder: HTMLElement; after: Element | null }[];
+
+function placeOf({ parentElement: holder, previousElementSibling: after }: Element): Place {
+  return holder && holder !== document.body ? [{ holder, after }, ...placeOf(holder)] : [];
+}
+
+/** Where the focus was last, and where last within the page. */
+let lastPlace: Place = [];
+let lastPlaceOnPage: Place = [];
+let byKeyboard = false;
+
+/** Gives the focus to what follows a place, else to what stands before it, else to what holds it. */
+function focusNear(place: Place): HTMLElement | null {
+  const standing = place.find(({ holder }) => holder.isConnected && holder.checkVisibility());
+  if (!standing) return null;
+  const { holder, after } = standing;
+  const follows = (stop: Element) =>
+    !after?.isConnected || after.compareDocumentPosition(stop) === Node.DOCUMENT_POSITION_FOLLOWING;
+
+  const stops = holder.matches("main") ? [] : tabStops(holder);
+  const heir = stops.find(follows) ?? stops.at(-1);
+  if (heir) ignoreSecondPress(heir);
+  else if (!holder.hasAttribute("tabindex")) lendTabIndex(holder);
+  (heir ?? holder).focus({ preventScroll: true });
+  return heir ?? holder;
+}
+
+/** Takes somebody who works by keyboard back to their place in the page. Gives what received the focus. */
+export const resumeOnPage = (): HTMLElement | null => (byKeyboard ? focusNear(lastPlaceOnPage) : null);
+
+function ignoreSecondPress(heir: HTMLElement): void {
+  const since = performance.now();
+  function judge(event: KeyboardEvent): void {
+    const isEarly = event.repeat || event.timeStamp - since < SECOND_PRESS;
+    if (isEarly && (event.key === "Enter" || event.key === " ")) {
+      event.preventDefault();
+      event.stopPropagation();
+    } else heir.removeEventListener("keydown", judge);
+  }
+  heir.addEventListener("keydown", judge);
+}
+
+function lendTabIndex(holder: HTMLElement): void {
+  holder.tabIndex = -1;
+  holder.style.outline = "none";
+  holder.addEventListener("blur", () => holder.removeAttribute("tabindex"), { once: true });
+}
+
+/**
+ * While somebody works by keyboard, a control that goes away with the focus leaves it to its neighbour. Holds
+ * until the returned function is called.
+ */
+export function catchLostFocus(): () => void {
+  let last: Element | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function follow({ target }: Event): void {
+    if (!(target instanceof Element)) return;
+    last = target;
+    lastPlace = placeOf(target);
+    if (target.matches("main *")) lastPlaceOnPage = lastPlace;
+  }
+
+  function check(): void {
+    timer = undefined;
+    if (!last || document.activeElement !== document.body) return;
+    const isGone = !last.isConnected || !last.checkVisibility() || last.matches(":disabled");
+    last = null;
+    if (isGone && byKeyboard && !focusNear(lastPlace)) resumeOnPage();
+  }
+  function checkSoon(): void {
+    if (last && byKeyboard) timer ??= setTimeout(check, WAIT);
+  }
+
+  const listening = new AbortController();
+  const options = { capture: true, signal: listening.signal };
+  document.addEventListener("focusin", follow, options);
+  document.addEventListener("focusout", checkSoon, options);
+  for (const type of ["keydown", "pointerdown"])
+    window.addEventListener(type, () => (byKeyboard = type === "keydown"), options);
+  const changes = new MutationObserver(() => document.activeElement === document.body && checkSoon());
+  changes.observe(document.body, { childList: true, subtree: true });
+  return () => {
+    listening.abort();
+    changes.disconnect();
+    clearTimeout(timer);
+    byKeyboard = false;
+  };
+}
