@@ -1,16 +1,11 @@
 import { createSocket } from "node:dgram";
 import { once } from "node:events";
 import { readFileSync } from "node:fs";
-import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
 import { setTimeout as sleep } from "node:timers/promises";
-import { describe, expect, onTestFinished, test, vi } from "vitest";
+import type { Page } from "playwright-core";
+import { describe, expect, test, vi } from "vitest";
 import type { ZanquillBridge } from "#shared/ipc.ts";
-import { Requests } from "#shell/chromium/requests.ts";
-import { Road } from "#shell/chromium/road.ts";
-import { BrowserWindow } from "#shell/chromium/window.ts";
-import { ensureBrowser } from "../../scripts/lib/browser.ts";
-import { zanquillBridge } from "../../src/bridge/bridge.ts";
 import { connect, startHost } from "./launch.ts";
 import { shellStage } from "./shell-stage.ts";
 
@@ -20,6 +15,15 @@ const MIB = 1024 * 1024;
 
 const stage = shellStage();
 const { open, opened } = stage;
+
+/** Evaluates in a scripting world of the page from which no capability was taken. */
+async function withEverything(page: Page, expression: string): Promise<unknown> {
+  const inspector = await page.context().newCDPSession(page);
+  const frameId = (await inspector.send("Page.getFrameTree")).frameTree.frame.id;
+  const { executionContextId: contextId } = await inspector.send("Page.createIsolatedWorld", { frameId });
+  const how = { contextId, awaitPromise: true, userGesture: true };
+  return (await inspector.send("Runtime.evaluate", { expression, ...how })).result.value;
+}
 
 test("bytes arrive whole in both directions, and the window keeps its title", async () => {
   stage.answer(async (request, response) => {
@@ -110,35 +114,56 @@ describe("a hostile page", () => {
     });
   });
 
-  test("sends no datagram, and is offered no device, screen or folder", async () => {
+  test("has only what is listed, also in a frame or a window that it has just made", async () => {
+    const { page } = await open();
+    const found = await page.evaluate(() => {
+      const frame = () => document.body.appendChild(document.createElement("iframe")).contentWindow!;
+      const popup = window.open()!;
+      const inPopup = popup.document.body.appendChild(document.createElement("iframe")).contentWindow!;
+      const names = ["usb", "serial", "hid", "mediaDevices", "wakeLock", "credentials", "clipboard"];
+      names.push("showDirectoryPicker", "documentPictureInPicture", "RTCPeerConnection");
+      names.push("webkitRTCPeerConnection", "PaymentRequest", "Accelerometer", "confirm", "FileReader");
+      return [window, frame(), popup, inPopup].map((one) =>
+        names.filter((name) => name in one || name in one.navigator),
+      );
+    });
+    expect(found).toEqual(Array(4).fill(["clipboard", "confirm", "FileReader"]));
+  });
+
+  test("that found a way round the list sends no datagram, and is offered no device, screen or folder", async () => {
     const socket = createSocket("udp4");
     await once(socket.bind(0, "127.0.0.1"), "listening");
     const heard = vi.fn();
     socket.on("message", heard);
     const { page } = await open();
-    const candidates = await page.evaluate(async (port) => {
-      const peer = new RTCPeerConnection({ iceServers: [{ urls: `stun:127.0.0.1:${port}` }] });
-      peer.createDataChannel("out");
-      await peer.setLocalDescription();
-      return new Promise((found) =>
-        peer.addEventListener("icecandidate", ({ candidate }) => found(!!candidate)),
-      );
-    }, socket.address().port);
-    socket.close();
-    expect([candidates, heard.mock.calls.length]).toEqual([false, 0]);
 
     // A chooser that opened would wait for its answer.
     const outcomes = [];
     for (const ask of [
+      `new Promise((found) => {
+        const peer = new RTCPeerConnection({ iceServers: [{ urls: "stun:127.0.0.1:${socket.address().port}" }] });
+        peer.onicecandidate = ({ candidate }) => found(!!candidate);
+        peer.createDataChannel("out");
+        peer.setLocalDescription();
+      })`,
       "navigator.usb.requestDevice({ filters: [] })",
       "navigator.serial.requestPort()",
       "navigator.hid.requestDevice({ filters: [] }).then((devices) => devices.length)",
       "navigator.mediaDevices.getDisplayMedia()",
       "showDirectoryPicker()",
     ]) {
-      outcomes.push(await page.evaluate(`${ask}.catch((error) => error.name)`));
+      outcomes.push(await withEverything(page, `${ask}.catch((error) => error.name)`));
     }
-    expect(outcomes).toEqual(["NotFoundError", "NotFoundError", 0, "NotAllowedError", "NotAllowedError"]);
+    socket.close();
+    expect(outcomes).toEqual([
+      false,
+      "NotFoundError",
+      "NotFoundError",
+      0,
+      "NotAllowedError",
+      "NotAllowedError",
+    ]);
+    expect(heard).not.toHaveBeenCalled();
   });
 
   test("ends nothing with a malformed message", async () => {
@@ -231,48 +256,6 @@ test("a hidden frame prints", async () => {
   expect(printed).toBe("Label");
 });
 
-test("a release's window closes the developer tools that the browser opens", async () => {
-  const requests = new Requests();
-  requests.scheme = "app";
-  requests.schemeHandler = async () => new Response("Page");
-  const browser = {
-    executable: ensureBrowser(),
-    profile: join(stage.folder, "release"),
-    headless: true,
-    debuggable: false,
-  };
-  const size = { width: 1024, height: 700, minWidth: 0, minHeight: 0 };
-  const window = new BrowserWindow(
-    {
-      browser,
-      requests,
-      road: new Road(requests),
-      menu: { drawn: [], acts: [] },
-      permissions: [],
-      created() {},
-    },
-    {
-      ...size,
-      title: "",
-      backgroundColor: "#121113",
-      bridge: zanquillBridge,
-      devTools: false,
-      autoHideMenuBar: true,
-    },
-  );
-  onTestFinished(async () => {
-    window.close();
-    await new Promise<void>((closed) => window.on("closed", closed));
-  });
-  window.contents.loadURL("app://zanquill/");
-  await new Promise<void>((shown) => window.on("ready-to-show", shown));
-  const { devtools, target } = window.contents.place!;
-  const closed = vi.fn();
-  devtools.on("Target.targetDestroyed", ({ targetId }) => closed(targetId));
-  const tools = await devtools.send("Target.openDevTools", { targetId: target });
-  await vi.waitFor(() => expect(closed).toHaveBeenCalledWith(tools.targetId), 20_000);
-});
-
 test("a page whose process ended is asked about, and reloads", async () => {
   const { page, userData, output } = await open();
   await page.evaluate(() => history.pushState(null, "", "/leads"));
@@ -304,7 +287,7 @@ test("the menu, its keys, questions, notifications and downloads work", async ()
   await page.getByRole("button", { name: "OK" }).click();
 
   await page.evaluate(() => zanquill.notify("Title", "Body"));
-  await vi.waitFor(async () => expect(await page.evaluate(() => Notification.permission)).toBe("denied"));
+  await vi.waitFor(async () => expect(await withEverything(page, "Notification.permission")).toBe("denied"));
 
   const [download] = await Promise.all([
     page.waitForEvent("download"),

@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
 import { DevTools } from "./devtools.ts";
+import { colourFirstWindow } from "./first-colour.ts";
 import { writePreferences } from "./preferences.ts";
 
 export interface BrowserOptions {
@@ -61,6 +62,9 @@ export function startBrowser(options: BrowserOptions): { process: ChildProcess; 
     { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"], detached: true },
   );
   child.stderr?.resume();
+  if (child.pid && process.platform === "linux" && process.env.DISPLAY && !options.headless) {
+    colourFirstWindow(child.pid, options.backgroundColor).catch(() => {});
+  }
   const [, , , input, output] = child.stdio;
   return { process: child, devtools: new DevTools(output as Readable, input as Writable) };
 }

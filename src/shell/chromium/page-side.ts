@@ -1,5 +1,6 @@
 // These functions run in the page. Their source text is sent there, so they can use nothing but their arguments.
 import type { MessageBox, PageBridge, PageIpc, WindowOptions } from "../contract.ts";
+import type { EditCommand } from "./edit-menu.ts";
 
 /** What the page sends over the binding: a piece of bytes as "<array>:<base64>", or one of these as JSON. */
 export type FromPage =
@@ -7,6 +8,7 @@ export type FromPage =
   | { navigate: string }
   | { open: string }
   | { chosen: number }
+  | { edit: EditCommand }
   | { clicked: number }
   | { tooSmall: true };
 
@@ -38,7 +40,6 @@ export interface IsolatedSetup {
   menu: DrawnMenu[];
   /** Key combinations of the browser that the window doesn't have. */
   swallowed: string[];
-  devTools: boolean;
 }
 
 /** The shell's side of a page, in a scripting world that the page's scripts can't reach. */
@@ -139,13 +140,6 @@ export function isolatedWorld(setup: IsolatedSetup) {
   }
   addEventListener("click", openElsewhere);
   addEventListener("auxclick", openElsewhere);
-
-  // The browser's menu is good for text: spelling, copy and paste. Elsewhere it only offers what a browser does.
-  addEventListener("contextmenu", (event) => {
-    const [target] = event.composedPath();
-    const inField = target instanceof Element && target.matches("input, textarea, :read-write");
-    if (!setup.devTools && !inField && getSelection()?.isCollapsed) event.preventDefault();
-  });
 
   // A dropped file must not take the app's place.
   for (const type of ["dragover", "drop"]) addEventListener(type, (event) => event.preventDefault());

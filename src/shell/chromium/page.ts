@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import type { Protocol } from "devtools-protocol";
 import type {
   ContentsEvents,
   GoneDetails,
@@ -7,7 +8,9 @@ import type {
   WebContents,
   WindowOptions,
 } from "../contract.ts";
+import { CAPABILITIES, keepOnly } from "./capabilities.ts";
 import type { Commands, DevTools } from "./devtools.ts";
+import { editMenu } from "./edit-menu.ts";
 import { Emitter } from "./emitter.ts";
 import type { ReadMenu } from "./menu.ts";
 import {
@@ -101,9 +104,13 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
       window: this.#hasBridge ? options : null,
       menu: menu.drawn,
       swallowed,
-      devTools: options.devTools,
     };
-    const scripts = [{ source: call(isolatedWorld, setup), worldName: WORLD }];
+    const scripts: Protocol.Page.AddScriptToEvaluateOnNewDocumentRequest[] = [
+      { source: call(isolatedWorld, setup), worldName: WORLD },
+      // A window that the page opens has its first document already.
+      { source: call(keepOnly, CAPABILITIES), runImmediately: true },
+    ];
+    if (!options.devTools) scripts.push({ source: call(editMenu, this.#binding), worldName: WORLD });
     if (this.#hasBridge) {
       const menuScript = call(menuOnAlt, this.#binding, menu.drawn);
       const given = [handshake, bridge.name].map((text) => JSON.stringify(text));
@@ -263,6 +270,8 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
       this.mayOpen({ url: this.#around.requests.fromStandIn(message.open), openerUrl: senderUrl });
     } else if ("chosen" in message) {
       this.#around.menu.acts[message.chosen]?.();
+    } else if ("edit" in message) {
+      this.#tell("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [message.edit] });
     } else if ("clicked" in message) {
       this.#notifications.get(message.clicked)?.();
     } else {

@@ -4,7 +4,7 @@ import { jsonFile } from "#shared/json-file.ts";
 
 type Preferences = Record<string, unknown>;
 
-/** What a page asks for with a chooser. The list of granted permissions doesn't reach these. */
+/** Pages don't have these (`capabilities.ts`); the browser refuses them too, to one that has found a way round. */
 const CHOOSERS = ["usb", "serial", "hid", "bluetooth", "file_system_read", "file_system_write"];
 const BLOCK = 2;
 

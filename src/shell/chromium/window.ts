@@ -174,7 +174,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
       .catch(() => this.contents.place ?? this.#giveUp(toolsForbidden(this.#setup.browser.executable)));
   }
 
-  /** The browser's own menu offers its developer tools, and no setting takes them away but leaves the pipe. */
+  /** The menu of the browser's PDF viewer still offers developer tools: no setting forbids them but leaves the pipe. */
   #closeTools(devtools: DevTools, { targetId, url }: Protocol.Target.TargetInfo) {
     if (url.startsWith("devtools:") && !this.#around.options.devTools) {
       devtools.tell("Target.closeTarget", { targetId });

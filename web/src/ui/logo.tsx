@@ -1,5 +1,5 @@
 // Carried inside the page: the splash shows before anything else could load.
-import LOGO_DATA_URL from "../../public/icon.svg?inline";
+import LOGO_DATA_URL from "../../icon.svg?inline";
 
 interface LogoProps {
   /** Its size; the first screen goes without the engine that merges classes. */

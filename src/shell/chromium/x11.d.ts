@@ -1,0 +1,34 @@
+/** As much of the package as the shell uses; it brings no types. */
+declare module "x11" {
+  type Reply<Value> = (error: Error | null, value: Value) => void;
+
+  export interface Client {
+    InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void;
+    GetProperty(
+      remove: 0,
+      window: number,
+      name: number,
+      type: 0,
+      offset: number,
+      length: number,
+      reply: Reply<{ data: Buffer }>,
+    ): void;
+    ChangeWindowAttributes(window: number, values: { eventMask?: number; backgroundPixel?: number }): void;
+    ClearArea(window: number, x: 0, y: 0, width: 0, height: 0, exposures: 0 | 1): void;
+    on(
+      type: "event",
+      listener: (event: { name: string; wid: number; atom?: number; width?: number }) => void,
+    ): void;
+    on(type: "error", listener: () => void): void;
+    terminate(): void;
+  }
+
+  const x11: {
+    createClient(
+      options: { shm: boolean; disableBigRequests: boolean },
+      connected: Reply<{ screen: { root: number }[] }>,
+    ): Client;
+    eventMask: Record<"SubstructureNotify" | "PropertyChange", number>;
+  };
+  export default x11;
+}
