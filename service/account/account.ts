@@ -1,4 +1,4 @@
-import { DAY } from "#service/kernel/clock.ts";
+import { DAY, HOUR } from "#service/kernel/clock.ts";
 import { derivedOf, stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { dayOf } from "#service/world/market.ts";
@@ -67,6 +67,8 @@ export class Account {
 
   readonly #workspace: Workspace;
   #books: Books;
+  /** In which it last caught up. */
+  #hour = 0;
   #isCosted = false;
   #paces: Pace[] | null = null;
   /** Today's kept price changes since any other change, by SKU: a later one joins them. */
@@ -102,9 +104,13 @@ export class Account {
 
   catchUp(): this {
     const now = this.#workspace.clock.now();
+    const isNew = !this.hasBusiness && isConnected(this.#workspace);
+    // A search asks a million times, and days turn on the hour.
+    if (!isNew && Math.floor(now / HOUR) === this.#hour) return this;
+    this.#hour = Math.floor(now / HOUR);
     const today = this.calendar.dayAt(now);
     const postedThrough = this.calendar.dayAt(now - this.#workspace.postingLagDays * DAY) - 1;
-    const startsOver = today < this.today || (!this.hasBusiness && isConnected(this.#workspace));
+    const startsOver = today < this.today || isNew;
     if (!startsOver && today === this.today && postedThrough === this.postedThrough) return this;
     if (startsOver) this.#books = this.#open();
     while (this.#books.through < today - 1) trade(this.#books);

@@ -11,6 +11,7 @@ import type { Consignment, Lot, Sku, Story } from "./sku.ts";
 export interface Shown {
   days: Day[];
   prices: Cents[];
+  latest: Cents;
 }
 
 /** What the record is made of. Only this folder reads and writes it; areas ask the `Account`. */
@@ -67,7 +68,7 @@ export class Books {
     };
     this.skus.push(sku);
     this.habits.push(habitOf(`${this.seed} ${name}`));
-    this.shown.push({ days: [], prices: [] });
+    this.shown.push({ days: [], prices: [], latest: 0 });
     this.byName.set(name, sku);
     return sku;
   }

@@ -11,7 +11,7 @@ export function foreseeOrders(books: Books, workspace: Workspace): Order[] {
   for (const sku of books.skus) {
     draft.skus.push({ ...sku, offer: sku.offer && { ...sku.offer }, lots: [], arrivals: [] });
     draft.habits.push({ ...books.habits[sku.index]! });
-    draft.shown.push({ days: [], prices: [] });
+    draft.shown.push({ days: [], prices: [], latest: 0 });
   }
   for (const consignment of books.consignments.filter(({ due }) => due === day)) {
     const items = consignment.items.map((item) => ({ ...item, sku: draft.skus[item.sku.index]! }));

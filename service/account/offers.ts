@@ -33,9 +33,11 @@ export function withOwnOffers(world: World, workspace: Workspace): World {
 
   function shown({ asin }: Product, at: number, has: (sku: Sku) => boolean) {
     const account = accountOf(workspace);
+    const skus = account.skusOf(asin);
+    if (skus.length === 0) return [];
     // The world's days end before the account's do.
     const day = dayOf(at) < dayOf(workspace.clock.now()) ? dayOf(at) : account.today;
-    return account.skusOf(asin).flatMap((sku) => {
+    return skus.flatMap((sku) => {
       const cents = has(sku) && sku.marketplace.id === US.id && account.shownPrice(sku, day);
       return cents ? { sku, price: cents / 100 } : [];
     });

@@ -73,10 +73,11 @@ const isOffered = (sku: Sku, day: Day): sku is ListedSku =>
 export const shownPriceOf = (sku: Sku, day: Day) =>
   isOffered(sku, day) && sku.available > 0 ? sku.offer.price : 0;
 
-function noteShown({ days, prices }: Shown, day: Day, price: number): void {
-  if (price === (prices.at(-1) ?? 0)) return;
-  days.push(day);
-  prices.push(price);
+function noteShown(shown: Shown, day: Day, price: number): void {
+  if (price === shown.latest) return;
+  shown.latest = price;
+  shown.days.push(day);
+  shown.prices.push(price);
 }
 
 /** Follows the market unless a person has set the price, and works out what buyers make of it. */

@@ -82,6 +82,7 @@ export const CATEGORIES: readonly Category[] = [
     Storage & Organization; Drawer Organizer; box; 9-34; 0.6-2.6; Expandable|Bamboo|Mesh; 3 Compartments|5 Compartments|8 Compartments; staple colors
     Drinkware; Insulated Travel Mug; mug; 14-39; 0.7-1.3; Stainless Steel|Spill-Proof|Ceramic-Lined; 12 oz|16 oz|20 oz; staple colors used
     Drinkware; Stoneware Mug Set; mug; 17-44; 2.4-5; Reactive Glaze|Speckled|Matte; Set of 2|Set of 4|Set of 6; staple colors
+    Chef's Knives; Chef's Knife; tool; 19-119; 0.5-1.4; Forged|Damascus|with Sheath; 6 Inch|8 Inch|10 Inch; used
     Bedding; Cotton Sheet Set; box; 24-89; 2.4-5.5; Percale|Sateen|Washed; Twin|Queen|King; colors
     Bath; Bath Towel Set; roll; 19-64; 2-6; Waffle|Plush|Quick-Dry; Set of 2|Set of 4|Set of 6; colors
     Coffee & Tea; Gooseneck Kettle; mug; 26-84; 1.6-3.4; Electric|Stovetop|with Thermometer; 0.8 L|1 L|1.2 L; colors used`),

@@ -95,28 +95,25 @@ export const priceOn = (product: Product, day: number) =>
 const markupOn = ({ chance }: Listing, day: number) =>
   0.15 * dice(chance, OFFER!, -1) + 0.05 * dice(chance, OFFER!, Math.floor((day + (chance % 5)) / 5));
 
-/** The cheapest holds the Buy Box, but who sends from home has to be cheaper by a twentieth. */
-function holderOf(listings: readonly Listing[], day: number): Listing {
-  const standing = (it: Listing) => markupOn(it, day) + (it.fulfillment === "FBM" ? 0.05 : 0);
-  return listings.reduce((best, it) => (standing(it) < standing(best) ? it : best));
+/** What each asks. The cheapest holds the Buy Box, but who sends from home has to be cheaper by a twentieth. */
+function contest(listings: readonly Listing[], buyBox: number, day: number) {
+  const markups = listings.map((it) => markupOn(it, day));
+  const standings = markups.map((markup, i) => markup + (listings[i]!.fulfillment === "FBM" ? 0.05 : 0));
+  const holder = standings.indexOf(Math.min(...standings));
+  return { holder, askedBy: (place: number) => toCents(buyBox * (1 + markups[place]! - markups[holder]!)) };
 }
-
-const askedBy = (listing: Listing, holder: Listing, buyBox: number, day: number) =>
-  toCents(buyBox * (1 + markupOn(listing, day) - markupOn(holder, day)));
 
 /** All offers of a day: the one that holds the Buy Box, then the others from the lowest price to the highest. */
 export function offersOn(product: Product, day: number): Offer[] {
   const listings = product.sellers.filter((it) => isOffering(product, it, day));
-  if (listings.length === 0) return [];
-  const holder = holderOf(listings, day);
-  const price = buyBoxPrice(product, day);
+  const { holder, askedBy } = contest(listings, buyBoxPrice(product, day), day);
   return listings
-    .map((it) => ({
-      seller: it.seller,
-      fulfillment: it.fulfillment,
-      price: askedBy(it, holder, price, day),
-      buyBox: it === holder,
-      stock: stockOn(it.chance, day),
+    .map(({ seller, fulfillment, chance }, place) => ({
+      seller,
+      fulfillment,
+      price: askedBy(place),
+      buyBox: place === holder,
+      stock: stockOn(chance, day),
     }))
     .sort((a, b) => Number(b.buyBox) - Number(a.buyBox) || a.price - b.price);
 }
@@ -141,14 +138,14 @@ export function marketOn(product: Product, day: number): Market {
   const { baseRank, category, rating, reviewShare } = product;
   const offers = product.sellers.filter((it) => isOffering(product, it, day));
   const price = offers.length ? buyBoxPrice(product, day) : null;
-  const amazon = offers.find(({ seller }) => seller === AMAZON);
+  const amazon = offers.findIndex(({ seller }) => seller === AMAZON);
   const age = Math.max(0, day - dayOf(product.listedAt));
   const rank = rankOn(product, day, price);
   const reviewCount = Math.round((reviewShare * monthlySales(category, baseRank) * age) / 30);
   return {
     at: day * DAY,
     price,
-    amazonPrice: amazon && price ? askedBy(amazon, holderOf(offers, day), price, day) : null,
+    amazonPrice: amazon >= 0 && price ? contest(offers, price, day).askedBy(amazon) : null,
     rank,
     offerCount: offers.length,
     fbaCount: offers.filter(({ fulfillment }) => fulfillment !== "FBM").length,

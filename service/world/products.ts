@@ -99,6 +99,9 @@ export function createProducts(
     )
     .sort((a, b) => a.baseRank - b.baseRank);
   if (bottle) Object.assign(bottle, EXAMPLE);
+  // The comparison's example goes on counting.
+  const knives = products.filter(({ subcategory }) => subcategory === "Chef's Knives");
+  for (const [i, knife] of knives.slice(0, 2).entries()) knife.asin = `B0SB00000${i + 2}`;
   const young = products.filter(isYoung);
   for (const product of young) product.listedAt = (firstDay - 1 - (product.chance % 55)) * DAY;
   for (const product of young.filter(({ category }) => category === young[0]?.category).slice(0, 4)) {

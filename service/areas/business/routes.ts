@@ -1,13 +1,14 @@
 import { z } from "zod";
 import type { BusinessAnalytics } from "#core/api/records/business.ts";
 import { accountOf } from "#service/account/account.ts";
-import { pageSize } from "#service/kernel/lists.ts";
+import { offsetPage, offsetQuery, pageSize } from "#service/kernel/lists.ts";
 import { type Context, get } from "#service/kernel/route.ts";
 import { analyticsRoutes } from "./analytics/routes.ts";
 import { latestOrders, profitAndLossOf, seriesOf } from "./finance.ts";
 import { overviewOf, productsOf } from "./overview.ts";
 import { periodFields, spanOf } from "./periods.ts";
 import { reportRoutes } from "./reports/routes.ts";
+import { stockOf } from "./stock.ts";
 import { ordersSyncedAt, syncRoutes } from "./syncs.ts";
 
 /** Days that come without a period's name are a custom one. */
@@ -31,6 +32,10 @@ export const businessRoutes = [
     "analytics.see",
     (context): BusinessAnalytics => ({ series: seriesOf(...asked(context), context.query(grouping).group) }),
   ),
+  get("/business/inventory", "analytics.see", ({ workspace, query }) => {
+    const { rows, kpis } = stockOf(workspace);
+    return { kpis, ...offsetPage(rows, query(offsetQuery)) };
+  }),
   get("/finance/daily", "analytics.see", (context) => seriesOf(...asked(context), "day")),
   get("/finance/pnl", "analytics.see", (context) =>
     profitAndLossOf(...asked(context), context.workspace.marketplace.currency),

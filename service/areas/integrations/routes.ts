@@ -1,5 +1,6 @@
 import type { SellerMarketplace } from "#core/api/records/integrations.ts";
 import { discordWebhookSchema } from "#features/integrations/discord-webhook.ts";
+import { accountOf } from "#service/account/account.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { get, post, put } from "#service/kernel/route.ts";
@@ -43,8 +44,15 @@ export const integrationRoutes = [
     },
   ),
   get("/seller/marketplaces", "inventory.marketplaces", ({ workspace }): SellerMarketplace[] => {
-    const { id, ...marketplace } = workspace.marketplace;
-    const own = { marketplace_id: id, ...marketplace, participating: true, has_suspended_listings: false };
-    return hasAmazon(workspace) ? [own] : [];
+    if (!hasAmazon(workspace)) return [];
+    const { skus } = accountOf(workspace);
+    const all = new Map([workspace, ...skus].map(({ marketplace }) => [marketplace.id, marketplace]));
+    return Array.from(all.values(), ({ id, ...marketplace }) => ({
+      marketplace_id: id,
+      ...marketplace,
+      participating: true,
+      // The listing abroad never sells.
+      has_suspended_listings: skus.some((sku) => sku.story === "abroad" && sku.marketplace.id === id),
+    }));
   }),
 ];

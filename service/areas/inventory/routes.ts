@@ -2,6 +2,7 @@ import { z } from "zod";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import { accountOf } from "#service/account/account.ts";
 import { isoOrNull } from "#service/kernel/clock.ts";
+import { offsetPage, offsetQuery } from "#service/kernel/lists.ts";
 import { get, post, put } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { sumOf } from "#ui/arithmetic.ts";
@@ -50,6 +51,9 @@ function overviewOf(workspace: Workspace): InventoryOverview {
 }
 
 export const inventoryRoutes = [
+  get("/inventory", "inventory.see", ({ workspace, query }) =>
+    offsetPage(inventoryOf(workspace).rows, query(offsetQuery)),
+  ),
   get("/inventory/overview", "inventory.see", ({ workspace }) => overviewOf(workspace)),
 
   put(

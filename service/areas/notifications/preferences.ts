@@ -7,7 +7,7 @@ import type {
 } from "#core/api/records/notifications.ts";
 import { get, post, put } from "#service/kernel/route.ts";
 import { memberStateOf } from "#service/kernel/state.ts";
-import type { User } from "#service/kernel/workspace.ts";
+import { switchOf } from "#service/kernel/switches.ts";
 
 const ALL: EmailFrequency[] = ["instant", "daily", "weekly", "off"];
 
@@ -69,11 +69,20 @@ export const showsInApp = (member: Parameters<typeof preferences>[0], key: strin
 export const lowStockUnits = (member: Parameters<typeof preferences>[0]) =>
   preferences(member).value.low_stock_units;
 
-const answer = (member: { user: User } & Parameters<typeof preferences>[0]): NotificationSettings => ({
-  preferences: preferences(member).value,
-  categories: CATEGORIES,
-  email: { address: member.user.email, verified: true, suppressed: null },
-});
+const mailbox = switchOf("notifications.email", ["usual", "unverified", "bounce", "complaint"]);
+
+function answer(member: Parameters<typeof preferences>[0]): NotificationSettings {
+  const state = mailbox(member.workspace);
+  return {
+    preferences: preferences(member).value,
+    categories: CATEGORIES,
+    email: {
+      address: member.user.email,
+      verified: state !== "unverified",
+      suppressed: state === "bounce" || state === "complaint" ? state : null,
+    },
+  };
+}
 
 export const notificationSettingsRoutes = [
   get("/me/notifications", "member", answer),

@@ -111,6 +111,16 @@ test("the condition used prices a product by its used offers, and says so where 
   expect((await analyse(having(0).asin)).profit?.warnings.join()).toContain("new offers only");
 });
 
+test("analysed products are compared and found without asking Amazon", async () => {
+  const compare = () => call("POST /products/compare", { asins: [EXAMPLE.asin] });
+  expect((await compare()).status).toBe(404);
+  const { quick_info, offers } = await analyse();
+  expect((await compare()).body).toMatchObject({ items: [{ quick_info }] });
+  const find = (max_price: number) => ask("POST /products/finder", { q: EXAMPLE.upc, max_price });
+  expect(await find(offers!.featured_offer_price!)).toMatchObject({ items: [{ asin: EXAMPLE.asin }] });
+  expect(await find(offers!.featured_offer_price! - 1)).toMatchObject({ total: 0 });
+});
+
 test("a note is deleted by its writer or an admin, and a viewer writes none", async () => {
   const { id } = await ask<ProductNote>(`POST ${PRODUCT}/notes`, { body: "Quote" }, { as: "analyst" });
   expect(await ask(`GET ${PRODUCT}/notes`, undefined, { as: "nameless" })).toMatchObject([

@@ -83,6 +83,25 @@ const linkedSpreadsheet = (link: string | null) =>
   link?.match(/(?<=\/spreadsheets\/d\/)[\w-]{20,100}|^[\w-]{20,100}$/)?.[0] ??
   refuseField("body", "spreadsheet", "This isn't the link of a spreadsheet.");
 
+function sendLeads(member: Context, target: Target): SheetsSyncResult {
+  const { lead_ids } = member.body(z.object({ lead_ids: z.array(z.string()).optional() }));
+  const ids = lead_ids && new Set(lead_ids);
+  const leads = leadsOf(member.workspace, "amazon").filter(({ id }) => !ids || ids.has(id));
+  const sent = new Set(leads.map(({ asin }) => asin));
+  const { rows } = sheetsOf(member.workspace);
+  const before = rows.get(tabOf(target)) ?? new Set();
+  const appended = [...sent].filter((asin) => !before.has(asin)).length;
+  rows.set(tabOf(target), new Set([...before, ...sent]));
+  target.last_synced_at = iso(member.now);
+  return {
+    updated: sent.size - appended,
+    appended,
+    collapsed: leads.length - sent.size,
+    not_found: ids ? ids.size - leads.length : 0,
+    url: target.url,
+  };
+}
+
 const rule = (verb: string) => ({ right: "team.sheets", audit: `sheets_target.${verb}` }) as const;
 
 export const sheetsRoutes = [
@@ -107,23 +126,8 @@ export const sheetsRoutes = [
     const { targets } = sheetsOf(member.workspace);
     targets.splice(targets.indexOf(targetAt(member)), 1);
   }),
-  post("/sheets/targets/:target/sync-leads", rule("send"), (member): SheetsSyncResult => {
-    const target = targetAt(member);
-    const { lead_ids } = member.body(z.object({ lead_ids: z.array(z.string()).optional() }));
-    const ids = lead_ids && new Set(lead_ids);
-    const leads = leadsOf(member.workspace, "amazon").filter(({ id }) => !ids || ids.has(id));
-    const sent = new Set(leads.map(({ asin }) => asin));
-    const { rows } = sheetsOf(member.workspace);
-    const before = rows.get(tabOf(target)) ?? new Set();
-    const appended = [...sent].filter((asin) => !before.has(asin)).length;
-    rows.set(tabOf(target), new Set([...before, ...sent]));
-    target.last_synced_at = iso(member.now);
-    return {
-      updated: sent.size - appended,
-      appended,
-      collapsed: leads.length - sent.size,
-      not_found: ids ? ids.size - leads.length : 0,
-      url: target.url,
-    };
-  }),
+  post("/sheets/targets/:target/sync-leads", rule("send"), (member) => sendLeads(member, targetAt(member))),
+  post("/integrations/google_sheets/sync-leads", rule("send"), (member) =>
+    sendLeads(member, found(targetsOf(member)[0], "Add a sheet first.")),
+  ),
 ];
