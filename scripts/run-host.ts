@@ -4,6 +4,7 @@ import { fileURLToPath } from "node:url";
 import { DEVELOPMENT_BUILD, developmentBuild } from "#main/build-config.ts";
 import { startHost } from "#main/main.ts";
 import { BUCKET, STORAGE_PATH } from "#service/kernel/bucket.ts";
+import { Channels } from "#shared/channels.ts";
 import { lockInstance } from "#shell/chromium/instance-lock.ts";
 import { createChromiumShell } from "#shell/chromium/shell.ts";
 import packageJson from "../package.json" with { type: "json" };
@@ -39,9 +40,19 @@ const storage = new URL(STORAGE_PATH, developmentBuild().apiBaseUrl);
 globalThis.fetch = (address, init) => send(address === BUCKET ? storage : address, init);
 
 const { ZQ_API_ORIGIN, ZQ_PAGES, ZQ_SIGN_IN } = process.env;
+
+// The page may be there before the sample service: it shows its splash meanwhile, not the sign-in.
+const signedIn = Promise.withResolvers<void>();
+const handle = shell.ipc.handle.bind(shell.ipc);
+shell.ipc.handle = (channel, handler) => {
+  const isHeld = ZQ_SIGN_IN && channel === Channels.authState;
+  handle(channel, isHeld ? (...call) => signedIn.promise.then(() => handler(...call)) : handler);
+};
+
 const pages = ZQ_PAGES ?? pageFor(ZQ_API_ORIGIN, join(shell.app.path("userData"), "page"));
 const auth = await startHost({ shell, bridge: zanquillBridge, pages });
 if (ZQ_SIGN_IN && auth) {
   const { PEOPLE } = await import("#service/kernel/samples.ts");
   await auth.devSignIn(PEOPLE.owner.email, PEOPLE.owner.name).catch(() => {});
 }
+signedIn.resolve();

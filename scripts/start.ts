@@ -8,13 +8,15 @@ const PICTURE = "dist/zanquill.png";
 
 ensureBrowser();
 process.env.ZQ_SIGN_IN = "1";
-await Promise.all([ensureService(), buildPage()]);
+const { listening } = await ensureService();
+await buildPage();
 
 if (hasDisplay()) {
   await import("./run-host.ts");
 } else {
   console.log("There is no display here: Zanquill opens on a virtual one.");
   const { launch } = await import("../tests/e2e/launch.ts");
+  await listening;
   const { display, end } = await virtualDisplay();
   try {
     const { page, close } = await launch({

@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process";
+import { get } from "node:http";
 import { join } from "node:path";
 import { giveUp } from "./system.ts";
 
@@ -10,18 +11,20 @@ export const SERVICE = { port: 8000, origin: "http://127.0.0.1:8000" };
 /** What people did in the sample workspaces. Without this file they begin anew. */
 const STATE_FILE = join(process.env.ZQ_USER_DATA ?? join(root, ".data"), "sample-service.state");
 
+/** Not by `fetch`, whose loading alone would hold the start up. */
 const isServiceUp = () =>
-  fetch(`${SERVICE.origin}/api/v1/auth/config`, { signal: AbortSignal.timeout(2000) }).then(
-    (answer) => answer.ok,
-    () => false,
-  );
+  new Promise<boolean>((resolve) => {
+    get(`${SERVICE.origin}/api/v1/auth/config`, { signal: AbortSignal.timeout(2000) }, (answer) =>
+      resolve(answer.resume().statusCode === 200),
+    ).on("error", () => resolve(false));
+  });
 
 /**
  * Starts the sample service unless one runs. It ends with this process but has one of its own, so that the window
- * never stands still while it works.
+ * never stands still while it works. The window opens meanwhile: this process's requests wait until it is `listening`.
  */
-export async function ensureService({ isWatched = false } = {}): Promise<void> {
-  if (await isServiceUp()) return;
+export async function ensureService({ isWatched = false } = {}): Promise<{ listening?: Promise<void> }> {
+  if (await isServiceUp()) return {};
   const main = [join(root, "service/main.ts"), String(SERVICE.port), "--state", STATE_FILE];
   const watch = isWatched ? ["--watch", "--watch-preserve-output"] : [];
   const service = spawn(process.execPath, [...watch, ...main], {
@@ -32,10 +35,17 @@ export async function ensureService({ isWatched = false } = {}): Promise<void> {
   // The service saves and ends when its channel closes; a watcher has to be told.
   if (isWatched) process.on("exit", () => service.kill());
   // It says so itself: a question would wait for the sample data that it goes on to make.
-  const isListening = await new Promise<boolean>((resolve) => {
-    // Under a watcher other messages come first.
-    service.on("message", (message) => message === "listening" && resolve(true));
-    service.once("exit", () => resolve(false));
+  const listening = new Promise<void>((resolve) => {
+    const fail = () => giveUp("The sample service didn't start.");
+    service.once("exit", fail);
+    service.on("message", (message) => {
+      // Under a watcher other messages come first.
+      if (message !== "listening") return;
+      service.off("exit", fail);
+      resolve();
+    });
   });
-  if (!isListening) giveUp("The sample service didn't start.");
+  const send = fetch;
+  globalThis.fetch = (address, init) => listening.then(() => send(address, init));
+  return { listening };
 }

@@ -28,8 +28,11 @@ const downToCents = (amount: Decimal) => amount.toDecimalPlaces(2, Decimal.ROUND
 const percentOf = (amount: Amount, percent: Decimal.Value): Amount =>
   new Decimal(percent).isZero() ? ZERO : (amount?.mul(percent).div(100) ?? null);
 
+/** Most lines are zero, and each addition costs. */
 const sum = (amounts: Amount[]): Amount =>
-  amounts.reduce((total, amount) => total && amount && total.add(amount), ZERO as Amount);
+  amounts
+    .filter((amount) => !amount?.isZero())
+    .reduce((total, amount) => total && amount && total.add(amount), ZERO as Amount);
 
 export function calculateProfit(inputs: CalculatorInputs, targets: BuyingTargets): ProfitResult {
   const price = decimalOf(inputs.sale_price);
