@@ -22,7 +22,7 @@ export const CategoryTable = ({
   categories,
   ...state
 }: PreferencesState & { categories: NotificationCategoryInfo[] }) => (
-  <Table resizableColumns={false}>
+  <Table resizableColumns={false} className="@max-xl/table:[--cell-x:8px]">
     <TableCaption className="sr-only">Notification channels by category</TableCaption>
     <TableHeader>
       <TableRow>

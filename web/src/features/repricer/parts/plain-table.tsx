@@ -30,12 +30,18 @@ interface PlainTableProps<Row> {
 
 /** A short table to read, in the order of its rows. */
 export const PlainTable = <Row,>({ caption, columns, rows, isMarked }: PlainTableProps<Row>) => (
-  <Table aria-label={caption} resizableColumns={false}>
+  <Table aria-label={caption} resizableColumns={false} className="@max-5xl/table:[--cell-x:6px]">
     <TableCaption className="sr-only">{caption}</TableCaption>
     <TableHeader>
       <TableRow>
         {columns.map(({ header, pinned, hideHeader, numeric, priority }) => (
-          <TableHead key={header} numeric={numeric} priority={priority} sticky={pinned && "end"}>
+          <TableHead
+            key={header}
+            numeric={numeric}
+            priority={priority}
+            sticky={pinned && "end"}
+            className="@max-3xl/table:whitespace-normal"
+          >
             {hideHeader ? <span className="sr-only">{header}</span> : header}
           </TableHead>
         ))}
