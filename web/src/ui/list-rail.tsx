@@ -13,9 +13,9 @@ interface ListRailProps {
 
 /** A narrow column for choosing one of the person's lists, and beside it, or on a narrow page below, the chosen one. */
 export const ListRail = ({ heading, rail, children }: ListRailProps) => (
-  <div className="grid grid-cols-1 items-start gap-5 @5xl/main:grid-cols-[15rem_minmax(0,1fr)]">
-    <StickyColumn className="grid grid-cols-1 gap-2 @max-5xl/main:static">
-      <h2 className={`px-2.5 pt-1 ${LABEL_STYLE}`}>{heading}</h2>
+  <div className="grid grid-cols-1 items-start gap-3 @5xl/main:gap-5 @5xl/main:grid-cols-[15rem_minmax(0,1fr)]">
+    <StickyColumn className="flex flex-wrap items-center gap-2 *:min-w-0 @max-5xl/main:static @max-5xl/main:gap-x-4 @5xl/main:*:w-full">
+      <h2 className={`px-2.5 pt-1 @max-5xl/main:sr-only ${LABEL_STYLE}`}>{heading}</h2>
       {rail}
     </StickyColumn>
     <div className="grid grid-cols-1 gap-4">{children}</div>

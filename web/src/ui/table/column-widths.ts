@@ -26,14 +26,36 @@ export function resetColumnWidths(table: HTMLTableElement | null): void {
   delete table.dataset.resized;
 }
 
-/** For which frame, head and density a table's widths are held, and how wide its columns came out. */
+/** What the room for a table's columns depends on, beside its rows. */
+const settingOf = (table: HTMLTableElement) =>
+  [table.parentElement?.clientWidth, table.tHead?.textContent, table.dataset.density].join();
+
+export const isTooWide = (table: HTMLTableElement) =>
+  table.scrollWidth > table.parentElement!.clientWidth + 1;
+
+const fitted = new WeakMap<HTMLTableElement, string>();
+
+/** A table that would scroll sideways first moves closer and breaks its headings. Other rows don't undo that. */
+export function fitColumns(table: HTMLTableElement): void {
+  if (table.dataset.resized) return;
+  const setting = settingOf(table);
+  const makeSnug = (isSnug: boolean) => {
+    releaseColumnWidths(table);
+    table.toggleAttribute("data-snug", isSnug);
+  };
+  if (fitted.get(table) !== setting) makeSnug(false);
+  fitted.set(table, setting);
+  if (!table.hasAttribute("data-snug") && isTooWide(table)) makeSnug(true);
+}
+
+/** For which setting a table's widths are held, and how wide its columns came out. */
 const held = new WeakMap<HTMLTableElement, { setting: string; widths: string }>();
 
 /** A column stays as wide as the widest content it has had, or the columns would tremble as rows come and go. */
 export function holdColumnWidths(table: HTMLTableElement): void {
   if (table.dataset.resized) return;
   const cells = headCells(table);
-  const setting = [table.parentElement?.clientWidth, table.tHead?.textContent, table.dataset.density].join();
+  const setting = settingOf(table);
   const widths = () => cells.map((cell) => cell.offsetWidth).join();
   const last = held.get(table);
   if (last?.setting !== setting) releaseColumnWidths(table);

@@ -53,6 +53,25 @@ test("a table that is wider than its place scrolls as a named region, and its he
   expect(Object.keys(container.parentElement!.dataset)).toEqual(["slot", "moreLeft"]);
 });
 
+test("a table moves closer before it scrolls, and stays so until its place changes", () => {
+  const { rerender } = render(<Fees />);
+  const table = screen.getByRole("table");
+  function isSnugAt(place: number, needs: number) {
+    resize(table.parentElement!, { clientWidth: place });
+    Object.defineProperty(table, "scrollWidth", {
+      get: () => (table.hasAttribute("data-snug") ? needs - 100 : needs),
+      configurable: true,
+    });
+    rerender(<Fees />);
+    return table.hasAttribute("data-snug");
+  }
+  expect(isSnugAt(600, 600)).toBe(false);
+  expect(isSnugAt(600, 680)).toBe(true);
+  expect(table.parentElement!.dataset).toHaveProperty("headSticks");
+  expect(isSnugAt(600, 590)).toBe(true);
+  expect(isSnugAt(700, 680)).toBe(false);
+});
+
 test("names the columns that the width hides, without their explanations", () => {
   const style = document.createElement("style");
   style.textContent = "[data-priority=low] { display: none }";

@@ -143,15 +143,15 @@ export function SortButton({ sort, onSort, className, children, onClick, ...attr
         onSort();
       }}
       className={mergeClasses(
-        "group/sort inline-flex h-7 max-w-full items-center gap-1 rounded-tag align-middle transition-colors hover:text-ink",
+        "group/sort inline-flex min-h-7 max-w-full items-center gap-1 rounded-tag text-left align-middle transition-colors hover:text-ink",
         // The arrow stands to the left of a heading over figures, so that both end at the same edge.
-        "in-data-numeric:flex-row-reverse",
+        "in-data-numeric:flex-row-reverse in-data-numeric:text-right",
         sort && "text-ink",
         className,
       )}
       {...attributes}
     >
-      <span className="truncate">{children}</span>
+      <span className="truncate in-data-snug:whitespace-normal">{children}</span>
       <Arrow
         aria-hidden="true"
         className={mergeClasses(

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { fitColumns, isTooWide } from "./column-widths.ts";
 
 interface Measured {
   /** Content hidden to the left, and to the right. */
@@ -54,12 +55,13 @@ export function useTableFrame(label = "Table") {
 }
 
 function measureTable(container: HTMLElement): Measured {
-  const { scrollLeft, clientWidth, scrollWidth } = container;
   const table = container.querySelector("table")!;
+  fitColumns(table);
+  const { scrollLeft, clientWidth, scrollWidth } = container;
   return {
     left: scrollLeft > 1,
     right: scrollLeft + clientWidth < scrollWidth - 1,
-    wide: table.scrollWidth > clientWidth + 1,
+    wide: isTooWide(table),
     hidden: [...(table.tHead?.querySelectorAll("[data-priority]:not([data-folded])") ?? [])]
       .filter((cell) => getComputedStyle(cell).display === "none")
       .map(headerText)

@@ -13,16 +13,17 @@ import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Muted } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
 import { savedBrand } from "../parts/brand-actions.ts";
 import { asSent, coveragePercent, priceRange } from "../parts/brand-format.ts";
-import { headed, PicturedName, twoLineFigureColumn, withWrappedHeadings } from "../parts/columns.tsx";
+import { headed, minor, PicturedName, twoLineFigureColumn } from "../parts/columns.tsx";
 
-const COLUMNS = withWrappedHeadings<BrandRow>([
+const COLUMNS: DataTableColumn<BrandRow>[] = [
   {
     ...headed(["Brand name", "Main category"]),
-    className: "w-1/7 min-w-40 max-w-0",
+    className: "w-1/7 min-w-36 max-w-0",
     sticky: "start",
     cell: ({ brand, image, main_category }) => (
       <PicturedName
@@ -46,13 +47,16 @@ const COLUMNS = withWrappedHeadings<BrandRow>([
   {
     ...headed("Primary subcategory"),
     className: "whitespace-normal",
+    priority: "medium",
     cell: (row) => row.primary_subcategory ?? <Muted>Unclassified</Muted>,
   },
-  twoLineFigureColumn(
-    ["Known ASINs", "With a price"],
-    (row) => formatCountOrUnknown(row.products),
-    undefined,
-    (row) => formatCountOrUnknown(row.priced_products),
+  minor(
+    twoLineFigureColumn(
+      ["Known ASINs", "With a price"],
+      (row) => formatCountOrUnknown(row.products),
+      undefined,
+      (row) => formatCountOrUnknown(row.priced_products),
+    ),
   ),
   twoLineFigureColumn(
     ["Avg price", "Range"],
@@ -76,10 +80,12 @@ const COLUMNS = withWrappedHeadings<BrandRow>([
     (row) => formatRankOrUnknown(row.median_bsr),
     "No sales rank observed",
   ),
-  twoLineFigureColumn(
-    ["Price variation", "Median, 90 days"],
-    (row) => formatPercentOrUnknown(row.price_stability_pct, 1),
-    "Needs 3+ observed prices",
+  minor(
+    twoLineFigureColumn(
+      ["Price variation", "Median, 90 days"],
+      (row) => formatPercentOrUnknown(row.price_stability_pct, 1),
+      "Needs 3+ observed prices",
+    ),
   ),
   twoLineFigureColumn(
     ["Your eligibility", "Eligible share"],
@@ -88,10 +94,12 @@ const COLUMNS = withWrappedHeadings<BrandRow>([
   ),
   {
     ...headed("Last observed"),
+    className: "in-data-snug:whitespace-normal",
+    priority: "medium",
     cell: (row) => <RelativeTime at={row.last_observed_at} fallback={<Muted>Unknown</Muted>} />,
   },
   ACTIONS_COLUMN,
-]);
+];
 
 interface ObservedBrandsTableProps {
   rows: BrandRow[];

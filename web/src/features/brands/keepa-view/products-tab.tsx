@@ -20,7 +20,7 @@ import { EmptyState } from "#ui/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn, TableSort } from "#ui/table/model.ts";
 import { dollars, oneDecimal } from "../parts/brand-format.ts";
-import { headed, PicturedName, twoLineFigureColumn, withWrappedHeadings } from "../parts/columns.tsx";
+import { headed, minor, NAME_COLUMN, PicturedName, twoLineFigureColumn } from "../parts/columns.tsx";
 import type { ProfileProps } from "./keepa-stat.tsx";
 import { listedText, nextProductSort, sortKeepaBrandProducts } from "./products.ts";
 
@@ -28,7 +28,7 @@ import { listedText, nextProductSort, sortKeepaBrandProducts } from "./products.
 const columnsOf = (elig: EligibilityCellsHandle): Record<string, DataTableColumn<KeepaBrandProduct>> => ({
   title: {
     ...headed("Product"),
-    className: "w-1/4 min-w-48 max-w-0",
+    ...NAME_COLUMN,
     cell: ({ asin, title, image, category }) => (
       <PicturedName
         name={title || asin}
@@ -45,8 +45,10 @@ const columnsOf = (elig: EligibilityCellsHandle): Record<string, DataTableColumn
   buy_box: twoLineFigureColumn(["Buy Box", "now"], (row) => dollars(row.buy_box), "No current Buy Box"),
   bsr: twoLineFigureColumn("Sales rank", (row) => formatRankOrUnknown(row.bsr), "No sales rank"),
   offers: twoLineFigureColumn(["Offers", "new"], (row) => formatCountOrUnknown(row.offers), "No offer count"),
-  rating: twoLineFigureColumn("Rating", (row) => oneDecimal(row.rating), "No rating"),
-  reviews: twoLineFigureColumn("Reviews", (row) => formatCountOrUnknown(row.reviews), "No review count"),
+  rating: minor(twoLineFigureColumn("Rating", (row) => oneDecimal(row.rating), "No rating")),
+  reviews: minor(
+    twoLineFigureColumn("Reviews", (row) => formatCountOrUnknown(row.reviews), "No review count"),
+  ),
   monthly_sold: twoLineFigureColumn(
     ["Bought past month", "Amazon's figure"],
     (row) => countOrUnknown(row.monthly_sold, "+"),
@@ -57,7 +59,7 @@ const columnsOf = (elig: EligibilityCellsHandle): Record<string, DataTableColumn
     (row) => formatPercentOrUnknown(row.amazon_presence_90d_pct),
     "No offer history",
   ),
-  listed_since: twoLineFigureColumn("Listed", (row) => listedText(row.listed_since) ?? UNKNOWN_TEXT),
+  listed_since: minor(twoLineFigureColumn("Listed", (row) => listedText(row.listed_since) ?? UNKNOWN_TEXT)),
 });
 
 function KeepaBrandProductsTable({
@@ -69,10 +71,7 @@ function KeepaBrandProductsTable({
 }) {
   const [sort, setSort] = useState<TableSort | null>(null);
   const columns = useMemo(
-    () =>
-      withWrappedHeadings(
-        Object.entries(columnsOf(elig)).map(([id, column]) => ({ ...column, id, sortable: true })),
-      ),
+    () => Object.entries(columnsOf(elig)).map(([id, column]) => ({ ...column, id, sortable: true })),
     [elig],
   );
   const sorted = useMemo(() => sortKeepaBrandProducts(rows, sort, elig.cell), [rows, sort, elig]);

@@ -36,7 +36,8 @@ export const FIGURES = {
 const COLUMNS: DataTableColumn<Row>[] = [
   {
     ...headed("Brand"),
-    className: "w-1/7 min-w-36 max-w-0",
+    className: "w-1/7 min-w-32 max-w-0",
+    sticky: "start",
     cell: (row) => <BrandName name={row.brand} href={linkOf(row)} />,
   },
   {
@@ -52,16 +53,19 @@ const COLUMNS: DataTableColumn<Row>[] = [
   {
     ...twoLineFigureColumn("Main category", FIGURES["Main category"], reasonOf),
     numeric: false,
-    className: "w-1/7 min-w-28 max-w-0",
+    className: "w-1/7 min-w-24 max-w-0",
+    priority: "medium",
   },
   {
     ...headed("Researched"),
+    priority: "medium",
     cell: (row) => <RelativeTime at={row.researched_at} fallback={<Muted>Not researched</Muted>} />,
   },
   {
     ...headed("Notes"),
     truncate: true,
-    className: "w-1/7 min-w-20 max-w-0",
+    className: "w-1/7 min-w-16 max-w-0",
+    priority: "medium",
     title: ({ notes }) => notes ?? undefined,
     cell: ({ notes }) => notes,
   },

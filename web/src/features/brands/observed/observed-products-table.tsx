@@ -23,11 +23,11 @@ import { StatusText } from "#ui/tone.tsx";
 import { useWrite } from "#ui/use-write.ts";
 import {
   headed,
+  minor,
   NAME_COLUMN,
   OPPORTUNITY_COLUMN,
   PicturedName,
   twoLineFigureColumn,
-  withWrappedHeadings,
 } from "../parts/columns.tsx";
 import { competitionLink, productName } from "./observed-products.ts";
 
@@ -55,6 +55,7 @@ const COLUMNS: DataTableColumn<ObservedBrandProduct>[] = [
   {
     ...headed("Subcategory"),
     className: "min-w-32 whitespace-normal",
+    priority: "medium",
     cell: (row) => row.subcategory ?? <Muted>Unclassified</Muted>,
   },
   twoLineFigureColumn(
@@ -70,16 +71,17 @@ const COLUMNS: DataTableColumn<ObservedBrandProduct>[] = [
   ),
   twoLineFigureColumn("Amazon sells", (row) => fbaText(row.amazon_present), "Offers not checked"),
   twoLineFigureColumn("Sales rank", (row) => formatRankOrUnknown(row.bsr), "No sales rank observed"),
-  twoLineFigureColumn(
-    ["Price variation", "90 days"],
-    (row) => formatPercentOrUnknown(row.price_variation_pct, 1),
-    "Needs 3+ observed prices",
+  minor(
+    twoLineFigureColumn(
+      ["Price variation", "90 days"],
+      (row) => formatPercentOrUnknown(row.price_variation_pct, 1),
+      "Needs 3+ observed prices",
+    ),
   ),
   { ...headed("Your eligibility"), cell: (row) => <ObservedEligibilityBadge value={row.eligibility} /> },
   OPPORTUNITY_COLUMN,
   ACTIONS_COLUMN,
 ];
-const ALL_COLUMNS = withWrappedHeadings(COLUMNS);
 const FEW_COLUMNS = COLUMNS.filter(
   ({ id }) => !["Subcategory", "Amazon sells", "Sales rank", "actions"].includes(id),
 );
@@ -158,7 +160,7 @@ export function ObservedProductsTable({ brand, rows, compact, chosen, onCheck }:
       frame="none"
       rows={rows}
       rowKey={({ asin }) => asin}
-      columns={compact ? FEW_COLUMNS : ALL_COLUMNS}
+      columns={compact ? FEW_COLUMNS : COLUMNS}
       rowActions={actionsOf}
       rowProps={({ asin }) => ({ "aria-current": asin === chosen || undefined })}
     />

@@ -13,6 +13,7 @@ export function headed(heading: Heading) {
   return {
     id: sub ? `${main} ${sub}` : main,
     label: main,
+    headerClassName: "py-1 align-top",
     header: (
       <span className="block py-1 text-left leading-tight in-data-numeric:text-right">
         {main} {sub && <span className="mt-0.5 block font-normal text-meta leading-tight">{sub}</span>}
@@ -20,13 +21,6 @@ export function headed(heading: Heading) {
     ),
   };
 }
-
-/** For a table of many columns: in a usual window its headings wrap, so that it needn't scroll sideways. */
-export const withWrappedHeadings = <Row,>(columns: DataTableColumn<Row>[]) =>
-  columns.map((column) => ({
-    ...column,
-    headerClassName: "py-1 align-top @max-7xl/table:**:whitespace-normal [&_button]:h-auto",
-  }));
 
 /** A figure at the right edge, or "Unknown" and why; `under` is its second line. */
 export const twoLineFigureColumn = <Row,>(
@@ -52,7 +46,16 @@ export const OPPORTUNITY_COLUMN: DataTableColumn<{ opportunity: number | null }>
 };
 
 /** The column that names the row takes the room that the others leave, and cuts its text. */
-export const NAME_COLUMN = { className: "w-full min-w-48 max-w-0" };
+export const NAME_COLUMN = {
+  className: "w-full min-w-64 max-w-0 in-data-snug:w-1/4 in-data-snug:min-w-40",
+  sticky: "start",
+} as const;
+
+/** Gives way in a narrow table to the columns that decide. */
+export const minor = <Row,>(column: DataTableColumn<Row>): DataTableColumn<Row> => ({
+  ...column,
+  priority: "medium",
+});
 
 interface NameProps {
   name: string;

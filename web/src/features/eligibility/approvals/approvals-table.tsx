@@ -28,7 +28,7 @@ export const ApprovalsTable = ({ records, selected, onOpen, onEdit }: ApprovalsT
     <Table aria-label="Approval records" className="min-w-176">
       <TableHeader>
         <TableRow>
-          <TableHead>Covers</TableHead>
+          <TableHead sticky>Covers</TableHead>
           <TableHead>State</TableHead>
           <TableHead>Checklist</TableHead>
           <TableHead>Expires</TableHead>
@@ -80,7 +80,7 @@ function ApprovalRecordRow({ record, marks, selected, onOpen, onEdit }: Approval
   return (
     <RowActions actions={{ heading: record.scope_value, menu }}>
       <TableRow {...marks} data-state={selected ? "selected" : undefined}>
-        <TableCell>
+        <TableCell sticky>
           <button
             type="button"
             data-by-key=""

@@ -16,12 +16,6 @@ type Column = DataTableColumn<KeepaRow>;
 const figure = (name: KeepaFigureName, column: Omit<Column, "cell"> & { header: string }): Column => ({
   label: column.header,
   ...column,
-  // The heads are wider than their figures: until columns fold away, they break so that the table needn't scroll.
-  header: (
-    <span className="block text-right leading-tight @min-[52rem]/table:@max-5xl/table:whitespace-normal">
-      {column.header}
-    </span>
-  ),
   numeric: true,
   cell: (row) => <KeepaValue {...keepaFigure(name, row[name])} />,
 });

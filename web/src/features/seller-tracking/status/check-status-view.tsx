@@ -32,7 +32,7 @@ export function CheckStatusView({ blockedReason }: Blocked) {
 
   return (
     <Panel flush title="Check status per seller">
-      <Table aria-label="Check status per seller" stickyHeader className="@max-4xl/table:[--cell-x:7px]">
+      <Table aria-label="Check status per seller" stickyHeader>
         <TableHeader>
           <TableRow>
             <TableHead>Seller</TableHead>
@@ -40,7 +40,9 @@ export function CheckStatusView({ blockedReason }: Blocked) {
             <TableHead>Last checked</TableHead>
             <TableHead>Next check</TableHead>
             <TableHead numeric>Products</TableHead>
-            <TableHead numeric>Tokens/day</TableHead>
+            <TableHead numeric priority="medium">
+              Tokens/day
+            </TableHead>
             <TableHead resizable={false}>
               <span className="sr-only">History</span>
             </TableHead>
@@ -59,11 +61,13 @@ export function CheckStatusView({ blockedReason }: Blocked) {
                 <TableCell className="text-ink-2">
                   <RelativeTime at={seller.sf_last_success_at ?? seller.sf_last_check_at} fallback="Never" />
                 </TableCell>
-                <TableCell className="whitespace-normal text-ink-2">{nextCheckText(seller)}</TableCell>
+                <TableCell className="text-ink-2">{nextCheckText(seller)}</TableCell>
                 <TableCell numeric>
                   <StorefrontSize seller={seller} />
                 </TableCell>
-                <TableCell numeric>{tokensPerDayText(seller) ?? <Muted>None</Muted>}</TableCell>
+                <TableCell numeric priority="medium">
+                  {tokensPerDayText(seller) ?? <Muted>None</Muted>}
+                </TableCell>
                 <TableCell className="text-right">
                   <LinkButton
                     href={trackedSellerLink(seller.id, "history")}

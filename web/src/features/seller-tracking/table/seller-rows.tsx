@@ -37,9 +37,6 @@ interface SellerRowsProps extends Sorting {
   actions: SellerActions;
 }
 
-/** The head sticks only while the table fits its place, so it breaks lines before it grows wider. */
-const GIVES_WAY = "whitespace-normal leading-tight";
-
 const NO_RATING = <PlainUnknownValue why="Keepa hasn't given this seller's ratings yet" />;
 
 export function SellerRows({
@@ -59,7 +56,7 @@ export function SellerRows({
   return (
     <Panel as="div" className="overflow-clip">
       <PanelBody flush>
-        <Table aria-label="Tracked sellers" stickyHeader className="[--cell-x:7px]!">
+        <Table aria-label="Tracked sellers" stickyHeader>
           <TableHeader>
             <TableRow>
               <TableHead resizable={false} className="w-9">
@@ -69,9 +66,9 @@ export function SellerRows({
                   onCheckedChange={() => onSelect(new Set(isAll ? [] : sellers.map(({ id }) => id)))}
                 />
               </TableHead>
-              <TableHead>Seller</TableHead>
-              {showsTags && <TableHead>Tags</TableHead>}
-              {isWide && <TableHead>Watching</TableHead>}
+              <TableHead sticky>Seller</TableHead>
+              {showsTags && <TableHead priority="medium">Tags</TableHead>}
+              {isWide && <TableHead priority="medium">Watching</TableHead>}
               <TrackedSellerSortHeader label="Rating" by="rating_pct" {...sorting} />
               <TrackedSellerSortHeader
                 label="Reviews"
@@ -82,11 +79,9 @@ export function SellerRows({
               <TableHead>Storefront</TableHead>
               <TableHead numeric>Products</TableHead>
               <TableHead numeric>New 7d</TableHead>
-              <TableHead numeric className={GIVES_WAY}>
-                Removed 7d
-              </TableHead>
+              <TableHead numeric>Removed 7d</TableHead>
               <TableHead>Last check</TableHead>
-              {isWide && <TableHead>Next check</TableHead>}
+              {isWide && <TableHead priority="medium">Next check</TableHead>}
               <TableHead resizable={false} sticky="end">
                 <span className="sr-only">Details</span>
               </TableHead>
@@ -119,20 +114,20 @@ export function SellerRows({
                         onClick={toggle}
                       />
                     </TableCell>
-                    <TableCell>
+                    <TableCell sticky>
                       <SellerNameCell seller={seller}>
                         {seller.status === "paused" && <Paused />}
                       </SellerNameCell>
                     </TableCell>
                     {showsTags && (
-                      <TableCell>
+                      <TableCell priority="medium">
                         <span className="flex flex-wrap gap-1">
                           <SellerTags seller={seller} />
                         </span>
                       </TableCell>
                     )}
                     {isWide && (
-                      <TableCell>
+                      <TableCell priority="medium">
                         <WatchedByChips seller={seller} offerWatch={isInAlert(seller)} />
                       </TableCell>
                     )}
@@ -148,11 +143,16 @@ export function SellerRows({
                     </TableCell>
                     <TableCell numeric>{formatInteger(seller.sf_new_7d)}</TableCell>
                     <TableCell numeric>{formatInteger(seller.sf_removed_7d)}</TableCell>
-                    <TableCell className="text-ink-2">
+                    <TableCell className="text-ink-2 leading-tight in-data-snug:whitespace-normal">
                       <RelativeTime at={seller.sf_last_check_at} fallback="Never" />
                     </TableCell>
                     {isWide && (
-                      <TableCell className={`text-ink-2 ${GIVES_WAY}`}>{nextCheckText(seller)}</TableCell>
+                      <TableCell
+                        priority="medium"
+                        className="text-ink-2 leading-tight in-data-snug:whitespace-normal"
+                      >
+                        {nextCheckText(seller)}
+                      </TableCell>
                     )}
                     <TableCell sticky="end">
                       <span data-by-key="" className="flex justify-end">

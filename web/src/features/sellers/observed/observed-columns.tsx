@@ -4,17 +4,19 @@ import { Badge } from "#ui/badge.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { NameLink } from "#ui/name-link.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
 import { ACTIONS_COLUMN, RowButtons } from "#ui/table/row-actions.tsx";
 import { formatPercentOrUnknown, percentAsSent, UNKNOWN_TEXT } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
-import { Dollars, figureColumn, SecondLine, snug } from "../parts/cells.tsx";
+import { Dollars, figureColumn, SecondLine } from "../parts/cells.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { observedName, observedSellerSavedItem } from "./observed-sellers.ts";
 
-export const OBSERVED_COLUMNS = snug<ObservedSellerRow>([
+export const OBSERVED_COLUMNS: DataTableColumn<ObservedSellerRow>[] = [
   {
     id: "seller",
     header: "Seller",
+    sticky: "start",
     cell: (row) => (
       <>
         <NameLink href={sellerLink(row.seller_id)}>{observedName(row)}</NameLink>
@@ -26,7 +28,7 @@ export const OBSERVED_COLUMNS = snug<ObservedSellerRow>([
     ),
   },
   figureColumn("Products", (row) => formatInteger(row.products)),
-  figureColumn("Brands", (row) => formatInteger(row.brands)),
+  { ...figureColumn("Brands", (row) => formatInteger(row.brands)), priority: "medium" },
   figureColumn("Offers", (row) => formatInteger(row.offers)),
   figureColumn("FBA", (row) => formatPercentOrUnknown(row.fba_pct)),
   figureColumn("Avg price", (row) => <Dollars value={row.avg_price} />),
@@ -47,6 +49,7 @@ export const OBSERVED_COLUMNS = snug<ObservedSellerRow>([
   {
     id: "last",
     header: "Last observed",
+    priority: "medium",
     className: "text-ink-2",
     cell: (row) => <RelativeTime at={row.last_observed_at} />,
   },
@@ -59,4 +62,4 @@ export const OBSERVED_COLUMNS = snug<ObservedSellerRow>([
       </span>
     ),
   },
-]);
+];

@@ -1,6 +1,5 @@
 import type { ReactNode } from "react";
 import type { Decimal } from "#core/api/records/common.ts";
-import { mergeClasses } from "#ui/merge-classes.ts";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { formatDollarsOr, UNKNOWN_TEXT } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
@@ -27,16 +26,6 @@ export const figureColumn = <Row,>(
   numeric: true,
   cell: (row) => <UnknownOr reason={reason}>{figureOf(row)}</UnknownOr>,
 });
-
-const SNUG = "@max-[66rem]/table:[--cell-x:5px]";
-
-/** Many columns move closer and break their headings before the table scrolls sideways. */
-export const snug = <Row,>(columns: DataTableColumn<Row>[]): DataTableColumn<Row>[] =>
-  columns.map((column) => ({
-    ...column,
-    className: mergeClasses(SNUG, column.className),
-    headerClassName: mergeClasses(SNUG, "@max-[66rem]/table:whitespace-normal", column.headerClassName),
-  }));
 
 /** One line of a list that reaches its panel's edges. */
 export const LIST_LINE = "flex min-h-10 items-center gap-x-4 border-rule border-t px-panel py-1.5 text-copy";

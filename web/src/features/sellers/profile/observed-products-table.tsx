@@ -6,23 +6,25 @@ import { dotted, formatInteger } from "#ui/format.ts";
 import { NameLink } from "#ui/name-link.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { brandLink, fulfillmentLabel } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
-import { Dollars, figureColumn, SecondLine, snug } from "../parts/cells.tsx";
+import { Dollars, figureColumn, SecondLine } from "../parts/cells.tsx";
 import { ProductRowActions } from "../product-row-actions.tsx";
 
 type ObservedProduct = ObservedSeller["products"][number];
 
 const NO = <span className="text-ink-3">No</span>;
 
-const COLUMNS = snug<ObservedProduct>([
+const COLUMNS: DataTableColumn<ObservedProduct>[] = [
   {
     id: "product",
     header: "Product",
-    className: "w-full min-w-44 max-w-0 *:truncate",
+    className: "w-full min-w-64 max-w-0 *:truncate in-data-snug:w-1/4 in-data-snug:min-w-40",
+    sticky: "start",
     title: ({ title }) => title ?? undefined,
     cell: ({ asin, title, category, subcategory }) => (
       <>
@@ -36,6 +38,7 @@ const COLUMNS = snug<ObservedProduct>([
   {
     id: "brand",
     header: "Brand",
+    priority: "medium",
     cell: ({ brand }) =>
       brand ? (
         <NameLink href={brandLink(brand)} className="font-normal">
@@ -61,7 +64,12 @@ const COLUMNS = snug<ObservedProduct>([
     header: "In your inventory",
     cell: (row) => (row.in_your_inventory ? <StatusText>Yes</StatusText> : NO),
   },
-  { id: "first", header: "First observed", cell: (row) => <RelativeTime at={row.first_observed_at} /> },
+  {
+    id: "first",
+    header: "First observed",
+    priority: "medium",
+    cell: (row) => <RelativeTime at={row.first_observed_at} />,
+  },
   {
     id: "last",
     header: "Last observed",
@@ -78,7 +86,7 @@ const COLUMNS = snug<ObservedProduct>([
       <ProductRowActions asin={asin} title={title} brand={brand} origin="amazon_research" />
     ),
   },
-]);
+];
 
 const actionsOf = ({ asin, title, brand }: ObservedProduct): RowActionSet => ({
   heading: title || asin,

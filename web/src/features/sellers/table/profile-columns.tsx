@@ -3,18 +3,20 @@ import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
 import { Badge } from "#ui/badge.tsx";
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { NameLink } from "#ui/name-link.tsx";
+import type { DataTableColumn } from "#ui/table/model.ts";
 import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
 import { brandLink, countOrUnknown, fbaText } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
-import { figureColumn, SecondLine, snug } from "../parts/cells.tsx";
+import { figureColumn, SecondLine } from "../parts/cells.tsx";
 import { SellerInitialsAvatar } from "../parts/seller-initials-avatar.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { nameOf } from "./profile-row.ts";
 
-export const PROFILE_COLUMNS = snug<KeepaSellerProfile>([
+export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
   {
     id: "seller",
     header: "Seller",
+    sticky: "start",
     cell: (row) => (
       <div className="flex items-center gap-2.5">
         <SellerInitialsAvatar name={row.name} id={row.seller_id} />
@@ -32,18 +34,20 @@ export const PROFILE_COLUMNS = snug<KeepaSellerProfile>([
   {
     id: "country",
     header: "Country",
+    priority: "medium",
     cell: ({ country }) => country || <PlainUnknownValue why="Keepa has no business address" />,
   },
   figureColumn("Rating", (row) => countOrUnknown(row.rating_pct, "%")),
   figureColumn("Ratings", (row) => countOrUnknown(row.rating_count)),
-  { ...figureColumn("Last 30 days", (row) => countOrUnknown(row.ratings_30d)), headerClassName: "min-w-17" },
+  { ...figureColumn("Last 30 days", (row) => countOrUnknown(row.ratings_30d)), priority: "medium" },
   { id: "fba", header: "FBA", cell: ({ has_fba }) => <UnknownOr>{fbaText(has_fba)}</UnknownOr> },
   figureColumn("Storefront ASINs", (row) => countOrUnknown(row.storefront_asins)),
   {
     id: "brands",
     header: "Top brands",
+    priority: "medium",
     truncate: true,
-    className: "w-full min-w-20 max-w-0",
+    className: "w-full min-w-36 max-w-0 in-data-snug:w-1/8 in-data-snug:min-w-18",
     title: ({ top_brands }) => top_brands?.join(", "),
     cell: ({ top_brands }) =>
       top_brands?.length ? (
@@ -59,9 +63,6 @@ export const PROFILE_COLUMNS = snug<KeepaSellerProfile>([
         <PlainUnknownValue why="Keepa lists no brands" />
       ),
   },
-  {
-    ...figureColumn("Buy Box %", (row) => countOrUnknown(row.buybox_new_rate, "%")),
-    headerClassName: "min-w-17",
-  },
+  figureColumn("Buy Box %", (row) => countOrUnknown(row.buybox_new_rate, "%")),
   ACTIONS_COLUMN,
-]);
+];

@@ -83,11 +83,7 @@ export function WatchItemsTable({ list: { id, name, plane, items } }: { list: Pl
           <TableHead className="pl-panel">Product</TableHead>
           <TableHead numeric>Price</TableHead>
           <TableHead>Eligibility</TableHead>
-          <TableHead
-            numeric
-            className="@max-5xl/table:min-w-22 @max-5xl/table:whitespace-normal"
-            hint="The most you'd pay per unit for this product"
-          >
+          <TableHead numeric hint="The most you'd pay per unit for this product">
             {TARGET_BUY_COST_LABEL}
           </TableHead>
           <TableHead hint="Alert rules that watch this product">Alert</TableHead>
@@ -118,7 +114,7 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
   const { title, image, price, priceKnown, change, eligibility, provenance } = watchItemFacts(item);
   return (
     <>
-      <TableCell className="w-full min-w-40 max-w-0 pl-panel">
+      <TableCell className="w-full min-w-72 max-w-0 in-data-snug:w-[30%] in-data-snug:min-w-40 pl-panel">
         <span className="flex items-center gap-2.5">
           <ProductThumbnail src={image} />
           <span className="min-w-0 text-ink-3 text-label">

@@ -44,7 +44,11 @@ export function LeadPipelineStrip({
     <Surface aria-label={label} padding="none" className="@container">
       <div className="grid grid-cols-1 gap-x-3 gap-y-1 p-2 @5xl:grid-cols-[auto_minmax(0,1fr)]">
         <AverageRoiBlock {...roi} isCounted={counts !== null} />
-        <div role="radiogroup" aria-label={label} className="flex items-end gap-2 overflow-x-auto p-0.5">
+        <div
+          role="radiogroup"
+          aria-label={label}
+          className="flex items-end gap-1 overflow-x-auto p-0.5 @3xl:gap-2"
+        >
           <StageButton {...choice("all")} count={total}>
             {LEAD_STATUSES.map((stage) =>
               counts?.[stage] ? (
@@ -60,9 +64,9 @@ export function LeadPipelineStrip({
             <div
               key={key}
               style={{ flexGrow: stages.length }}
-              className="min-w-fit border-rule border-l pl-2"
+              className="min-w-fit border-rule border-l pl-1 @3xl:pl-2"
             >
-              <p className={`flex gap-2 px-2 pt-1.5 pb-0.5 ${LABEL_STYLE}`}>
+              <p className={`flex gap-2 px-1.5 pt-1.5 @3xl:px-2 pb-0.5 ${LABEL_STYLE}`}>
                 {label}{" "}
                 {counts && !quiet && (
                   <span className="text-ink-2">{formatInteger(leadsIn(counts, stages))}</span>
@@ -135,9 +139,14 @@ function StageButton({ own, value, onValueChange, count, quiet, children }: Stag
       tabIndex={own === (value ?? "all") ? 0 : -1}
       onClick={() => onValueChange(own)}
       onKeyDown={step}
-      className="grid min-w-fit flex-auto rounded-card px-2 pt-1 pb-2 text-left outline-focus transition-colors hover:bg-hover focus-visible:outline-2 aria-checked:bg-accent-soft"
+      className="grid min-w-fit flex-auto rounded-card px-1.5 @3xl:px-2 pt-1 pb-2 text-left outline-focus transition-colors hover:bg-hover focus-visible:outline-2 aria-checked:bg-accent-soft"
     >
-      <span className={mergeClasses("whitespace-nowrap text-label", checked ? "text-ink" : "text-ink-2")}>
+      <span
+        className={mergeClasses(
+          "whitespace-nowrap text-meta @3xl:text-label",
+          checked ? "text-ink" : "text-ink-2",
+        )}
+      >
         {own === "all" ? "All leads" : LEAD_STATUS_LABELS[own]}
       </span>{" "}
       <span

@@ -36,8 +36,9 @@ export const leadColumns = ({
     header: "Product",
     hideable: false,
     width: 320,
-    minWidth: 220,
     maxWidth: 320,
+    sticky: "start",
+    className: "min-w-55 @max-[46rem]/table:min-w-44",
     cell: (lead) => <ProductCell lead={lead} isMarked={marksSamples && isSampleLead(lead)} />,
   },
   { id: "stage", header: "Stage", minWidth: 128, cell: (lead) => <LeadStageCell lead={lead} /> },
@@ -144,7 +145,9 @@ function ProductCell({ lead, isMarked }: { lead: PlaneLead; isMarked: boolean })
   const { title, asin, brand, supplier_name: supplier, supplier_sku: sku } = lead;
   return (
     <span className="flex items-center gap-2.5">
-      <ProductThumbnail src={lead.image_url} />
+      <span className="@max-[46rem]/table:hidden">
+        <ProductThumbnail src={lead.image_url} />
+      </span>
       <span className="w-0 flex-1">
         <Link
           href={productLinkFor(lead)}
