@@ -58,7 +58,7 @@ export function CheckStatusView({ blockedReason }: Blocked) {
                 <TableCell>
                   <CheckStatusCell seller={seller} blockedReason={blockedReason} />
                 </TableCell>
-                <TableCell className="text-ink-2">
+                <TableCell className="text-ink-2 in-data-snug:whitespace-normal">
                   <RelativeTime at={seller.sf_last_success_at ?? seller.sf_last_check_at} fallback="Never" />
                 </TableCell>
                 <TableCell className="text-ink-2">{nextCheckText(seller)}</TableCell>

@@ -37,6 +37,9 @@ interface SellerRowsProps extends Sorting {
   actions: SellerActions;
 }
 
+/** The widest column gives way first. */
+const WHERE_ROOM = "@max-5xl/table:hidden";
+
 const NO_RATING = <PlainUnknownValue why="Keepa hasn't given this seller's ratings yet" />;
 
 export function SellerRows({
@@ -68,7 +71,11 @@ export function SellerRows({
               </TableHead>
               <TableHead sticky>Seller</TableHead>
               {showsTags && <TableHead priority="medium">Tags</TableHead>}
-              {isWide && <TableHead priority="medium">Watching</TableHead>}
+              {isWide && (
+                <TableHead className={WHERE_ROOM} priority="medium">
+                  Watching
+                </TableHead>
+              )}
               <TrackedSellerSortHeader label="Rating" by="rating_pct" {...sorting} />
               <TrackedSellerSortHeader
                 label="Reviews"
@@ -80,7 +87,7 @@ export function SellerRows({
               <TableHead numeric>Products</TableHead>
               <TableHead numeric>New 7d</TableHead>
               <TableHead numeric>Removed 7d</TableHead>
-              <TableHead>Last check</TableHead>
+              <TableHead priority="medium">Last check</TableHead>
               {isWide && <TableHead priority="medium">Next check</TableHead>}
               <TableHead resizable={false} sticky="end">
                 <span className="sr-only">Details</span>
@@ -127,7 +134,7 @@ export function SellerRows({
                       </TableCell>
                     )}
                     {isWide && (
-                      <TableCell priority="medium">
+                      <TableCell className={WHERE_ROOM} priority="medium">
                         <WatchedByChips seller={seller} offerWatch={isInAlert(seller)} />
                       </TableCell>
                     )}
@@ -143,7 +150,10 @@ export function SellerRows({
                     </TableCell>
                     <TableCell numeric>{formatInteger(seller.sf_new_7d)}</TableCell>
                     <TableCell numeric>{formatInteger(seller.sf_removed_7d)}</TableCell>
-                    <TableCell className="text-ink-2 leading-tight in-data-snug:whitespace-normal">
+                    <TableCell
+                      priority="medium"
+                      className="text-ink-2 leading-tight in-data-snug:whitespace-normal"
+                    >
                       <RelativeTime at={seller.sf_last_check_at} fallback="Never" />
                     </TableCell>
                     {isWide && (
