@@ -64,3 +64,19 @@ test("Tab goes through one row of a list, and never ends under the header", asyn
   await page.keyboard.press("Shift+Tab");
   await hasFocus(":not([aria-label='Alert rules'] *)");
 });
+
+test("the keyboard comes back to its row, from the details beside it and by Back", async () => {
+  const { page } = demo;
+  const row = "#main tr[data-row-index='1']";
+  await page.setViewportSize({ width: 1280, height: 700 });
+  await open("/leads");
+  await page.locator(row).press("Enter");
+  await page.getByLabel("Rows per page").focus();
+  await page.locator("[data-split-panel]").press("Escape");
+  await hasFocus(row);
+
+  await page.keyboard.type("gc");
+  await page.getByLabel("Sale price").first().waitFor();
+  await page.goBack();
+  await hasFocus(row);
+});

@@ -1,10 +1,29 @@
-import { type MouseEvent, useEffect, useRef } from "react";
+import { type MouseEvent, useCallback, useEffect, useRef } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { mainElement } from "#ui/focus.ts";
 
 /** Gives the page the focus that went away with what had it, unless something has taken it since. */
 export function focusPage(): void {
   if (document.activeElement === document.body) mainElement()?.focus({ preventScroll: true });
+}
+
+/** Remembers in which row of its list each page was left. The returned function gives that row a lost focus. */
+export function useLeftRows(path: string): () => void {
+  const rows = useRef(new Map<string, string | undefined>());
+  useEffect(() => {
+    const main = mainElement();
+    const remember = ({ target }: Event) =>
+      rows.current.set(
+        path,
+        (target as Element).closest<HTMLElement>("tr[data-row-index]")?.dataset.rowIndex,
+      );
+    main?.addEventListener("focusin", remember);
+    return () => main?.removeEventListener("focusin", remember);
+  }, [path]);
+  return useCallback(() => {
+    const row = mainElement()?.querySelector<HTMLElement>(`tr[data-row-index="${rows.current.get(path)}"]`);
+    if (document.activeElement?.matches("body, main")) row?.focus({ preventScroll: true });
+  }, [path]);
 }
 
 /** For a dialog that led to another page: the focus doesn't go back. */

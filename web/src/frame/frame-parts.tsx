@@ -8,7 +8,7 @@ import { useResolvedDensity } from "#ui/table/density.ts";
 import { useIsReturn } from "#ui/use-arrival-focus.ts";
 import { planeOfPath } from "./catalog.ts";
 import { CompareTray } from "./compare/compare-tray.tsx";
-import { focusPage } from "./focus-page.ts";
+import { focusPage, useLeftRows } from "./focus-page.ts";
 import { KeyboardShortcutsDialog } from "./keyboard-shortcuts.tsx";
 import { useDocumentTitle } from "./page-titles.ts";
 import { useFrameKeys } from "./use-frame-keys.ts";
@@ -56,13 +56,15 @@ export function MainRegion({ className, children }: MainRegionProps) {
 function useArrival(path: string): void {
   const shown = useRef(path);
   const isReturn = useIsReturn();
+  const resumeRow = useLeftRows(path);
   useEffect(() => {
     if (shown.current === path) return;
     shown.current = path;
     // Going back, the browser finds the old place by itself.
-    if (!isReturn) window.scrollTo(0, 0);
+    if (isReturn) resumeRow();
+    else window.scrollTo(0, 0);
     focusPage();
-  }, [path, isReturn]);
+  }, [path, isReturn, resumeRow]);
 }
 
 /** What both frames do besides drawing: the window's title, the global keys and their list. */

@@ -1,22 +1,28 @@
+/** A column that sticks follows the page only after some way. */
+const MOST_TRIES = 8;
+
 /** The bar, head or pinned cell that lies over an element at a point. */
 function coverAt(element: Element, x: number, y: number): Element | null {
   let above = document.elementFromPoint?.(x, y);
   for (; above && !above.contains(element); above = above.parentElement)
-    if (!element.contains(above) && /sticky|fixed/.test(getComputedStyle(above).position)) return above;
+    if (!element.contains(above) && getComputedStyle(above).position === "sticky") return above;
   return null;
 }
 
 /** To the browser, what has the focus is in view also under something that sticks. This scrolls it clear. */
 export function revealFocus(): void {
   const focused = document.activeElement;
-  if (!focused) return;
-  const { left, right, top, bottom, height } = focused.getBoundingClientRect();
-  if (height > window.innerHeight / 2) return;
-  const x = (Math.max(left, 0) + Math.min(right, window.innerWidth)) / 2;
-  const cover = coverAt(focused, x, top + 1) ?? coverAt(focused, x, bottom - 1);
-  if (!cover) return;
-  const isPinnedCell = cover.parentElement === focused.closest("tr");
-  focused.scrollIntoView(isPinnedCell ? { block: "nearest", inline: "center" } : { block: "center" });
+  if (!(focused instanceof HTMLElement) || focused.offsetHeight > window.innerHeight / 2) return;
+  // A dialog leads from its last stop to its first without scrolling.
+  focused.scrollIntoView({ block: "nearest", inline: "nearest" });
+  for (let tries = 0; tries < MOST_TRIES; tries++) {
+    const { left, right, top, bottom } = focused.getBoundingClientRect();
+    const x = (Math.max(left, 0) + Math.min(right, window.innerWidth)) / 2;
+    const cover = [top + 1, (top + bottom) / 2, bottom - 1].map((y) => coverAt(focused, x, y)).find(Boolean);
+    if (!cover && top > -1 && bottom < window.innerHeight + 1) return;
+    const isPinnedCell = cover?.parentElement === focused.closest("tr");
+    focused.scrollIntoView(isPinnedCell ? { block: "nearest", inline: "center" } : { block: "center" });
+  }
 }
 
 /** Keeps what Tab leads to in sight, until the returned function is called. */

@@ -34,7 +34,7 @@ export const mainElement = (): HTMLElement | null => document.getElementById("ma
 
 /** Gives back what received the focus. For an element that has gone, the keyboard goes on from its place. */
 export function focusOrMain(element: Element | null): HTMLElement | null {
-  const neighbour = element && !element.isConnected ? resumeOnPage() : null;
+  const neighbour = element && element !== document.body && !isFocusable(element) ? resumeOnPage() : null;
   const target = neighbour ?? (isFocusable(element) ? element : mainElement());
   target?.focus({ preventScroll: true });
   return target;

@@ -7,6 +7,7 @@ import { catchLostFocus } from "./lost-focus.ts";
 
 function Page({ asks = false }) {
   const [names, setNames] = useState(["A", "B", "C"]);
+  const [isWarned, setWarned] = useState(true);
   const [asked, ask] = useState<string>();
   function remove(name?: string) {
     setNames(names.filter((it) => it !== name));
@@ -25,6 +26,11 @@ function Page({ asks = false }) {
       <Dialog open={asked !== undefined}>
         <DialogContent aria-describedby={undefined}>
           <DialogTitle>Remove it?</DialogTitle>
+          {isWarned && (
+            <button type="button" onClick={() => setWarned(false)}>
+              Understood
+            </button>
+          )}
           <button type="button" onClick={() => remove(asked)}>
             Remove
           </button>
@@ -48,6 +54,13 @@ test.each([
   await press(pressed);
   if (asks) await press("Remove");
   await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("button", { name: heir })));
+});
+
+test("so does one within a dialog", async () => {
+  render(<Page asks />);
+  await press("A");
+  await press("Understood");
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("button", { name: "Remove" })));
 });
 
 test("a key that is held down doesn't press the neighbour", async () => {

@@ -17,16 +17,21 @@ let lastPlace: Place = [];
 let lastPlaceOnPage: Place = [];
 let byKeyboard = false;
 
-/** Gives the focus to what follows a place, else to what stands before it, else to what holds it. */
-function focusNear(place: Place): HTMLElement | null {
+/**
+ * Gives the focus to what follows a place, best to what reads as the control that was there; else to what stands
+ * before it, else to what holds it.
+ */
+function focusNear(place: Place, words?: string): HTMLElement | null {
   const standing = place.find(({ holder }) => holder.isConnected && holder.checkVisibility());
   if (!standing) return null;
   const { holder, after } = standing;
   const follows = (stop: Element) =>
     !after?.isConnected || after.compareDocumentPosition(stop) === Node.DOCUMENT_POSITION_FOLLOWING;
 
-  const stops = holder.matches("main") ? [] : tabStops(holder);
-  const heir = stops.find(follows) ?? stops.at(-1);
+  const isNewPage = holder.matches("main") && !after?.isConnected;
+  const stops = isNewPage ? [] : tabStops(holder);
+  const following = stops.filter(follows);
+  const heir = following.find((stop) => words && stop.textContent === words) ?? following[0] ?? stops.at(-1);
   if (heir) ignoreSecondPress(heir);
   else if (!holder.hasAttribute("tabindex")) lendTabIndex(holder);
   (heir ?? holder).focus({ preventScroll: true });
@@ -62,8 +67,16 @@ export function catchLostFocus(): () => void {
   let last: Element | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
+  const isAround = (element: Element | null) =>
+    lastPlace.some(({ holder }) => holder === element && holder.matches("[role$=dialog]"));
+
   function follow({ target }: Event): void {
     if (!(target instanceof Element)) return;
+    // A dialog takes a focus that was lost in it for itself.
+    if (last?.isConnected === false && isAround(target)) {
+      checkSoon();
+      return;
+    }
     last = target;
     lastPlace = placeOf(target);
     if (target.matches("main *")) lastPlaceOnPage = lastPlace;
@@ -71,10 +84,12 @@ export function catchLostFocus(): () => void {
 
   function check(): void {
     timer = undefined;
-    if (!last || document.activeElement !== document.body) return;
+    const focused = document.activeElement;
+    if (!last || (focused !== document.body && !isAround(focused))) return;
     const isGone = !last.isConnected || !last.checkVisibility() || last.matches(":disabled");
+    const words = last.textContent;
     last = null;
-    if (isGone && byKeyboard && !focusNear(lastPlace)) resumeOnPage();
+    if (isGone && byKeyboard && !focusNear(lastPlace, words)) resumeOnPage();
   }
   function checkSoon(): void {
     if (last && byKeyboard) timer ??= setTimeout(check, WAIT);

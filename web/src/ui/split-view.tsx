@@ -207,12 +207,15 @@ function useFocusReturn(ref: RefObject<HTMLElement | null>): void {
     const list = ref.current?.parentElement?.firstElementChild;
     let last = document.activeElement;
     const remember = ({ target }: Event) => {
-      last = target as Element;
+      // Tab passes the pager on its way from the row to the panel.
+      if ((target as Element).closest("tbody") || !last?.closest("tbody")) last = target as Element;
     };
     list?.addEventListener("focusin", remember);
     return () => {
       list?.removeEventListener("focusin", remember);
-      if (document.activeElement === document.body && last !== document.body) focusOrMain(last);
+      if (document.activeElement !== document.body || last === document.body) return;
+      const focused = focusOrMain(last);
+      if (focused?.matches("tr:focus-visible")) focused.scrollIntoView({ block: "nearest" });
     };
   }, [ref]);
 }

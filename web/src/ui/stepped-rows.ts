@@ -7,6 +7,14 @@ const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
 /** A row may be a button itself. */
 const stopsOf = (row: Element) => (row instanceof HTMLButtonElement ? [row] : tabStops(row));
 
+/** What reads the same in another row, or else stands most nearly in line. */
+function counterpartIn(row: Element, control: HTMLElement): HTMLElement | undefined {
+  const offset = (stop: Element) =>
+    Math.abs(stop.getBoundingClientRect().left - control.getBoundingClientRect().left);
+  const stops = stopsOf(row).sort((a, b) => offset(a) - offset(b));
+  return stops.find(({ textContent }) => textContent && textContent === control.textContent) ?? stops[0];
+}
+
 /**
  * The `ref` of a list whose rows only hold links and buttons. Tab goes through one row and then leaves the list;
  * the arrows lead to the same place in the row above or below. Rows of fields stay a form, where Tab goes on.
@@ -37,8 +45,7 @@ export function steppedRows(list: HTMLElement | null): (() => void) | undefined 
     const next = all.slice(all.indexOf(current) + 1).find((row) => stopsOf(row).length > 0);
     if (!next) return;
     event.preventDefault();
-    const stops = stopsOf(next);
-    (stops[stopsOf(current).indexOf(control)] ?? stops[0])?.focus();
+    counterpartIn(next, control)?.focus();
     revealFocus();
   }
 

@@ -8,6 +8,7 @@ import { useForm } from "#ui/form/use-form.ts";
 import { formatDate, formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { ErrorState } from "#ui/states.tsx";
+import { steppedRows } from "#ui/stepped-rows.ts";
 import { useSkuCostLots } from "../data/use-inventory.ts";
 import {
   buyCostSchema,
@@ -112,7 +113,7 @@ function BuyCostList({ row, mutations: { deleteLot } }: FormTabProps) {
     );
   }
   return (
-    <ul>
+    <ul ref={steppedRows}>
       {lots.map((lot) => (
         <li key={lot.id} className="flex items-center justify-between gap-3 border-rule border-t py-2">
           <div className="min-w-0">
