@@ -12,6 +12,7 @@ import { useEffect, useId, useMemo, useRef } from "react";
 import { toast } from "sonner";
 import { isAbort, isApiError } from "#core/api/api-error.ts";
 import { rememberSession } from "#core/session/session-store.ts";
+import { createStore } from "#core/session/store.ts";
 import { isSame } from "./form/values.ts";
 import { useLatestCallback } from "./use-latest-callback.ts";
 
@@ -113,20 +114,27 @@ export function useWrite<Input = void, Answer = unknown>(
   }, []);
 
   const start = useLatestCallback((input: Input, reactions: Reactions<Input, Answer> = {}) => {
-    const underWay = cache
+    const presses = cache
       .getMutationCache()
-      .findAll({ ...filters, status: "pending" })
-      .map(({ state }) => state.variables as Own)
+      .findAll(filters)
+      .map(({ state }) => state);
+    const underWay = presses
+      .filter(({ status }) => status === "pending")
+      .map(({ variables }) => variables as Own)
       .filter((press) => !press.ended);
     const twin = options.queued ? undefined : underWay.find((press) => isSame(press.input, input));
     if (twin) return twin.outcome;
     const before = options.queued ? underWay.at(-1)?.outcome : undefined;
+    const failed = presses.flatMap(({ error }) => error ?? []);
     const outcome = carryOut(cache, options, input, before).finally(() => {
       press.ended = true;
     });
     const press: Own = { input, outcome };
     outcome.then(
-      (answer) => isShown.current && reactions.onSuccess?.(answer, input),
+      (answer) => {
+        withdrawFailures(failed);
+        if (isShown.current) reactions.onSuccess?.(answer, input);
+      },
       (error) => isShown.current && !isAbort(error) && reactions.onError?.(error, input),
     );
     latest.mutate(press);
@@ -208,9 +216,25 @@ export const failureText = (error: unknown, otherwise = "Something went wrong") 
 export const unlessForbidden = (words: string) => (error: unknown) =>
   isApiError(error) && error.kind === "forbidden" ? error.message : words;
 
+/** By a toast's id, the failure that it tells of now. */
+const told = createStore<Record<string, unknown>>({});
+
 /** The same failure shows once, however often it happens and whoever words it. */
-export function tellFailure(error: unknown, words = failureText(error)): void {
-  toast.error(words, { id: `mutation-error:${failureText(error, words)}` });
+export function tellFailure(
+  error: unknown,
+  words = failureText(error),
+  {
+    id = `mutation-error:${failureText(error, words)}`,
+    description,
+  }: { id?: string; description?: string } = {},
+): void {
+  told.set({ ...told.get(), [id]: error });
+  toast.error(words, description ? { id, description } : { id });
+}
+
+/** Closes the toasts of failures that another try has made good. */
+export function withdrawFailures(errors: readonly unknown[]): void {
+  for (const [id, error] of Object.entries(told.get())) if (errors.includes(error)) toast.dismiss(id);
 }
 
 export function storeAnswer(cache: QueryClient, queryKey: QueryKey, answer: unknown): void {

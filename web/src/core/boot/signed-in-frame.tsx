@@ -1,6 +1,7 @@
 import { Fragment, Suspense } from "react";
 import { useOutlet } from "react-router";
 import { KeepaSheetHost } from "#features/keepa/keepa-sheet-host.tsx";
+import { useUnsentLeadEdits } from "#features/sourcing/use-unsent-lead-edits.ts";
 import { setFrameFooter } from "#frame/frame-footer.tsx";
 import { SignedInShell } from "#frame/signed-in-shell.tsx";
 import { Contained } from "#ui/contained.tsx";
@@ -23,6 +24,7 @@ function PageOutlet() {
 /** The page stands under the workspace's key: nothing half done in one can be saved in another. */
 export default function SignedInFrame() {
   const { session } = useAuth();
+  useUnsentLeadEdits();
   return (
     <TooltipProvider>
       <SignedInShell>

@@ -15,6 +15,9 @@ export const ASK_AGAIN_MS = 10_000;
 
 export const isOutage = (error: unknown) =>
   !isApiError(error) || error.kind === "network" || error.kind === "server";
+/** The same write may well be taken later: the service hasn't refused what it says. */
+export const mayPass = (error: unknown) =>
+  isOutage(error) || (isApiError(error) && ["unauthorized", "rate_limited"].includes(error.kind));
 const isFree = (query: Query) => !query.meta?.costs;
 /** Asks its readers, since one whose `select` throws on an odd answer fails alone. */
 const hasFailed = ({ observers }: Query) =>

@@ -44,6 +44,12 @@ export function acceptHostState(host: AuthState): boolean {
   return true;
 }
 
+/** Nobody is signed in, and not by their own wish. */
+export function wasSessionCutOff(): boolean {
+  const { host } = sessionStore.get();
+  return host !== null && !host.signedIn && host.endReason !== "signout";
+}
+
 let isRefusalUntold = false;
 
 /** Whether the last change of workspace was forced on the person; it says so once. */

@@ -12,12 +12,16 @@ import type { z } from "zod";
 import type { FieldError } from "#core/api/api-error.ts";
 import { useLatestCallback } from "../use-latest-callback.ts";
 import { failureText, useWrite, type WriteOptions } from "../use-write.ts";
+import { keepIfCutOff, placeOfForm, takeCutOff } from "./cut-off-forms.ts";
 import { fieldAt, fieldErrorsOf, messagesOf } from "./messages.ts";
 import { createPlaces, type Places } from "./places.ts";
 import { copyOf, isSame, keepEdits } from "./values.ts";
 
 /** With `send`, the form is saved by a write, of which it takes all options. */
-interface FormOptions<Values, Valid, Answer> extends Partial<Omit<WriteOptions<Valid, Answer>, "queued">> {
+interface FormOptions<Values, Valid, Answer>
+  extends Partial<Omit<WriteOptions<Valid, Answer>, "queued" | "send">> {
+  /** `unedited` tells what the person changed, for a record that a colleague may have changed too. */
+  send?: (valid: Valid, unedited: NoInfer<Values>) => Promise<Answer>;
   schema: z.ZodType<Valid, Values>;
   /** They may come late or change: fields that weren't edited follow. */
   defaults: NoInfer<Values>;
@@ -72,6 +76,10 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     const values = keepEdits(current, editedSince, next);
     baseline.current = next;
     form.reset(next, { keepValues: true, keepErrors: true, keepIsSubmitted });
+    show(values, current);
+  }
+
+  function show(values: Values, current: Values) {
     for (const name of Object.keys(values) as Path<Values>[]) {
       // A list that is set draws its rows anew, and the focus in them is lost.
       if (!isSame(current[name], values[name])) form.setValue(name, values[name], { shouldDirty: true });
@@ -85,6 +93,13 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     submitted.current &&= keepEdits(submitted.current, baseline.current, defaults);
     rebase(defaults, baseline.current, true);
   });
+
+  const [place] = useState(placeOfForm);
+  useEffect(() => {
+    const typed = takeCutOff(place, baseline.current);
+    if (typed) show(typed, form.getValues());
+  });
+  useLayoutEffect(() => () => keepIfCutOff(place, baseline.current, form.getValues()), [place, form]);
 
   const isValid = useEffectEvent((values: Values) => schema.safeParse(values).success);
   // The library checks only the field that changed, but a rule may span several.
@@ -126,7 +141,8 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
 
   const save = useWrite<Valid, Answer>({
     ...write,
-    send: (valid) => write.send?.(valid) ?? Promise.reject(new Error("The form has nothing to send.")),
+    send: (valid) =>
+      write.send?.(valid, baseline.current) ?? Promise.reject(new Error("The form has nothing to send.")),
     fails: placeFailure,
     onSuccess(answer, valid) {
       const sent = submitted.current ?? form.getValues();

@@ -1,11 +1,10 @@
-import { toast } from "sonner";
-import { failureText } from "#ui/use-write.ts";
+import { failureText, tellFailure } from "#ui/use-write.ts";
 
 /** The options of a write whose failure has a title, and the service's message below it. */
 export const failsUnder = (title: string) => ({
   fails: false as const,
   onError: (error: unknown) =>
-    toast.error(title, {
+    tellFailure(error, title, {
       id: title,
       description: failureText(error, "Something went wrong. Try again in a moment."),
     }),

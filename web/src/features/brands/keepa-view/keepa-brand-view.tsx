@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeepaBrandProfile } from "#core/api/records/brands.ts";
+import { isOutage } from "#core/session/recovery.ts";
 import { useEligibilityCells } from "#features/eligibility/use-eligibility-cells.ts";
 import { EntityHeader } from "#features/sellers/entity-parts.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
@@ -70,7 +71,7 @@ export function KeepaBrandView({ brand, initialTab }: KeepaBrandViewProps) {
 
   return (
     <div>
-      {data && !error ? (
+      {data && (!error || isOutage(error)) ? (
         <Researched brand={brand} initialTab={initialTab} profile={data} research={research} />
       ) : (
         <>

@@ -4,6 +4,7 @@ import { useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { BrandRow, ObservedBrand } from "#core/api/records/brands.ts";
+import { isOutage } from "#core/session/recovery.ts";
 import { formatCountOrUnknown } from "#features/sellers/entity-format.ts";
 import { EntityHeader, EntityStat } from "#features/sellers/entity-parts.tsx";
 import { OpportunityVerdict } from "#features/sellers/opportunity-score.tsx";
@@ -66,7 +67,7 @@ export function ObservedBrandView({ brand, initialTab }: { brand: string; initia
 
   return (
     <div>
-      {data && !error ? (
+      {data && (!error || isOutage(error)) ? (
         <>
           <Header brand={brand} summary={data.summary} onResearch={setInDialog} />
           <BrandTabs brand={brand} record={data} tab={tab} onTab={setTab} />

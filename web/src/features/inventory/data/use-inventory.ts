@@ -5,7 +5,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import { MONEY_KEYS } from "#core/api/query-keys.ts";
 import type { BundleInput } from "#core/api/records/inventory.ts";
 import { useExport } from "#ui/use-export.ts";
-import { failureText, refresh, useWrite } from "#ui/use-write.ts";
+import { failureText, refresh, tellFailure, useWrite } from "#ui/use-write.ts";
 import type { InventoryImportKind } from "../csv-templates.ts";
 
 export const useInventoryOverview = () =>
@@ -60,7 +60,9 @@ export function useInventoryMutations() {
       // It runs by itself for as long as the report is pending: each failure replaces the one before.
       fails: false,
       onError: (error) =>
-        toast.error(failureText(error, "Couldn't check the listings report"), { id: "listings-check" }),
+        tellFailure(error, failureText(error, "Couldn't check the listings report"), {
+          id: "listings-check",
+        }),
     }),
     saveSettings: useWrite({
       send: endpoints.putSkuSettings,

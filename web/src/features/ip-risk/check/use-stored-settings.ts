@@ -1,8 +1,8 @@
-import { useQuery, useQueryClient } from "@tanstack/react-query";
+import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { IpRiskSettings } from "#core/api/records/ip-risk.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { sendWhole, useWrite } from "#ui/use-write.ts";
 import { normalizeIpRiskSettings } from "../settings.ts";
 
 interface Change extends Partial<Pick<SourcingSettings, "seller_history_days">> {
@@ -15,12 +15,16 @@ const withChange = (record: SourcingSettings, { ip_risk, ...change }: Change): S
   ...(ip_risk && { ip_risk: { ...normalizeIpRiskSettings(record.ip_risk), ...ip_risk } }),
 });
 
+const changeSettings = sendWhole(
+  () => endpoints.getSourcingSettings(),
+  (whole) => endpoints.putSourcingSettings(whole),
+);
+
 /**
  * The user's sourcing settings and changes to them. The service takes the record only whole, so all changes stand in
  * one queue, and each is laid over the newest record when its turn comes.
  */
 export function useStoredSettings(onFailure: { fails: string | false; onError?: (error: unknown) => void }) {
-  const cache = useQueryClient();
   const {
     data: record,
     error,
@@ -34,8 +38,7 @@ export function useStoredSettings(onFailure: { fails: string | false; onError?: 
   const { run, running } = useWrite({
     key: [...qk.settings, "change"],
     queued: true,
-    send: ([read, change]: [SourcingSettings, Change]) =>
-      endpoints.putSourcingSettings(withChange(cache.getQueryData(qk.settings) ?? read, change)),
+    send: (change: Change) => changeSettings((stored) => withChange(stored, change)),
     stores: () => qk.settings,
     refreshes: [qk.settingsScope],
     ...onFailure,
@@ -46,7 +49,7 @@ export function useStoredSettings(onFailure: { fails: string | false; onError?: 
     ready: isFetched || record !== undefined,
     loadError: record ? null : error,
     reload: () => void refetch(),
-    waiting: running.map(([, change]) => change),
-    save: (change: Change) => record && run([record, change]),
+    waiting: running,
+    save: (change: Change) => record && run(change),
   };
 }

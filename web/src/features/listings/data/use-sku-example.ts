@@ -1,9 +1,10 @@
 import { keepPreviousData, useQuery } from "@tanstack/react-query";
+import { useEffect } from "react";
 import { listingsApi, listingsKeys } from "#core/api/operations/listings.ts";
 import type { SkuPreviewQuery } from "#core/api/records/listings.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { useDebouncedValue } from "#ui/use-debounced-value.ts";
-import { tellFailure } from "#ui/use-write.ts";
+import { tellFailure, withdrawFailures } from "#ui/use-write.ts";
 
 /** Sleek asks anew each time and shows the last example meanwhile; aura remembers the example of each request. */
 const ASKING = byLayout({ waitMs: 400, isOneOff: true }, { waitMs: 350, isOneOff: false });
@@ -14,19 +15,20 @@ export function useSkuExample(request: SkuPreviewQuery | null) {
   const rested: SkuPreviewQuery | null = JSON.parse(useDebouncedValue(JSON.stringify(request), waitMs));
   const read = useQuery({
     queryKey: rested ? listingsKeys.skuPreview(rested) : [],
-    queryFn: () =>
-      rested &&
-      listingsApi.previewTemplate(rested).catch((error) => {
-        if (isOneOff) tellFailure(error);
-        throw error;
-      }),
+    queryFn: () => rested && listingsApi.previewTemplate(rested),
     enabled: rested !== null,
     retry: false,
     ...(isOneOff && { placeholderData: keepPreviousData, gcTime: 0, staleTime: "static" }),
   });
+  const { error } = read;
+  useEffect(() => {
+    if (!isOneOff || !error) return;
+    tellFailure(error);
+    return () => withdrawFailures([error]);
+  }, [isOneOff, error]);
   return {
-    example: (request && rested && !read.error && read.data) || null,
-    error: request && read.error,
+    example: (request && rested && !error && read.data) || null,
+    error: request && error,
     loading: read.isFetching,
   };
 }

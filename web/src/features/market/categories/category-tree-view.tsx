@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
+import { isOutage } from "#core/session/recovery.ts";
 import { Contained } from "#ui/contained.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
@@ -44,7 +45,7 @@ export function CategoryTreeView({ categoryId, onNavigate }: CategoryTreeViewPro
     <div className="grid items-start gap-4 @5xl/main:grid-cols-[18.75rem_minmax(0,1fr)]">
       <Contained thing={THING}>
         <CategoryRail isAtTop={categoryId === 0} path={answer?.path ?? []} onOpen={open} />
-        {answer && !lastError ? (
+        {answer && (!lastError || isOutage(lastError)) ? (
           <CategoryLevelPanel
             level={answer}
             page={shown.page}

@@ -31,16 +31,16 @@ interface ViewProps {
 }
 
 export function ResearchedCategoriesView({ scope, onNavigate }: ViewProps) {
-  const { answer, shown, updating, lastError, retry } = useListAnswer(scope, {
+  const { answer, shown, updating, error, retry } = useListAnswer(scope, {
     queryKey: qk.subcategories(scope),
     queryFn: () => endpoints.subcategories(scope),
   });
   return (
     <section className="grid gap-4">
       <ScopeBreadcrumb scope={scope} onNavigate={onNavigate} />
-      {lastError ? (
+      {error ? (
         <Panel title={scopeName(scope)}>
-          <ErrorState error={lastError} thing={THING} onRetry={retry} />
+          <ErrorState error={error} thing={THING} onRetry={retry} />
         </Panel>
       ) : answer ? (
         <div

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { isOutage } from "#core/session/recovery.ts";
 import { useRouteParams, useSearchParams } from "#core/session/router-hooks.ts";
 import { HeaderSkeleton, TableSkeleton } from "#ui/loading.tsx";
 import { Panel, PanelBody } from "#ui/panel.tsx";
@@ -24,7 +25,7 @@ function SellerVisit({ sellerId }: { sellerId: string }) {
   const { data: research, error, refetch } = seller.research;
   const { observed } = seller;
 
-  if (error || !research || !observed.settled) {
+  if ((error && !isOutage(error)) || !research || !observed.settled) {
     return (
       <div>
         <h1 className="sr-only">{sellerId}</h1>

@@ -42,7 +42,8 @@ test("profile and storefront are fetched once each, and the list outlives a fail
   await page.openTab("Tracking");
   page.control.fault({ path: `/keepa/discover/sellers/${page.id}`, status: 500, times: 2 });
   await page.user.click(page.main.getByRole("button", { name: "Track in Seller Tracking" }));
-  await page.user.click(await page.main.findByRole("button", { name: "Try again" }));
+  await page.settled();
+  await page.pass(10_000);
   await page.main.findByText(/is tracked with storefront monitoring \(Keepa\)\./);
 
   await page.openTab("Products");

@@ -5,8 +5,8 @@ import { useDisplayName, useUpdateDisplayName } from "#core/session/use-display-
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { TableSkeleton } from "#ui/loading.tsx";
 import { failureText } from "#ui/use-write.ts";
+import { MissingMe } from "../missing-me.tsx";
 
 const schema = z.object({
   display_name: z.string().superRefine((text, issues) => {
@@ -31,7 +31,7 @@ export function DisplayNameForm() {
       form.setError("display_name", { message: failureText(error, "Couldn't save your name. Try again.") });
     },
   });
-  if (!me) return <TableSkeleton rows={1} />;
+  if (!me) return <MissingMe thing="your name" rows={1} />;
 
   return (
     <Form form={form} aria-label="Your name" className="grid max-w-md gap-3">

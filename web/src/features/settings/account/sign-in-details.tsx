@@ -3,7 +3,7 @@ import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useDisplayName } from "#core/session/use-display-name.ts";
 import { capitalize } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
+import { MissingMe } from "../missing-me.tsx";
 
 const dataText = ({ data_mode, data_mode_detail }: MeRecord) =>
   ({
@@ -16,7 +16,7 @@ const dataText = ({ data_mode, data_mode_detail }: MeRecord) =>
 export function SignInDetails() {
   const { me } = useAuth();
   const { name } = useDisplayName();
-  if (!me) return <TableSkeleton rows={3} />;
+  if (!me) return <MissingMe thing="your sign-in details" rows={3} />;
   return (
     <KeyValueList className="wrap-anywhere">
       <KeyValueRow label="Name">{name ?? "Not set"}</KeyValueRow>

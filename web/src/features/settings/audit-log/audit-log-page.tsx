@@ -7,6 +7,7 @@ import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { SplitView } from "#ui/split-view.tsx";
 import { EmptyState, ErrorState, NoAccess } from "#ui/states.tsx";
 import { Surface } from "#ui/surface.tsx";
+import { MissingMe } from "../missing-me.tsx";
 import { SettingsFrame } from "../settings-frame.tsx";
 import { AuditEventDetails } from "./audit-event-details.tsx";
 import { AuditFilterForm } from "./audit-filter-form.tsx";
@@ -14,10 +15,16 @@ import { AuditTable } from "./audit-table.tsx";
 import { type AuditLog, useAuditLog } from "./use-audit-log.ts";
 
 export function AuditLogPage() {
-  const { me, meLoading } = useAuth();
+  const { me } = useAuth();
   return (
     <SettingsFrame>
-      {meLoading ? <TableSkeleton rows={4} /> : isOwnerOrAdmin(me?.role) ? <AuditLogPanel /> : <AdminsOnly />}
+      {!me ? (
+        <MissingMe thing="the audit log" rows={4} />
+      ) : isOwnerOrAdmin(me.role) ? (
+        <AuditLogPanel />
+      ) : (
+        <AdminsOnly />
+      )}
     </SettingsFrame>
   );
 }

@@ -98,6 +98,14 @@ export class BoxAutosave {
     if (arrived.revision > revision || !sameBoxList(asSent, arrived.boxes)) this.#set(arrived);
   }
 
+  /** Takes up boxes that an earlier visit left unsaved. If others were saved since, that is a conflict. */
+  resume(kept: SavedBoxes): void {
+    const { boxes, revision } = stateOf(kept, this.get().boxes);
+    if (this.get().status !== "saved" || sameBoxList(boxes, this.get().boxes)) return;
+    this.#set({ revision });
+    this.edit(boxes);
+  }
+
   discard(plan: SavedBoxes): void {
     this.#cancelPause();
     this.#acknowledged = this.#edits;

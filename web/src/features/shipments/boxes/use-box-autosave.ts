@@ -1,15 +1,17 @@
-import { useEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react";
 import { toast } from "sonner";
 import { isApiError, isRecord } from "#core/api/api-error.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { beforeLeaving } from "#core/session/leaving.ts";
-import { sessionStore } from "#core/session/session-store.ts";
+import { sessionStore, wasSessionCutOff } from "#core/session/session-store.ts";
+import { type Unsent, useUnsent } from "#core/session/unsent.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { useHeldWindow, useLeaveGuard } from "#ui/use-leave-guard.ts";
 import { shipmentErrorMessage } from "../plan/shipment-error.ts";
 import { usePlanEntry } from "../plan/use-plan-entry.ts";
 import { BoxAutosave, type BoxSaveResult, type BoxSaveStatus } from "./box-autosave.ts";
+import { keepBoxes, keptBoxes } from "./kept-boxes.ts";
 
 const boxSaveErrorText = (error: unknown) => shipmentErrorMessage(error, "The boxes couldn't be saved");
 
@@ -64,8 +66,26 @@ export function useBoxAutosave(plan: ShipmentPlan) {
   useEffect(() => {
     if (isSaved) store.serverPlan(plan);
   }, [store, plan, isSaved]);
-  useEffect(() => () => void saveOnLeaving(store), [store]);
-  useEffect(() => beforeLeaving(() => void store.flush()), [store]);
+
+  const unsent = useUnsent("boxes");
+  const { id, editable_boxes } = plan;
+  const resume = useEffectEvent(() => {
+    const kept = editable_boxes && keptBoxes(unsent, id);
+    if (kept) store.resume(kept);
+  });
+  useEffect(() => {
+    resume();
+    const stopGuarding = beforeLeaving(() => {
+      keepBoxes(unsent, id, store);
+      void store.flush();
+    });
+    return () => {
+      stopGuarding();
+      void saveOnLeaving(store, unsent, id);
+    };
+  }, [store, unsent, id]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with each save, not with each key
+  useEffect(() => keepBoxes(unsent, id, store), [store, unsent, id, status]);
 
   useHeldWindow(!isSaved);
   useUnsavedChanges(!isSaved, "Box packing");
@@ -81,8 +101,11 @@ export function useBoxAutosave(plan: ShipmentPlan) {
   };
 }
 
-async function saveOnLeaving(store: BoxAutosave): Promise<void> {
-  if (isStuck(store.get().status)) return;
+async function saveOnLeaving(store: BoxAutosave, unsent: Unsent | null, planId: string): Promise<void> {
+  // Whoever leaves stuck boxes was asked and has given them up, unless their session was ended for them.
+  if (isStuck(store.get().status) && !wasSessionCutOff()) return unsent?.set(planId, null);
+  keepBoxes(unsent, planId, store);
   const { status, error } = await store.flush();
+  keepBoxes(unsent, planId, store);
   if (isStuck(status)) toast.error("Your last changes to the boxes may not be saved", { description: error });
 }

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
+import { mayPass } from "#core/session/recovery.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
@@ -62,7 +63,7 @@ export function DeleteDraftDialog({ plan, onDeleted, onClose }: PlanDialogProps 
   );
 }
 
-/** However it ends, it leads to the copy. */
+/** However it ends, it leads to the copy. Only an outage leaves it standing, with the name. */
 export function NameCopyDialog({ copy, onClose }: { copy: ShipmentPlan; onClose(): void }) {
   const navigate = useAppNavigate();
   const update = useUpdatePlan(copy.id);
@@ -74,7 +75,8 @@ export function NameCopyDialog({ copy, onClose }: { copy: ShipmentPlan; onClose(
   }
   function confirm() {
     const name = text.trim();
-    if (name && name !== copy.name) update.run({ name }, { onSuccess: open, onError: open });
+    if (name && name !== copy.name)
+      update.run({ name }, { onSuccess: open, onError: (error) => mayPass(error) || open() });
     else open();
   }
 

@@ -30,7 +30,8 @@ export function ShipmentTitleEditor({ plan, canRename }: { plan: ShipmentPlan; c
             autoFocus={wasClosedByKey.current}
             onClick={() => {
               wasClosedByKey.current = false;
-              setDraft({ text: plan.name });
+              // A name that couldn't be saved is offered again.
+              setDraft({ text: update.error ? (update.input?.name ?? plan.name) : plan.name });
             }}
           >
             <Pencil aria-hidden="true" />

@@ -128,6 +128,18 @@ test("what waits is saved in the plan's own workspace when that is left", async 
   expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
 });
 
+test("boxes that an outage held back when the plan was left are taken up at the next visit", async () => {
+  const page = await openBoxes([{}]);
+  page.control.fault({ path: `${page.path}/boxes`, status: 503 });
+  await page.retype("Weight of box 1", "6");
+  await page.go("/shipments");
+  page.control.clearFaults();
+  await page.go(`${page.path}?step=pack`);
+  await page.pass(700);
+  expect((await page.stored()).boxes).toMatchObject([{ weight: "6" }]);
+  expect(Object.keys(localStorage).join()).not.toContain("unsent");
+});
+
 test("case packs replace the boxes that the question names, and can be undone", async () => {
   const page = await openBoxes([{}, { weight: 7 }]);
   await page.press("Case-pack boxes");

@@ -5,10 +5,12 @@ import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import { Button } from "#ui/button.tsx";
 import { Callout } from "#ui/callout.tsx";
 import { useForm } from "#ui/form/use-form.ts";
+import { keepEdits } from "#ui/form/values.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { Section } from "#ui/section.tsx";
 import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
 import { Spinner } from "#ui/spinner.tsx";
+import { sendWhole } from "#ui/use-write.ts";
 import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
 import { useShipmentRoles } from "../plan/use-shipment-roles.ts";
 import { type DefaultsValues, defaultsBody, defaultsValues } from "./defaults-form.ts";
@@ -20,6 +22,8 @@ import {
   useLabelSettings,
   useShipmentDefaults,
 } from "./use-shipment-settings.ts";
+
+const changeDefaults = sendWhole(shipmentsApi.defaults, shipmentsApi.saveDefaults);
 
 /** Each opening starts anew from the stored records. */
 export const ShipmentSettingsSheet = ({ open, onClose }: { open: boolean; onClose(): void }) =>
@@ -42,7 +46,8 @@ function OpenSheet({ onClose }: { onClose(): void }) {
   const defaults = useForm({
     schema: z.custom<DefaultsValues>(),
     defaults: defaultsValues(storedDefaults),
-    send: (values) => shipmentsApi.saveDefaults(defaultsBody(values, storedDefaults)),
+    send: (values, unedited) =>
+      changeDefaults((stored) => defaultsBody(keepEdits(values, unedited, defaultsValues(stored)), stored)),
     ...SAVES_DEFAULTS,
   });
   const labels = useForm({

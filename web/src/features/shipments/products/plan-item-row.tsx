@@ -1,6 +1,6 @@
 import { ChevronDown, Printer, Trash2 } from "lucide-react";
 import { memo, useId, useState } from "react";
-import type { CostLotState, ItemPrep, PlanItem, PlanItemChanges } from "#core/api/records/shipments.ts";
+import type { CostLotState, ItemPrep, PlanItem } from "#core/api/records/shipments.ts";
 import { prepCategoryLabel, prepTypeLabel } from "#features/listings/amazon-names.ts";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
@@ -36,10 +36,9 @@ export const PlanItemRow = memo(function PlanItemRow({
   const remove = useDeleteItem(planId, item.id);
   const [isOpen, setOpen] = useState(false);
 
-  const onChange = (changes: PlanItemChanges) => patch.runAsync(changes).catch(() => {});
   // A choice shows at once, and a second change is measured against the first.
   const shown: PlanItem = Object.assign({}, item, ...patch.running);
-  const each = { item: shown, canEditItem, onChange };
+  const each = { item: shown, canEditItem, onChange: patch.runAsync };
 
   return (
     <li className="grid gap-2 border-rule border-t px-panel py-3 text-copy">

@@ -28,6 +28,16 @@ test("saving makes an own copy and keeps what was typed meanwhile; a reset drops
   screen.getByText("You're on the workspace defaults. Saving makes your own copy.");
 });
 
+test("a save leaves alone what was changed elsewhere since the page opened", async () => {
+  const page = await openPage("/settings", { workspace: "europe" });
+  const stored = () => page.ask<SourcingSettings>("GET /settings/sourcing");
+  await page.ask(`${SAVE}?scope=workspace`, { ...(await stored()), min_roi_pct: "77" });
+  await page.user.type(field(PROFIT), "5");
+  await press(page, "Save changes");
+  const { min_profit, min_roi_pct } = await stored();
+  expect([min_profit, min_roi_pct].map(Number)).toEqual([35, 77]);
+});
+
 test("a solo owner saves the workspace's defaults, here from a template", async () => {
   const page = await openPage("/settings", { workspace: "europe" });
   screen.getByText("Amazon Europe");

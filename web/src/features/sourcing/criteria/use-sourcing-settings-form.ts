@@ -3,8 +3,10 @@ import { useMemo, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SettingsScope, SourcingSettings } from "#core/api/records/sourcing.ts";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
+import { keepEdits } from "#ui/form/values.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { useLeaveGuard } from "#ui/use-leave-guard.ts";
+import { sendWhole } from "#ui/use-write.ts";
 import { SOURCING_SETTINGS_SCHEMA, type SourcingSettingsFormValues } from "../criteria-schema.ts";
 import { sourcingSettingsFromForm, sourcingSettingsToForm } from "../criteria-values.ts";
 
@@ -33,10 +35,16 @@ export function useSourcingSettingsForm(
   solo: boolean,
 ): CriteriaForm {
   const [followed, setFollowed] = useState(settings);
+  const change = sendWhole(SETTINGS_RECORDS[scope].queryFn, (whole) =>
+    endpoints.putSourcingSettings(whole, scope),
+  );
   const form = useForm({
     schema: SOURCING_SETTINGS_SCHEMA,
     defaults: useMemo(() => sourcingSettingsToForm(followed), [followed]),
-    send: (values) => endpoints.putSourcingSettings(sourcingSettingsFromForm(values), scope),
+    send: (values, unedited) =>
+      change((stored) =>
+        sourcingSettingsFromForm(keepEdits(values, unedited, sourcingSettingsToForm(stored))),
+      ),
     stores: () => SETTINGS_RECORDS[scope].queryKey,
     saved: sourcingSettingsToForm,
     // The key of one's own settings is the beginning of two others.

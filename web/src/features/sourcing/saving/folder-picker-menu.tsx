@@ -12,6 +12,7 @@ import {
 import { Input } from "#ui/input.tsx";
 import { Label } from "#ui/label.tsx";
 import { NO_FOLDER_LABEL } from "../saved-items.ts";
+import { unmadeFolderName } from "./use-save-to-folder.ts";
 
 const stop = (event: SyntheticEvent) => event.stopPropagation();
 
@@ -106,7 +107,7 @@ interface NewFolderFormProps {
 function NewFolderForm({ pending, onCreate, onCancel }: NewFolderFormProps) {
   const id = useId();
   const entry = useRef<HTMLDivElement>(null);
-  const [typed, setTyped] = useState("");
+  const [typed, setTyped] = useState(unmadeFolderName);
   const name = typed.trim();
 
   function submit(event: FormEvent): void {

@@ -4,6 +4,8 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { rememberSession } from "#core/session/session-store.ts";
+import { createStore } from "#core/session/store.ts";
 import { useWrite } from "#ui/use-write.ts";
 import {
   folderNameOf,
@@ -30,8 +32,18 @@ interface SaveTarget {
 export const useSavedFolders = (enabled = true) =>
   useQuery({ queryKey: qk.workspaces, queryFn: endpoints.workspaces, staleTime: 30_000, enabled });
 
+/** The name of a folder that couldn't be made. Its menu has closed by then, so the next one offers it again. */
+const unmade = createStore<{ name: string; isCurrent: () => boolean } | null>(null);
+
+export function unmadeFolderName(): string {
+  const folder = unmade.get();
+  return folder?.isCurrent() ? folder.name : "";
+}
+
 export async function createFolder(newName: string): Promise<SaveTarget> {
+  unmade.set({ name: newName, isCurrent: rememberSession() });
   const { id, name } = await endpoints.createWorkspace({ name: newName, description: null, shared: false });
+  unmade.set(null);
   return { id, name };
 }
 

@@ -83,7 +83,7 @@ function Notes({ asin }: { asin: string }) {
   });
 
   function body() {
-    if (error) return <ErrorState thing="the notes" error={error} onRetry={refetch} />;
+    if (!notes && error) return <ErrorState thing="the notes" error={error} onRetry={refetch} />;
     if (!notes) return <TableSkeleton rows={2} />;
     if (notes.length === 0)
       return <p className="text-copy text-ink-2">No notes yet. Write the supplier quote or a check above.</p>;

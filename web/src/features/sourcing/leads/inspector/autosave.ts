@@ -4,12 +4,12 @@
  */
 import { isAbort } from "#core/api/api-error.ts";
 import type { LeadChanges, PlaneLead } from "#core/api/records/sourcing.ts";
-import { beforeLeaving } from "#core/session/leaving.ts";
-import { ASK_AGAIN_MS, isOutage } from "#core/session/recovery.ts";
-import { createStore } from "#core/session/store.ts";
+import { ASK_AGAIN_MS, mayPass } from "#core/session/recovery.ts";
+import type { Unsent } from "#core/session/unsent.ts";
 import { copyOf } from "#ui/form/values.ts";
 import { hasTag } from "../../tags/tag-names.ts";
 import { leadKey } from "../lead.ts";
+import { dropEdits, keepEdits, leadInForm } from "./kept-edits.ts";
 import {
   checkLeadPatch,
   differingFields,
@@ -30,25 +30,23 @@ interface Surroundings {
   values(): LeadFormValues;
   /** Writes a field without that being an edit. */
   show(name: LeadField, values: LeadFormValues): void;
-  /** Rejects once the failure has been told. */
-  save(patch: LeadChanges): Promise<unknown>;
+  /** Rejects once the failure has been told, and answers false in a workspace that was left. */
+  save(patch: LeadChanges): Promise<PlaneLead | false>;
+  unsent: Unsent | null;
   onState(state: AutosaveState): void;
 }
 
-/** By lead and field, how the form that edited it last lets go of it. One out of sight may still be trying to save. */
-const lastEditors = createStore<Record<string, () => void>>({});
-
-export function createAutosave({ baseline, values, show, save, onState }: Surroundings) {
+export function createAutosave({ baseline, values, show, save, unsent, onState }: Surroundings) {
   /** The fields that the service may not have yet, each with the number of its latest edit. */
   const unsaved = new Map<LeadField, number>();
   /** The tags that those edits added or removed. All others may come and go elsewhere meanwhile. */
   const editedTags: string[] = [];
-  let shownTags = values().tags;
+  let shownTags = leadFormDefaults(baseline()).tags;
   let edits = 0;
   let flushes = 0;
   let state: AutosaveState = "idle";
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let stopGuarding: (() => void) | undefined;
+  let isOpen = false;
 
   function setState(next: AutosaveState) {
     state = next;
@@ -56,9 +54,6 @@ export function createAutosave({ baseline, values, show, save, onState }: Surrou
   }
 
   function edited(name: LeadField) {
-    const key = `${leadKey(baseline())} ${name}`;
-    lastEditors.get()[key]?.();
-    lastEditors.set({ ...lastEditors.get(), [key]: () => unsaved.delete(name) });
     unsaved.set(name, ++edits);
     const { tags } = values();
     editedTags.push(...[...tags, ...shownTags].filter((tag) => hasTag(tags, tag) !== hasTag(shownTags, tag)));
@@ -77,27 +72,29 @@ export function createAutosave({ baseline, values, show, save, onState }: Surrou
   function cancel() {
     clearTimeout(timer);
     timer = undefined;
-    stopGuarding?.();
   }
 
-  /** The form may be out of sight by then, and the window may close before the wait is over. */
-  function tryAgainLater() {
-    timer ??= setTimeout(flush, ASK_AGAIN_MS);
-    stopGuarding = beforeLeaving(flush);
-  }
+  /** The tags as the lead has them by now, with this form's edits. */
+  const onto = (lead: PlaneLead, typed: LeadFormValues, edited: string[]) => ({
+    ...typed,
+    tags: withTagEdits(leadFormDefaults(lead).tags, typed.tags, edited),
+  });
 
   function flush(): Promise<void> {
     cancel();
     const copy = { values: copyOf(values()), fields: new Map(unsaved), tags: [...editedTags] };
     const turn = ++flushes;
+    const kept = onto(baseline(), copy.values, copy.tags);
+    const { invalid: unfit } = checkLeadPatch(kept, [...unsaved.keys()]);
+    const valid = [...unsaved.keys()].filter((name) => !unfit.includes(name));
+    if (unsent) keepEdits(unsent, baseline(), kept, valid);
+    const drop = () => unsent && dropEdits(unsent, baseline(), kept);
+
     return queueLeadTask(leadKey(baseline()), async (isEarly) => {
       // Side by side, an older copy could arrive last.
       if (isEarly && turn !== flushes) return;
       const lead = baseline();
-      const typed = {
-        ...copy.values,
-        tags: withTagEdits(leadFormDefaults(lead).tags, copy.values.tags, copy.tags),
-      };
+      const typed = onto(lead, copy.values, copy.tags);
       const fields = [...copy.fields.keys()].filter((name) => unsaved.has(name));
       // While a save is unanswered, what the service holds isn't known.
       const { patch, invalid } = checkLeadPatch(
@@ -107,12 +104,16 @@ export function createAutosave({ baseline, values, show, save, onState }: Surrou
       if (Object.keys(patch).length > 0) {
         setState("saving");
         try {
-          await save(patch);
+          if (!(await save(patch))) return;
         } catch (error) {
-          if (isOutage(error) && !isAbort(error)) tryAgainLater();
+          if (isAbort(error)) return;
+          if (!mayPass(error)) drop();
+          else if (isOpen) timer ??= setTimeout(flush, ASK_AGAIN_MS);
           return setState("error");
         }
       }
+      // The save before an early one may still arrive after it, so the lead is looked at once more.
+      if (!isEarly) drop();
       for (const [name, edit] of copy.fields)
         if (unsaved.get(name) === edit && !invalid.includes(name)) unsaved.delete(name);
       if (!unsaved.has("tags")) editedTags.length = 0;
@@ -122,13 +123,25 @@ export function createAutosave({ baseline, values, show, save, onState }: Surrou
     });
   }
 
+  /** A save that failed gets another try. */
+  function flushPending() {
+    if (timer !== undefined || state === "error") void flush();
+  }
+
   return {
     edited,
     follow,
     flush,
-    /** For when the form goes out of sight. A save that failed gets another try. */
-    flushPending() {
-      if (timer !== undefined || state === "error") void flush();
+    flushPending,
+    /** For as long as the form is in sight. What it leaves unsaved is sent by `sendKeptEdits`. */
+    open() {
+      isOpen = true;
+      leadInForm.set(leadKey(baseline()));
+      return () => {
+        isOpen = false;
+        leadInForm.set(null);
+        flushPending();
+      };
     },
     /** For a lead that is gone. */
     forget() {

@@ -55,7 +55,7 @@ function sentValue(values: LeadFormValues, name: LeadField) {
 }
 
 /** "12.5" is 12.50, and neither blanks at the ends nor a tag's letter case count. */
-function meaningOf(values: LeadFormValues, name: LeadField) {
+export function meaningOf(values: LeadFormValues, name: LeadField) {
   if (name === "tags") return values.tags.map(tagKey);
   const sent = sentValue(values, name);
   return name === "acquisition_cost" || name === "sale_price" ? (toNumberOrNull(sent) ?? sent) : sent;

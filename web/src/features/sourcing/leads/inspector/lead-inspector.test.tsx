@@ -101,24 +101,46 @@ test("edits made during an outage are saved after it, though the lead was left; 
   await page.pass(60_000);
   await page.user.click(field("Previous row"));
   await page.pass(1000);
+  expect(field("Notes").value).toBe("First thought");
   page.control.clearFaults();
   await page.fill("Notes", "Second thought");
   await page.pass(400);
   await page.pass(10_000);
   expect(await page.stored()).toMatchObject({ acquisition_cost: "7.00", notes: "Second thought" });
   expect(field(COST).value).toMatch(/^7/);
+  expect(page.toasts()).toEqual([]);
 });
 
-test("closing the window tries a failed save once more, though its lead was left", async () => {
+test("what an outage held back when its workspace was left goes out on return, but over nobody's later edit", async () => {
   const page = await openLead();
   page.control.fault({ path: "/leads/*", method: "PATCH", status: 503 });
   await page.fill(COST, "7");
-  await page.user.click(field("Next row"));
-  await page.pass(5000);
+  await page.fill("Notes", "Mine");
+  act(() => chooseWorkspace(WORKSPACES.live.id));
+  await page.go("/calculator");
   page.control.clearFaults();
-  act(() => void window.dispatchEvent(new Event("beforeunload")));
+  await page.ask(`PATCH /leads/${page.id}/fields`, { notes: "Theirs" });
+  await page.pass(20_000);
+  expect((await page.stored()).acquisition_cost).toBe("5.00");
+
+  act(() => chooseWorkspace(WORKSPACES.quiet.id));
   await page.settled();
-  expect((await page.stored()).acquisition_cost).toBe("7.00");
+  expect(await page.stored()).toMatchObject({ acquisition_cost: "7.00", notes: "Theirs" });
+  expect(Object.keys(localStorage).join()).not.toContain("unsent");
+});
+
+test("of two saves sent together at closing the later wins, though the earlier arrives last", async () => {
+  const page = await openLead();
+  const first = page.hold(SAVE);
+  await page.fill(COST, "6");
+  await page.pass(400);
+  await page.fill(COST, "8");
+  act(() => void window.dispatchEvent(new Event("beforeunload")));
+  await page.go("/calculator");
+  await page.ask(`PATCH /leads/${page.id}/fields`, { acquisition_cost: "6" });
+  await first.release();
+  await page.pass(10_000);
+  expect((await page.stored()).acquisition_cost).toBe("8.00");
 });
 
 test("a failed save is told and sent again with the next edit; an analysis waits for it", async () => {
@@ -127,10 +149,11 @@ test("a failed save is told and sent again with the next edit; an analysis waits
   await page.fill("Sale price ($)", "40");
   await page.pass(400);
   screen.getByText("Not saved. Edit again to retry");
+  expect(page.toasts()).toEqual(["Couldn't save the lead: Busy"]);
   await page.fill(COST, "7");
   await page.user.click(screen.getByText("Run on Amazon"));
   await page.settled();
-  expect(page.toasts().slice(0, 2)).toEqual(["Couldn't save the lead: Busy", "Lead saved and re-analyzed"]);
+  expect(page.toasts()[0]).toBe("Lead saved and re-analyzed");
   expect(await page.stored()).toMatchObject({
     sale_price: "40.00",
     acquisition_cost: "7.00",

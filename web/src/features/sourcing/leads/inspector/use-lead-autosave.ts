@@ -4,13 +4,16 @@ import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { LeadChanges, PlaneLead } from "#core/api/records/sourcing.ts";
 import { beforeLeaving } from "#core/session/leaving.ts";
+import { mayPass } from "#core/session/recovery.ts";
 import { rememberSession } from "#core/session/session-store.ts";
+import { useUnsent } from "#core/session/unsent.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { failureText, useWrite } from "#ui/use-write.ts";
 import { leadKey, newerLead, onPlane } from "../lead.ts";
 import { type AutosaveState, createAutosave } from "./autosave.ts";
-import { LEAD_FIELDS, LEAD_FORM_SCHEMA, leadFormDefaults } from "./lead-form-values.ts";
+import { WAITING_TOAST, withKeptEdits } from "./kept-edits.ts";
+import { LEAD_FIELDS, LEAD_FORM_SCHEMA } from "./lead-form-values.ts";
 import { queueLeadTask } from "./lead-queue.ts";
 
 export type LeadEditor = ReturnType<typeof useLeadAutosave>;
@@ -19,7 +22,8 @@ export type LeadEditor = ReturnType<typeof useLeadAutosave>;
 export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const { id, plane } = lead;
   const cache = useQueryClient();
-  const [defaults] = useState(() => leadFormDefaults(lead));
+  const unsent = useUnsent("leads");
+  const [{ values: defaults, fields: resumed }] = useState(() => withKeptEdits(unsent, lead));
   const form = useForm({ schema: LEAD_FORM_SCHEMA, defaults, checks: "change" });
   const [state, onState] = useState<AutosaveState>("idle");
 
@@ -30,7 +34,12 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
   const save = useWrite({
     send: (patch: LeadChanges) => endpoints.autosaveLead(id, patch, plane).then(onPlane(plane)),
     ...writing,
-    fails: (error) => `Couldn't save the lead: ${failureText(error, "Couldn't save the lead")}`,
+    fails(error) {
+      const words = `Couldn't save the lead: ${failureText(error, "Couldn't save the lead")}`;
+      if (!mayPass(error)) return words;
+      toast.error(words, WAITING_TOAST);
+      return false;
+    },
   });
 
   const [autosave] = useState(() => {
@@ -40,12 +49,15 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
       values: () => form.getValues(),
       show: (name, values) => form.setValue(name, values[name], { shouldValidate: true }),
       save: async (patch) => isCurrent() && save.runAsync(patch),
+      unsent,
       onState,
     });
   });
 
   const { subscribe } = form;
   useEffect(() => {
+    const close = autosave.open();
+    for (const field of resumed) autosave.edited(field);
     const whenHidden = () => document.visibilityState === "hidden" && autosave.flushPending();
     document.addEventListener("visibilitychange", whenHidden);
     const stopGuarding = beforeLeaving(autosave.flushPending);
@@ -60,9 +72,9 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
       document.removeEventListener("visibilitychange", whenHidden);
       stopGuarding();
       stopListening();
-      autosave.flushPending();
+      close();
     };
-  }, [autosave, subscribe]);
+  }, [autosave, subscribe, resumed]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs with every new record
   useEffect(() => autosave.follow(), [autosave, lead]);

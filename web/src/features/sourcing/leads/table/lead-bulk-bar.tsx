@@ -22,7 +22,8 @@ interface LeadBulkBarProps {
 export function LeadBulkBar({ leads, onDeleted }: LeadBulkBarProps) {
   const update = useBulkLeadUpdate();
   const isEmpty = leads.length === 0;
-  const run = (action: LeadBulkAction) => update.run({ leads, action });
+  const run = (action: LeadBulkAction, onSuccess?: () => void) =>
+    update.run({ leads, action }, { onSuccess });
   const tagging = { disabled: isEmpty, pending: update.pending };
   return (
     <>
@@ -42,14 +43,14 @@ export function LeadBulkBar({ leads, onDeleted }: LeadBulkBarProps) {
           label="Add tag"
           icon={Plus}
           {...tagging}
-          onApply={(name) => run({ add_tags: [name], delete: false })}
+          onApply={(name, done) => run({ add_tags: [name], delete: false }, done)}
         />
         <BulkTagPopover
           verb="remove"
           label="Remove tag"
           icon={Minus}
           {...tagging}
-          onApply={(name) => run({ remove_tags: [name], delete: false })}
+          onApply={(name, done) => run({ remove_tags: [name], delete: false }, done)}
         />
       </ToolbarGroup>
       <ToolbarSeparator />
@@ -80,7 +81,7 @@ interface BulkTagPopoverProps {
   icon: LucideIcon;
   disabled: boolean;
   pending: boolean;
-  onApply: (name: string) => void;
+  onApply: (name: string, done: () => void) => void;
 }
 
 function BulkTagPopover({ verb, label, icon: Icon, disabled, pending, onApply }: BulkTagPopoverProps) {
@@ -102,8 +103,7 @@ function BulkTagPopover({ verb, label, icon: Icon, disabled, pending, onApply }:
           onSubmit={(event) => {
             event.preventDefault();
             if (!canApply) return;
-            onApply(text.trim());
-            setText("");
+            onApply(text.trim(), () => setText((now) => (now === text ? "" : now)));
             setOpen(false);
           }}
         >

@@ -1,0 +1,75 @@
+import { act, screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import { acceptHostState } from "#core/session/session-store.ts";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
+import { field, openPlan } from "#testing/open-plan.ts";
+
+const fail = (page: OpenPage) => page.control.fault({ path: "/*", status: 503, body: { detail: "Down" } });
+
+test("a failed save's toast goes when the next try has worked", async () => {
+  const page = await openPage("/watchlists");
+  fail(page);
+  await page.user.type(field("New watchlist name"), "Toys{Enter}");
+  await page.settled();
+  expect(page.toasts()).toContain("Down");
+  page.control.clearFaults();
+  await page.user.keyboard("{Enter}");
+  await page.pass(500);
+  expect(page.toasts()).not.toContain("Down");
+});
+
+test("a folder's name outlasts a failed refresh of its page and a failed save", async () => {
+  const page = await openPage("/settings/about");
+  await page.go(`/sellers/${page.control.service.world.sellers[1]!.id}`);
+  async function askForFolder() {
+    await page.user.click(page.main.getAllByRole("button", { name: "Save" })[0]!);
+    await page.user.click(screen.getByText("New folder…"));
+  }
+  await askForFolder();
+  await page.user.keyboard("Autumn");
+  fail(page);
+  await act(() => page.cache.invalidateQueries());
+  await page.settled();
+  await page.user.click(screen.getByText("Create and save"));
+  await page.settled();
+  await askForFolder();
+  expect(field("New folder").value).toBe("Autumn");
+});
+
+test("a shipment's units stay in their field through an outage, and are saved after it", async () => {
+  const page = await openPlan("Weekend");
+  const label = `Units of ${page.plan.items[0]!.seller_sku}`;
+  fail(page);
+  await page.user.tripleClick(field(label));
+  await page.user.keyboard("77{Enter}");
+  await page.pass(30_000);
+  expect(field(label).value).toBe("77");
+  page.control.clearFaults();
+  await page.pass(11_000);
+  expect((await page.stored()).items[0]?.quantity).toBe(77);
+});
+
+test("the audit log doesn't turn an owner away while their role can't be read", async () => {
+  const page = await openPage("/settings/audit-log", {
+    before: ({ control }) => control.fault({ path: "/me", status: 503 }),
+  });
+  page.main.getByText("Couldn't load the audit log");
+});
+
+test.each([
+  ["its person", undefined, "9.5"],
+  ["nobody else", "other@zanquill.example", undefined],
+])("a form that the session's end cut off comes back for %s", async (_, email, typed) => {
+  const page = await openPage("/settings");
+  const label = /^Minimum profit/;
+  const stored = field(label).value;
+  await page.user.tripleClick(field(label));
+  await page.user.keyboard("9.5");
+  const host = await page.bridge.auth.state();
+  act(() => void acceptHostState({ ...host, signedIn: false, endReason: "expired", generation: 2 }));
+  await page.settled();
+  expect(page.address()).toMatch(/^\/login/);
+  act(() => void acceptHostState({ ...host, email: email ?? host.email, generation: 3 }));
+  await page.settled();
+  expect(field(label).value).toBe(typed ?? stored);
+});

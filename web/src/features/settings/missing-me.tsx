@@ -1,0 +1,14 @@
+import { useQueryClient } from "@tanstack/react-query";
+import { qk } from "#core/api/query-keys.ts";
+import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { TableSkeleton } from "#ui/loading.tsx";
+import { ErrorState } from "#ui/states.tsx";
+
+/** Stands in for what needs the person's own record, while that loads or has failed. */
+export function MissingMe({ thing, rows }: { thing: string; rows: number }) {
+  const cache = useQueryClient();
+  const { meError } = useAuth();
+  if (!meError) return <TableSkeleton rows={rows} />;
+  const retry = () => cache.refetchQueries({ queryKey: qk.me, type: "active" });
+  return <ErrorState thing={thing} error={meError} onRetry={retry} />;
+}

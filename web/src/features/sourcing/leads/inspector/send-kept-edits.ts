@@ -1,0 +1,35 @@
+import type { QueryClient } from "@tanstack/react-query";
+import { isApiError } from "#core/api/api-error.ts";
+import { endpoints, qk } from "#core/api/endpoints.ts";
+import { mayPass } from "#core/session/recovery.ts";
+import type { Unsent } from "#core/session/unsent.ts";
+import { failureText, refresh, tellFailure } from "#ui/use-write.ts";
+import { onPlane } from "../lead.ts";
+import { dropEdits, keptUnder, leadInForm, withKeptEdits } from "./kept-edits.ts";
+import { checkLeadPatch } from "./lead-form-values.ts";
+import { queueLeadTask } from "./lead-queue.ts";
+
+/** Sends what forms that are gone have left unsaved, each onto its lead as that stands now. */
+export async function sendKeptEdits(unsent: Unsent, cache: QueryClient, isCurrent: () => boolean) {
+  async function send(key: string) {
+    const kept = keptUnder(unsent, key);
+    if (!kept) return unsent.set(key, null);
+    if (!isCurrent()) return;
+    try {
+      const lead = await endpoints.lead(kept.id, kept.plane).then(onPlane(kept.plane));
+      if (!isCurrent()) return;
+      const { values, fields } = withKeptEdits(unsent, lead);
+      if (fields.length > 0) {
+        await endpoints.autosaveLead(lead.id, checkLeadPatch(values, fields).patch, lead.plane);
+        void refresh(cache, [qk.leadsAll]);
+      }
+    } catch (error) {
+      if (mayPass(error) || !isCurrent()) return;
+      const isDeleted = isApiError(error) && error.kind === "not_found";
+      if (!isDeleted) tellFailure(error, `Couldn't save the lead: ${failureText(error)}`);
+    }
+    dropEdits(unsent, kept, kept.typed);
+  }
+  const keys = unsent.ids().filter((key) => key !== leadInForm.get());
+  await Promise.all(keys.map((key) => queueLeadTask(key, () => send(key))));
+}
