@@ -22,10 +22,10 @@ export function useSkuExample(request: SkuPreviewQuery | null) {
   });
   const { error } = read;
   useEffect(() => {
-    if (!isOneOff || !error) return;
+    if (!ASKING.isOneOff || !error) return;
     tellFailure(error);
     return () => withdrawFailures([error]);
-  }, [isOneOff, error]);
+  }, [error]);
   return {
     example: (request && rested && !error && read.data) || null,
     error: request && error,
