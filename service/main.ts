@@ -13,10 +13,12 @@ const { values, positionals } = parseArgs({
   },
 });
 const port = Number(positionals[0] ?? process.env.ZQ_SERVICE_PORT ?? 8000);
+const warm = Promise.withResolvers<void>();
 const { origin, control, close } = await startService({
   port,
   size: "large",
   stateFile: values.state,
+  warm: warm.promise,
   authMode: values.auth as AuthMode,
   ...(values.seed && { seed: values.seed }),
   ...(values.clock && { clock: values.clock }),
@@ -26,8 +28,8 @@ const { origin, control, close } = await startService({
   process.exit(1);
 });
 console.log(`Sample service on ${origin}`);
-// "disconnect": whoever started it has ended.
-for (const end of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"])
-  process.on(end, () => close().then(() => process.exit()));
-process.send?.("listening");
-await warmUp(control);
+const end = () => close().then(() => process.exit());
+// "disconnect": whoever started it has ended. That may have happened already.
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"]) process.on(signal, end);
+process.send?.("listening", (failure: Error | null) => failure && end());
+warm.resolve(warmUp(control));

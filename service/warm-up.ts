@@ -10,7 +10,7 @@ const HOME = ["/business/overview", "/leads?limit=500", "/notifications"];
 
 /**
  * Makes what the first screen needs while the window is still opening. It goes in small steps, so that the sign-in is
- * answered in between; a request that comes early finishes the work itself.
+ * answered in between.
  */
 export async function warmUp(control: Control): Promise<void> {
   const owner = userByEmail(control.service, PEOPLE.owner.email);

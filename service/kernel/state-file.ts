@@ -102,8 +102,8 @@ export function stateFile(path: string, options: ServiceOptions, code = codeStam
       saving();
       isBehind = false;
     } catch (error) {
+      if (!isBehind) console.error(`The sample data couldn't be saved in ${path}. ${error}`);
       isBehind = true;
-      console.error(`The sample data couldn't be saved in ${path}.`, error);
     }
   }
 

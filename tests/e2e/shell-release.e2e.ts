@@ -27,7 +27,7 @@ const window = new BrowserWindow(
     },
     requests,
     road: new Road(requests),
-    menu: { drawn: [], acts: [] },
+    menu: { drawn: [{ label: "Help", items: [{ entry: 0, label: "About", keys: "" }] }], acts: [] },
     permissions: [],
     created() {},
   },

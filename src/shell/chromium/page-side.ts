@@ -145,7 +145,8 @@ export function isolatedWorld(setup: IsolatedSetup) {
   for (const type of ["dragover", "drop"]) addEventListener(type, (event) => event.preventDefault());
 
   addEventListener("keydown", (event) => {
-    if (event.defaultPrevented) return;
+    // An edit command arrives as a press of no key.
+    if (event.defaultPrevented || !event.key) return;
     const digit = /^Digit(\d)$/.exec(event.code)?.[1];
     const combination = [
       (event.ctrlKey || event.metaKey) && "CmdOrCtrl",
