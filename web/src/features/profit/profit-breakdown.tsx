@@ -86,7 +86,7 @@ interface RowProps {
 
 const Row = ({ label, className, children }: RowProps) => (
   <tr className={mergeClasses("text-ink-2", className)}>
-    <th scope="row" className="py-1 pr-4 text-left align-baseline font-[inherit]">
+    <th scope="row" className="py-1 pr-4 text-left align-baseline [font-weight:inherit]">
       {label}
     </th>
     <td className="py-1 text-right align-baseline">{children}</td>

@@ -16,7 +16,8 @@ export const FilterChoice = <Value extends string | number>({
 }: FilterChoiceProps<Value>) => (
   <NativeSelect
     aria-label={label}
-    className="field-sizing-content h-8 w-auto max-w-56"
+    data-toolbar-field=""
+    className="field-sizing-content h-8 w-auto max-w-56 pr-8 in-data-[slot=toolbar]:font-medium in-data-[slot=toolbar]:text-ink-2"
     value={value}
     onChange={(event) => onChange(options[event.target.selectedIndex]![0])}
   >

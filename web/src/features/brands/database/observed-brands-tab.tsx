@@ -8,6 +8,7 @@ import { formatInteger } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { NUMBER_OR_BLANK_MESSAGE } from "#ui/numeric-input.ts";
 import { Panel } from "#ui/panel.tsx";
+import { Skeleton } from "#ui/skeleton.tsx";
 import { rowSteps, SplitView } from "#ui/split-view.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
 import { pageRange } from "#ui/table/model.ts";
@@ -29,7 +30,11 @@ export function ObservedBrandsTab({ initial }: { initial: BrandList }) {
 
   return (
     <>
-      {list.answer && <Coverage answer={list.answer} />}
+      {list.answer ? (
+        <Coverage answer={list.answer} />
+      ) : (
+        brands.loading && <Skeleton className="h-25 rounded-panel aura:h-29" />
+      )}
       <BrandFilterBar brands={brands} />
       <SplitView
         storageKey="brands-database"
@@ -82,8 +87,11 @@ export function ObservedBrandsTab({ initial }: { initial: BrandList }) {
 }
 
 const Coverage = ({ answer }: { answer: BrandListPage }) => (
-  <Panel title="What this database covers" bodyClassName="grid gap-2 text-copy text-ink-2">
-    <p>{answer.coverage_note}</p>
+  <Panel
+    title="What this database covers"
+    description={answer.coverage_note}
+    bodyClassName="pt-1.5! text-copy text-ink-2"
+  >
     <Disclosure summary="Not available: estimated sales and revenue, reviews, market share">
       <ul className="list-disc pl-5">
         {Object.entries(answer.unavailable).map(([key, sentence]) => (

@@ -94,7 +94,7 @@ const COLUMNS: DataTableColumn<BrandRow>[] = [
   ),
   {
     ...headed("Last observed"),
-    className: "in-data-snug:whitespace-normal @max-5xl/table:hidden",
+    className: "@max-5xl/table:hidden",
     headerClassName: "py-1 align-top @max-5xl/table:hidden",
     priority: "medium",
     cell: (row) => <RelativeTime at={row.last_observed_at} fallback={<Muted>Unknown</Muted>} />,

@@ -23,7 +23,7 @@ export const FeedSellerRail = memo(function FeedSellerRail({ picked, onPick }: F
         onChoose={() => onPick({ seller: null })}
       />
       {isPending && (
-        <div className="@max-5xl/main:h-11 @max-5xl/main:w-96 @max-5xl/main:overflow-hidden">
+        <div className="@max-5xl/main:my-2.5 @max-5xl/main:h-8 @max-5xl/main:w-96 @max-5xl/main:overflow-hidden">
           <RowsSkeleton rows={4} />
         </div>
       )}

@@ -54,7 +54,11 @@ function SellerTrackingPage({ initial, initialSeller }: { initial: TrackingView;
         description="Storefront changes from the sellers you follow. No Amazon seller account needed."
         about="Follow other sellers and get told when they start or stop selling a product. No Amazon seller account needed. Storefront changes come from Keepa. To be alerted when a seller starts, stops or reprices an offer on products you choose, create a seller activity alert on the Alerts page."
         summary={
-          overview ? <TrackingSummary overview={overview} /> : !error && <LoadingBlock className="h-33" />
+          overview ? (
+            <TrackingSummary overview={overview} />
+          ) : (
+            !error && <LoadingBlock className="h-33 @max-5xl/main:h-39 aura:@max-5xl/main:h-43.5" />
+          )
         }
         secondaryActions={
           <>

@@ -21,7 +21,7 @@ export const FilterText = ({
     aria-label={label}
     placeholder={label}
     autoComplete="off"
-    className={mergeClasses("h-8 w-27", className)}
+    className={mergeClasses("h-8 w-27 rounded-pill", className)}
     onChange={(event) => onChange(event.target.value)}
     {...attributes}
   />

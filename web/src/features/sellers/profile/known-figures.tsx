@@ -11,7 +11,10 @@ export function KnownFigures({ cols, figures }: { cols: 2 | 4; figures: (Figure 
   const known = figures.filter((figure) => figure !== false).filter(({ value }) => value);
   return (
     known.length > 0 && (
-      <StatGrid cols={cols} className="[&_dt>span]:whitespace-normal">
+      <StatGrid
+        cols={cols}
+        className="@xl:data-[cols=4]:grid-cols-[repeat(4,auto)] [&_dt>span]:whitespace-normal"
+      >
         {known.map(({ value, ...cell }) => (
           <StatCell key={cell.label} {...cell}>
             {value}

@@ -55,7 +55,7 @@ function ProfileFigures({ profile }: { profile: KeepaSellerProfile }) {
   const counted = formatRelativeTime(profile.storefront_asins_at);
   return (
     <KnownFigures
-      cols={isWhole ? 4 : 2}
+      cols={4}
       figures={[
         isWhole && {
           label: "Positive rating",

@@ -38,7 +38,7 @@ export function ObservedSummary({ seller }: { seller: ObservedSeller }) {
           { label: "Offers observed", value: formatInteger(summary.offers) },
           { label: "FBA share of offers", value: formatPercent(summary.fba_pct, 0) },
           { label: "Feedback on offers", value: percentAsSent(summary.feedback_pct) },
-          inHeader && { label: "Last seen", value: formatRelativeTime(summary.last_observed_at) },
+          inHeader && { label: "Last seen", size: "sm", value: formatRelativeTime(summary.last_observed_at) },
         ]}
       />
       {inHeader && (

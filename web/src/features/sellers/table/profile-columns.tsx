@@ -63,6 +63,9 @@ export const PROFILE_COLUMNS: DataTableColumn<KeepaSellerProfile>[] = [
         <PlainUnknownValue why="Keepa lists no brands" />
       ),
   },
-  figureColumn("Buy Box %", (row) => countOrUnknown(row.buybox_new_rate, "%")),
+  {
+    ...figureColumn("Buy Box %", (row) => countOrUnknown(row.buybox_new_rate, "%")),
+    headerClassName: "min-w-16",
+  },
   ACTIONS_COLUMN,
 ];

@@ -48,8 +48,11 @@ export function LeadsPage() {
         description="Products you're thinking about buying, from first look to selling."
         about="Products you're thinking about buying, tracked from first look to selling. Open one to see its profit and edit it beside the list. Your Amazon research leads and Keepa research leads are separate lists."
         status={
-          list.showSwitch && (
+          list.showSwitch ? (
             <PlaneSwitch label="Leads" value={plane} counts={list.counts} onChange={choosePlane} />
+          ) : (
+            // Its room is kept, or the actions would move to another line when it comes.
+            !list.settled && !list.merged && <span className="w-78" />
           )
         }
         secondaryActions={

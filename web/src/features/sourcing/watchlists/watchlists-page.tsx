@@ -53,7 +53,12 @@ export function WatchlistsPage() {
   }
 
   function rail() {
-    if (isLoading) return <RowsSkeleton rows={3} />;
+    if (isLoading)
+      return (
+        <div className="@max-5xl/main:h-8 @max-5xl/main:w-80 @max-5xl/main:overflow-hidden">
+          <RowsSkeleton rows={3} />
+        </div>
+      );
     if (failure || !selected) {
       return (
         <p role="status" className="px-2.5 text-ink-3 text-label">

@@ -11,7 +11,13 @@ export const ProductTabList = ({
   tabs: ProductTabsState;
   children: ReactNode;
 }) => (
-  <Tabs mode="tabs" value={tab} onValueChange={(key) => setTab(resolveProductTab(key, "") ?? tab)}>
+  <Tabs
+    mode="tabs"
+    value={tab}
+    onValueChange={(key) => setTab(resolveProductTab(key, "") ?? tab)}
+    // A window high, so that the page keeps its place, and the row stays under the pointer, when a short tab opens.
+    className="min-h-[calc(100dvh-var(--app-header-h)-2rem)]"
+  >
     <TabsList sticky aria-label="Product details">
       {PRODUCT_TABS.map(({ key, label }) => (
         <TabsTrigger key={key} value={key} id={productTabId(key)} aria-controls={productPanelId(key)}>
@@ -24,7 +30,7 @@ export const ProductTabList = ({
       value={tab}
       id={productPanelId(tab)}
       aria-labelledby={productTabId(tab)}
-      className="min-h-96 scroll-mt-[calc(var(--app-header-h)+3.75rem)]"
+      className="scroll-mt-[calc(var(--app-header-h)+3.75rem)]"
     >
       {children}
     </TabsContent>

@@ -38,7 +38,7 @@ export const leadColumns = ({
     width: 320,
     maxWidth: 320,
     sticky: "start",
-    className: "min-w-55 @max-[46rem]/table:min-w-44",
+    className: "min-w-55 @max-[46rem]/table:in-data-snug:min-w-44",
     cell: (lead) => <ProductCell lead={lead} isMarked={marksSamples && isSampleLead(lead)} />,
   },
   { id: "stage", header: "Stage", minWidth: 128, cell: (lead) => <LeadStageCell lead={lead} /> },
@@ -145,7 +145,7 @@ function ProductCell({ lead, isMarked }: { lead: PlaneLead; isMarked: boolean })
   const { title, asin, brand, supplier_name: supplier, supplier_sku: sku } = lead;
   return (
     <span className="flex items-center gap-2.5">
-      <span className="@max-[46rem]/table:hidden">
+      <span className="@max-[46rem]/table:in-data-snug:hidden">
         <ProductThumbnail src={lead.image_url} />
       </span>
       <span className="w-0 flex-1">
