@@ -128,13 +128,11 @@ export function useWrite<Input = void, Answer = unknown>(
     const failed = presses.flatMap(({ error }) => error ?? []);
     const outcome = carryOut(cache, options, input, before).finally(() => {
       press.ended = true;
+      withdrawFailures(failed);
     });
     const press: Own = { input, outcome };
     outcome.then(
-      (answer) => {
-        withdrawFailures(failed);
-        if (isShown.current) reactions.onSuccess?.(answer, input);
-      },
+      (answer) => isShown.current && reactions.onSuccess?.(answer, input),
       (error) => isShown.current && !isAbort(error) && reactions.onError?.(error, input),
     );
     latest.mutate(press);
@@ -232,7 +230,7 @@ export function tellFailure(
   toast.error(words, description ? { id, description } : { id });
 }
 
-/** Closes the toasts of failures that another try has made good. */
+/** Closes the toasts of failures that a later try has overtaken. */
 export function withdrawFailures(errors: readonly unknown[]): void {
   for (const [id, error] of Object.entries(told.get())) if (errors.includes(error)) toast.dismiss(id);
 }

@@ -153,6 +153,18 @@ test.each(["not_checked", "not_eligible", "failure"] as const)(
   },
 );
 
+test("stored answers that an outage held back come by themselves, and the failure is told once", async () => {
+  const table = openTable(asinsOf(2));
+  await table.scrollTo(0, 2);
+  for (const state of ["failure", "failure", "not_checked"] as const) {
+    await table.answer("stored", state);
+    await pass(10_000);
+  }
+  await table.answer("live", "eligible");
+  expect([0, 1].map(table.status)).toEqual(["eligible", "eligible"]);
+  expect(table.onError).toHaveBeenCalledOnce();
+});
+
 test("without an Amazon account nothing more is asked", async () => {
   const table = openTable(asinsOf(2));
   await table.scrollTo(0, 1);

@@ -1,15 +1,20 @@
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { keepaErrorText } from "#features/keepa/keepa-errors.ts";
 import { useKeepaTokenConfirm } from "#features/keepa/use-keepa-token-confirm.tsx";
-import { tellFailure } from "#ui/use-write.ts";
+import { tellFailure, withdrawFailures } from "#ui/use-write.ts";
 
 /** `useKeepaTokenConfirm` for a page that tells of a failure in a toast. */
 export function useKeepaRequest<Args, Answer>(
-  ...parts: Parameters<typeof useKeepaTokenConfirm<Args, Answer>>
+  ...[send, onResult]: Parameters<typeof useKeepaTokenConfirm<Args, Answer>>
 ) {
-  const { error, clearError, ...request } = useKeepaTokenConfirm(...parts);
+  const told = useRef<unknown>(null);
+  const { error, clearError, ...request } = useKeepaTokenConfirm(send, (answer, args) => {
+    withdrawFailures([told.current]);
+    onResult(answer, args);
+  });
   useEffect(() => {
     if (error === null) return;
+    told.current = error;
     tellFailure(error, keepaErrorText(error));
     clearError();
   }, [error, clearError]);

@@ -1,4 +1,5 @@
 import type { EligibilityCheckResult } from "#core/api/records/eligibility.ts";
+import { ASK_AGAIN_MS, isOutage } from "#core/session/recovery.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { createStore } from "#core/session/store.ts";
 import type { EligibilityCellInfo, EligibilityCellStatus } from "../cell-status.ts";
@@ -35,7 +36,7 @@ const NOT_CONNECTED = bare("unknown", "Amazon not connected");
 const NOT_LOADED = bare("unknown", "Couldn't load eligibility; reload the page to try again");
 const NOT_ANSWERED = bare("unknown", CHECK_FAILED);
 
-/** The answers of one table, by ASIN in capitals. By itself it asks for none of them twice. */
+/** The answers of one table, by ASIN in capitals. By itself it asks Amazon for none of them twice. */
 export function createCellStore(api: EligibilityCellsApi, onError: (error: unknown) => void) {
   const answers = new Map<string, EligibilityCellInfo>();
   const storedAsked = new Set<string>();
@@ -55,6 +56,7 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
 
   const pauses = {
     stored: createPause(STORED_DELAY_MS),
+    outage: createPause(ASK_AGAIN_MS),
     rows: createPause(CHECK_DELAY_MS),
     sweep: createPause(CHECK_DELAY_MS),
   };
@@ -68,6 +70,7 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
   });
 
   const isUnchecked = (asin: string) => answers.get(asin)?.status === "not_checked";
+  const isNotLoaded = (asin: string) => answers.get(asin) === NOT_LOADED;
   const isKnown = (asin: string) => answers.has(asin) && !isUnchecked(asin);
   const stillToCheck = (asins: Iterable<string>) =>
     connection.connected ? [...asins].filter((asin) => isUnchecked(asin) && !liveTried.has(asin)) : [];
@@ -110,8 +113,17 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
     for (const piece of chunkList(wanted, STORED_CHUNK)) {
       api
         .stored(piece)
-        .then((result) => apply(result, false))
-        .catch((error) => fail(piece, error, NOT_LOADED))
+        .then((result) => {
+          for (const asin of piece.filter(isNotLoaded))
+            for (const known of [answers, liveTried]) known.delete(asin);
+          apply(result, false);
+        })
+        .catch((error) => {
+          if (!piece.every(isNotLoaded)) fail(piece, error, NOT_LOADED);
+          if (!isOutage(error) || !isShown()) return;
+          for (const asin of piece.filter(isNotLoaded)) storedAsked.delete(asin);
+          pauses.outage.restart(readStored);
+        })
         .finally(redraw);
     }
   }

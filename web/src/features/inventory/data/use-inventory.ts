@@ -5,7 +5,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import { MONEY_KEYS } from "#core/api/query-keys.ts";
 import type { BundleInput } from "#core/api/records/inventory.ts";
 import { useExport } from "#ui/use-export.ts";
-import { failureText, refresh, tellFailure, useWrite } from "#ui/use-write.ts";
+import { failureText, refresh, useWrite } from "#ui/use-write.ts";
 import type { InventoryImportKind } from "../csv-templates.ts";
 
 export const useInventoryOverview = () =>
@@ -57,12 +57,7 @@ export function useInventoryMutations() {
       send: (_: { quiet: boolean }) => endpoints.checkInventoryListings(),
       refreshes,
       onSuccess: ({ status }, { quiet }) => tellListings(status, quiet),
-      // It runs by itself for as long as the report is pending: each failure replaces the one before.
-      fails: false,
-      onError: (error) =>
-        tellFailure(error, failureText(error, "Couldn't check the listings report"), {
-          id: "listings-check",
-        }),
+      fails: "Couldn't check the listings report",
     }),
     saveSettings: useWrite({
       send: endpoints.putSkuSettings,
