@@ -53,7 +53,8 @@ test("Tab goes through one row of a list, and never ends under the header", asyn
   await page.setViewportSize({ width: 1024, height: 500 });
   await open("/alerts");
   const rules = page.getByRole("list", { name: "Alert rules" }).getByRole("switch");
-  await rules.first().focus();
+  // This row has a request of its own.
+  await rules.and(page.getByLabel("Seller activity")).focus();
   await page.keyboard.press("ArrowDown");
   expect(await rules.nth(1).evaluate((it) => it === document.activeElement)).toBe(true);
 
