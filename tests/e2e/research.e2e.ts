@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { EXAMPLE } from "#service/world/products.ts";
 import type { Product } from "#service/world/world.ts";
 import { openDemo } from "./demo.ts";
 
@@ -42,4 +43,21 @@ test("a scanned product is found, looked at, saved to a new folder and opened, a
   await keyboard.type(`${asin.toLowerCase()}\n`);
   await page.waitForURL((url) => url.pathname === `/research/${asin}`);
   expect(new URL(page.url()).search).toBe("");
+});
+
+test("the product page keeps its place when another tab opens", async () => {
+  const { page } = demo;
+  await page.evaluate((address) => {
+    history.pushState({ idx: history.length }, "", address);
+    dispatchEvent(new PopStateEvent("popstate"));
+  }, `/research/${EXAMPLE.asin}`);
+  const tabs = page.getByRole("tablist", { name: "Product details" });
+  await tabs.getByRole("tab", { name: "Offers" }).focus();
+  await page.getByRole("table", { name: "Offers by seller" }).waitFor();
+  await page.evaluate(() => scrollTo(0, 500));
+  const place = await tabs.boundingBox();
+
+  await page.keyboard.press("ArrowRight");
+  await page.getByRole("heading", { name: "Price, rank and offers" }).waitFor();
+  expect(await tabs.boundingBox()).toEqual(place);
 });

@@ -1,4 +1,4 @@
-import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
+import { DAY, DAY_NAME, HOUR, iso } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { type KeepaRead, TOKEN_COSTS } from "#service/kernel/tokens.ts";
 import { dayOf } from "#service/world/market.ts";
@@ -200,7 +200,7 @@ function arrivals({ tracking, seller, at }: CheckOrder, check: Check, listed: Pr
       continue;
     }
     if (known.removedAt !== null) {
-      const line = `Back in the storefront, last seen ${iso(known.lastAt).slice(0, 10)}.`;
+      const line = `Back in the storefront, last seen ${DAY_NAME.format(known.lastAt)}.`;
       findings.push({ kind: "sf_returned", asin, line, details: null });
     } else if (known.missed > 0) {
       const mistaken = suspicionOf(seller, asin);

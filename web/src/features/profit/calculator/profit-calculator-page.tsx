@@ -85,7 +85,9 @@ function Calculator({ settings, isWaiting, scenarios, onScenariosChange }: Calcu
             onClear={() => startFrom()}
           />
           {isWaiting ? (
-            <TableSkeleton rows={10} />
+            <div className="min-h-dvh">
+              <TableSkeleton rows={10} />
+            </div>
           ) : (
             <CalculatorForm
               key={start.generation}

@@ -38,13 +38,13 @@ export function SellerComparePicker({ current, compact = false }: { current: str
         setText("");
       }}
     >
-      <div className="flex items-center gap-2">
+      <div className="flex items-center gap-2 in-data-snug:flex-wrap">
         <Input
           aria-label={words.input}
           placeholder={words.placeholder}
           autoComplete="off"
           spellCheck={false}
-          className={compact ? "h-7 w-24 grow font-normal" : undefined}
+          className={compact ? "h-7 w-24 min-w-24 grow font-normal" : undefined}
           value={text}
           onChange={(event) => setText(event.target.value)}
         />

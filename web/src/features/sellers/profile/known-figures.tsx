@@ -13,7 +13,7 @@ export function KnownFigures({ cols, figures }: { cols: 2 | 4; figures: (Figure 
     known.length > 0 && (
       <StatGrid
         cols={cols}
-        className="@xl:data-[cols=4]:grid-cols-[repeat(4,auto)] [&_dt>span]:whitespace-normal"
+        className="gap-x-4 @xl:data-[cols=4]:grid-cols-[repeat(4,auto)] [&_dt>span]:whitespace-normal"
       >
         {known.map(({ value, ...cell }) => (
           <StatCell key={cell.label} {...cell}>

@@ -21,9 +21,9 @@ export function LeadTagManager() {
   return (
     <Dialog>
       <DialogTrigger asChild>
-        <ToolbarButton>
+        <ToolbarButton title="Manage tags">
           <Tags aria-hidden="true" />
-          Manage tags
+          <span className="@max-md/bar:sr-only">Manage tags</span>
         </ToolbarButton>
       </DialogTrigger>
       <DialogContent className="sm:max-w-2xl">

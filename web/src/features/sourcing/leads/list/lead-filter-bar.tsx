@@ -39,6 +39,7 @@ export function LeadFilterBar({ view, list, describing, onDescribing }: LeadFilt
   return (
     <FilterBar
       label="Lead filters"
+      className="@container/bar"
       search={{
         value: q,
         onChange: (q) => view.change({ q }),
@@ -61,6 +62,7 @@ export function LeadFilterBar({ view, list, describing, onDescribing }: LeadFilt
       actions={
         <>
           <ToolbarButton
+            title="Describe a filter"
             active={describing}
             aria-pressed={describing}
             aria-expanded={describing}
@@ -68,7 +70,7 @@ export function LeadFilterBar({ view, list, describing, onDescribing }: LeadFilt
             onClick={() => onDescribing(!describing)}
           >
             <Sparkles aria-hidden="true" />
-            Describe a filter
+            <span className="@max-md/bar:sr-only">Describe a filter</span>
           </ToolbarButton>
           <LeadTagManager />
         </>
