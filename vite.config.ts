@@ -3,6 +3,7 @@ import react from "@vitejs/plugin-react";
 import { createElement, type FunctionComponent } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
 import { defineConfig, minify, type Plugin, runnerImport } from "vite";
+import { answerShapes } from "./scripts/lib/answer-shapes.ts";
 import { markFirstPicture } from "./web/src/ui/layout/first-marks.ts";
 import { CLASSIC_PALETTE, DEFAULT_PALETTE, PALETTE_ORDER } from "./web/src/ui/palette/scheme-ids.ts";
 import { colourSchemes } from "./web/src/ui/palette/vite-plugin.ts";
@@ -46,7 +47,7 @@ const firstPicture: Plugin = {
 
 export default defineConfig({
   root: "web",
-  plugins: [react(), colourSchemes(), tailwindcss(), gallery, firstPicture],
+  plugins: [react(), answerShapes(), colourSchemes(), tailwindcss(), gallery, firstPicture],
   build: {
     outDir: "../dist/page",
     emptyOutDir: true,

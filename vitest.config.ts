@@ -1,4 +1,5 @@
 import { defineConfig } from "vitest/config";
+import { answerShapes } from "./scripts/lib/answer-shapes.ts";
 
 /** Only something that hangs takes this long, however busy the machine is. */
 const limits = { testTimeout: 90_000, hookTimeout: 90_000 };
@@ -15,6 +16,7 @@ export default defineConfig({
         },
       },
       {
+        plugins: [answerShapes()],
         test: {
           ...limits,
           name: "page",

@@ -9,7 +9,7 @@ const stampFile = `${root}/.cache/page.stamp`;
 /** Changes with every file that the page is built from. */
 function stamp(): string {
   const hash = createHash("sha256");
-  const sources = globSync(["web/**/*", "src/shared/**/*", "vite.config.ts", "package-lock.json"], {
+  const sources = globSync(["web/**/*", "src/shared/**/*", "vite.config.ts", "scripts/lib/answer-shapes.ts", "package-lock.json"], {
     cwd: root,
   });
   for (const file of sources.sort()) {

@@ -28,7 +28,7 @@ test.each(["sleek", "aura"] as const)(
 
 test("a job ends without waiting, and a saved file can be read", async () => {
   const page = await openPart(null);
-  await apiClient.send("POST", "/integrations/amazon_spapi/check");
+  await apiClient.post("/integrations/amazon_spapi/check");
   expect(page.sent("/jobs/*").length).toBeGreaterThan(1);
 
   downloadBlob(new Blob(["a,b"]), "leads.csv");

@@ -5,9 +5,11 @@ import { endpoints } from "#core/api/endpoints.ts";
 import { openPart } from "#testing/open-page.tsx";
 import { Panel } from "./panel.tsx";
 
+const UNDRAWABLE = { id: "1", name: "%", shared: true, items: 0, created_by: "1" };
+
 function Folders({ costs = false }) {
   const { data } = useQuery({ queryKey: ["folders"], queryFn: endpoints.workspaces, meta: { costs } });
-  return data && <output>{data.map(({ name }) => name.trim()).join()}</output>;
+  return data && <output>{data.map(({ name }) => decodeURIComponent(name)).join()}</output>;
 }
 
 test("a panel that can't draw its answer says so, and gets a new one by itself", async () => {
@@ -19,7 +21,7 @@ test("a panel that can't draw its answer says so, and gets a new one by itself",
         <Folders />
       </Panel>
     </>,
-    { before: ({ control }) => control.fault({ path: "/workspaces", status: 200, body: [{}], times: 2 }) },
+    { before: ({ control }) => control.fault({ path: "/workspaces", status: 200, body: [UNDRAWABLE], times: 2 }) },
   );
   screen.getByText("Couldn't show “Folders”");
   await page.user.type(screen.getByLabelText("Note"), "Spring");
@@ -31,7 +33,7 @@ test("a panel that can't draw its answer says so, and gets a new one by itself",
 
   // A later failure begins with the shortest wait again.
   await page.pass(60_000);
-  page.control.fault({ path: "/workspaces", status: 200, body: [{}] });
+  page.control.fault({ path: "/workspaces", status: 200, body: [UNDRAWABLE] });
   await page.cache.invalidateQueries();
   await page.pass(1000);
   screen.getByText("Couldn't show “Folders”");

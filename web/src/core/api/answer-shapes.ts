@@ -1,48 +1,67 @@
-import { ApiError, isRecord } from "./api-error.ts";
-
-/** Whether a value can be the answer at all. Its members aren't looked into. */
-export type Shape = (answer: unknown) => boolean;
-
-export const aRecord: Shape = (answer) => isRecord(answer) && Object.keys(answer).length > 0;
-export const aList: Shape = (answer) => Array.isArray(answer) && !answer.includes(null);
-export const anything: Shape = () => true;
-
-function membersOf(answer: unknown): string[] {
-  const record = Array.isArray(answer) ? answer[0] : answer;
-  return isRecord(record) ? Object.keys(record) : [];
-}
+import { isRecord } from "./api-error.ts";
 
 /**
- * Remembers the members of what each path has answered. An answer that has none of them would break a page that
- * somebody works in, so it is believed only when the next one is like it.
+ * What of a type can be seen in JSON. A number stands for one of the `records`. It is lenient where a newer service
+ * may differ: any text is a word of a union, null and absent are both "nothing", and further members are ignored.
  */
-export function createSeenShapes() {
-  const seen = new Map<string, { believed: string[]; doubted?: string[] }>();
-  return {
-    believes(path: string, answer: unknown): boolean {
-      const members = membersOf(answer);
-      if (members.length === 0) return true;
-      const { believed = members, doubted = [] } = seen.get(path) ?? {};
-      const isKnown = members.some((name) => believed.includes(name) || doubted.includes(name));
-      seen.set(path, isKnown ? { believed: members } : { believed, doubted: members });
-      return isKnown;
-    },
-  };
+export type Shape =
+  "anything" | "nothing" | "string" | "number" | "boolean" | { oneOf: Shape[] } | { list: Shape } | number;
+
+export interface RecordShape {
+  members: Record<string, Shape>;
+  /** Of a dictionary's values. */
+  values?: Shape;
+  /** No member is required. */
+  mayBeEmpty?: true;
 }
 
-/** The path of a verb that wants a record. With any other type of answer the compiler names the verb to take. */
-export type RecordPath<Answer> = [Answer] extends [readonly unknown[]]
-  ? "A list is read with apiClient.list or apiClient.postList."
-  : [Answer] extends [object]
-    ? Record<never, never> extends Answer
-      ? "An answer that may be empty is read with apiClient.send."
-      : string
-    : "Name the record that is answered, or take apiClient.send.";
+/** Made from the operations' types by `scripts/lib/answer-shapes.ts` as the page is built. */
+export interface AnswerShapes {
+  /** By "METHOD /path", a star for each argument; the more fixed segments, the earlier. */
+  routes: Record<string, Shape>;
+  records: RecordShape[];
+}
 
-export const unreadableAnswer = (status: number, retryable: boolean) =>
-  new ApiError(
-    "server",
-    status,
-    "Zanquill couldn't read the API's answer. Try again shortly; if it keeps happening, contact support.",
-    { detail: { code: "unreadable_response", retryable } },
-  );
+/** Tells where an answer isn't what its operation's type says, such as "answer.items[3].cost", if anywhere. */
+export function createAnswerCheck({ routes, records }: AnswerShapes) {
+  const patterns = Object.entries(routes).map(([route, shape]) => ({ segments: route.split("/"), shape }));
+
+  function misfit(value: unknown, shape: Shape): string | undefined {
+    if (shape === "anything") return undefined;
+    if (shape === "nothing") return value === null || value === undefined ? undefined : "";
+    if (typeof shape === "string") return typeof value === shape ? undefined : "";
+    if (typeof shape === "number") return isRecord(value) ? misfitOfRecord(value, records[shape]!) : "";
+    if ("oneOf" in shape) {
+      let deepest = "";
+      for (const choice of shape.oneOf) {
+        const place = misfit(value, choice);
+        if (place === undefined) return undefined;
+        if (place.length > deepest.length) deepest = place;
+      }
+      return deepest;
+    }
+    if (!Array.isArray(value)) return "";
+    for (const [index, item] of value.entries()) {
+      const place = misfit(item, shape.list);
+      if (place !== undefined) return `[${index}]${place}`;
+    }
+  }
+
+  function misfitOfRecord(record: Record<string, unknown>, { members, values, mayBeEmpty }: RecordShape) {
+    for (const name in values !== undefined ? { ...members, ...record } : members) {
+      const place = misfit(record[name], Object.hasOwn(members, name) ? members[name]! : values!);
+      if (place !== undefined) return `.${name}${place}`;
+    }
+    return mayBeEmpty || Object.keys(record).some((name) => name in members) ? undefined : "";
+  }
+
+  return (method: string, path: string, answer: unknown): string | undefined => {
+    const asked = `${method} ${path.replace(/\?.*/, "")}`.split("/");
+    const pattern = patterns.find(
+      ({ segments }) =>
+        segments.length === asked.length && segments.every((it, at) => it === "*" || it === asked[at]),
+    );
+    const place = pattern && misfit(answer, pattern.shape);
+    return place === undefined ? undefined : `answer${place}`;
+  };
+}

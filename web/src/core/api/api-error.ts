@@ -129,3 +129,12 @@ function validationError(status: number, detail: unknown, message: string | unde
 }
 
 export const detailOf = (error: unknown) => (isApiError(error) && isRecord(error.detail) ? error.detail : {});
+
+/** `at` is where the answer differs from its type. */
+export const unreadableAnswer = (status: number, detail: { retryable: boolean; at?: string }) =>
+  new ApiError(
+    "server",
+    status,
+    "Zanquill couldn't read the API's answer. Try again shortly; if it keeps happening, contact support.",
+    { detail: { code: "unreadable_response", ...detail } },
+  );

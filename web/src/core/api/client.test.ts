@@ -11,6 +11,7 @@ import {
   setAuthProvider,
 } from "./client.ts";
 import { setDataMode, useDataMode } from "./data-mode.ts";
+import { endpoints } from "./endpoints.ts";
 
 const ROOT = API_CONFIG.apiUrl + API_CONFIG.apiPrefix;
 
@@ -192,44 +193,44 @@ describe("a failed request", () => {
     ],
   ])("%s", async (_, response, expected) => {
     answer(response);
-    expect(await failureOf(apiClient.send("GET", "/leads"))).toMatchObject({ name: "ApiError", ...expected });
+    expect(await failureOf(apiClient.get("/things"))).toMatchObject({ name: "ApiError", ...expected });
   });
 
   test("whose answer was lost on the way says so and is not retried", async () => {
     answer(fail("TypeError", "Failed to fetch"), json({}, 503));
-    const failure = await failureOf(apiClient.send("POST", "/leads"));
+    const failure = await failureOf(apiClient.post("/things"));
     expect(failure).toMatchObject({ kind: "server", status: 0, detail: { retryable: false } });
     expect(sent[1]).toMatchObject({ url: `${API_CONFIG.apiUrl}/health`, method: "HEAD", headers: {} });
   });
 
   test("that was cancelled stays a cancellation, also while the service is looked for", async () => {
     answer(fail("AbortError", "stop"));
-    expect(await failureOf(apiClient.send("GET", "/leads"))).toMatchObject({ name: "AbortError" });
+    expect(await failureOf(apiClient.get("/things"))).toMatchObject({ name: "AbortError" });
     expect(sent).toHaveLength(1);
     answer(fail("TypeError", "Failed to fetch"), fail("AbortError", "stop"));
-    expect(await failureOf(apiClient.send("GET", "/leads"))).toMatchObject({ name: "AbortError" });
+    expect(await failureOf(apiClient.get("/things"))).toMatchObject({ name: "AbortError" });
   });
 
   test("reports a refused session, unless it was anonymous or the session is another by now", async () => {
     answer(json({}, 401));
-    await failureOf(apiClient.send("GET", "/auth/config", { anonymous: true }));
+    await failureOf(apiClient.get("/open", { anonymous: true }));
     answer(() => {
       session.generation++;
       return json({}, 401)();
     });
-    await failureOf(apiClient.send("GET", "/leads"));
+    await failureOf(apiClient.get("/things"));
     expect(onUnauthorized).not.toHaveBeenCalled();
 
     answer(json({}, 401));
-    const failure = await failureOf(apiClient.send("GET", "/leads"));
+    const failure = await failureOf(apiClient.get("/things"));
     expect(onUnauthorized).toHaveBeenCalledExactlyOnceWith(failure);
   });
 
   test("can mean that nothing has been run yet", async () => {
     answer(json({ detail: { code: "not_run" } }, 404));
-    expect(isNotRun(await failureOf(apiClient.send("GET", "/market/competition/B0")))).toBe(true);
+    expect(isNotRun(await failureOf(apiClient.get("/market/competition/B0")))).toBe(true);
     answer(json({ detail: "not_run" }, 404));
-    expect(isNotRun(await failureOf(apiClient.send("GET", "/market/competition/B0")))).toBe(false);
+    expect(isNotRun(await failureOf(apiClient.get("/market/competition/B0")))).toBe(false);
   });
 });
 
@@ -237,22 +238,22 @@ describe("a request", () => {
   test("carries its query after the one in its path", async () => {
     answer(json({}));
     const query = { a: null, b: "", c: 0, d: false, e: ["x", "y"], f: undefined, g: "1&2" };
-    await apiClient.send("GET", "/leads", { query });
-    await apiClient.send("DELETE", "/me?delete_workspaces=true", { query });
-    await apiClient.send("GET", "/leads", { query: { a: [] } });
+    await apiClient.get("/things", { query });
+    await apiClient.delete("/me?delete_workspaces=true", { query });
+    await apiClient.get("/things", { query: { a: [] } });
     expect(sent.map(({ url }) => url)).toEqual([
-      `${ROOT}/leads?c=0&d=false&e=x&e=y&g=1%262`,
+      `${ROOT}/things?c=0&d=false&e=x&e=y&g=1%262`,
       `${ROOT}/me?delete_workspaces=true&c=0&d=false&e=x&e=y&g=1%262`,
-      `${ROOT}/leads`,
+      `${ROOT}/things`,
     ]);
   });
 
   test("that writes carries exactly one idempotency key, the caller's own if there is one", async () => {
     answer(json({}));
-    await apiClient.send("GET", "/leads");
-    await apiClient.send("POST", "/leads");
-    await apiClient.blobPost("/leads");
-    await apiClient.send("DELETE", "/leads", { headers: { "idempotency-KEY": "mine" } });
+    await apiClient.get("/things");
+    await apiClient.post("/things");
+    await apiClient.blobPost("/things");
+    await apiClient.delete("/things", { headers: { "idempotency-KEY": "mine" } });
     const keys = sent.map(({ headers }) =>
       Object.entries(headers).flatMap(([name, value]) =>
         name.toLowerCase() === "idempotency-key" ? [value] : [],
@@ -265,8 +266,8 @@ describe("a request", () => {
   test("sends a form as it is, even beside a body", async () => {
     answer(json({}));
     const form = new FormData();
-    await apiClient.send("POST", "/import", { form, body: { a: 1 } });
-    await apiClient.send("POST", "/import", { body: { a: 1 } });
+    await apiClient.post("/import", { form, body: { a: 1 } });
+    await apiClient.post("/import", { body: { a: 1 } });
     expect(sent[0]!.body).toBe(form);
     expect(sent[0]!.headers).not.toHaveProperty("Content-Type");
     expect(sent[1]).toMatchObject({ body: '{"a":1}', headers: { "Content-Type": "application/json" } });
@@ -274,15 +275,15 @@ describe("a request", () => {
 
   test("without a session names no workspace", async () => {
     answer(json({}));
-    await apiClient.send("GET", "/auth/config", { anonymous: true });
-    await apiClient.send("GET", "/me");
+    await apiClient.get("/open", { anonymous: true });
+    await apiClient.get("/things");
     expect(sent[0]!.headers).not.toHaveProperty("X-Organization-Id");
     expect(sent[1]!.headers).toHaveProperty("X-Organization-Id", "org-1");
   });
 
   test("gives nothing for an empty answer, and a file with its name", async () => {
     answer(() => new Response(null, { status: 204 }));
-    expect(await apiClient.send("DELETE", "/leads/1")).toBeUndefined();
+    expect(await apiClient.delete("/leads/1")).toBeUndefined();
     answer(
       () => new Response("a,b", { headers: { "Content-Disposition": 'attachment; filename="leads.csv"' } }),
     );
@@ -291,27 +292,53 @@ describe("a request", () => {
   });
 });
 
-test.each<[verb: "get" | "post" | "list", fitting: unknown, odd: unknown[]]>([
-  ["get", { id: 1 }, [{}, [], [{ id: 1 }], null, "ok", undefined]],
-  ["post", { id: 1 }, [{}, null, undefined]],
-  ["list", [], [{}, { items: [] }, [null], null, undefined]],
-])("%s takes %j, and nothing that plainly isn't its answer", async (verb, fitting, odd) => {
-  const request = (): Promise<unknown> => apiClient[verb]<{ id: number }>("/leads");
-  answer(json(fitting), ...odd.map((body) => json(body)));
-  expect(await request()).toEqual(fitting);
-  for (const _ of odd) {
-    expect(await failureOf(request())).toMatchObject({
+describe("an answer is held against its operation's type", () => {
+  const tag = { id: "1", name: "Toys", color: null, usage: 2 };
+  const tags = () => endpoints.leadTags("keepa");
+
+  test.each<[what: string, body: unknown]>([
+    ["an empty list", []],
+    ["a record with a member that is new to us", [{ ...tag, pinned: true }]],
+    ["a record that leaves out what may be null", [{ ...tag, color: undefined }]],
+  ])("%s is one", async (_, body) => {
+    answer(json(body));
+    expect(await tags()).toEqual(body);
+  });
+
+  test.each<[body: unknown, at: string]>([
+    [undefined, "answer"],
+    [null, "answer"],
+    ["ok", "answer"],
+    [{}, "answer"],
+    [{ items: [tag] }, "answer"],
+    [[null], "answer[0]"],
+    [[tag, { odd: true }], "answer[1].id"],
+    [[{ ...tag, name: { en: "Toys" } }], "answer[0].name"],
+  ])("%j is none", async (body, at) => {
+    answer(json(body));
+    expect(await failureOf(tags())).toMatchObject({
       kind: "server",
-      detail: { code: "unreadable_response" },
+      detail: { code: "unreadable_response", at },
     });
-  }
+  });
+
+  test("also that of a write, and the result of a job", async () => {
+    vi.useFakeTimers();
+    answer(
+      json({ job_id: "7", status_url: "/api/v1/jobs/7" }, 202),
+      json({ status: "succeeded", result: { odd: true } }),
+    );
+    const failure = failureOf(endpoints.createWatchlist("Gifts"));
+    await vi.runAllTimersAsync();
+    expect(await failure).toMatchObject({ detail: { code: "unreadable_response" } });
+  });
 });
 
 describe("a write that is sent again", () => {
-  const create = (name = "Gifts") =>
-    apiClient.post<{ id: number }>("/folders", { body: { name } }).catch(() => {});
+  const create = (name = "Gifts") => endpoints.createWatchlist(name).catch(() => {});
   const keys = () =>
     sent.filter(({ method }) => method === "POST").map((it) => it.headers["Idempotency-Key"]);
+  const made = json({ id: "1", name: "Gifts", items: [] });
   const job = json({ job_id: "7", status_url: "/api/v1/jobs/7" }, 202);
 
   test.each<[after: string, same: boolean, answers: (() => Response)[]]>([
@@ -321,7 +348,7 @@ describe("a write that is sent again", () => {
     ["a job that was lost sight of", true, [job, json({}, 429)]],
     ["a failed job", false, [job, json({ status: "failed" })]],
     ["a refusal", false, [json({}, 409)]],
-    ["a success", false, [json({ id: 1 })]],
+    ["a success", false, [made]],
   ])("after %s has the same key: %s", async (_, same, answers) => {
     vi.useFakeTimers();
     answer(...answers);
@@ -331,10 +358,10 @@ describe("a write that is sent again", () => {
   });
 
   test("keeps its key past reads and other lost writes, until any write is answered", async () => {
-    answer(json({}, 503), json({}, 503), json([]), json({}, 503), json({ id: 1 }), json({}, 503));
+    answer(json({}, 503), json({}, 503), json([]), json({}, 503), made, json({}, 503));
     await create();
     await create("Toys");
-    await apiClient.list("/folders");
+    await apiClient.get("/things");
     await create();
     await create("Books");
     await create();
@@ -345,16 +372,16 @@ describe("a write that is sent again", () => {
 test("the data mode follows the answers of the current session, failed ones too", async () => {
   const mode = (value: string, status = 200) => json({}, status, { "x-zanquill-data-mode": value });
   answer(mode(" LIVE ", 500));
-  await failureOf(apiClient.send("GET", "/leads"));
+  await failureOf(apiClient.get("/things"));
   expect(storedMode()).toBe("live");
 
   answer(mode("unheard-of"));
-  await apiClient.send("GET", "/leads");
+  await apiClient.get("/things");
   answer(() => {
     session.generation++;
     return mode("demo")();
   });
-  await apiClient.send("GET", "/leads");
+  await apiClient.get("/things");
   expect(storedMode()).toBe("live");
 });
 
@@ -368,7 +395,7 @@ describe("a deferred job", () => {
 
   test("is waited for in growing steps and gives its result", async () => {
     answer(accepted, running, running, json({ status: "succeeded", result: { rows: 3 } }));
-    const result = apiClient.send("POST", "/import");
+    const result = apiClient.post("/import");
     await vi.advanceTimersByTimeAsync(1000 + 1500 + 2249);
     expect(sent).toHaveLength(3);
     await vi.advanceTimersByTimeAsync(1);
@@ -379,7 +406,7 @@ describe("a deferred job", () => {
   test("stays in the workspace it was started in", async () => {
     const done = json({ status: "succeeded", result: 1 }, 200, { "x-zanquill-data-mode": "demo" });
     answer(accepted, running, done);
-    const result = apiClient.send("POST", "/import");
+    const result = apiClient.post("/import");
     await vi.advanceTimersByTimeAsync(1000);
     session = { organization: "org-2", generation: 2 };
     await vi.advanceTimersByTimeAsync(1500);
@@ -400,14 +427,14 @@ describe("a deferred job", () => {
     [{ status: "failed", error: "" }, { message: "The job failed" }],
   ])("that ends as %j fails the request", async (status, expected) => {
     answer(accepted, json(status));
-    const failure = failureOf(apiClient.send("POST", "/import"));
+    const failure = failureOf(apiClient.post("/import"));
     await vi.advanceTimersByTimeAsync(1000);
     expect(await failure).toMatchObject(expected);
   });
 
   test("that never ends is given up after 15 minutes", async () => {
     answer(accepted, running);
-    const failure = failureOf(apiClient.send("POST", "/import"));
+    const failure = failureOf(apiClient.post("/import"));
     await vi.advanceTimersByTimeAsync(15 * 60_000 + 10_000);
     expect(await failure).toMatchObject({
       kind: "server",
@@ -418,6 +445,6 @@ describe("a deferred job", () => {
 
   test("needs both of its texts to be one", async () => {
     answer(json({ job_id: "7" }, 202));
-    expect(await apiClient.send("POST", "/import")).toEqual({ job_id: "7" });
+    expect(await apiClient.post("/import")).toEqual({ job_id: "7" });
   });
 });

@@ -1,14 +1,6 @@
 import { isRefusal } from "#shared/limits.ts";
-import {
-  aList,
-  anything,
-  aRecord,
-  createSeenShapes,
-  type RecordPath,
-  type Shape,
-  unreadableAnswer,
-} from "./answer-shapes.ts";
-import { ApiError, isAbort, isApiError, isRecord, toApiError } from "./api-error.ts";
+import { createAnswerCheck } from "./answer-shapes.ts";
+import { ApiError, isAbort, isApiError, isRecord, toApiError, unreadableAnswer } from "./api-error.ts";
 import { API_CONFIG } from "./config.ts";
 import { parseDataMode, setDataMode } from "./data-mode.ts";
 import { fileNameFromDisposition } from "./files.ts";
@@ -84,7 +76,6 @@ const JOB_WAIT_MS = 900_000;
 let auth: ApiAuthProvider = { getToken: () => null, getOrganizationId: () => null };
 let apiFetch: ApiFetch = (url, init) => fetch(url, init);
 let lostWrites = createLostWrites();
-let seenShapes = createSeenShapes();
 let waitForJob = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
 export function setAuthProvider(provider: ApiAuthProvider): void {
@@ -96,7 +87,6 @@ export function setApiFetch(transport: ApiFetch, wait = waitForJob): void {
   apiFetch = transport;
   waitForJob = wait;
   lostWrites = createLostWrites();
-  seenShapes = createSeenShapes();
 }
 
 const currentScope = (organizationId = auth.getOrganizationId()): Scope => ({
@@ -227,18 +217,21 @@ async function exchange<T>(
   return outcome.answer;
 }
 
-const requestJson = <T>(method: Method, path: string, shape: Shape, options: RequestOptions = {}) =>
+/** Too large for the first script; it is there by the time of the first answer. */
+const answerCheck = import("virtual:answer-shapes").then((shapes) => createAnswerCheck(shapes.default));
+
+const requestJson = <T>(method: Method, path: string, options: RequestOptions = {}) =>
   exchange(method, path, options, async (response, scope) => {
     const text = await response.text();
     const answer = parseJson(text);
-    if (answer === undefined && text !== "") throw unreadableAnswer(response.status, false);
+    if (answer === undefined && text !== "") throw unreadableAnswer(response.status, { retryable: false });
     const outcome =
       response.status === 202 && isJobHandle(answer)
         ? await pollJob(answer, scope, options.signal)
         : { answer };
-    const answersWithItself = shape !== anything && ["GET", "PUT", "PATCH"].includes(method);
-    const fits = (value: unknown) => shape(value) && (!answersWithItself || seenShapes.believes(path, value));
-    if ("answer" in outcome && !fits(outcome.answer)) throw unreadableAnswer(response.status, true);
+    const misfitOf = await answerCheck;
+    const at = "answer" in outcome && misfitOf(method, path, outcome.answer);
+    if (at) throw unreadableAnswer(response.status, { retryable: true, at });
     return outcome as Outcome<T>;
   });
 
@@ -275,31 +268,21 @@ async function pollJob(
   throw new ApiError("server", 504, "The operation is still running. Check back shortly.");
 }
 
-const recordVerb =
+const jsonVerb =
   (method: Method) =>
-  <Answer>(path: RecordPath<NoInfer<Answer>>, options?: RequestOptions) =>
-    requestJson<Answer>(method, path, aRecord, options);
-
-const listVerb =
-  (method: Method) =>
-  <Item>(path: string, options?: RequestOptions) =>
-    requestJson<Item[]>(method, path, aList, options);
+  <Answer = unknown>(path: string, options?: RequestOptions) =>
+    requestJson<NoInfer<Answer>>(method, path, options);
 
 /**
- * The page's one way to the service. Paths are those below the API root and may carry a query of their own. The
- * verb says what the answer is; what plainly is something else fails as unreadable, and so reaches no view.
+ * The page's one way to the service. Paths are those below the API root and may carry a query of their own. An
+ * answer that isn't of the type that its operation names fails as unreadable, and so reaches no view.
  */
 export const apiClient = {
-  get: recordVerb("GET"),
-  post: recordVerb("POST"),
-  put: recordVerb("PUT"),
-  patch: recordVerb("PATCH"),
-  delete: recordVerb("DELETE"),
-  list: listVerb("GET"),
-  postList: listVerb("POST"),
-  /** For an answer that nobody reads, or that may be empty. */
-  send: <Answer = unknown>(method: Method, path: string, options?: RequestOptions) =>
-    requestJson<Answer>(method, path, anything, options),
+  get: jsonVerb("GET"),
+  post: jsonVerb("POST"),
+  put: jsonVerb("PUT"),
+  patch: jsonVerb("PATCH"),
+  delete: jsonVerb("DELETE"),
   blob: (path: string, options?: RequestOptions) => requestFile("GET", path, options),
   blobPost: (path: string, options?: RequestOptions) => requestFile("POST", path, options),
 };

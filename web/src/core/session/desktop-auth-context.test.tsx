@@ -4,6 +4,7 @@ import { StrictMode } from "react";
 import { createBrowserRouter, Outlet, RouterProvider } from "react-router";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AuthState, SessionEndReason } from "#shared/ipc.ts";
+import { createTestService } from "#testing/test-service.ts";
 import { ApiError, type ApiFetchInit, setApiFetch } from "../api/client.ts";
 import { AuthProvider, useAuth, useSignedInGuard } from "./desktop-auth-context.tsx";
 import { createQueryClient } from "./query-client.ts";
@@ -20,6 +21,9 @@ const host = (signedIn: boolean, endReason: SessionEndReason | null = null): Aut
   generation: ++generation,
 });
 
+const { ask } = createTestService({});
+const records = { config: await ask<object>("GET /auth/config"), me: await ask<object>("GET /me") };
+
 /** Workspaces the service refuses. */
 const closed = new Set<string>();
 const asked: [path: string, workspace: string | undefined][] = [];
@@ -27,10 +31,10 @@ const answer = async (url: string, { headers }: ApiFetchInit) => {
   const path = new URL(url).pathname.replace("/api/v1", "");
   const workspace = headers["X-Organization-Id"];
   asked.push([path, workspace]);
-  if (path !== "/me") return Response.json({ auth_mode: "oidc" });
+  if (path !== "/me") return Response.json({ ...records.config, auth_mode: "oidc" });
   return workspace && closed.has(workspace)
     ? Response.json({ detail: "Not a member" }, { status: 403 })
-    : Response.json({ user_id: "u1", organization_name: workspace ?? "own" });
+    : Response.json({ ...records.me, user_id: "u1", organization_name: workspace ?? "own" });
 };
 
 let auth: ReturnType<typeof useAuth>;

@@ -2,7 +2,6 @@ import { type QueryClient, useQuery, useQueryClient } from "@tanstack/react-quer
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef } from "react";
 import { useLocation, useNavigate } from "react-router";
 import type { AuthState, SignInResult } from "#shared/ipc.ts";
-import { unreadableAnswer } from "../api/answer-shapes.ts";
 import { isApiError } from "../api/api-error.ts";
 import { desktopBridge } from "../api/desktop-bridge.ts";
 // Not through `endpoints`, which would bring every area's requests into the first script.
@@ -89,10 +88,7 @@ function useFreshCache(cache: QueryClient): void {
 async function loadMe(): Promise<MeRecord> {
   const { workspaceId } = sessionStore.get();
   try {
-    const me = await account.me();
-    // Every page goes by this record for minutes, so it has to be one.
-    if (!me.user_id) throw unreadableAnswer(200, true);
-    return me;
+    return await account.me();
   } catch (error) {
     // Removed from the workspace, or it was another person's choice: the record loads again without it.
     const refused = isApiError(error) && (error.status === 403 || error.status === 404);

@@ -1,4 +1,5 @@
 import { act, screen } from "@testing-library/react";
+import type { AuthConfig } from "#core/api/records/account.ts";
 import { expect, test, vi } from "vitest";
 import type { NavigateMessage, SignInResult } from "#shared/ipc.ts";
 import { openPage } from "#testing/open-page.tsx";
@@ -26,9 +27,9 @@ test("sign-in settings that couldn't be read come by themselves once the service
 
 test("a page asked for during the browser sign-in leaves the attempt alone, and is where it ends", async () => {
   const page = await openPage("/login?expired=1&next=%2Fcalculator", {
-    before({ control }) {
+    async before({ control, ask }) {
       endSession();
-      control.fault({ path: "/auth/config", status: 200, body: { auth_mode: "oidc" } });
+      control.fault({ path: "/auth/config", status: 200, body: { ...(await ask<AuthConfig>("GET /auth/config")), auth_mode: "oidc" } });
     },
   });
   const signIn = Promise.withResolvers<SignInResult>();

@@ -17,7 +17,7 @@ export const me = () => apiClient.get<MeRecord>("/me");
 export const updateProfile = (profile: { display_name: string }) =>
   apiClient.patch<{ display_name: string }>("/me/profile", { body: profile });
 
-export const markSettingsSetupSeen = () => apiClient.send("POST", "/me/settings-setup");
+export const markSettingsSetupSeen = () => apiClient.post("/me/settings-setup");
 
 export const getInterface = () => apiClient.get<InterfacePreference>("/me/interface");
 
@@ -26,7 +26,7 @@ export const putInterface = (preference: InterfacePreference) =>
 
 export const openDemoWorkspace = () => apiClient.post<{ organization_id: string }>("/organizations/demo");
 
-export const deleteMe = () => apiClient.send("DELETE", "/me?delete_workspaces=true");
+export const deleteMe = () => apiClient.delete("/me?delete_workspaces=true");
 
 export const deletionPreview = () => apiClient.get<DeletionPreview>("/me/deletion-preview");
 

@@ -26,7 +26,7 @@ import type {
 import type { DataPlane } from "../records/common.ts";
 import { path, pathOn } from "./path.ts";
 
-export const alertRules = (plane?: DataPlane) => apiClient.list<AlertRule>(pathOn(plane)`/alerts/rules`);
+export const alertRules = (plane?: DataPlane) => apiClient.get<AlertRule[]>(pathOn(plane)`/alerts/rules`);
 
 export const createAlertRule = (rule: AlertRuleInput) =>
   apiClient.post<AlertRule>(pathOn(alertMetricPlane(rule.metric))`/alerts/rules`, { body: rule });
@@ -39,21 +39,21 @@ export const updateAlertRule = (id: string, changes: Partial<AlertRuleInput>, pl
 
 /** One rule for each product. */
 export const createAlertRules = (batch: AlertRuleBatch) =>
-  apiClient.postList<AlertRule>(pathOn(alertMetricPlane(batch.rule.metric))`/alerts/rules/batch`, {
+  apiClient.post<AlertRule[]>(pathOn(alertMetricPlane(batch.rule.metric))`/alerts/rules/batch`, {
     body: batch,
   });
 
 export const deleteAlertRule = (id: string, plane?: DataPlane) =>
-  apiClient.send("DELETE", pathOn(plane)`/alerts/rules/${id}`);
+  apiClient.delete(pathOn(plane)`/alerts/rules/${id}`);
 
 export const evaluateAlerts = () => apiClient.post<AlertEvaluationResult>("/alerts/evaluate");
 
 export const competitorStatus = () => apiClient.get<OfferWatchStatus>("/competitors/status");
 
-export const competitors = () => apiClient.list<OfferWatchSeller>("/competitors");
+export const competitors = () => apiClient.get<OfferWatchSeller[]>("/competitors");
 
 export const competitorList = (query: object = {}) =>
-  apiClient.list<OfferWatchSeller>("/competitors", { query });
+  apiClient.get<OfferWatchSeller[]>("/competitors", { query });
 
 /** Finds the seller that an id or link names. */
 export const parseCompetitor = (input: string) =>
@@ -67,30 +67,29 @@ export const updateCompetitor = (
   changes: Partial<Pick<OfferWatchSeller, "status" | "display_name">>,
 ) => apiClient.patch<OfferWatchSeller>(path`/competitors/${id}`, { body: changes });
 
-export const removeCompetitor = (id: string) => apiClient.send("DELETE", path`/competitors/${id}`);
+export const removeCompetitor = (id: string) => apiClient.delete(path`/competitors/${id}`);
 
 export const competitorProducts = (query: OfferWatchProductQuery = {}) =>
-  apiClient.list<OfferWatchProduct>("/competitors/products", { query });
+  apiClient.get<OfferWatchProduct[]>("/competitors/products", { query });
 
 export const competitorEvents = (query: OfferWatchChangeQuery = {}) =>
-  apiClient.list<OfferWatchChange>("/competitors/events", { query });
+  apiClient.get<OfferWatchChange[]>("/competitors/events", { query });
 
-export const competitorChecks = () => apiClient.list<OfferWatchRun>("/competitors/checks");
+export const competitorChecks = () => apiClient.get<OfferWatchRun[]>("/competitors/checks");
 
 export const competitorHistory = (id: string, asin: string) =>
-  apiClient.list<OfferWatchObservation>(path`/competitors/${id}/products/${asin}/history`);
+  apiClient.get<OfferWatchObservation[]>(path`/competitors/${id}/products/${asin}/history`);
 
 /** Gives nothing when there is nothing to check. */
 export const checkCompetitorsNow = () =>
-  apiClient.send<OfferWatchCheckResult | undefined>("POST", "/competitors/check");
+  apiClient.post<OfferWatchCheckResult | undefined>("/competitors/check");
 
-export const monitoredAsins = () => apiClient.list<MonitoredProduct>("/competitors/asins");
+export const monitoredAsins = () => apiClient.get<MonitoredProduct[]>("/competitors/asins");
 
 export const addMonitoredAsins = (asins: string[]) =>
   apiClient.post<MonitoredAsinsResult>("/competitors/asins", { body: { asins } });
 
-export const removeMonitoredAsin = (asin: string) =>
-  apiClient.send("DELETE", path`/competitors/asins/${asin}`);
+export const removeMonitoredAsin = (asin: string) => apiClient.delete(path`/competitors/asins/${asin}`);
 
 export const competitorSettings = () => apiClient.get<OfferWatchSettings>("/competitors/settings");
 

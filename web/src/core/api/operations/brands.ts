@@ -15,7 +15,7 @@ import type {
 import { path } from "./path.ts";
 
 export const brandAutocomplete = (q: string) =>
-  apiClient.list<BrandSuggestion>("/keepa/discover/brands/autocomplete", { query: { q } });
+  apiClient.get<BrandSuggestion[]>("/keepa/discover/brands/autocomplete", { query: { q } });
 
 export const searchBrandsKeepa = (search: KeepaBrandSearchRequest) =>
   apiClient.post<KeepaBrandSearchResult>("/keepa/discover/brands/search/keepa", { body: search });
@@ -31,15 +31,15 @@ export const researchBrandKeepa = (brand: string, confirm = false) =>
 export const brandProfile = (brand: string) =>
   apiClient.get<KeepaBrandProfile>(path`/keepa/discover/brands/${brand}`);
 
-export const recentBrands = () => apiClient.list<KeepaBrandSummary>("/keepa/discover/brands/recent");
+export const recentBrands = () => apiClient.get<KeepaBrandSummary[]>("/keepa/discover/brands/recent");
 
-export const brandWatchlist = () => apiClient.list<KeepaBrandSummary>("/keepa/discover/brands/watchlist");
+export const brandWatchlist = () => apiClient.get<KeepaBrandSummary[]>("/keepa/discover/brands/watchlist");
 
 export const watchBrand = (brand: string, notes?: string) =>
-  apiClient.send("POST", "/keepa/discover/brands/watchlist", { body: { brand, notes } });
+  apiClient.post("/keepa/discover/brands/watchlist", { body: { brand, notes } });
 
 export const unwatchBrand = (brand: string) =>
-  apiClient.send("DELETE", path`/keepa/discover/brands/watchlist/${brand}`);
+  apiClient.delete(path`/keepa/discover/brands/watchlist/${brand}`);
 
 export const brands = (query: BrandListQuery = {}) => apiClient.get<BrandListPage>("/brands", { query });
 

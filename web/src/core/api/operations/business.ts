@@ -20,12 +20,11 @@ export const businessAnalytics = (query: BusinessAnalyticsQuery) =>
   apiClient.get<BusinessAnalytics>("/business/analytics", { query });
 
 export const businessProducts = (query: PeriodQuery) =>
-  apiClient.list<ProductProfitRow>("/business/products", { query });
+  apiClient.get<ProductProfitRow[]>("/business/products", { query });
 
-export const businessInventory = (query: object = {}) =>
-  apiClient.send("GET", "/business/inventory", { query });
+export const businessInventory = (query: object = {}) => apiClient.get("/business/inventory", { query });
 
-export const businessSync = () => apiClient.send("POST", "/business/sync");
+export const businessSync = () => apiClient.post("/business/sync");
 
 export const buildReport = (type: string, definition: object) =>
   apiClient.post<Report>(path`/reports/${type}`, { body: definition });
@@ -33,18 +32,18 @@ export const buildReport = (type: string, definition: object) =>
 export const exportReport = (type: string, definition: object, format: "csv" | "xlsx") =>
   apiClient.blobPost(path`/reports/${type}/export`, { query: { format }, body: definition });
 
-export const syncOrders = (days: number) => apiClient.send("POST", "/orders/sync", { body: { days } });
+export const syncOrders = (days: number) => apiClient.post("/orders/sync", { body: { days } });
 
-export const orders = (limit = 100) => apiClient.list<AmazonOrder>("/orders", { query: { limit } });
+export const orders = (limit = 100) => apiClient.get<AmazonOrder[]>("/orders", { query: { limit } });
 
 export const syncTransactions = (days: number) =>
-  apiClient.send("POST", "/finance/transactions/sync", { body: { days } });
+  apiClient.post("/finance/transactions/sync", { body: { days } });
 
-export const syncSettlementReports = () => apiClient.send("POST", "/finance/settlements/sync-reports");
+export const syncSettlementReports = () => apiClient.post("/finance/settlements/sync-reports");
 
 export const importSettlement = (file: File) =>
   apiClient.post<SettlementImportResult>("/finance/settlements/import", { form: formOf({ file }) });
 
 export const pnl = (query: DateRange) => apiClient.get<ProfitAndLoss>("/finance/pnl", { query });
 
-export const daily = (query: DateRange) => apiClient.send("GET", "/finance/daily", { query });
+export const daily = (query: DateRange) => apiClient.get("/finance/daily", { query });

@@ -12,9 +12,9 @@ import type {
 } from "../records/eligibility.ts";
 import { formOf, path } from "./path.ts";
 
-export const suppliers = () => apiClient.list<Supplier>("/suppliers");
+export const suppliers = () => apiClient.get<Supplier[]>("/suppliers");
 
-export const approvals = () => apiClient.list<ApprovalRecord>("/approvals");
+export const approvals = () => apiClient.get<ApprovalRecord[]>("/approvals");
 
 export const createApproval = (approval: ApprovalInput) =>
   apiClient.post<ApprovalRecord>("/approvals", { body: approval });
@@ -22,7 +22,7 @@ export const createApproval = (approval: ApprovalInput) =>
 export const patchApproval = (id: string, changes: ApprovalChanges) =>
   apiClient.patch<ApprovalRecord>(path`/approvals/${id}`, { body: changes });
 
-export const deleteApproval = (id: string) => apiClient.send("DELETE", path`/approvals/${id}`);
+export const deleteApproval = (id: string) => apiClient.delete(path`/approvals/${id}`);
 
 export const uploadApprovalDocument = (id: string, document: ApprovalDocumentInput) => {
   const { file, kind, supplier_name, document_date, expires_on } = document;
@@ -35,7 +35,7 @@ export const downloadApprovalDocument = (id: string, documentId: string) =>
   apiClient.blob(path`/approvals/${id}/documents/${documentId}`);
 
 export const eligibilityHistory = (asin: string) =>
-  apiClient.list<PastEligibilityCheck>(path`/products/${asin}/eligibility-history`);
+  apiClient.get<PastEligibilityCheck[]>(path`/products/${asin}/eligibility-history`);
 
 export const regatingHistory = (asin: string, quickDays = 30) =>
   apiClient.get<RegatingSummary>(path`/products/${asin}/eligibility-history/regating`, {

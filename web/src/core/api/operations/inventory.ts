@@ -12,17 +12,16 @@ import type {
 import { formOf, path } from "./path.ts";
 
 export const costLots = (sellerSku?: string) =>
-  apiClient.list<CostLot>("/finance/cost-lots", { query: { seller_sku: sellerSku } });
+  apiClient.get<CostLot[]>("/finance/cost-lots", { query: { seller_sku: sellerSku } });
 
 export const importCostLots = (file: File) =>
   apiClient.post<InventoryImportResult>("/finance/cost-lots/import", { form: formOf({ file }) });
 
-export const createCostLot = (lot: CostLotInput) =>
-  apiClient.send("POST", "/finance/cost-lots", { body: lot });
+export const createCostLot = (lot: CostLotInput) => apiClient.post("/finance/cost-lots", { body: lot });
 
-export const deleteCostLot = (id: string) => apiClient.send("DELETE", path`/finance/cost-lots/${id}`);
+export const deleteCostLot = (id: string) => apiClient.delete(path`/finance/cost-lots/${id}`);
 
-export const inventory = (query: object = {}) => apiClient.send("GET", "/inventory", { query });
+export const inventory = (query: object = {}) => apiClient.get("/inventory", { query });
 
 export const syncInventory = () => apiClient.post<{ listings: string }>("/inventory/sync");
 
@@ -31,21 +30,20 @@ export const inventoryOverview = () => apiClient.get<InventoryOverview>("/invent
 export const checkInventoryListings = () => apiClient.post<{ status: string }>("/inventory/listings/check");
 
 export const putInventoryPreferences = (preferences: RestockPlanSettings) =>
-  apiClient.send("PUT", "/inventory/preferences", { body: preferences });
+  apiClient.put("/inventory/preferences", { body: preferences });
 
 export const putSkuSettings = (settings: SkuSourcing) =>
-  apiClient.send("PUT", "/inventory/sku-settings", { body: settings });
+  apiClient.put("/inventory/sku-settings", { body: settings });
 
 export const hideSkus = (skus: string[], hidden: boolean) =>
   apiClient.post<{ hidden: boolean; updated: number }>("/inventory/hide", { body: { skus, hidden } });
 
-export const createBundle = (bundle: BundleInput) =>
-  apiClient.send("POST", "/inventory/bundles", { body: bundle });
+export const createBundle = (bundle: BundleInput) => apiClient.post("/inventory/bundles", { body: bundle });
 
 export const updateBundle = (id: string, bundle: BundleInput) =>
-  apiClient.send("PUT", path`/inventory/bundles/${id}`, { body: bundle });
+  apiClient.put(path`/inventory/bundles/${id}`, { body: bundle });
 
-export const deleteBundle = (id: string) => apiClient.send("DELETE", path`/inventory/bundles/${id}`);
+export const deleteBundle = (id: string) => apiClient.delete(path`/inventory/bundles/${id}`);
 
 export const importRestock = (file: File) =>
   apiClient.post<InventoryImportResult>("/inventory/restock/import", { form: formOf({ file }) });

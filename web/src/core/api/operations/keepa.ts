@@ -34,7 +34,7 @@ export const keepaApi = {
   usage: (days: number) => apiClient.get<KeepaUsage>("/keepa/usage", { query: { days } }),
 
   /** Names by user id. */
-  usageUsers: () => apiClient.send<Record<string, string>>("GET", "/keepa/usage/users"),
+  usageUsers: () => apiClient.get<Record<string, string>>("/keepa/usage/users"),
 
   summary: (asins: string[], confirm = false) =>
     apiClient.post<KeepaRowList>("/keepa/products/summary", { body: { asins, confirm } }),

@@ -38,20 +38,20 @@ export const listingsApi = {
   buyBox: (asin: string) => apiClient.get<BuyBoxRecord>(path`/listings/buy-box/${asin}`),
   productType: (name: string) => apiClient.get<ProductTypeDefinition>(path`/listings/product-types/${name}`),
   skuCheck: (sku: string) => apiClient.get<SkuCheck>("/listings/sku-check", { query: { sku } }),
-  templates: () => apiClient.list<SkuTemplate>("/listings/sku-templates"),
-  batches: () => apiClient.list<ListingBatchSummary>("/listings/batches"),
+  templates: () => apiClient.get<SkuTemplate[]>("/listings/sku-templates"),
+  batches: () => apiClient.get<ListingBatchSummary[]>("/listings/batches"),
   batch: (id: string) => apiClient.get<ListingBatch>(path`/listings/batches/${id}`),
   createTemplate: (body: SkuTemplateFields) =>
     apiClient.post<SkuTemplate>("/listings/sku-templates", { body }),
   updateTemplate: (id: string, body: SkuTemplateFields) =>
     apiClient.put<SkuTemplate>(path`/listings/sku-templates/${id}`, { body }),
-  deleteTemplate: (id: string) => apiClient.send("DELETE", path`/listings/sku-templates/${id}`),
+  deleteTemplate: (id: string) => apiClient.delete(path`/listings/sku-templates/${id}`),
   previewTemplate: (query: SkuPreviewQuery) =>
     apiClient.get<SkuPreview>("/listings/sku-templates/preview", { query }),
   saveDraft: (body: OfferPayload) => apiClient.post<ListingSubmission>("/listings/drafts", { body }),
   updateDraft: (id: string, body: OfferPayload) =>
     apiClient.put<ListingSubmission>(path`/listings/drafts/${id}`, { body }),
-  deleteDraft: (id: string) => apiClient.send("DELETE", path`/listings/submissions/${id}`),
+  deleteDraft: (id: string) => apiClient.delete(path`/listings/submissions/${id}`),
   uploadBatch: (body: BatchUpload) => apiClient.post<ListingBatch>("/listings/batches", { body }),
 
   // What reaches Amazon.

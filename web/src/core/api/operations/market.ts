@@ -21,23 +21,23 @@ export const competition = (asin: string) =>
 export const runCompetition = (asin: string) =>
   apiClient.post<CompetitionResult>(path`/market/competition/${asin}`);
 
-export const keywordLists = () => apiClient.list<KeywordList>("/keywords/lists");
+export const keywordLists = () => apiClient.get<KeywordList[]>("/keywords/lists");
 
 export const createKeywordList = (list: KeywordListInput) =>
-  apiClient.send("POST", "/keywords/lists", { body: list });
+  apiClient.post("/keywords/lists", { body: list });
 
 export const updateKeywordList = (id: string, list: KeywordListInput) =>
-  apiClient.send("PUT", path`/keywords/lists/${id}`, { body: list });
+  apiClient.put(path`/keywords/lists/${id}`, { body: list });
 
-export const deleteKeywordList = (id: string) => apiClient.send("DELETE", path`/keywords/lists/${id}`);
+export const deleteKeywordList = (id: string) => apiClient.delete(path`/keywords/lists/${id}`);
 
 export const analyzeListing = (asin: string, keywords: string[]) =>
   apiClient.post<ListingKeywordAnalysis>(path`/keywords/analyze/${asin}`, { body: { keywords } });
 
-export const searchTermReports = () => apiClient.list<SearchTermReport>("/keywords/reports");
+export const searchTermReports = () => apiClient.get<SearchTermReport[]>("/keywords/reports");
 
 export const requestSearchTermReport = (kind: SearchTermReportKind, asins: string[] = []) =>
   apiClient.post<SearchTermReport>("/keywords/reports", { body: { kind, asins } });
 
 /** Kinds of keyword data that can't be had, with a sentence each. */
-export const keywordGaps = () => apiClient.send<Record<string, string>>("GET", "/keywords/unavailable");
+export const keywordGaps = () => apiClient.get<Record<string, string>>("/keywords/unavailable");

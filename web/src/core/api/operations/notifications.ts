@@ -24,10 +24,10 @@ export const notificationSummary = (plane?: DataPlane) =>
   apiClient.get<NotificationSummary>(pathOn(plane)`/notifications/summary`);
 
 export const readNotification = (id: string, plane?: DataPlane) =>
-  apiClient.send("POST", pathOn(plane)`/notifications/${id}/read`);
+  apiClient.post(pathOn(plane)`/notifications/${id}/read`);
 
 export const unreadNotification = (id: string, plane?: DataPlane) =>
-  apiClient.send("POST", pathOn(plane)`/notifications/${id}/unread`);
+  apiClient.post(pathOn(plane)`/notifications/${id}/unread`);
 
 export const readAllNotifications = (plane?: DataPlane) =>
-  apiClient.send("POST", pathOn(plane)`/notifications/read-all`);
+  apiClient.post(pathOn(plane)`/notifications/read-all`);

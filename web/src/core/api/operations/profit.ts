@@ -10,4 +10,4 @@ export const calcProfit = (input: ProfitCalcRequest, signal?: AbortSignal) =>
   apiClient.post<CalculatorAnswer>("/calculator/profit", { body: input, signal });
 
 export const calcScenarios = (input: ScenarioCalcRequest, signal?: AbortSignal) =>
-  apiClient.postList<ScenarioRow>("/calculator/scenarios", { body: input, signal });
+  apiClient.post<ScenarioRow[]>("/calculator/scenarios", { body: input, signal });

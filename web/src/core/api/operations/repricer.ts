@@ -51,7 +51,7 @@ const buildCostImportForm = ({ file, mapping }: CostImportRequest) =>
 export const repricerApi = {
   dashboard: (query?: RepricerListingQuery) =>
     apiClient.get<RepricerDashboard>("/repricer/dashboard", { query }),
-  overview: () => apiClient.send("GET", "/repricer/overview"),
+  overview: () => apiClient.get("/repricer/overview"),
   analytics: (query: RepricerAnalyticsFilters) =>
     apiClient.get<RepricerAnalytics>("/repricer/analytics", { query }),
   syncListings: () => apiClient.post<RepricerSyncResult>("/repricer/listings/sync"),
@@ -62,19 +62,19 @@ export const repricerApi = {
   csvApply: ({ csv, channel = "amazon" }: RepricerCsv) =>
     apiClient.post<{ result: RepricerCsvResult }>("/repricer/listings/csv/apply", { body: { csv, channel } }),
 
-  views: () => apiClient.list<RepricerView>("/repricer/views"),
+  views: () => apiClient.get<RepricerView[]>("/repricer/views"),
   createView: (body: ViewBody) => apiClient.post<RepricerView>("/repricer/views", { body }),
-  updateView: (id: string, body: ViewBody) => apiClient.send("PUT", path`/repricer/views/${id}`, { body }),
-  deleteView: (id: string) => apiClient.send("DELETE", path`/repricer/views/${id}`),
+  updateView: (id: string, body: ViewBody) => apiClient.put(path`/repricer/views/${id}`, { body }),
+  deleteView: (id: string) => apiClient.delete(path`/repricer/views/${id}`),
 
   listing: (id: string) => apiClient.get<RepricerListingSettings>(path`/repricer/listings/${id}`),
   detail: (id: string) => apiClient.get<RepricerListingDetail>(path`/repricer/listings/${id}/detail`),
   updateListing: (id: string, body: RepricerListingChanges) =>
-    apiClient.send("PATCH", path`/repricer/listings/${id}`, { body }),
+    apiClient.patch(path`/repricer/listings/${id}`, { body }),
   manualPrice: (id: string, body: { price: string; until: string | null }) =>
-    apiClient.send("POST", path`/repricer/listings/${id}/manual-price`, { body }),
-  resume: (id: string) => apiClient.send("POST", path`/repricer/listings/${id}/resume`),
-  recompute: (id: string) => apiClient.send("POST", path`/repricer/listings/${id}/recompute`),
+    apiClient.post(path`/repricer/listings/${id}/manual-price`, { body }),
+  resume: (id: string) => apiClient.post(path`/repricer/listings/${id}/resume`),
+  recompute: (id: string) => apiClient.post(path`/repricer/listings/${id}/recompute`),
   limitsPreview: (id: string, body: LimitsQuestion) =>
     apiClient.post<LimitsPreview>(path`/repricer/listings/${id}/limits-preview`, { body }),
   marketRead: (id: string) => apiClient.post<MarketReadResult>(path`/repricer/listings/${id}/market-read`),
@@ -82,34 +82,34 @@ export const repricerApi = {
     submit
       ? apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/replay/submit`)
       : apiClient.post<RepricerDecision>(path`/repricer/listings/${id}/replay`, { body: {} }),
-  decisions: (query?: object) => apiClient.send("GET", "/repricer/decisions", { query }),
-  events: (query?: object) => apiClient.send("GET", "/repricer/events", { query }),
+  decisions: (query?: object) => apiClient.get("/repricer/decisions", { query }),
+  events: (query?: object) => apiClient.get("/repricer/events", { query }),
   submitDecision: (id: string) => apiClient.post<RepricerDecision>(path`/repricer/decisions/${id}/submit`),
 
   strategies: (channel?: RepricerChannel) =>
-    apiClient.list<Strategy>("/repricer/strategies", { query: { channel } }),
-  templates: () => apiClient.send("GET", "/repricer/strategy-templates"),
-  createStrategy: (body: StrategyBody) => apiClient.send("POST", "/repricer/strategies", { body }),
+    apiClient.get<Strategy[]>("/repricer/strategies", { query: { channel } }),
+  templates: () => apiClient.get("/repricer/strategy-templates"),
+  createStrategy: (body: StrategyBody) => apiClient.post("/repricer/strategies", { body }),
   updateStrategy: (id: string, body: Omit<StrategyBody, "channel">) =>
-    apiClient.send("PATCH", path`/repricer/strategies/${id}`, { body }),
-  deleteStrategy: (id: string) => apiClient.send("DELETE", path`/repricer/strategies/${id}`),
-  makeDefault: (id: string) => apiClient.send("POST", path`/repricer/strategies/${id}/make-default`),
+    apiClient.patch(path`/repricer/strategies/${id}`, { body }),
+  deleteStrategy: (id: string) => apiClient.delete(path`/repricer/strategies/${id}`),
+  makeDefault: (id: string) => apiClient.post(path`/repricer/strategies/${id}/make-default`),
 
-  workflows: () => apiClient.list<Workflow>("/repricer/workflows"),
-  workflowRuns: (id: string) => apiClient.list<WorkflowRun>(path`/repricer/workflows/${id}/runs`),
-  createWorkflow: (body: WorkflowBody) => apiClient.send("POST", "/repricer/workflows", { body }),
+  workflows: () => apiClient.get<Workflow[]>("/repricer/workflows"),
+  workflowRuns: (id: string) => apiClient.get<WorkflowRun[]>(path`/repricer/workflows/${id}/runs`),
+  createWorkflow: (body: WorkflowBody) => apiClient.post("/repricer/workflows", { body }),
   updateWorkflow: (id: string, body: WorkflowBody) =>
-    apiClient.send("PUT", path`/repricer/workflows/${id}`, { body }),
-  deleteWorkflow: (id: string) => apiClient.send("DELETE", path`/repricer/workflows/${id}`),
+    apiClient.put(path`/repricer/workflows/${id}`, { body }),
+  deleteWorkflow: (id: string) => apiClient.delete(path`/repricer/workflows/${id}`),
   previewWorkflow: (body: WorkflowFilters) =>
     apiClient.post<WorkflowPreview>("/repricer/workflows/preview", { body }),
   runWorkflow: (id: string) => apiClient.post<WorkflowRunResult>(path`/repricer/workflows/${id}/run`),
 
   integrations: () => apiClient.get<RepricerIntegrations>("/repricer/integrations"),
-  limits: () => apiClient.list<PlanLimitUsage>("/repricer/limits"),
+  limits: () => apiClient.get<PlanLimitUsage[]>("/repricer/limits"),
   automation: () => apiClient.get<RepricerAutomation>("/repricer/automation"),
-  setAutomation: (enabled: boolean) => apiClient.send("PUT", "/repricer/automation", { body: { enabled } }),
-  imports: () => apiClient.list<CostImportRecord>("/repricer/imports"),
+  setAutomation: (enabled: boolean) => apiClient.put("/repricer/automation", { body: { enabled } }),
+  imports: () => apiClient.get<CostImportRecord[]>("/repricer/imports"),
   previewImport: (request: CostImportRequest) =>
     apiClient.post<CostImportPreview>(path`/repricer/imports/${request.source}/preview`, {
       form: buildCostImportForm(request),
@@ -119,7 +119,7 @@ export const repricerApi = {
       form: buildCostImportForm(request),
     }),
   walmartImport: () => apiClient.post<WalmartImportResult>("/repricer/walmart/import"),
-  walmartInsights: (id: string) => apiClient.send("POST", path`/repricer/walmart/listings/${id}/insights`),
+  walmartInsights: (id: string) => apiClient.post(path`/repricer/walmart/listings/${id}/insights`),
 };
 
 export const repricerKeys = keyTable({

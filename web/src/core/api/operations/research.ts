@@ -32,17 +32,17 @@ export const refee = (asin: string, input: RepriceQuery = {}, signal?: AbortSign
 export const history = (asin: string, days: number) =>
   apiClient.get<ProductHistory>(path`/products/${asin}/history`, { query: { days } });
 
-export const compare = (input: object) => apiClient.send("POST", "/products/compare", { body: input });
+export const compare = (input: object) => apiClient.post("/products/compare", { body: input });
 
-export const finder = (filters: object) => apiClient.send("POST", "/products/finder", { body: filters });
+export const finder = (filters: object) => apiClient.post("/products/finder", { body: filters });
 
-export const notes = (asin: string) => apiClient.list<ProductNote>(path`/products/${asin}/notes`);
+export const notes = (asin: string) => apiClient.get<ProductNote[]>(path`/products/${asin}/notes`);
 
 export const addNote = (asin: string, note: NewProductNote) =>
-  apiClient.send("POST", path`/products/${asin}/notes`, { body: note });
+  apiClient.post(path`/products/${asin}/notes`, { body: note });
 
 export const deleteNote = (asin: string, noteId: string) =>
-  apiClient.send("DELETE", path`/products/${asin}/notes/${noteId}`);
+  apiClient.delete(path`/products/${asin}/notes/${noteId}`);
 
 export const askAssistant = (asin: string, question: ProductAssistantQuestion) =>
   apiClient.post<ProductAssistantAnswer>(path`/products/${asin}/assistant`, { body: question });

@@ -16,24 +16,22 @@ import { path } from "./path.ts";
 
 export const reviewOverview = () => apiClient.get<ReviewOverview>("/reviews/overview");
 
-export const reviewCampaigns = () => apiClient.list<ReviewCampaign>("/reviews/campaigns");
+export const reviewCampaigns = () => apiClient.get<ReviewCampaign[]>("/reviews/campaigns");
 
 export const createReviewCampaign = (campaign: ReviewCampaignInput) =>
-  apiClient.send("POST", "/reviews/campaigns", { body: campaign });
+  apiClient.post("/reviews/campaigns", { body: campaign });
 
 export const previewReviewCampaign = (campaign: ReviewCampaignInput, signal?: AbortSignal) =>
   apiClient.post<ReviewCampaignPreview>("/reviews/campaigns/preview", { body: campaign, signal });
 
 export const updateReviewCampaign = (id: string, changes: Partial<ReviewCampaignInput>) =>
-  apiClient.send("PATCH", path`/reviews/campaigns/${id}`, { body: changes });
+  apiClient.patch(path`/reviews/campaigns/${id}`, { body: changes });
 
-export const activateReviewCampaign = (id: string) =>
-  apiClient.send("POST", path`/reviews/campaigns/${id}/activate`);
+export const activateReviewCampaign = (id: string) => apiClient.post(path`/reviews/campaigns/${id}/activate`);
 
-export const pauseReviewCampaign = (id: string) =>
-  apiClient.send("POST", path`/reviews/campaigns/${id}/pause`);
+export const pauseReviewCampaign = (id: string) => apiClient.post(path`/reviews/campaigns/${id}/pause`);
 
-export const deleteReviewCampaign = (id: string) => apiClient.send("DELETE", path`/reviews/campaigns/${id}`);
+export const deleteReviewCampaign = (id: string) => apiClient.delete(path`/reviews/campaigns/${id}`);
 
 export const reviewRequests = (query: ReviewRequestQuery = {}) =>
   apiClient.get<ReviewRequestList>("/reviews/requests", { query });
@@ -51,11 +49,11 @@ export const reviewOrders = (query: ReviewOrderQuery = {}) =>
 export const requestReview = (orderId: string) =>
   apiClient.post<ReviewActionResult>(path`/reviews/orders/${orderId}/request`);
 
-export const reviewBlocklist = () => apiClient.list<ReviewBlock>("/reviews/blocklist");
+export const reviewBlocklist = () => apiClient.get<ReviewBlock[]>("/reviews/blocklist");
 
 export const addReviewBlocks = (orderIds: string[], note?: string) =>
   apiClient.post<ReviewBlockResult>("/reviews/blocklist", {
     body: { order_ids: orderIds, note: note || null },
   });
 
-export const removeReviewBlock = (id: string) => apiClient.send("DELETE", path`/reviews/blocklist/${id}`);
+export const removeReviewBlock = (id: string) => apiClient.delete(path`/reviews/blocklist/${id}`);

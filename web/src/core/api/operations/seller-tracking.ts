@@ -29,15 +29,15 @@ import type {
 import { formOf, path } from "./path.ts";
 
 export const trackedSellers = (query: TrackedSellerListParams = {}) =>
-  apiClient.list<TrackedSeller>("/keepa/competitors", { query });
+  apiClient.get<TrackedSeller[]>("/keepa/competitors", { query });
 
 export const trackSeller = (seller: TrackSellerRequest) =>
   apiClient.post<TrackedSeller>("/keepa/competitors", { body: seller });
 
 export const updateTrackedSeller = (id: string, changes: TrackedSellerChanges) =>
-  apiClient.send("PATCH", path`/keepa/competitors/${id}`, { body: changes });
+  apiClient.patch(path`/keepa/competitors/${id}`, { body: changes });
 
-export const untrackSeller = (id: string) => apiClient.send("DELETE", path`/keepa/competitors/${id}`);
+export const untrackSeller = (id: string) => apiClient.delete(path`/keepa/competitors/${id}`);
 
 export const storefrontSettings = () => apiClient.get<StorefrontSettings>("/keepa/competitors/settings");
 
@@ -46,7 +46,7 @@ export const putStorefrontSettings = (settings: Pick<StorefrontSettings, "storef
 
 export const trackingOverview = () => apiClient.get<TrackingOverview>("/keepa/competitors/overview");
 
-export const trackingTags = () => apiClient.list<TrackingTagCount>("/keepa/competitors/tags");
+export const trackingTags = () => apiClient.get<TrackingTagCount[]>("/keepa/competitors/tags");
 
 export const importPreviewText = (text: string) =>
   apiClient.post<SellerImportPreview>("/keepa/competitors/import/preview", { body: { text } });
@@ -61,7 +61,7 @@ export const bulkSellers = (command: SellerBulkRequest) =>
   apiClient.post<BulkSellersResult>("/keepa/competitors/bulk", { body: command });
 
 export const storefrontEvents = (query: StorefrontEventsQuery = {}) =>
-  apiClient.list<StorefrontEvent>("/keepa/competitors/storefront/events", { query });
+  apiClient.get<StorefrontEvent[]>("/keepa/competitors/storefront/events", { query });
 
 export const trackedSeller = (id: string) =>
   apiClient.get<TrackedSellerDetail>(path`/keepa/competitors/${id}/detail`);
@@ -85,7 +85,7 @@ export const keepaGraph = (asin: string, { days = 90, width = 480, height = 220 
   });
 
 export const storefrontSnapshots = (id: string) =>
-  apiClient.list<StorefrontCheck>(path`/keepa/competitors/${id}/storefront/snapshots`);
+  apiClient.get<StorefrontCheck[]>(path`/keepa/competitors/${id}/storefront/snapshots`);
 
 export const checkStorefront = (id: string) =>
   apiClient.post<StorefrontCheckResult>(path`/keepa/competitors/${id}/storefront/check`);

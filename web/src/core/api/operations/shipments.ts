@@ -29,7 +29,7 @@ export const shipmentsApi = {
   create: (name?: string) => apiClient.post<ShipmentPlan>("/shipments", { body: { name: name || null } }),
   update: (id: string, changes: PlanChanges) =>
     apiClient.patch<ShipmentPlan>(path`/shipments/${id}`, { body: changes }),
-  remove: (id: string) => apiClient.send("DELETE", path`/shipments/${id}`),
+  remove: (id: string) => apiClient.delete(path`/shipments/${id}`),
   clone: (id: string) => apiClient.post<ShipmentPlan>(path`/shipments/${id}/clone`),
 
   addItems: (id: string, items: NewPlanItem[]) =>
@@ -39,7 +39,7 @@ export const shipmentsApi = {
   deleteItem: (id: string, itemId: string) =>
     apiClient.delete<ShipmentPlan>(path`/shipments/${id}/items/${itemId}`),
   search: (q: string, plan_id?: string) =>
-    apiClient.list<ProductSearchHit>("/shipments/search", { query: { q, plan_id } }),
+    apiClient.get<ProductSearchHit[]>("/shipments/search", { query: { q, plan_id } }),
 
   putBoxes: (
     id: string,

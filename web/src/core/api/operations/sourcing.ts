@@ -52,74 +52,72 @@ export const patchLead = (id: string, changes: LeadChanges, reanalyze = false, p
 export const autosaveLead = (id: string, fields: LeadChanges, plane?: DataPlane) =>
   apiClient.patch<Lead>(pathOn(plane)`/leads/${id}/fields`, { body: fields });
 
-export const deleteLead = (id: string, plane?: DataPlane) =>
-  apiClient.send("DELETE", pathOn(plane)`/leads/${id}`);
+export const deleteLead = (id: string, plane?: DataPlane) => apiClient.delete(pathOn(plane)`/leads/${id}`);
 
-export const leadTags = (plane?: DataPlane) => apiClient.list<LeadTag>(pathOn(plane)`/lead-tags`);
+export const leadTags = (plane?: DataPlane) => apiClient.get<LeadTag[]>(pathOn(plane)`/lead-tags`);
 
-export const createLeadTag = (tag: NewLeadTag) => apiClient.send("POST", "/lead-tags", { body: tag });
+export const createLeadTag = (tag: NewLeadTag) => apiClient.post("/lead-tags", { body: tag });
 
 export const updateLeadTag = (id: string, changes: Partial<NewLeadTag>) =>
-  apiClient.send("PATCH", path`/lead-tags/${id}`, { body: changes });
+  apiClient.patch(path`/lead-tags/${id}`, { body: changes });
 
-export const deleteLeadTag = (id: string) => apiClient.send("DELETE", path`/lead-tags/${id}`);
+export const deleteLeadTag = (id: string) => apiClient.delete(path`/lead-tags/${id}`);
 
 export const bulkLeads = (command: LeadBulkRequest, plane?: DataPlane) =>
-  apiClient.send<{ updated?: number; requested?: number }>("POST", pathOn(plane)`/leads/bulk`, {
+  apiClient.post<{ updated?: number; requested?: number }>(pathOn(plane)`/leads/bulk`, {
     body: command,
   });
 
 export const exportLeads = (query: LeadFilterQuery, plane?: DataPlane) =>
   apiClient.blob(pathOn(plane)`/leads/export.csv`, { query });
 
-export const watchlists = (plane?: DataPlane) => apiClient.list<Watchlist>(pathOn(plane)`/watchlists`);
+export const watchlists = (plane?: DataPlane) => apiClient.get<Watchlist[]>(pathOn(plane)`/watchlists`);
 
 export const createWatchlist = (name: string, plane?: DataPlane) =>
   apiClient.post<Watchlist>(pathOn(plane)`/watchlists`, { body: { name } });
 
 export const deleteWatchlist = (id: string, plane?: DataPlane) =>
-  apiClient.send("DELETE", pathOn(plane)`/watchlists/${id}`);
+  apiClient.delete(pathOn(plane)`/watchlists/${id}`);
 
 export const addWatchItem = (listId: string, item: WatchItemInput, plane?: DataPlane) =>
   apiClient.post<WatchItem>(pathOn(plane)`/watchlists/${listId}/items`, { body: item });
 
 export const deleteWatchItem = (listId: string, itemId: string, plane?: DataPlane) =>
-  apiClient.send("DELETE", pathOn(plane)`/watchlists/${listId}/items/${itemId}`);
+  apiClient.delete(pathOn(plane)`/watchlists/${listId}/items/${itemId}`);
 
 export const savedSearches = (kind?: string) =>
-  apiClient.list<SavedSearch>(pathOn(savedSearchPlane(kind))`/saved-searches`, { query: { kind } });
+  apiClient.get<SavedSearch[]>(pathOn(savedSearchPlane(kind))`/saved-searches`, { query: { kind } });
 
 export const createSavedSearch = (search: Omit<SavedSearch, "id">) =>
   apiClient.post<SavedSearch>(pathOn(savedSearchPlane(search.kind))`/saved-searches`, { body: search });
 
 export const deleteSavedSearch = (id: string, kind: string) =>
-  apiClient.send("DELETE", pathOn(savedSearchPlane(kind))`/saved-searches/${id}`);
+  apiClient.delete(pathOn(savedSearchPlane(kind))`/saved-searches/${id}`);
 
 /** The folders of Saved Research. */
-export const workspaces = () => apiClient.list<SavedFolder>("/workspaces");
+export const workspaces = () => apiClient.get<SavedFolder[]>("/workspaces");
 
 export const createWorkspace = (folder: SavedFolderInput) =>
   apiClient.post<SavedFolder>("/workspaces", { body: folder });
 
 export const updateWorkspace = (id: string, changes: Partial<SavedFolderInput>) =>
-  apiClient.send("PATCH", path`/workspaces/${id}`, { body: changes });
+  apiClient.patch(path`/workspaces/${id}`, { body: changes });
 
-export const deleteWorkspace = (id: string) => apiClient.send("DELETE", path`/workspaces/${id}`);
+export const deleteWorkspace = (id: string) => apiClient.delete(path`/workspaces/${id}`);
 
 export const workspaceCounts = (plane?: DataPlane) =>
-  apiClient.list<FolderCount>(pathOn(plane)`/saved/workspace-counts`);
+  apiClient.get<FolderCount[]>(pathOn(plane)`/saved/workspace-counts`);
 
 export const savedItems = (query: SavedItemQuery = {}, plane?: DataPlane) =>
-  apiClient.list<SavedItem>(pathOn(plane)`/saved`, { query });
+  apiClient.get<SavedItem[]>(pathOn(plane)`/saved`, { query });
 
 export const saveItem = (item: SavedItemInput) =>
   apiClient.post<SavedItem>(pathOn(planeOf(item.data.source))`/saved`, { body: item });
 
 export const updateSaved = (id: string, changes: SavedItemChanges, plane?: DataPlane) =>
-  apiClient.send("PATCH", pathOn(plane)`/saved/${id}`, { body: changes });
+  apiClient.patch(pathOn(plane)`/saved/${id}`, { body: changes });
 
-export const deleteSaved = (id: string, plane?: DataPlane) =>
-  apiClient.send("DELETE", pathOn(plane)`/saved/${id}`);
+export const deleteSaved = (id: string, plane?: DataPlane) => apiClient.delete(pathOn(plane)`/saved/${id}`);
 
 export const getSourcingSettings = () => apiClient.get<SourcingSettings>("/settings/sourcing");
 

@@ -23,7 +23,7 @@ export const ungatingApi = {
       body: { asins },
       headers: { "Idempotency-Key": key },
     }),
-  deleteBatch: (id: string) => apiClient.send("DELETE", path`/ungating/batches/${id}`),
+  deleteBatch: (id: string) => apiClient.delete(path`/ungating/batches/${id}`),
   exportBatch: (id: string) => apiClient.blob(path`/ungating/batches/${id}/export.csv`),
   openWorkflow: ({ asin, approval_url, reason }: ApprovalWorkflowRequest) =>
     apiClient.post<ApprovalWorkflowResult>("/ungating/approval-workflow", {

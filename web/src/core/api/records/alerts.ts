@@ -93,7 +93,7 @@ export interface OfferWatchStatus {
   last_check: OfferWatchRun | null;
   interval_hours: number;
   monitored_asins: number;
-  max_asins: number;
+  max_asins?: number;
   daily_budget: number;
   checks_last_24h: number;
   data_source: string;

@@ -53,7 +53,7 @@ export interface ChatAnswer {
   engine: string;
   is_demo_data: boolean;
   ungrounded_numbers: string[];
-  policy_notes: (string | null)[];
+  policy_notes?: (string | null)[];
   tools_used: AssistantToolUse[];
   sources?: AssistantSource[] | null;
   links?: AssistantLink[] | null;

@@ -108,7 +108,7 @@ export interface KeepaBrandProfile {
     | "best_rank"
     | "worst_rank",
     number | null
-  > & { related_categories: number[] };
+  > & { related_categories?: number[] };
   products: KeepaBrandProduct[];
   trends: {
     months?: string[];

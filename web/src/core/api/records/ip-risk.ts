@@ -106,7 +106,7 @@ export interface IpRiskEvent {
   values: IpRiskMetrics;
   snippet: IpRiskSnippet;
   /** Keys of the assessment's alternatives. */
-  alternatives: string[];
+  alternatives?: string[];
 }
 
 export interface IpRiskConfidence {

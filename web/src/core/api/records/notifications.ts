@@ -41,7 +41,7 @@ export interface NotificationCount {
 
 export interface NotificationSummary {
   all?: NotificationCount;
-  groups: Partial<Record<"deals" | "tracking" | "alerts" | "account" | "updates", NotificationCount>>;
+  groups?: Partial<Record<"deals" | "tracking" | "alerts" | "account" | "updates", NotificationCount>>;
 }
 
 export type EmailFrequency = "instant" | "daily" | "weekly" | "off";

@@ -104,11 +104,11 @@ export interface RiskAnalysisSection {
   source_label: string;
   explanation: string;
   indicators: { code: string; label: string; tone: string; explanation: string }[];
-  metrics: Record<string, number | boolean | string>;
+  metrics?: Record<string, number | boolean | string>;
   period_days: number | null;
-  evidence: string[];
-  limitations: string[];
-  links: string[];
+  evidence?: string[];
+  limitations?: string[];
+  links?: string[];
 }
 
 export interface ProductCheck {
@@ -154,7 +154,7 @@ export interface SalesEstimate {
 export interface ProductAnalysis {
   asin: string;
   retrieved_at: string;
-  fulfillment: Fulfillment;
+  fulfillment?: Fulfillment;
   quick_info: {
     sale_price: Decimal | null;
     cost_price: Decimal | null;

@@ -278,8 +278,8 @@ export interface StorefrontFeedPage extends ListPage<StorefrontFeedItem> {
 
 export interface StorefrontFeedIds {
   asins: string[];
-  truncated: boolean;
-  total: number;
+  truncated?: boolean;
+  total?: number;
 }
 
 /** One reading of a seller's storefront list. */

@@ -25,7 +25,7 @@ export interface Lead {
   supplier_name: string | null;
   supplier_url: string | null;
   supplier_sku: string | null;
-  pack_quantity: number;
+  pack_quantity?: number;
   acquisition_cost: string | null;
   sale_price: string | null;
   /** The price was typed, not taken from the market. */

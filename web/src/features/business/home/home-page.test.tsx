@@ -2,7 +2,7 @@ import { screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { qk } from "#core/api/endpoints.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
-import { openPage } from "#testing/open-page.tsx";
+import { NOW, openPage } from "#testing/open-page.tsx";
 
 const region = (name: string) => within(screen.getByRole("region", { name }));
 
@@ -49,7 +49,7 @@ test("a failed request takes only its own tiles", async () => {
 
 test("leads of Keepa research count while there are no others", async () => {
   const page = await openPage("/", {
-    before: ({ control }) => control.fault({ path: "/leads", status: 200, body: { items: [], total: 0 } }),
+    before: ({ control }) => control.fault({ path: "/leads", status: 200, body: { items: [], total: 0, stage_counts: {} } }),
   });
   region("Recent leads").getByRole("table");
   page.main.getByText("2 of 3 done");
@@ -59,6 +59,9 @@ test("an alert leads only to a page of the application", async () => {
   const items = ["//example.org", "/\\example.org", "/leads"].map((link) => ({
     id: link,
     title: "Look",
+    category: "alert",
+    severity: "info",
+    created_at: NOW,
     link,
   }));
   const page = await openPage("/", {

@@ -129,7 +129,7 @@ test("a list that was said to be cached and isn't asks after all", async () => {
     control.fault({
       path: `/keepa/research/${ASIN}/estimate`,
       status: 200,
-      body: { cached: true, tokens: 40 },
+      body: { cached: true, tokens: 40, sample: false },
     }),
   );
   page.main.getByText("Listing every seller uses about 63 Keepa tokens (cached for an hour).");

@@ -82,11 +82,11 @@ test("links of different kinds are looked up as typed; tracking shows in the row
 test("a seller that tracking refused can be tracked again", async () => {
   const page = await openPage("/sellers");
   const [input] = idsOf(page);
-  const skipped = [{ input, status: "invalid", reason: "The limit is reached." }];
+  const skipped = [{ line: 1, input, status: "invalid", reason: "The limit is reached." }];
   page.control.fault({
     path: "/keepa/competitors/import",
     status: 200,
-    body: { created: 0, competitor_ids: [], skipped },
+    body: { created: 0, updated: 0, competitor_ids: [], skipped },
   });
   await submit(page, input!);
   const button = await page.main.findByRole("button", { name: /^Track / });

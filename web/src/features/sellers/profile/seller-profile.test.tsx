@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type Opening, openPage } from "#testing/open-page.tsx";
+import { NOW, type Opening, openPage } from "#testing/open-page.tsx";
 import { profileInitials } from "../parts/initials.ts";
 import { priceChangeMark } from "./seller-profile.ts";
 
@@ -78,7 +78,7 @@ test("reads that failed don't pass for nothing to show", async () => {
 
 test("a storefront change names its product", async () => {
   const page = await open(250, "tracking");
-  const change = { id: "1", asin: "B0SB000001", title: "Steel Bottle", line: "No longer in the storefront." };
+  const change = { id: "1", kind: "removed", occurred_at: NOW, asin: "B0SB000001", title: "Steel Bottle", line: "No longer in the storefront." };
   page.control.fault({ path: "/keepa/competitors/storefront/events", status: 200, body: [change] });
   await page.user.click(await page.main.findByRole("button", { name: "Track in Seller Tracking" }));
   await page.openTab("Changes");

@@ -1,0 +1,127 @@
+import { globSync } from "node:fs";
+import { join } from "node:path";
+import type { CallExpression, Node } from "typescript/ast";
+import * as is from "typescript/ast/is";
+import { API, type Checker, SymbolFlags, type Type, TypeFlags } from "typescript/sync";
+import type { Plugin } from "vite";
+import type { AnswerShapes, RecordShape, Shape } from "#core/api/answer-shapes.ts";
+import { PLANES, planePrefix } from "#core/api/plane.ts";
+
+const API_FOLDER = join(import.meta.dirname, "../../web/src/core/api");
+const MODULE = "virtual:answer-shapes";
+
+/** Gives the page the shapes of its answers, so that the records' types are written once and hold as it runs. */
+export const answerShapes = (): Plugin => ({
+  name: "answer-shapes",
+  resolveId: (id) => (id === MODULE ? `\0${MODULE}` : undefined),
+  load(id) {
+    if (id !== `\0${MODULE}`) return undefined;
+    for (const file of globSync(`${API_FOLDER}/{operations,records}/*.ts`)) this.addWatchFile(file);
+    return `export default JSON.parse(${JSON.stringify(JSON.stringify(readAnswerShapes()))});`;
+  },
+});
+
+/** Asks the compiler for the route and the type of every `apiClient.verb<Answer>(path)` among the operations. */
+export function readAnswerShapes(): AnswerShapes {
+  const files = globSync(`${API_FOLDER}/operations/*.ts`);
+  using compiler = new API();
+  const { options } = compiler.parseConfigFile(join(API_FOLDER, "../../../tsconfig.json"));
+  const snapshot = compiler.createSnapshot({
+    createPrograms: [{ rootFiles: files, compilerOptions: { ...options, types: [] } }],
+  });
+  const { program, checker } = snapshot.getProjects()[0]!;
+  const { shapeOf, records } = createShapes(checker);
+  const answers = new Map<string, Shape[]>();
+
+  function visit(node: Node): void {
+    const method = is.isCallExpression(node) && methodOf(node);
+    if (method) {
+      const answer = node.typeArguments?.[0];
+      const shape = answer ? shapeOf(checker.getTypeFromTypeNode(answer)) : "anything";
+      const paths = pathsOf(node.arguments[0]!, checker);
+      if (answer && paths.length === 0)
+        throw new Error(`Write the path out, or the answer can't be checked: ${node.getText()}`);
+      for (const path of paths) {
+        const route = `${method} ${path.replace(/\?.*/, "")}`;
+        answers.set(route, [...(answers.get(route) ?? []), shape]);
+      }
+    }
+    node.forEachChild(visit);
+  }
+  for (const file of files.toSorted()) visit(program.getSourceFile(file)!);
+
+  const stars = (route: string) => route.split("*").length;
+  const routes = [...answers].sort(([a], [b]) => stars(a) - stars(b));
+  return { routes: Object.fromEntries(routes.map(([route, shapes]) => [route, oneOf(shapes)])), records };
+}
+
+const methodOf = ({ expression }: CallExpression) =>
+  /^apiClient\.(get|post|put|patch|delete)$/
+    .exec(expression.getText().replace(/\s/g, ""))?.[1]
+    ?.toUpperCase();
+
+/** The paths that an expression can stand for; none where that is known only as the page runs. */
+function pathsOf(node: Node, checker: Checker): string[] {
+  const joined = (starts: string[], end: Node) =>
+    starts.flatMap((start) => pathsOf(end, checker).map((path) => start + path));
+
+  if (is.isTemplateExpression(node)) {
+    return [[node.head, ...node.templateSpans.map((span) => span.literal)].map(({ text }) => text).join("*")];
+  }
+  if (is.isTaggedTemplateExpression(node)) {
+    return joined(node.tag.getText().startsWith("pathOn(") ? PLANES.map(planePrefix) : [""], node.template);
+  }
+  if (is.isBinaryExpression(node)) return joined(pathsOf(node.left, checker), node.right);
+  const type = checker.getTypeAtLocation(node);
+  const texts = type.isUnionType() ? type.getTypes() : [type];
+  return texts.every((text) => text.isStringLiteralType()) ? texts.map(({ value }) => value) : [];
+}
+
+function oneOf(choices: Shape[]): Shape {
+  const distinct = [...new Map(choices.map((shape) => [JSON.stringify(shape), shape])).values()];
+  return distinct.length === 1 ? distinct[0]! : { oneOf: distinct };
+}
+
+const PLAIN: [TypeFlags, Shape][] = [
+  [TypeFlags.Any | TypeFlags.Unknown, "anything"],
+  [TypeFlags.Null | TypeFlags.Undefined | TypeFlags.Void | TypeFlags.Never, "nothing"],
+  [TypeFlags.StringLike, "string"],
+  [TypeFlags.NumberLike, "number"],
+  [TypeFlags.BooleanLike, "boolean"],
+];
+
+function createShapes(checker: Checker) {
+  const records: RecordShape[] = [];
+  const places = new Map<Type["id"], number>();
+
+  function shapeOf(type: Type): Shape {
+    if (type.isErrorType()) throw new Error("The type of an answer names something that doesn't exist.");
+    const plain = PLAIN.find(([flags]) => type.flags & flags);
+    if (plain) return plain[1];
+    if (type.isUnionType()) return oneOf(type.getTypes().map(shapeOf));
+    // Such as `string & {}`, which keeps a union of words open.
+    if (type.isIntersectionType() && type.getTypes().some(({ flags }) => flags & TypeFlags.StringLike))
+      return "string";
+    return places.get(type.id) ?? (checker.isArrayLikeType(type) ? listOf(type) : recordOf(type));
+  }
+
+  const listOf = (type: Type): Shape => ({ list: shapeOf(type.getNumberIndexType()!) });
+
+  function recordOf(type: Type): Shape {
+    // It has its place before its members are read, since they may lead back to it.
+    const record: RecordShape = { members: {} };
+    const place = records.push(record) - 1;
+    places.set(type.id, place);
+
+    const members = type.getProperties();
+    for (const [at, member] of checker.getTypeOfSymbol(members).entries()) {
+      record.members[members[at]!.name] = shapeOf(member);
+    }
+    const values = type.getStringIndexType() ?? type.getNumberIndexType();
+    if (values) record.values = shapeOf(values);
+    if (members.every(({ flags }) => flags & SymbolFlags.Optional)) record.mayBeEmpty = true;
+    return place;
+  }
+
+  return { shapeOf, records };
+}
