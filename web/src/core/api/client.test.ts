@@ -357,6 +357,13 @@ describe("a write that is sent again", () => {
     expect(keys()[0] === keys()[1]).toBe(same);
   });
 
+  test("keeps its key past a POST that only asks, whose own key ends with its answer", async () => {
+    const preview = () => apiClient.post("/things/preview", { onlyAsks: true }).catch(() => {});
+    answer(json({}, 503), json({}, 503), json({}), json({}), json({}, 503));
+    for (const send of [create, preview, preview, preview, create]) await send();
+    expect(keys().map((key) => keys().indexOf(key))).toEqual([0, 1, 1, 3, 0]);
+  });
+
   test("keeps its key past reads and other lost writes, until any write is answered", async () => {
     answer(json({}, 503), json({}, 503), json([]), json({}, 503), made, json({}, 503));
     await create();

@@ -31,6 +31,8 @@ export interface RequestOptions {
   signal?: AbortSignal;
   /** Sent without session and workspace. */
   anonymous?: boolean;
+  /** A POST that changes nothing, such as a preview: its answer says nothing of the writes that were lost. */
+  onlyAsks?: boolean;
   /** In place of the chosen workspace: for what a page still saves as that one is left. */
   workspaceId?: string | null;
 }
@@ -212,7 +214,8 @@ async function exchange<T>(
     }
     outcome = { refusal: failure };
   }
-  if (isWrite) lostWrites.answered();
+  if (options.onlyAsks) lostWrites.forget(write);
+  else if (isWrite) lostWrites.answered();
   if ("refusal" in outcome) throw outcome.refusal;
   return outcome.answer;
 }

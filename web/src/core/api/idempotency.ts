@@ -11,6 +11,7 @@ export function createLostWrites() {
   return {
     keyFor: (write: string) => keys.get(write) ?? newIdempotencyKey(),
     lost: (write: string, key: string) => void keys.set(write, key),
+    forget: (write: string) => void keys.delete(write),
     answered: () => keys.clear(),
   };
 }

@@ -57,7 +57,7 @@ export const competitorList = (query: object = {}) =>
 
 /** Finds the seller that an id or link names. */
 export const parseCompetitor = (input: string) =>
-  apiClient.post<ParsedSellerInput>("/competitors/parse", { body: { input } });
+  apiClient.post<ParsedSellerInput>("/competitors/parse", { body: { input }, onlyAsks: true });
 
 export const addCompetitor = (competitor: TrackSellerRequest) =>
   apiClient.post<OfferWatchSeller>("/competitors", { body: competitor });

@@ -49,4 +49,5 @@ export const eligibilityStored = (asins: string[]) =>
 export const eligibilityCheck = (asins: string[], fresh = false) =>
   apiClient.post<EligibilityCheckResult>("/products/eligibility/check", {
     body: fresh ? { asins, fresh } : { asins },
+    onlyAsks: true,
   });

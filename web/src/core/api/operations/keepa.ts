@@ -64,13 +64,13 @@ export const keepaApi = {
   fields: () => apiClient.get<KeepaFinderFields>("/keepa/finder/fields"),
 
   validate: (selection: KeepaFinderQuery) =>
-    apiClient.post<KeepaFinderValidation>("/keepa/finder/validate", { body: { selection } }),
+    apiClient.post<KeepaFinderValidation>("/keepa/finder/validate", { body: { selection }, onlyAsks: true }),
 
   finder: (selection: KeepaFinderQuery, confirm = false, extra: IpRiskFilterParams = {}) =>
     apiClient.post<KeepaFinderResult>("/keepa/finder/run", { body: { selection, confirm, ...extra } }),
 
   parseFilters: (text: string) =>
-    apiClient.post<KeepaParsedFilters>("/keepa/finder/parse-filters", { body: { text } }),
+    apiClient.post<KeepaParsedFilters>("/keepa/finder/parse-filters", { body: { text }, onlyAsks: true }),
 
   categories: (term: string) =>
     apiClient.get<{ categories: KeepaCategoryMatch[] }>("/keepa/categories/search", { query: { term } }),

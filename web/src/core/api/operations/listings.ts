@@ -64,7 +64,7 @@ export const listingsApi = {
   lookupCatalog: (asin: string) => apiClient.post<CatalogRecord>(path`/listings/catalog/${asin}/lookup`),
   fetchBuyBox: (asin: string) => apiClient.post<BuyBoxRecord>(path`/listings/buy-box/${asin}/fetch`),
   searchProductTypes: (body: ProductTypeSearch) =>
-    apiClient.post<ProductTypeSuggestions>("/listings/product-types/search", { body }),
+    apiClient.post<ProductTypeSuggestions>("/listings/product-types/search", { body, onlyAsks: true }),
   fetchProductType: (name: string) =>
     apiClient.post<ProductTypeDefinition>(path`/listings/product-types/${name}/fetch`),
   changePrice: (id: string, body: PriceChange) =>

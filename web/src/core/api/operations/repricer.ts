@@ -58,7 +58,10 @@ export const repricerApi = {
   bulk: (body: RepricerBulkRequest) =>
     apiClient.post<RepricerBulkResult>("/repricer/listings/bulk", { body }),
   csvPreview: ({ csv, channel = "amazon" }: RepricerCsv) =>
-    apiClient.post<RepricerCsvPreview>("/repricer/listings/csv/preview", { body: { csv, channel } }),
+    apiClient.post<RepricerCsvPreview>("/repricer/listings/csv/preview", {
+      body: { csv, channel },
+      onlyAsks: true,
+    }),
   csvApply: ({ csv, channel = "amazon" }: RepricerCsv) =>
     apiClient.post<{ result: RepricerCsvResult }>("/repricer/listings/csv/apply", { body: { csv, channel } }),
 
@@ -76,7 +79,7 @@ export const repricerApi = {
   resume: (id: string) => apiClient.post(path`/repricer/listings/${id}/resume`),
   recompute: (id: string) => apiClient.post(path`/repricer/listings/${id}/recompute`),
   limitsPreview: (id: string, body: LimitsQuestion) =>
-    apiClient.post<LimitsPreview>(path`/repricer/listings/${id}/limits-preview`, { body }),
+    apiClient.post<LimitsPreview>(path`/repricer/listings/${id}/limits-preview`, { body, onlyAsks: true }),
   marketRead: (id: string) => apiClient.post<MarketReadResult>(path`/repricer/listings/${id}/market-read`),
   replay: (id: string, submit: boolean) =>
     submit
@@ -102,7 +105,7 @@ export const repricerApi = {
     apiClient.put(path`/repricer/workflows/${id}`, { body }),
   deleteWorkflow: (id: string) => apiClient.delete(path`/repricer/workflows/${id}`),
   previewWorkflow: (body: WorkflowFilters) =>
-    apiClient.post<WorkflowPreview>("/repricer/workflows/preview", { body }),
+    apiClient.post<WorkflowPreview>("/repricer/workflows/preview", { body, onlyAsks: true }),
   runWorkflow: (id: string) => apiClient.post<WorkflowRunResult>(path`/repricer/workflows/${id}/run`),
 
   integrations: () => apiClient.get<RepricerIntegrations>("/repricer/integrations"),
@@ -113,6 +116,7 @@ export const repricerApi = {
   previewImport: (request: CostImportRequest) =>
     apiClient.post<CostImportPreview>(path`/repricer/imports/${request.source}/preview`, {
       form: buildCostImportForm(request),
+      onlyAsks: true,
     }),
   importCosts: (request: CostImportRequest) =>
     apiClient.post<CostImportResult>(path`/repricer/imports/${request.source}`, {

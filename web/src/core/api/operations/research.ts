@@ -27,7 +27,7 @@ export const product = (asin: string, query: RepriceQuery = {}, signal?: AbortSi
   apiClient.get<ProductAnalysis>(path`/products/${asin}`, { query, signal });
 
 export const refee = (asin: string, input: RepriceQuery = {}, signal?: AbortSignal) =>
-  apiClient.post<ProductAnalysis>(path`/products/${asin}/fees`, { body: input, signal });
+  apiClient.post<ProductAnalysis>(path`/products/${asin}/fees`, { body: input, signal, onlyAsks: true });
 
 export const history = (asin: string, days: number) =>
   apiClient.get<ProductHistory>(path`/products/${asin}/history`, { query: { days } });

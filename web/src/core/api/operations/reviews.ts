@@ -22,7 +22,11 @@ export const createReviewCampaign = (campaign: ReviewCampaignInput) =>
   apiClient.post("/reviews/campaigns", { body: campaign });
 
 export const previewReviewCampaign = (campaign: ReviewCampaignInput, signal?: AbortSignal) =>
-  apiClient.post<ReviewCampaignPreview>("/reviews/campaigns/preview", { body: campaign, signal });
+  apiClient.post<ReviewCampaignPreview>("/reviews/campaigns/preview", {
+    body: campaign,
+    signal,
+    onlyAsks: true,
+  });
 
 export const updateReviewCampaign = (id: string, changes: Partial<ReviewCampaignInput>) =>
   apiClient.patch(path`/reviews/campaigns/${id}`, { body: changes });

@@ -49,10 +49,16 @@ export const trackingOverview = () => apiClient.get<TrackingOverview>("/keepa/co
 export const trackingTags = () => apiClient.get<TrackingTagCount[]>("/keepa/competitors/tags");
 
 export const importPreviewText = (text: string) =>
-  apiClient.post<SellerImportPreview>("/keepa/competitors/import/preview", { body: { text } });
+  apiClient.post<SellerImportPreview>("/keepa/competitors/import/preview", {
+    body: { text },
+    onlyAsks: true,
+  });
 
 export const importPreviewFile = (file: File) =>
-  apiClient.post<SellerImportPreview>("/keepa/competitors/import/preview-file", { form: formOf({ file }) });
+  apiClient.post<SellerImportPreview>("/keepa/competitors/import/preview-file", {
+    form: formOf({ file }),
+    onlyAsks: true,
+  });
 
 export const importSellers = (sellers: SellerImportRequest) =>
   apiClient.post<SellerImportResult>("/keepa/competitors/import", { body: sellers });
@@ -76,7 +82,10 @@ export const storefrontFeedIds = (query: StorefrontFeedFilter = {}) =>
   apiClient.get<StorefrontFeedIds>("/keepa/competitors/storefront/feed/ids", { query });
 
 export const storefrontDetails = (asins: string[], confirm = false) =>
-  apiClient.post<{ updated: number }>("/keepa/competitors/storefront/details", { body: { asins, confirm } });
+  apiClient.post<{ updated: number }>("/keepa/competitors/storefront/details", {
+    body: { asins, confirm },
+    onlyAsks: true,
+  });
 
 /** A picture of the product's prices and rank. Its Keepa tokens are agreed to beforehand. */
 export const keepaGraph = (asin: string, { days = 90, width = 480, height = 220 }: GraphSize = {}) =>

@@ -24,7 +24,7 @@ export const lookupSellers = (inputs: string[], confirm = false) =>
   apiClient.post<SellerLookupResult>("/keepa/discover/sellers/lookup", { body: { inputs, confirm } });
 
 export const searchSellers = (search: SellerSearchRequest) =>
-  apiClient.post<SellerSearchPage>("/keepa/discover/sellers/search", { body: search });
+  apiClient.post<SellerSearchPage>("/keepa/discover/sellers/search", { body: search, onlyAsks: true });
 
 export const sellersFromProductsKeepa = (asins: string[], confirm = false) =>
   apiClient.post<BuyBoxHolderSellers>("/keepa/discover/sellers/from-products/keepa", {
@@ -40,7 +40,10 @@ export const sellerDirectory = (query: SellerDirectoryQuery = {}) =>
   apiClient.get<SellerDirectoryPage>("/keepa/discover/sellers/directory", { query });
 
 export const compareSellers = (sellerIds: string[]) =>
-  apiClient.post<SellerComparison>("/keepa/discover/sellers/compare", { body: { seller_ids: sellerIds } });
+  apiClient.post<SellerComparison>("/keepa/discover/sellers/compare", {
+    body: { seller_ids: sellerIds },
+    onlyAsks: true,
+  });
 
 export const refreshSeller = (sellerId: string, options: { storefront?: boolean; confirm?: boolean } = {}) =>
   apiClient.post<SellerRefreshResult>(path`/keepa/discover/sellers/${sellerId}/refresh`, { body: options });

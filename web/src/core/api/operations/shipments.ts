@@ -57,7 +57,10 @@ export const shipmentsApi = {
       body: { replace, expected_revision },
     }),
   casePackPreview: (id: string, replace = true) =>
-    apiClient.post<CasePackPreview>(path`/shipments/${id}/boxes/case-pack/preview`, { body: { replace } }),
+    apiClient.post<CasePackPreview>(path`/shipments/${id}/boxes/case-pack/preview`, {
+      body: { replace },
+      onlyAsks: true,
+    }),
 
   costLotsPreview: (id: string) => apiClient.get<CostLotsPreview>(path`/shipments/${id}/cost-lots`),
   addCostLots: (id: string) =>

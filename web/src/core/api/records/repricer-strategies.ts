@@ -28,7 +28,7 @@ export interface StrategyConfig {
       max_handling_days: number | null;
     };
     amazon: { mode: string; pct: string | null };
-    sub_conditions?: string[];
+    sub_conditions: string[];
     min_feedback_pct: number | null;
     min_feedback_count: number | null;
     exclude_unknown_feedback: boolean;

@@ -49,7 +49,12 @@ test("a failed request takes only its own tiles", async () => {
 
 test("leads of Keepa research count while there are no others", async () => {
   const page = await openPage("/", {
-    before: ({ control }) => control.fault({ path: "/leads", status: 200, body: { items: [], total: 0, stage_counts: {} } }),
+    before: ({ control }) =>
+      control.fault({
+        path: "/leads",
+        status: 200,
+        body: { items: [], total: 0, stage_counts: {}, roi_count: 0 },
+      }),
   });
   region("Recent leads").getByRole("table");
   page.main.getByText("2 of 3 done");
@@ -61,6 +66,7 @@ test("an alert leads only to a page of the application", async () => {
     title: "Look",
     category: "alert",
     severity: "info",
+    desktop: false,
     created_at: NOW,
     link,
   }));
