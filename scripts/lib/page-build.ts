@@ -9,9 +9,12 @@ const stampFile = `${root}/.cache/page.stamp`;
 /** Changes with every file that the page is built from. */
 function stamp(): string {
   const hash = createHash("sha256");
-  const sources = globSync(["web/**/*", "src/shared/**/*", "vite.config.ts", "scripts/lib/answer-shapes.ts", "package-lock.json"], {
-    cwd: root,
-  });
+  const sources = globSync(
+    ["web/**/*", "src/shared/**/*", "vite.config.ts", "scripts/lib/answer-shapes.ts", "package-lock.json"],
+    {
+      cwd: root,
+    },
+  );
   for (const file of sources.sort()) {
     const { mtimeMs, size } = statSync(`${root}/${file}`);
     hash.update(`${file} ${mtimeMs} ${size}\n`);

@@ -21,7 +21,10 @@ test("a panel that can't draw its answer says so, and gets a new one by itself",
         <Folders />
       </Panel>
     </>,
-    { before: ({ control }) => control.fault({ path: "/workspaces", status: 200, body: [UNDRAWABLE], times: 2 }) },
+    {
+      before: ({ control }) =>
+        control.fault({ path: "/workspaces", status: 200, body: [UNDRAWABLE], times: 2 }),
+    },
   );
   screen.getByText("Couldn't show “Folders”");
   await page.user.type(screen.getByLabelText("Note"), "Spring");

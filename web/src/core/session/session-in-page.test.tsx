@@ -1,6 +1,6 @@
 import { act, screen } from "@testing-library/react";
-import type { AuthConfig } from "#core/api/records/account.ts";
 import { expect, test, vi } from "vitest";
+import type { AuthConfig } from "#core/api/records/account.ts";
 import type { NavigateMessage, SignInResult } from "#shared/ipc.ts";
 import { openPage } from "#testing/open-page.tsx";
 import { qk } from "../api/endpoints.ts";
@@ -29,7 +29,11 @@ test("a page asked for during the browser sign-in leaves the attempt alone, and 
   const page = await openPage("/login?expired=1&next=%2Fcalculator", {
     async before({ control, ask }) {
       endSession();
-      control.fault({ path: "/auth/config", status: 200, body: { ...(await ask<AuthConfig>("GET /auth/config")), auth_mode: "oidc" } });
+      control.fault({
+        path: "/auth/config",
+        status: 200,
+        body: { ...(await ask<AuthConfig>("GET /auth/config")), auth_mode: "oidc" },
+      });
     },
   });
   const signIn = Promise.withResolvers<SignInResult>();

@@ -74,7 +74,7 @@ test("an alert leads only to a page of the application", async () => {
     before: ({ control }) =>
       control.fault({ path: "/notifications", status: 200, body: { items, unread: 3 } }),
   });
-  const links = page.main.getAllByRole("link", { name: "Info, unread: Look" });
+  const links = page.main.getAllByRole("link", { name: /^Info, unread: Look/ });
   expect(links.map((link) => link.getAttribute("href"))).toEqual([
     "/notifications",
     "/notifications",

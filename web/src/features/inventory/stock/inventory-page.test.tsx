@@ -59,8 +59,9 @@ test("checked rows stay checked when hiding is refused, and go when it is accept
   expect(screen.queryByRole("toolbar", { name: "Inventory filters" })).toBeNull();
   page.control.fault({ path: "/inventory/hide", status: 409, body: { detail: "Not now" }, times: 1 });
   await press(page, "Hide");
+  expect(page.toasts()).toEqual(["Not now"]);
   await press(page, "Hide");
-  expect(page.toasts()).toEqual(["Not now", "Hidden 1 SKU: left out of totals and restock"]);
+  expect(page.toasts()).toEqual(["Hidden 1 SKU: left out of totals and restock"]);
   expect(screen.queryByRole("checkbox", { name: `Select ${SKU}` })).toBeNull();
   screen.getByRole("toolbar", { name: "Inventory filters" });
 });

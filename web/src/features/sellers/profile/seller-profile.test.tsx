@@ -78,7 +78,14 @@ test("reads that failed don't pass for nothing to show", async () => {
 
 test("a storefront change names its product", async () => {
   const page = await open(250, "tracking");
-  const change = { id: "1", kind: "removed", occurred_at: NOW, asin: "B0SB000001", title: "Steel Bottle", line: "No longer in the storefront." };
+  const change = {
+    id: "1",
+    kind: "removed",
+    occurred_at: NOW,
+    asin: "B0SB000001",
+    title: "Steel Bottle",
+    line: "No longer in the storefront.",
+  };
   page.control.fault({ path: "/keepa/competitors/storefront/events", status: 200, body: [change] });
   await page.user.click(await page.main.findByRole("button", { name: "Track in Seller Tracking" }));
   await page.openTab("Changes");
