@@ -1,4 +1,7 @@
 import { once } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { leadsOf } from "#service/areas/sourcing/leads/leads.ts";
 import { WORKSPACES } from "#service/kernel/samples.ts";
@@ -38,4 +41,40 @@ test("leads are worked across a page's end by keyboard, and closing on a slow se
   await ended;
   expect(stored().map((lead) => lead.acquisition_cost)).toEqual(["1.25", "2.25", "3.25", "4.25"]);
   expect(stored()[3]?.notes).toBe("Last words");
+});
+
+test("an edit made while the service is down and the window closes is saved at the next start", async () => {
+  const { origin, control, close } = await startService({ port: 0 });
+  const userData = mkdtempSync(join(tmpdir(), "zq-"));
+  let app = await launch({ service: origin, userData });
+  onTestFinished(async () => {
+    await app.close().finally(close);
+    rmSync(userData, { recursive: true, force: true });
+  });
+  const [lead] = leadsOf(control.service.workspaces.get(WORKSPACES.live.id)!, "amazon");
+  await app.page.getByRole("button", { name: "Continue in demo mode" }).click();
+  await app.page.locator("#main").waitFor();
+  await app.page.evaluate(
+    ([workspace, id]) => {
+      localStorage.setItem("zq.desktop.org.v1", workspace);
+      location.assign(`/leads?lead=${id}`);
+    },
+    [WORKSPACES.live.id, lead!.id] as const,
+  );
+  await app.page.getByLabel("Notes").waitFor();
+  control.fault({ path: "/*", status: 503 });
+  await app.page.getByLabel("Notes").fill("Last words");
+  const ended = once(app.host, "exit");
+  await app.page.close({ runBeforeUnload: true });
+  await ended;
+
+  control.clearFaults();
+  app = await launch({ service: origin, userData });
+  const signIn = app.page.getByRole("button", { name: "Continue in demo mode" });
+  await signIn.or(app.page.locator("#main")).waitFor();
+  if (await signIn.isVisible()) await signIn.click();
+  const notes = () =>
+    leadsOf(control.service.workspaces.get(WORKSPACES.live.id)!, "amazon").find(({ id }) => id === lead!.id)
+      ?.notes;
+  await expect.poll(notes, { timeout: 45_000 }).toBe("Last words");
 });

@@ -1,4 +1,5 @@
 import { cleanup, configure } from "@testing-library/react";
+import { toast } from "sonner";
 import { afterAll, afterEach, vi } from "vitest";
 import { setWindowWidth } from "./window-width.ts";
 
@@ -29,6 +30,7 @@ vi.mock("#core/session/store.ts", async (original) => {
 
 afterEach(() => {
   cleanup();
+  toast.dismiss();
   localStorage.clear();
   sessionStorage.clear();
   for (const reset of storeResets) reset();
