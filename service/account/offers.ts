@@ -16,7 +16,7 @@ const isUsed = (sku: Sku) => gradeOf(sku) !== undefined;
 
 /**
  * The marketplace as a workspace sees it: its own offers at Amazon.com stand among the others, on every day on which
- * they had stock. One that is cheaper than the Buy Box takes it.
+ * they had stock. The cheapest of all holds the Buy Box.
  */
 export function withOwnOffers(world: World, workspace: Workspace): World {
   if (workspace.marketplace.id !== US.id) return world;
@@ -54,9 +54,9 @@ export function withOwnOffers(world: World, workspace: Workspace): World {
       stock: Math.max(1, sku.available),
     }));
     // At the same price, whoever holds the Buy Box keeps it.
-    const [holder, ...losers] = [...others.slice(0, 1), ...offers].sort((a, b) => a.price - b.price);
-    const rest = [...others.slice(1), ...losers].sort((a, b) => a.price - b.price);
-    return [holder!, ...rest].map((offer, i) => ({ ...offer, buyBox: i === 0 }));
+    return [...others, ...offers]
+      .sort((a, b) => a.price - b.price)
+      .map((offer, i) => ({ ...offer, buyBox: i === 0 }));
   }
 
   const joinedPrice = (price: number | null, own: Shown) =>

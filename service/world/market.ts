@@ -91,36 +91,27 @@ export function isOffering(product: Product, { chance, seller }: Listing, day: n
 export const priceOn = (product: Product, day: number) =>
   product.sellers.some((it) => isOffering(product, it, day)) ? buyBoxPrice(product, day) : null;
 
-/** Each seller has a level, and moves a little around it. */
-const markupOn = ({ chance }: Listing, day: number) =>
-  0.15 * dice(chance, OFFER!, -1) + 0.05 * dice(chance, OFFER!, Math.floor((day + (chance % 5)) / 5));
+/** Each seller has a level, moves a little around it, and wants more for sending it from home. */
+const markupOn = ({ chance, fulfillment }: Listing, day: number) =>
+  0.15 * dice(chance, OFFER!, -1) +
+  0.05 * dice(chance, OFFER!, Math.floor((day + (chance % 5)) / 5)) +
+  (fulfillment === "FBM" ? 0.05 : 0);
 
-/** What each asks. The cheapest holds the Buy Box, but who sends from home has to be cheaper by a twentieth. */
-function contest(listings: readonly Listing[], buyBox: number, day: number) {
-  const markups = listings.map((it) => markupOn(it, day));
-  const standings = markups.map((markup, i) => markup + (listings[i]!.fulfillment === "FBM" ? 0.05 : 0));
-  const holder = standings.indexOf(Math.min(...standings));
-  return { holder, askedBy: (place: number) => toCents(buyBox * (1 + markups[place]! - markups[holder]!)) };
-}
-
-/** All offers of a day: the one that holds the Buy Box, then the others from the lowest price to the highest. */
+/** All offers of a day, from the lowest price, which holds the Buy Box, to the highest. */
 export function offersOn(product: Product, day: number): Offer[] {
-  const listings = product.sellers.filter((it) => isOffering(product, it, day));
-  const { holder, askedBy } = contest(listings, buyBoxPrice(product, day), day);
-  return listings
-    .map(({ seller, fulfillment, chance }, place) => ({
+  const price = buyBoxPrice(product, day);
+  return product.sellers
+    .filter((it) => isOffering(product, it, day))
+    .map((it) => ({ listing: it, markup: markupOn(it, day) }))
+    .sort((a, b) => a.markup - b.markup)
+    .map(({ listing: { seller, fulfillment, chance }, markup }, i, [best]) => ({
       seller,
       fulfillment,
-      price: askedBy(place),
-      buyBox: place === holder,
+      price: toCents(price * (1 + markup - best!.markup)),
+      buyBox: i === 0,
       stock: stockOn(chance, day),
-    }))
-    .sort((a, b) => Number(b.buyBox) - Number(a.buyBox) || a.price - b.price);
+    }));
 }
-
-/** Null of no offers. */
-export const lowestPrice = (offers: readonly Offer[]) =>
-  offers.length > 0 ? Math.min(...offers.map(({ price }) => price)) : null;
 
 const monthlySales = ({ size }: Category, rank: number) => 0.12 * size ** 0.95 * rank ** -0.82;
 
@@ -138,14 +129,15 @@ export function marketOn(product: Product, day: number): Market {
   const { baseRank, category, rating, reviewShare } = product;
   const offers = product.sellers.filter((it) => isOffering(product, it, day));
   const price = offers.length ? buyBoxPrice(product, day) : null;
-  const amazon = offers.findIndex(({ seller }) => seller === AMAZON);
+  const amazon = offers.find(({ seller }) => seller === AMAZON);
+  const lowestMarkup = () => Math.min(...offers.map((it) => markupOn(it, day)));
   const age = Math.max(0, day - dayOf(product.listedAt));
   const rank = rankOn(product, day, price);
   const reviewCount = Math.round((reviewShare * monthlySales(category, baseRank) * age) / 30);
   return {
     at: day * DAY,
     price,
-    amazonPrice: amazon >= 0 && price ? contest(offers, price, day).askedBy(amazon) : null,
+    amazonPrice: amazon && price ? toCents(price * (1 + markupOn(amazon, day) - lowestMarkup())) : null,
     rank,
     offerCount: offers.length,
     fbaCount: offers.filter(({ fulfillment }) => fulfillment !== "FBM").length,

@@ -39,15 +39,12 @@ test("today's figures and today's offers tell the same story", () => {
     expect(offers.filter(({ buyBox }) => buyBox).map(({ price }) => price)).toEqual(
       market.price === null ? [] : [market.price],
     );
+    expect(offers.filter(({ price }) => price < market.price!)).toEqual([]);
   }
 });
 
-test("a seller who sends from home can be cheaper than the Buy Box, and used units are", () => {
+test("used units cost less than new ones", () => {
   const world = createWorld("a", createClock(START));
-  const undercutting = world.products.flatMap((it) =>
-    world.offers(it).filter(({ price }) => price < world.price(it)!),
-  );
-  expect(new Set(undercutting.map(({ fulfillment }) => fulfillment))).toEqual(new Set(["FBM"]));
   const used = world.products.filter((it) => world.price(it) && world.usedOffers(it).length > 0);
   expect(used.length).toBeGreaterThan(100);
   expect(used.filter((it) => world.usedOffers(it).at(-1)!.price >= world.price(it)!)).toEqual([]);

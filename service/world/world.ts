@@ -40,7 +40,7 @@ export interface World {
   market(product: Product, at?: number): Market;
   /** Of those the Buy Box price alone, which is much less work. */
   price(product: Product, at?: number): number | null;
-  /** That day's new offers: the one that holds the Buy Box, then the others from the lowest price to the highest. */
+  /** That day's new offers, from the lowest price, which holds the Buy Box, to the highest. */
   offers(product: Product, at?: number): Offer[];
   usedOffers(product: Product, at?: number): Offer[];
   /** One entry a day, the oldest first, up to and with today; none before the product was listed. */

@@ -1,7 +1,7 @@
 import type { KeepaSeriesMap, SeriesUnit } from "#core/api/records/keepa.ts";
 import { pointsOf, readHistory } from "#service/areas/ip-risk/history.ts";
 import { iso } from "#service/kernel/clock.ts";
-import { dayOf, lowestPrice } from "#service/world/market.ts";
+import { dayOf } from "#service/world/market.ts";
 import type { Offer, Product } from "#service/world/world.ts";
 import { Day, type Reader } from "./days.ts";
 
@@ -14,7 +14,7 @@ export interface Series {
 const lowestOf = (label: string, ...channels: Offer["fulfillment"][]): Series => ({
   label,
   unit: "dollars",
-  on: ({ offers }) => lowestPrice(offers.filter(({ fulfillment }) => channels.includes(fulfillment))),
+  on: ({ offers }) => offers.find(({ fulfillment }) => channels.includes(fulfillment))?.price ?? null,
 });
 
 /** What Keepa records of a product, by its own names. */
@@ -24,7 +24,7 @@ export const SERIES = {
   NEW: lowestOf("New (3rd party)", "FBA", "FBM"),
   NEW_FBA: lowestOf("New FBA", "FBA"),
   NEW_FBM: lowestOf("New FBM", "FBM"),
-  USED: { label: "Used", unit: "dollars", on: ({ usedOffers }) => lowestPrice(usedOffers) },
+  USED: { label: "Used", unit: "dollars", on: ({ usedOffers }) => usedOffers[0]?.price ?? null },
   SALES: { label: "Sales rank", unit: "rank", on: (day) => day.rank },
   COUNT_NEW: { label: "New offers", unit: "count", on: ({ market }) => market.offerCount },
   COUNT_NEW_FBA: { label: "FBA offers", unit: "count", on: ({ market }) => market.fbaCount },

@@ -70,7 +70,6 @@ const priceDistribution = (offers: readonly Offer[]) =>
     : bucketsOf(
         offers.map(({ price }) => rounded(100 * (price / offers[0]!.price - 1), 4)),
         [
-          ["Cheaper", 0],
           ["Same price", 0.0001],
           ["Up to +2%", 2],
           ["+2–5%", 5],

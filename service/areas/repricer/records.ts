@@ -133,12 +133,11 @@ function offersOf(listing: Listing, { rivals, status }: Competition): Competitor
     price: listing.prices.price,
     feedback: { pct: rating, count: ratingCount },
     handlingDays: 0,
-    hasBuyBox: status === "winning",
     grade: listing.own ? gradeOf(listing.own) : undefined,
   };
   return [...rivals, ...(listing.quantity === 0 ? [] : [own])]
     .sort((a, b) => a.price - b.price)
-    .map((offer) => ({
+    .map((offer, place) => ({
       seller_id: offer.id,
       seller_type: offer.type,
       condition: offer.grade ? "used" : "new",
@@ -149,7 +148,7 @@ function offersOf(listing: Listing, { rivals, status }: Competition): Competitor
       feedback_pct: offer.feedback?.pct ?? null,
       feedback_count: offer.feedback?.count ?? null,
       is_prime: offer.type === "you" ? listing.fulfillment === "FBA" : offer.type !== "fbm",
-      is_buy_box_winner: offer.hasBuyBox ?? false,
+      is_buy_box_winner: place === 0 && status !== "suppressed",
     }));
 }
 

@@ -5,7 +5,7 @@ import { SERIES } from "#service/areas/keepa/series.ts";
 import { DAY, iso } from "#service/kernel/clock.ts";
 import { get } from "#service/kernel/route.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { dayOf, lowestPrice } from "#service/world/market.ts";
+import { dayOf } from "#service/world/market.ts";
 import type { Product } from "#service/world/world.ts";
 import { catalogProduct, provenanceOf } from "./catalog.ts";
 import { observationsOf } from "./observations.ts";
@@ -74,7 +74,7 @@ export const historyRoutes = [
     return {
       series: {
         buy_box_price: seriesOf(SERIES.BUY_BOX_SHIPPING.on),
-        new_price: seriesOf(({ offers }) => lowestPrice(offers)),
+        new_price: seriesOf(({ offers }) => offers[0]?.price ?? null),
         bsr: seriesOf(SERIES.SALES.on),
         offer_count: seriesOf(SERIES.COUNT_NEW.on),
       },

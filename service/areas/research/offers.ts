@@ -1,6 +1,5 @@
 import type { ProductOffers } from "#core/api/records/research.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { lowestPrice } from "#service/world/market.ts";
 import type { Product } from "#service/world/world.ts";
 import { provenanceOf } from "./catalog.ts";
 
@@ -19,8 +18,8 @@ export function offersOf(workspace: Workspace, product: Product, at: number, isU
     fba_offer_count: fba.length,
     fbm_offer_count: fbm.length,
     amazon_is_seller: offers.some(({ fulfillment }) => fulfillment === "AMZ"),
-    lowest_fba_price: lowestPrice(fba),
-    lowest_fbm_price: lowestPrice(fbm),
+    lowest_fba_price: fba[0]?.price ?? null,
+    lowest_fbm_price: fbm[0]?.price ?? null,
     offers: offers.slice(0, OFFERS_NAMED).map(({ seller, fulfillment, buyBox, price }) => ({
       seller_id: seller.id,
       fulfillment,

@@ -36,13 +36,6 @@ const USED: Partial<Situation> = {
 
 test.each<[string, object, Partial<Situation>, number | null, string]>([
   ["beats the Buy Box", {}, {}, 1899, "follow_target"],
-  [
-    "follows the Buy Box, not a cheaper offer without it",
-    {},
-    { rivals: [rival(1850), { ...rival(1900), hasBuyBox: true }] },
-    1899,
-    "follow_target",
-  ],
   ["competes with used offers of its own grade", {}, USED, 1899, "follow_target"],
   [
     "or with the grades that are ticked",

@@ -16,7 +16,6 @@ export interface Rival {
   /** Null where the marketplace tells nothing of the seller's feedback. */
   feedback: { pct: number; count: number } | null;
   handlingDays: number;
-  hasBuyBox?: boolean;
   grade?: Grade;
 }
 
@@ -70,7 +69,7 @@ export function competitionOf(listing: Listing, at?: number): Competition | null
   const itself = offers.find(
     ({ seller, price }) => seller.id === ownId && Math.round(price * 100) === prices.price,
   );
-  const others = offers
+  const rivals = offers
     .filter((offer) => (own ? offer !== itself : offer.seller.id !== ownId && offer.fulfillment !== "AMZ"))
     .slice(0, own ? MOST_OFFERS - 1 : 4)
     .map(
@@ -88,13 +87,9 @@ export function competitionOf(listing: Listing, at?: number): Competition | null
     );
 
   const ownPrice = quantity === 0 ? Infinity : prices.price;
-  const byPrice = others.toSorted((a, b) => a.price - b.price);
+  const best = rivals[0]?.price ?? Infinity;
   const ceiling = own ? Infinity : (offers[0]?.price ?? Infinity) * 100 * WALMART_PARITY;
-  if (Math.min(ownPrice, byPrice[0]?.price ?? Infinity) >= ceiling)
-    return { rivals: byPrice, status: "suppressed" };
-  // Walmart goes by the price alone.
-  const [best] = own ? others : byPrice;
-  const wins = own && itself ? itself.buyBox : ownPrice < (best?.price ?? Infinity);
-  if (best && !wins) best.hasBuyBox = true;
-  return { rivals: byPrice, status: wins ? "winning" : "not_winning" };
+  if (Math.min(ownPrice, best) >= ceiling) return { rivals, status: "suppressed" };
+  const wins = own && itself ? itself.buyBox : ownPrice < best;
+  return { rivals, status: wins ? "winning" : "not_winning" };
 }

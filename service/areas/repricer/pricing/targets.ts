@@ -90,9 +90,7 @@ function anchorOf(target: string, counted: Rival[]): [name: string, rival: Rival
   if (target === "lowest_fba" || (target === "lowest_fba_then_buy_box" && fba))
     return ["The lowest FBA price", fba];
   if (target === "above_competitors") return ["The highest competitor", counted.at(-1)];
-  if (target === "lowest") return ["The lowest price", counted[0]];
-  const holder = counted.find(({ hasBuyBox }) => hasBuyBox);
-  return holder ? ["The Buy Box price", holder] : ["The best offer that counts", counted[0]];
+  return [target === "lowest" ? "The lowest price" : "The best offer that counts", counted[0]];
 }
 
 function adjusted(price: Cents, { mode, value }: StrategyAdjustment): Cents {
@@ -127,7 +125,7 @@ function holds({ when = {} }: StrategyCondition, { rivals, status, price }: Situ
   const rank = rivals.filter((rival) => rival.price < price).length + 1;
   const facts: Record<string, boolean | number> = {
     only_seller: rivals.length === 0,
-    buy_box_held_by_amazon: rivals.some(({ type, hasBuyBox }) => hasBuyBox && type === "amazon"),
+    buy_box_held_by_amazon: status === "not_winning" && rivals[0]?.type === "amazon",
     buy_box_suppressed: status === "suppressed",
     we_own_buy_box: status === "winning",
     offer_count: offers,
@@ -190,8 +188,7 @@ function byRules(situation: Situation, counted: Rival[]): Verdict {
   if (condition) return byCondition(situation, counted, condition);
   if (!counted[0]) return alone(situation);
   if (status === "suppressed") return whileSuppressed(situation, counted);
-  if (status === "winning")
-    return whileWinning(situation, counted.find((it) => it.price >= price) ?? counted[0]);
+  if (status === "winning") return whileWinning(situation, counted[0]);
 
   const aim = towards(situation, counted, config.target, config.adjustment);
   const { enabled, step_amount, step_pct } = config.buy_box.pursue;
@@ -227,7 +224,7 @@ function byProfit(situation: Situation, counted: Rival[]): Verdict {
   } = situation;
   if (!counted[0]) return alone(situation);
   if (!profit) return verdict(null, "no_cost", "Profit can't be weighed without a cost.");
-  const lowest = (counted.find(({ hasBuyBox }) => hasBuyBox) ?? counted[0]).price;
+  const lowest = counted[0].price;
   const mayTest = status !== "winning" || (maven.yo_yo && minutesSinceChange >= maven.yo_yo_interval_minutes);
   if (!mayTest) return verdict(null, "holding_buy_box", "You hold the Buy Box.");
   const ceiling = maven.auto_max ? lowest + share(lowest, maven.auto_max_headroom_pct) : max;
@@ -241,7 +238,7 @@ function byProfit(situation: Situation, counted: Rival[]): Verdict {
   return verdict(
     best!,
     "best_expected_profit",
-    `With the best competitor at ${dollars(lowest)}, ${dollars(best!)} earns the most per day (${dollars(profit(best!))} a unit).`,
+    `With the lowest competitor at ${dollars(lowest)}, ${dollars(best!)} earns the most per day (${dollars(profit(best!))} a unit).`,
   );
 }
 
