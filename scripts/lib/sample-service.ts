@@ -1,5 +1,4 @@
 import { spawn } from "node:child_process";
-import { get } from "node:http";
 import { join } from "node:path";
 import { giveUp } from "./system.ts";
 
@@ -11,9 +10,10 @@ export const SERVICE = { port: 8000, origin: "http://127.0.0.1:8000" };
 /** What people did in the sample workspaces. Without this file they begin anew. */
 const STATE_FILE = join(process.env.ZQ_USER_DATA ?? join(root, ".data"), "sample-service.state");
 
-/** Not by `fetch`, whose loading alone would hold the start up. */
+/** Loading `fetch` would hold the start up, and an import of "node:http" loads it too. */
 const isServiceUp = () =>
   new Promise<boolean>((resolve) => {
+    const { get } = process.getBuiltinModule("node:http");
     get(`${SERVICE.origin}/api/v1/auth/config`, { signal: AbortSignal.timeout(2000) }, (answer) =>
       resolve(answer.resume().statusCode === 200),
     ).on("error", () => resolve(false));
