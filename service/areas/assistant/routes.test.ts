@@ -20,7 +20,7 @@ test("an answer about a product names its sources, and the figures that none vou
   const more = await ask("What revenue does it make, and what are its fees?", reminded);
   expect(more.ungrounded_numbers).toHaveLength(1);
   expect(more.not_shared).toHaveLength(1);
-  expect(more.tools_used.some(({ withheld }) => withheld)).toBe(true);
+  expect(more.tools_used?.some(({ withheld }) => withheld)).toBe(true);
 });
 
 test("an answer about the workspace says what its pages say", async () => {

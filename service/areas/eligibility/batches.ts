@@ -10,6 +10,7 @@ import {
   BULK_CHECK_MAX,
   countByEligibility,
   ELIGIBILITY_STATE_LABELS,
+  eligibilityStateOf,
 } from "#features/eligibility/vocabulary.ts";
 import { need } from "#service/kernel/access.ts";
 import { iso, SECOND } from "#service/kernel/clock.ts";
@@ -83,7 +84,7 @@ function exportOf(workspace: Workspace, batch: Batch): Response {
       item.asin,
       item.seller_sku,
       workspace.world.product(item.asin)?.title,
-      ELIGIBILITY_STATE_LABELS[item.state],
+      ELIGIBILITY_STATE_LABELS[eligibilityStateOf(item)],
       item.reason,
       item.approval_url,
       item.checked_at?.slice(0, 19).replace("T", " "),

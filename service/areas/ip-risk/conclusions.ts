@@ -7,6 +7,7 @@ import type {
   IpRiskEvent,
   IpRiskFinding,
   IpRiskIndicator,
+  IpRiskStrength,
 } from "#core/api/records/ip-risk.ts";
 import { capitalize, countOf } from "#ui/format.ts";
 import { isOnComplaintsList } from "./complaints.ts";
@@ -145,13 +146,13 @@ export function findingsOf(
   };
 }
 
-const POINTS = { weak: 5, moderate: 20, strong: 45 };
+const pointsOf = (strength: IpRiskStrength = "weak") => ({ weak: 5, moderate: 20, strong: 45 })[strength];
 
 /** The strongest first. What happened at one moment is one episode and counts once. */
 export function indicatorsOf({ events }: Evidence): IpRiskIndicator[] {
   const telling = events
     .filter(({ kind, type }) => kind !== "context" || type === "buy_box_shift")
-    .sort((a, b) => POINTS[b.strength] - POINTS[a.strength]);
+    .sort((a, b) => pointsOf(b.strength) - pointsOf(a.strength));
   return telling.map(({ id, at, title, detail, strength, values }, i) => {
     const counted = telling.findIndex((other) => other.at === at) === i;
     return {
@@ -160,7 +161,7 @@ export function indicatorsOf({ events }: Evidence): IpRiskIndicator[] {
       title,
       detail,
       counted,
-      points: counted ? POINTS[strength] : 0,
+      points: counted ? pointsOf(strength) : 0,
       strength,
       metrics: values,
       event_ids: [id],

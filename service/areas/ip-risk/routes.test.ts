@@ -58,9 +58,11 @@ test("a gap in the report is a gap in Keepa's chart and in the product's history
   const gapsOf = ({ events }: Pick<IpRiskAssessment, "events">) =>
     events.filter(({ type }) => type === "coverage_gap").map(({ at }) => Date.parse(at));
   const { asin } = assessAll().find((assessment) => gapsOf(assessment).length === 2)!;
-  const { ip_risk, series } = await ask<KeepaProductAnalysis>(`GET /keepa/products/${asin}?ip_risk=true`);
+  const { ip_risk, series } = await ask<KeepaProductAnalysis & { ip_risk: IpRiskAssessment }>(
+    `GET /keepa/products/${asin}?ip_risk=true`,
+  );
   const history = await ask<ProductHistory>(`GET /products/${asin}/history?days=90`);
-  const gaps = gapsOf(ip_risk!);
+  const gaps = gapsOf(ip_risk);
   expect(gaps).toHaveLength(2);
   expect(
     series.COUNT_NEW?.points.flatMap(([at, count]) => (count === null ? Date.parse(at) : [])).slice(-2),

@@ -36,8 +36,10 @@ it("filters, sorts and pages the world's products, for no more than it estimated
   expect(new Set(rows.map(({ asin }) => asin)).size).toBe(100);
   expect(prices).toEqual(prices.toSorted((a, b) => b - a));
   expect(rows.filter((row) => row.buy_box! < 20 || row.buy_box_avg_90d! > 60)).toEqual([]);
-  expect(first.meta.finder.tokens_consumed).toBe(estimate.token_estimate! + estimate.details_token_estimate!);
-  expect((await find(selection)).meta.finder).toMatchObject({ cached: true, tokens_consumed: 0 });
+  expect(first.meta?.finder?.tokens_consumed).toBe(
+    estimate.token_estimate! + estimate.details_token_estimate!,
+  );
+  expect((await find(selection)).meta?.finder).toMatchObject({ cached: true, tokens_consumed: 0 });
 });
 
 it("can filter by every field of its catalogue", async () => {
@@ -132,5 +134,5 @@ it("tells what a storefront gained and lost since the last look, and what became
   control.advance(30 * DAY);
   const { changes, total_listed } = await look();
   expect(changes!.new.length).toBeGreaterThan(0);
-  expect(first.total_listed + changes!.new.length - changes!.removed.length).toBe(total_listed);
+  expect(first.total_listed! + changes!.new.length - changes!.removed.length).toBe(total_listed);
 });

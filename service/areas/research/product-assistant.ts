@@ -8,6 +8,7 @@ import {
   missingInputsText,
   targetLabel,
 } from "#features/profit/product-helpers.ts";
+import { readRiskFlags } from "#features/research/risk-flags.ts";
 import { bullets } from "#service/kernel/bullets.ts";
 import { post } from "#service/kernel/route.ts";
 import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
@@ -27,7 +28,7 @@ function aboutMaxCost({ profit, settings_used: targets }: ProductAnalysis): stri
 function aboutRisks({ eligibility, risk_flags, risk_analysis }: ProductAnalysis): string {
   const risks = bullets([
     ...(eligibility.reasons ?? []).map(({ message }) => message),
-    ...risk_flags.map(({ message }) => message),
+    ...readRiskFlags(risk_flags).map(({ message }) => message),
     ...Object.values(risk_analysis)
       .filter(({ key, tone }) => key !== "eligibility" && (tone === "bad" || tone === "warn"))
       .map(({ title, explanation }) => `**${title}**: ${explanation}`),

@@ -1,11 +1,9 @@
 /** The sections of a risk analysis, and the page's own notices, as findings. */
 
-import type { RiskAnalysisSection, SectionKey } from "#core/api/records/research.ts";
+import type { RiskAnalysisSection, RiskIndicator, SectionKey } from "#core/api/records/research.ts";
 import type { Finding, FindingSeverity } from "#ui/finding-model.ts";
 import { dotted } from "#ui/format.ts";
 import { findingMetrics } from "./finding-metrics.ts";
-
-type RiskIndicator = RiskAnalysisSection["indicators"][number];
 
 export const FINDING_SECTIONS: readonly SectionKey[] = [
   "ip",

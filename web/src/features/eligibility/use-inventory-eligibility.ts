@@ -3,7 +3,7 @@ import { useMemo } from "react";
 import { ungatingApi, ungatingKeys } from "#core/api/operations/ungating.ts";
 import type { EligibilityItem, InventoryEligibilityList } from "#core/api/records/eligibility.ts";
 import { rememberSession } from "#core/session/session-store.ts";
-import { isFreshState } from "./vocabulary.ts";
+import { eligibilityStateOf, isFreshState } from "./vocabulary.ts";
 
 const byUpperAsin = <Item extends EligibilityItem>(items: readonly Item[]) =>
   new Map(items.map((item) => [item.asin.toUpperCase(), item]));
@@ -33,7 +33,14 @@ export function writeInventoryEligibility(cache: QueryClient, answers: readonly 
             const answer = byAsin.get(item.asin.toUpperCase());
             if (!answer) return item;
             const { state, reason, approval_url, checked_at } = answer;
-            return { ...item, state, reason, approval_url, checked_at, fresh: isFreshState(state) };
+            return {
+              ...item,
+              state,
+              reason,
+              approval_url,
+              checked_at,
+              fresh: isFreshState(eligibilityStateOf(answer)),
+            };
           }),
         },
     );

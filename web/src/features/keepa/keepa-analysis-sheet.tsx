@@ -55,7 +55,7 @@ function Analysis({ asin, aside }: { asin: string; aside: ReactNode }) {
           <SheetDescription className="text-ink-3 text-label">
             <span className="font-mono">{asin}</span>
             {analysis?.brand && ` · ${analysis.brand}`}
-            {analysis?.category_path.length ? ` · ${analysis.category_path.join(" › ")}` : null}
+            {analysis?.category_path?.length ? ` · ${analysis.category_path.join(" › ")}` : null}
           </SheetDescription>
         </div>
         <SaveToFolderButton item={keepaSavedEntity(asin, analysis?.title)} />

@@ -110,7 +110,7 @@ function SectionRows({ section, profit }: SectionRowsProps) {
   return (
     <>
       <Row label={label} className="border-rule border-t font-medium text-ink">
-        {total === null ? lines.length === 0 && none : formatDeduction(total)}
+        {toNumberOrNull(total) === null ? lines.length === 0 && none : formatDeduction(total)}
       </Row>
       {lines.map((line) => (
         <Row key={line.key} label={line.label} className="text-label [&>th]:pl-3">

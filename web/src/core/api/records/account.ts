@@ -6,7 +6,7 @@ export type DataMode = "demo" | "live" | "connecting" | "setup";
 /** How the service lets people sign in. */
 export interface AuthConfig {
   auth_mode: "dev" | "oidc";
-  demo_mode: boolean;
+  demo_mode?: boolean;
   signup_enabled: boolean;
   require_mfa: boolean;
   authorize_url: string | null;
@@ -28,14 +28,14 @@ export interface OrganizationRef {
 export interface MeRecord {
   user_id: string;
   email: string;
-  display_name: string | null;
+  display_name?: string | null;
   organization_id: string;
   organization_name: string;
   role: WorkspaceRole;
   organizations: OrganizationRef[];
-  is_demo_workspace: boolean;
+  is_demo_workspace?: boolean;
   demo_workspaces_available: boolean;
-  demo_mode: boolean;
+  demo_mode?: boolean;
   data_mode: DataMode;
   /** A sentence on how far the marketplace connection has come. */
   data_mode_detail: string | null;

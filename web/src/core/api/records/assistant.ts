@@ -28,7 +28,7 @@ export interface AssistantSource {
   tool: string;
   label: string;
   as_of: string | null;
-  source: string;
+  source?: string;
 }
 
 export interface AssistantLink {
@@ -49,12 +49,12 @@ export interface ProposedAction {
 
 export interface ChatAnswer {
   answer: string;
-  answer_signature: string;
-  engine: string;
+  answer_signature?: string;
+  engine?: string;
   is_demo_data: boolean;
-  ungrounded_numbers: string[];
+  ungrounded_numbers?: string[];
   policy_notes?: (string | null)[];
-  tools_used: AssistantToolUse[];
+  tools_used?: AssistantToolUse[];
   sources?: AssistantSource[] | null;
   links?: AssistantLink[] | null;
   not_shared?: NotSharedItem[] | null;

@@ -38,13 +38,16 @@ export interface ApprovalRecord {
   expires_on: string | null;
   remind_on: string | null;
   notes: string | null;
-  checklist: ChecklistStep[] | null;
+  /** Kept as they were sent, so a step may lack a member or hold anything in it. */
+  checklist: Partial<Record<keyof ChecklistStep, unknown>>[] | null;
   documents?: ApprovalDocument[];
   updated_at: string;
 }
 
 export type ApprovalChanges = Partial<
-  Pick<ApprovalRecord, "state" | "approval_link" | "expires_on" | "remind_on" | "notes" | "checklist">
+  Pick<ApprovalRecord, "state" | "approval_link" | "expires_on" | "remind_on" | "notes"> & {
+    checklist: ChecklistStep[] | null;
+  }
 >;
 
 export type ApprovalInput = Pick<ApprovalRecord, "scope" | "scope_value"> & ApprovalChanges;
@@ -70,7 +73,7 @@ export type EligibilityState = "eligible" | "approval_required" | "not_eligible"
 
 export interface EligibilityItem {
   asin: string;
-  state: EligibilityState;
+  state?: EligibilityState;
   reason: string | null;
   /** Where to apply for approval, when Amazon takes applications. */
   approval_url: string | null;
@@ -133,7 +136,8 @@ export interface EligibilityBatchPage {
   retention: number | null;
 }
 
-export interface ChunkResult extends EligibilityCheckResult {
+export interface ChunkResult extends Omit<EligibilityCheckResult, "amazon_connected"> {
+  amazon_connected?: boolean;
   batch: Pick<EligibilityBatch, "checked">;
 }
 

@@ -56,9 +56,15 @@ export interface IpRiskIndicator {
   /** One that isn't counted belongs to the same episode as a counted one of its group. */
   counted: boolean;
   points: number;
-  strength: IpRiskStrength;
+  strength?: IpRiskStrength;
   metrics: IpRiskMetrics;
   event_ids: string[];
+}
+
+/** Marks of one kind that are left out of a drawing. */
+export interface FoldedMarks {
+  label: string;
+  count: number;
 }
 
 /** The stretch of history that is drawn for one event. */
@@ -68,8 +74,7 @@ export interface IpRiskSnippet {
   series: { key: string; label: string; unit: string; role?: "primary" | "context"; points: StepPoints }[];
   markers: { at: string; label: string }[];
   bands: { from: string; to: string; label: string; kind: "flag" | "stockout" | "gap" }[];
-  /** Marks left out of the drawing. */
-  folded: { label: string; count: number }[];
+  folded?: FoldedMarks[];
 }
 
 export type IpRiskEventType =
@@ -91,11 +96,11 @@ export interface IpRiskEvent {
   kind?: "crash" | "drop" | "decline" | "gradual" | "uncertain" | "rapid_churn" | "context";
   title: string;
   detail: string;
-  explanation: string;
+  explanation?: string;
   at: string;
   start: string;
   end: string;
-  strength: IpRiskStrength;
+  strength?: IpRiskStrength;
   /** It counts as an anomaly. */
   finding: boolean;
   /** After the last reading at the old level, by the first at the new one. */
@@ -127,8 +132,8 @@ export interface NamedSeller {
 
 export interface IpRiskSeller extends NamedSeller {
   fba: boolean | null;
-  first_seen: string;
-  last_seen: string;
+  first_seen: string | null;
+  last_seen: string | null;
   /** Left: it sold before the window. Right: it still does at its end. */
   censoring: "left" | "right" | "both" | null;
   observed_days: number | null;
@@ -157,13 +162,13 @@ export interface IpRiskFinding {
   details?: string[];
 }
 
-type Figures<Name extends string> = Record<Name, number | null>;
+type Figures<Name extends string> = Partial<Record<Name, number | null>>;
 
 export interface IpRiskAssessment extends IpRiskSummary {
   asin: string;
   /** 0 to 100, no probability. */
   index: number | null;
-  index_label: string;
+  index_label?: string;
   headline: string;
   indicators: IpRiskIndicator[];
   events: IpRiskEvent[];

@@ -1,6 +1,6 @@
 // Prices are dollars, unless a field says otherwise.
 import type { Decimal } from "./common.ts";
-import type { IpRiskAssessment, IpRiskFilterParams, IpRiskSummary } from "./ip-risk.ts";
+import type { IpRiskFilterParams, IpRiskSummary } from "./ip-risk.ts";
 import type { RiskAnalysisSection, SectionKey } from "./research.ts";
 
 /** The `detail` of a 409 that asks before tokens are spent. */
@@ -126,11 +126,11 @@ export interface KeepaScorePart {
 }
 
 export interface KeepaDemand {
-  current_rank: { value: number | null } | null;
+  current_rank: { value?: number | null } | null;
   monthly_sold: number | null;
   monthly_sold_note: string;
   bsr_note: string;
-  rank_drops: Record<"30d" | "90d", number | null>;
+  rank_drops: Partial<Record<"30d" | "90d", number | null>>;
   /** 0 to 100. */
   consistency: number | null;
   rank_history: { "90d"?: { trend_pct: number | null; average: number | null } };
@@ -160,7 +160,7 @@ export interface KeepaProductAnalysis {
   title: string | null;
   image: string | null;
   brand: string | null;
-  category_path: string[];
+  category_path?: string[];
   /** In cents. */
   fba_fee: number | null;
   referral_fee_pct: number | null;
@@ -175,11 +175,12 @@ export interface KeepaProductAnalysis {
     note?: string | null;
   };
   risk_analysis: Partial<Record<SectionKey, RiskAnalysisSection>>;
-  ip_risk?: IpRiskAssessment | null;
+  /** An `IpRiskAssessment` as a rule. One that isn't is passed over, and the analysis stands without it. */
+  ip_risk?: unknown;
   series: KeepaSeriesMap;
   /** By series. */
   price: Record<string, KeepaPriceStatistics>;
-  meta: KeepaAnalysisMeta;
+  meta?: KeepaAnalysisMeta;
 }
 
 /** Amounts and rates travel as they were typed; null leaves them to the product. */
@@ -196,7 +197,7 @@ export interface KeepaSimulationRequest {
 export interface KeepaScenario {
   price: number | null;
   fees: number | null;
-  profit: number | null;
+  profit: Decimal | null;
   roi_pct: number | null;
   margin_pct: number | null;
 }
@@ -208,7 +209,7 @@ export interface KeepaSimulation {
   /** In percent. */
   volatility_risk: number | null;
   /** By the name of a fee level. */
-  fee_sensitivity_at_expected_price: Record<string, { profit: number }>;
+  fee_sensitivity_at_expected_price: Record<string, { profit: Decimal | null }>;
   note: string;
 }
 
@@ -286,13 +287,13 @@ export interface KeepaStorefrontRequest {
 export interface KeepaStorefrontReport extends KeepaRowList {
   seller_id: string;
   name?: string | null;
-  total_listed: number;
-  analyzed: number;
+  total_listed: number | null;
+  analyzed: number | null;
   /** In percent. */
   rating?: number | null;
   rating_count?: number | null;
   /** How many of its products the workspace has there already. */
-  overlap: { leads: number; watchlists: number };
+  overlap: { leads?: number; watchlists?: number };
   /** Listings by name. */
   brands: Record<string, number>;
   categories: Record<string, number>;
@@ -386,7 +387,7 @@ export interface KeepaFinderResult {
   /** From 0. */
   page: number;
   per_page: number;
-  meta: { finder: KeepaAnalysisMeta };
+  meta?: { finder?: KeepaAnalysisMeta };
   ip_filter?: { hidden: number };
 }
 

@@ -6,7 +6,7 @@ export interface ProfitLine {
   key: string;
   label: string;
   group?: "amazon_fee" | "landed_cost" | "other";
-  amount: Decimal;
+  amount: Decimal | null;
   /** The amount before rounding. */
   exact?: Decimal;
 }
@@ -20,7 +20,7 @@ export interface BuyingTargets {
 export interface TargetCheck {
   target: string;
   /** Null when it can't be judged. */
-  met: boolean | null;
+  met?: boolean | null;
   required: Decimal;
   actual: Decimal | null;
 }

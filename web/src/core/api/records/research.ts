@@ -58,7 +58,7 @@ export interface FeeComponent {
 
 export interface ProductOffer {
   seller_id: string | null;
-  fulfillment: string;
+  fulfillment: string | null;
   is_featured_offer: boolean;
   landed_price: number | null;
   ships_from: string | null;
@@ -94,17 +94,24 @@ export interface ProductEligibility {
 
 export type SectionKey = "ip" | "private_label" | "seller_competition" | "featured_offer" | "eligibility";
 
+export interface RiskIndicator {
+  code: string;
+  label: string;
+  tone: string;
+  explanation: string;
+}
+
 export interface RiskAnalysisSection {
   key: SectionKey;
   title: string;
   label: string;
   tone: "bad" | "warn" | "info" | "neutral";
   status: string;
-  source: string;
-  source_label: string;
+  source?: string;
+  source_label?: string;
   explanation: string;
-  indicators: { code: string; label: string; tone: string; explanation: string }[];
-  metrics?: Record<string, number | boolean | string>;
+  indicators?: RiskIndicator[];
+  metrics?: Record<string, number | boolean | string | null>;
   period_days: number | null;
   evidence?: string[];
   limitations?: string[];
@@ -116,7 +123,7 @@ export interface ProductCheck {
   id: string;
   status: string;
   value: string;
-  detail: string;
+  detail?: string;
   /** Where approval is asked for. */
   link: string | null;
 }
@@ -145,9 +152,9 @@ export interface ProductOpportunity {
 
 export interface SalesEstimate {
   method: string;
-  monthly_units: number | null;
-  low: number | null;
-  high: number | null;
+  monthly_units: Decimal | null;
+  low: Decimal | null;
+  high: Decimal | null;
   provenance: Provenance;
 }
 
@@ -166,16 +173,16 @@ export interface ProductAnalysis {
     regular_sale_price: Decimal | null;
     prime_exclusive_price: Decimal | null;
     sale_price_basis: string | null;
-    bsr: number | null;
+    bsr: Decimal | null;
     bsr_pct_top: Decimal | null;
     bsr_category: string | null;
-    est_monthly_sales: number | null;
+    est_monthly_sales: Decimal | null;
   };
   profit: ProfitResult;
   fees: {
     /** The sale price the quote was made at. */
-    price: Decimal;
-    total_fees: Decimal;
+    price: Decimal | null;
+    total_fees: Decimal | null;
     referral_fee: Decimal | null;
     fulfillment_fee?: Decimal | null;
     variable_closing_fee: Decimal | null;
@@ -184,16 +191,17 @@ export interface ProductAnalysis {
     provenance?: Provenance;
   } | null;
   /** False when the quote was made at another price than the figures use. */
-  fees_current: boolean;
+  fees_current?: boolean;
   fees_error: string | null;
   offers: ProductOffers | null;
   offers_error: string | null;
   eligibility: ProductEligibility;
   bsr: { value: number | null; provenance: Provenance };
-  checks: ProductCheck[];
-  risk_flags: RiskFlag[];
+  checks?: ProductCheck[];
+  /** Each a `RiskFlag` as a rule: read them with `readRiskFlags`. */
+  risk_flags?: unknown[];
   risk_analysis: Partial<Record<SectionKey, RiskAnalysisSection>>;
-  brand_complaints?: { status: string; tone: string; label: string; note: string };
+  brand_complaints?: { status: string; tone: string; label: string; note?: string };
   catalog: ProductCatalog;
   sales_estimate: SalesEstimate;
   opportunity: ProductOpportunity;
@@ -234,9 +242,9 @@ export interface ProductAssistantQuestion {
 
 export interface ProductAssistantAnswer {
   answer: string;
-  engine: string;
+  engine?: string;
   is_demo_data: boolean;
-  ungrounded_numbers: string[];
-  policy_note: string;
+  ungrounded_numbers?: string[];
+  policy_note?: string;
   disclaimer: string;
 }

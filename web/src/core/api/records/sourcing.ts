@@ -1,5 +1,4 @@
 import type { DataPlane, Decimal, ListPage } from "./common.ts";
-import type { IpRiskSettings } from "./ip-risk.ts";
 import type { BuyingTargets, ProfitResult } from "./profit.ts";
 
 export type LeadStatus =
@@ -270,7 +269,8 @@ export interface SourcingSettings {
   custom_roi_pct: Decimal;
   analysis_condition: "new" | "used";
   ip_risk_brands: string[];
-  ip_risk: IpRiskSettings;
+  /** An `IpRiskSettings` as it was last stored, in any state: read it with `normalizeIpRiskSettings`. */
+  ip_risk?: unknown;
   /** Null sends every column in the usual order. */
   sheets_columns: string[] | null;
   sheets_formulas: SheetsFormulaColumn[];

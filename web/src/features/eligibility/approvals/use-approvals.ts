@@ -1,7 +1,7 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { ungatingKeys } from "#core/api/operations/ungating.ts";
-import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
+import type { ApprovalRecord, ChecklistStep } from "#core/api/records/eligibility.ts";
 import { useWrite } from "#ui/use-write.ts";
 import { normalizeChecklist } from "./approval-record.ts";
 
@@ -21,7 +21,7 @@ export function useChecklistTick({ id, checklist }: ApprovalRecord) {
   const key = ["approvals", id, "tick"];
   const { run, pending } = useWrite({
     key,
-    async send({ next }: { before: Checklist; next: Checklist }) {
+    async send({ next }: { before: Checklist; next: ChecklistStep[] }) {
       await cache.cancelQueries({ queryKey: qk.approvals });
       show(next);
       return endpoints.patchApproval(id, { checklist: next });

@@ -14,8 +14,8 @@ import {
 } from "../wording/labels.ts";
 
 /** Of one width, so that those of a list line up. */
-export function StrengthMeter({ strength, className }: { strength: IpRiskStrength; className?: string }) {
-  const { label, step } = IP_RISK_STRENGTHS[strength] ?? IP_RISK_STRENGTHS.weak;
+export function StrengthMeter({ strength, className }: { strength?: IpRiskStrength; className?: string }) {
+  const { label, step } = (strength && IP_RISK_STRENGTHS[strength]) ?? IP_RISK_STRENGTHS.weak;
   return (
     <LevelMeter
       label="Strength"

@@ -119,7 +119,7 @@ export function IpRiskOverview({ assessment, onShow, zoom, onReset, chartRef }: 
 }
 
 function sellerCountFigures({ stats, trend }: IpRiskAssessment["seller_count"]) {
-  const pair = (...values: (number | null)[]) => {
+  const pair = (...values: (number | null | undefined)[]) => {
     const texts = values.map((value) => formatIpRiskNumber(value));
     return texts.includes(null) ? null : dotted(...texts);
   };

@@ -94,7 +94,7 @@ function SellerRow({ seller }: { seller: IpRiskSeller }) {
   );
 }
 
-function SeenCell({ time, instead }: { time: string; instead: string | false }) {
+function SeenCell({ time, instead }: { time: string | null; instead: string | false }) {
   const at = parseIpRiskTime(time);
   return (
     <TableCell title={formatDateTime(at) ?? undefined}>{instead || (formatDate(at) ?? "Unknown")}</TableCell>

@@ -1,6 +1,6 @@
 /** Turns the stretch of history around an event into coordinates and texts. It draws nothing. */
 
-import type { IpRiskSnippet } from "#core/api/records/ip-risk.ts";
+import type { FoldedMarks, IpRiskSnippet } from "#core/api/records/ip-risk.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { DAY_MS } from "#ui/chart/chart-series.ts";
 import { parseIpRiskTime } from "../wording/times.ts";
@@ -224,7 +224,7 @@ function spanOf({ bands }: IpRiskSnippet, { plot, toX }: Frame) {
     : null;
 }
 
-const totalled = (counts: IpRiskSnippet["folded"]) =>
+const totalled = (counts: FoldedMarks[]) =>
   [...Map.groupBy(counts, ({ label }) => label)]
     .map(([label, alike]) => ({ label, count: sumOf(alike, ({ count }) => count) }))
     .filter(({ count }) => count > 0)

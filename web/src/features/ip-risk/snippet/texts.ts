@@ -1,11 +1,9 @@
 /** The words on and under a snippet's chart. Its times are the user's own. */
-import type { IpRiskEvent, IpRiskSnippet } from "#core/api/records/ip-risk.ts";
+import type { FoldedMarks, IpRiskEvent } from "#core/api/records/ip-risk.ts";
 import { formatDate, formatInteger } from "#ui/format.ts";
 import { parseIpRiskTime } from "../wording/times.ts";
 import { isFlag, pickSnippetSeries } from "./series.ts";
 import { stepValueAt } from "./step-points.ts";
-
-type Folded = IpRiskSnippet["folded"][number];
 
 const FOLDED_SINGULARS: Partial<Record<string, string>> = {
   stockouts: "stockout",
@@ -40,7 +38,7 @@ export function snippetAxisValue(value: number, unit: string): string {
   return snippetValueText(value, unit);
 }
 
-const foldedCountText = ({ label, count }: Folded) =>
+const foldedCountText = ({ label, count }: FoldedMarks) =>
   `${count} ${(count === 1 && FOLDED_SINGULARS[label]) || label}`;
 
 type Told = Pick<IpRiskEvent, "title" | "start" | "snippet">;
@@ -48,7 +46,7 @@ type Told = Pick<IpRiskEvent, "title" | "start" | "snippet">;
 /** What changed at the marked moment, and what the chart leaves out. */
 export function snippetCaption(
   event: Told,
-  { focus, folded }: { focus: { at: string } | null; folded: Folded[] },
+  { focus, folded }: { focus: { at: string } | null; folded: FoldedMarks[] },
 ): string {
   const beganEarlier = parseIpRiskTime(event.start) < parseIpRiskTime(event.snippet.from);
   return [

@@ -3,6 +3,7 @@ import { expect, it } from "vitest";
 import type { IpRiskCategory } from "#core/api/records/ip-risk.ts";
 import type { KeepaRow } from "#core/api/records/keepa.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import { IP_RISK_DEFAULTS } from "#features/ip-risk/settings.ts";
 import { openPart } from "#testing/open-page.tsx";
 import { KeepaRowsTable } from "./keepa-rows-table.tsx";
 
@@ -34,7 +35,7 @@ it("hides risky rows until they are asked for, and writes no missing figure as 0
         const settings = await ask<SourcingSettings>("GET /settings/sourcing");
         await ask("PUT /settings/sourcing", {
           ...settings,
-          ip_risk: { ...settings.ip_risk, filter: "hide_elevated" },
+          ip_risk: { ...IP_RISK_DEFAULTS, filter: "hide_elevated" },
         });
       },
     },

@@ -5,7 +5,8 @@ import { keepaFigure, percentText, scoreText } from "../rows/keepa-figures.ts";
 
 const NO_RANK_HISTORY = "Not enough rank history";
 
-const pairText = (...counts: (number | null)[]) => counts.map((count) => count ?? "?").join(" / ");
+const pairText = (...counts: (number | null | undefined)[]) =>
+  counts.map((count) => count ?? "?").join(" / ");
 
 export function demandFacts({ rank_drops, rank_history, seasonality, ...demand }: KeepaDemand): KeepaFact[] {
   return [

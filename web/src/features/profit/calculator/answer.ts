@@ -65,7 +65,7 @@ export function calcTargetRows(result: ProfitResult): [CalcTargetRow, CalcTarget
   const row = (key: string, label: string, figure: Decimal | null, value: string | null): CalcTargetRow => {
     const check = result.target_checks.find(({ target }) => target === key);
     const required = check && `≥ ${formatTargetValue(key, check.required) ?? check.required}`;
-    const status = !check ? "none" : check.met === null ? "unknown" : check.met ? "pass" : "fail";
+    const status = !check ? "none" : check.met == null ? "unknown" : check.met ? "pass" : "fail";
     const number = toNumberOrNull(figure);
     const sign: Sign = number ? (number > 0 ? "up" : "down") : undefined;
     const isShortOfTarget = key !== "min_profit" && status === "fail" && sign === "up";

@@ -43,7 +43,7 @@ export const COMPARE_ROWS: readonly CompareRow[] = [
   },
   {
     label: "Sales rank",
-    cell: ({ bsr }) => figure(bsr.value === null ? null : `#${formatInteger(bsr.value)}`, "No rank reported"),
+    cell: ({ bsr }) => figure(bsr.value == null ? null : `#${formatInteger(bsr.value)}`, "No rank reported"),
     provenance: ({ bsr }) => bsr.provenance,
   },
   {
@@ -95,7 +95,7 @@ export const COMPARE_ROWS: readonly CompareRow[] = [
     label: "Opportunity score",
     cell: ({ opportunity: { score, missing } }) =>
       figure(
-        score === null ? null : `${Math.round(score)} / 100`,
+        score == null ? null : `${Math.round(score)} / 100`,
         `Missing ${missing.join(", ").replaceAll("_", " ")}`,
       ),
   },
@@ -153,8 +153,8 @@ const Ribbon = byLayout<(props: Pick<ProductAnalysis, "profit">) => ReactNode>(
 
 const SEVERITY_BADGES = { critical: "down", warning: "caution", info: "neutral" } as const;
 
-function RiskFlagCounts({ flags }: { flags: readonly unknown[] }) {
-  const { counts, messages } = riskSummary(flags ?? []);
+function RiskFlagCounts({ flags }: { flags: ProductAnalysis["risk_flags"] }) {
+  const { counts, messages } = riskSummary(flags);
   if (counts.length === 0) return "None";
   return (
     <ExplainText

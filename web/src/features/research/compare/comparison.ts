@@ -1,8 +1,8 @@
-import { isRecord } from "#core/api/api-error.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { isValidAsin } from "#ui/product-links.tsx";
+import { readRiskFlags } from "../risk-flags.ts";
 
 export const asinsOfAddress = (list: string | null): string[] =>
   (list ?? "")
@@ -37,14 +37,8 @@ export function bestProfitAt(analyses: readonly (Priced | null | undefined)[]): 
   return profits.length === analyses.length && best > 0 ? profits.indexOf(best) : -1;
 }
 
-/** Older analyses hold bare codes. */
-export function riskSummary(flags: readonly unknown[]) {
-  const read = flags.flatMap((flag) => {
-    if (typeof flag === "string") return { severity: "info", message: flag.replaceAll("_", " ") };
-    if (!isRecord(flag)) return [];
-    const severity = flag.severity === "critical" || flag.severity === "warning" ? flag.severity : "info";
-    return { severity, message: String(flag.message || flag.code) };
-  });
+export function riskSummary(flags: ProductAnalysis["risk_flags"]) {
+  const read = readRiskFlags(flags);
   const counts = (["critical", "warning", "info"] as const)
     .map((severity) => ({ severity, count: read.filter((flag) => flag.severity === severity).length }))
     .filter(({ count }) => count > 0);

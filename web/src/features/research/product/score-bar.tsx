@@ -14,7 +14,7 @@ export const ScoreBar = ({ label, score, className }: ScoreBarProps) => (
     aria-valuemin={0}
     aria-valuemax={100}
     aria-valuenow={Math.round(score ?? 0)}
-    aria-valuetext={score === null ? "Unknown" : `${Math.round(score)} of 100`}
+    aria-valuetext={score == null ? "Unknown" : `${Math.round(score)} of 100`}
     className={mergeClasses("block h-1.5 overflow-hidden rounded-pill bg-well-2", className)}
   >
     <span

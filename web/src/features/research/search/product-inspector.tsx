@@ -13,7 +13,7 @@ import { nameOf, productPage, savedProduct, toggleCompare } from "./catalog-item
 
 /** One search result, looked at beside the list. */
 export function ProductInspector({ item }: { item: CatalogItem }) {
-  const { asin, brand, category, package_quantity: pack, identifiers = [], provenance } = item;
+  const { asin, brand, category, package_quantity: pack, identifiers, provenance } = item;
   const isInBasket = useCompareBasket().includes(asin);
   const rank = rootRankOf(item);
   return (
@@ -30,12 +30,12 @@ export function ProductInspector({ item }: { item: CatalogItem }) {
       </div>
       <KeyValueList>
         <KeyValueRow label="ASIN">{asin}</KeyValueRow>
-        {identifiers.map(({ id_type, value }) => (
+        {identifiers?.map(({ id_type, value }) => (
           <KeyValueRow key={`${id_type} ${value}`} label={id_type}>
             {value}
           </KeyValueRow>
         ))}
-        <KeyValueRow label="Pack">{pack === null ? "Unknown" : `${pack}-pack`}</KeyValueRow>
+        <KeyValueRow label="Pack">{pack == null ? "Unknown" : `${pack}-pack`}</KeyValueRow>
         <KeyValueRow label="Sales rank">
           {rank ? `#${formatInteger(rank.rank)} in ${rank.category}` : "Unknown: no rank reported"}
         </KeyValueRow>

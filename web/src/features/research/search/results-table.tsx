@@ -114,8 +114,8 @@ const COLUMNS: DataTableColumn<CatalogItem>[] = [
     header: "Identifiers",
     priority: "medium",
     className: "text-ink-2 text-label",
-    cell: ({ identifiers = [] }) =>
-      identifiers.length === 0
+    cell: ({ identifiers }) =>
+      !identifiers?.length
         ? "None listed"
         : identifiers.map(({ id_type, value }) => (
             <span key={`${id_type} ${value}`} className="block">

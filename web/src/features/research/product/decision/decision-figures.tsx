@@ -118,7 +118,7 @@ function SplitPrice({
     <PriceRibbon
       price={isKnown ? quick.sale_price : null}
       cost={positive(profit.landed_cost) ?? positive(profit.landed_cost_excl_acquisition)}
-      costLabel={profit.landed_cost === null ? "Freight & prep" : "Landed cost"}
+      costLabel={profit.landed_cost == null ? "Freight & prep" : "Landed cost"}
       fees={positive(fees)}
       other={positive(profit.other_costs_total)}
       profit={quick.profit}

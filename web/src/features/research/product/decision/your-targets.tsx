@@ -32,7 +32,7 @@ function Target({ target, met, actual, required }: TargetCheck) {
     <li className="text-copy">
       <span className="block text-ink-2">{capitalize(targetLabel(target))}</span>
       <span className="flex flex-wrap items-baseline gap-x-2">
-        {actual !== null && <span className="font-medium text-ink">{formatTargetValue(target, actual)}</span>}
+        {actual != null && <span className="font-medium text-ink">{formatTargetValue(target, actual)}</span>}
         <StatusText tone={tone}>{text}</StatusText>
         <span className="text-ink-3 text-label">need {formatTargetValue(target, required) ?? required}</span>
       </span>

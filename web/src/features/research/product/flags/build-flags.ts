@@ -2,6 +2,7 @@ import type { ProductAnalysis, ProductCheck, RiskAnalysisSection } from "#core/a
 import { mergeFindingSections, splitFirstSentence } from "#features/eligibility/findings.ts";
 import type { IpRiskCheckState } from "#features/ip-risk/use-ip-risk-check.ts";
 import { humanizeLabel } from "#ui/format.ts";
+import { readRiskFlags } from "../../risk-flags.ts";
 import {
   capitalizeFact,
   normalizeDangerousGoodsCheck,
@@ -36,7 +37,7 @@ export function buildProductFlags(analysis: Findings, ipCheck?: IpRiskCheckState
   addSections(flags, sections);
   addRiskFlags(flags, analysis);
   if (ipCheck) addPatterns(flags, ipCheck);
-  for (const { key, links = [] } of sections) for (const href of links) addLink(flags.get(key), href);
+  for (const { key, links } of sections) for (const href of links ?? []) addLink(flags.get(key), href);
   addIpLines(flags, analysis, ipCheck);
   return [...flags.values()].sort((a, b) => rankOf(a.status) - rankOf(b.status) || placeOf(a) - placeOf(b));
 }
@@ -87,9 +88,9 @@ function addSections(flags: Flags, sections: RiskAnalysisSection[]): void {
   }
 }
 
-function addRiskFlags(flags: Flags, { risk_flags = [], risk_analysis, catalog }: Findings): void {
+function addRiskFlags(flags: Flags, { risk_flags, risk_analysis, catalog }: Findings): void {
   const privateLabelCodes = risk_analysis?.private_label?.indicators?.map(({ code }) => code) ?? [];
-  for (const { code, severity, message } of risk_flags) {
+  for (const { code, severity, message } of readRiskFlags(risk_flags)) {
     const key = riskFlagKey(code, privateLabelCodes);
     const status = severity === "critical" ? "bad" : severity === "warning" ? "warn" : "info";
     const held = flags.get(key);

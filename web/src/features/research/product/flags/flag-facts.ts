@@ -47,7 +47,7 @@ export function sectionFactText(label: string, flagName: string): string {
 /** Amazon's catalog passes the supplier's declaration on as raw codes. */
 export function normalizeDangerousGoodsCheck(check: ProductCheck): ProductCheck {
   const isDeclared =
-    check.detail.includes("supplier_declared_dg_hz_regulation") || /declared unknown/i.test(check.value);
+    check.detail?.includes("supplier_declared_dg_hz_regulation") || /declared unknown/i.test(check.value);
   if (check.id !== "dangerous_goods" || !isDeclared) return check;
 
   const parts = check.value

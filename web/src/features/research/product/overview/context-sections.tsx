@@ -38,7 +38,7 @@ export function OpportunitySummarySection({
         unknown={withheld ?? "No score yet"}
         caption={`out of 100 · ${confidence} confidence`}
       />
-      {score !== null && <ScoreBar label="Opportunity score" score={score} />}
+      {score != null && <ScoreBar label="Opportunity score" score={score} />}
       {components.length > 0 && (
         <FigureRows
           aria-label="Factors"

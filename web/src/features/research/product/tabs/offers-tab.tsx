@@ -30,7 +30,7 @@ export function ProductOffersTab({ offers, error }: { offers: ProductOffers | nu
         headingAs="h3"
         description="Every seller on this listing as of the analysis, and who holds the Buy Box."
         actions={
-          count !== null && <span className="text-ink-3 text-label">{countOf(count, "new offer")}</span>
+          count != null && <span className="text-ink-3 text-label">{countOf(count, "new offer")}</span>
         }
       >
         <StatGrid cols={3}>

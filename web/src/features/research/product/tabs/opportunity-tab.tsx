@@ -50,7 +50,7 @@ export function ProductOpportunityTab({ score: opportunity }: { score: ProductOp
       className="@container"
       bodyClassName="grid gap-x-12 gap-y-4 @3xl:grid-cols-[16rem_minmax(0,1fr)]"
     >
-      {withheld || score === null ? (
+      {withheld || score == null ? (
         <p className="pt-1 font-semibold text-ink-3 text-stat">{withheld ?? "Unknown"}</p>
       ) : (
         <div className="grid content-start gap-3 pt-1">

@@ -1,0 +1,12 @@
+import { isRecord } from "#core/api/api-error.ts";
+import type { ProductAnalysis, RiskFlag } from "#core/api/records/research.ts";
+
+/** Older analyses hold bare codes. What is neither a code nor a flag is dropped. */
+export const readRiskFlags = (flags: ProductAnalysis["risk_flags"]): RiskFlag[] =>
+  (flags ?? []).flatMap((flag): RiskFlag | [] => {
+    if (typeof flag === "string") return { code: flag, severity: "info", message: flag.replaceAll("_", " ") };
+    if (!isRecord(flag)) return [];
+    const code = String(flag.code ?? "");
+    const severity = flag.severity === "critical" || flag.severity === "warning" ? flag.severity : "info";
+    return { code, severity, message: String(flag.message || code) };
+  });
