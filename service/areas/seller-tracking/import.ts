@@ -108,7 +108,7 @@ const importSellers = job(
   "seller-tracking.import",
   3 * SECOND,
   ({ workspace, now }, request: z.output<typeof importRequest>) => {
-    const result: SellerImportResult = { created: 0, updated: 0, skipped: [], competitor_ids: [] };
+    const result: Required<SellerImportResult> = { created: 0, updated: 0, skipped: [], competitor_ids: [] };
     const prefs = request.prefs ?? {};
     for (const row of classified(
       workspace,

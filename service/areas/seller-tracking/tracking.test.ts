@@ -62,7 +62,7 @@ it("calls a listing new by the product's own date, which a restart on another da
   for (const { asin, details, occurred_at } of listings) {
     const { listedAt } = world.product(asin!)!;
     expect(details?.listed_since).toBe(iso(listedAt));
-    expect(Date.parse(occurred_at) - listedAt).toBeLessThan(30 * DAY);
+    expect(Date.parse(occurred_at!) - listedAt).toBeLessThan(30 * DAY);
   }
 });
 
@@ -196,7 +196,7 @@ it("reads a file by its header, up to 500 entries, and stops importing at the li
   ]);
   expect(await ask(`POST ${ROOT}/import`, { rows }, how)).toMatchObject({
     created: room,
-    skipped: { length: 500 - room },
+    skipped: { length: 500 - room! },
   });
   expect((await call(`POST ${ROOT}`, { input: largest().id }, how)).status).toBe(409);
 });

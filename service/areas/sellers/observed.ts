@@ -31,7 +31,7 @@ function rollUpIn(workspace: Workspace) {
     trackedOf(workspace).map((it) => [it.sellerId, it.name || keepaNameOf(workspace, it)]),
   );
   const isOwn = ownProducts(workspace);
-  return (sightings: Sighting[]): ObservedSellerRow => {
+  return (sightings: Sighting[]) => {
     const { seller } = sightings[0]!;
     const products = [...new Set(sightings.map(({ product }) => product))];
     const times = sightings.map(({ at }) => at);
@@ -50,11 +50,11 @@ function rollUpIn(workspace: Workspace) {
           2,
         ) ?? undefined,
       featured_offers: sightings.filter(({ buyBox }) => buyBox).length,
-      ...(feedbackOf(sightings[0]!) ?? { feedback_count: 0 }),
+      ...(feedbackOf(sightings[0]!) ?? { feedback_pct: undefined, feedback_count: 0 }),
       shared_with_you: products.filter(isOwn).length,
       first_observed_at: iso(Math.min(...times)),
       last_observed_at: iso(Math.max(...times)),
-    };
+    } satisfies ObservedSellerRow;
   };
 }
 
@@ -70,7 +70,7 @@ const listQuery = numberedQuery.extend({
   sort: z.string().default("products"),
 });
 
-const ORDERS: Record<string, (row: ObservedSellerRow) => number> = {
+const ORDERS: Record<string, (row: ReturnType<ReturnType<typeof rollUpIn>>) => number> = {
   products: (row) => row.products,
   offers: (row) => row.offers,
   featured: (row) => row.featured_offers,

@@ -65,7 +65,7 @@ test("a seller's page adds up to its row in the observed list", async () => {
   const { seller_id, products, offers, brands, shared_with_you } = items[0]!;
   const seller = await ask<Api.ObservedSeller>(`GET /sellers/${seller_id}`);
   expect(seller.summary).toMatchObject({ products, offers, brands });
-  expect(seller.history.reduce((sum, day) => sum + day.offers, 0)).toBe(offers);
-  expect(seller.products.filter((it) => it.in_your_inventory)).toHaveLength(shared_with_you);
+  expect(seller.history?.reduce((sum, day) => sum + day.offers, 0)).toBe(offers);
+  expect(seller.products?.filter((it) => it.in_your_inventory)).toHaveLength(shared_with_you!);
   expect((await call(`GET /sellers/${seller_id}`, undefined, { in: "setup" })).status).toBe(404);
 });

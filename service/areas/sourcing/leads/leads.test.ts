@@ -70,7 +70,7 @@ test("counts and the average cover all matches; the stages ignore their own filt
 
   const some = await list("status=selling&status=rejected");
   expect(some.stage_counts).toEqual(first.stage_counts);
-  expect(some.total).toBe(some.stage_counts.selling! + some.stage_counts.rejected!);
+  expect(some.total).toBe(Number(some.stage_counts?.selling) + Number(some.stage_counts?.rejected));
 });
 
 test("rows of a Keepa list become leads once", async () => {

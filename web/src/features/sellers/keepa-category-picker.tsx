@@ -1,7 +1,7 @@
 import { Search, X } from "lucide-react";
 import { useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
-import type { KeepaCategoryMatch } from "#core/api/records/keepa.ts";
+import type { RootCategoryMatch } from "#core/api/records/sellers.ts";
 import { Button } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
@@ -24,7 +24,7 @@ interface KeepaCategoryPickerProps {
 
 export function KeepaCategoryPicker({ selection, onChange, disabled }: KeepaCategoryPickerProps) {
   const [text, setText] = useState("");
-  const [matches, setMatches] = useState<KeepaCategoryMatch[]>();
+  const [matches, setMatches] = useState<RootCategoryMatch[]>();
   const search = useKeepaRequest(
     (term: string) => endpoints.discoverCategories(term),
     ({ categories }) => setMatches(categories.slice(0, MOST_MATCHES)),
@@ -32,7 +32,7 @@ export function KeepaCategoryPicker({ selection, onChange, disabled }: KeepaCate
   const canFind = !disabled && !search.pending && text.trim().length >= 2;
   const find = () => canFind && void search.run(text.trim());
 
-  function add({ id, name }: KeepaCategoryMatch): void {
+  function add({ id, name }: RootCategoryMatch): void {
     if (!selection.some((picked) => picked.id === id)) onChange([...selection, { id, name }]);
   }
 

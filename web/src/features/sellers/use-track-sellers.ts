@@ -23,7 +23,7 @@ const wasTracked = ({ status }: { status: string }) => status === "already_track
 function trackedBy({ skipped, competitor_ids }: SellerImportResult, ids: string[]): TrackedSellers {
   const created = ids.filter((id) => !skipped.some(({ input }) => input === id));
   return new Map([
-    ...created.map((id, place) => [id, competitor_ids[place] ?? null] as const),
+    ...created.map((id, place) => [id, competitor_ids?.[place] ?? null] as const),
     ...skipped.filter(wasTracked).map(({ input, competitor_id }) => [input, competitor_id ?? null] as const),
   ]);
 }

@@ -1,14 +1,14 @@
 /** The buying criteria on their way into the form and back. */
 import type { IpRiskSettings } from "#core/api/records/ip-risk.ts";
-import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import type { SourcingSettings, StoredSourcingSettings } from "#core/api/records/sourcing.ts";
 import { normalizeIpRiskSettings } from "#features/ip-risk/settings.ts";
 import { toFormText } from "#ui/form/number-text.ts";
 import type { SourcingSettingsFormValues } from "./criteria-schema.ts";
 
-/** A template is part of a record; and the service may send null for anything. */
-type SomeSettings = { [Name in keyof SourcingSettings]?: SourcingSettings[Name] | null };
-
-export const sourcingSettingsToForm = (record: SomeSettings): SourcingSettingsFormValues => ({
+/** A template is part of a record. */
+export const sourcingSettingsToForm = (
+  record: Partial<StoredSourcingSettings>,
+): SourcingSettingsFormValues => ({
   min_profit: toFormText(record.min_profit),
   min_roi_pct: toFormText(record.min_roi_pct),
   min_margin_pct: toFormText(record.min_margin_pct),

@@ -1,5 +1,4 @@
 import { apiClient } from "../client.ts";
-import type { KeepaCategoryMatch } from "../records/keepa.ts";
 import type {
   BuyBoxHolderSellers,
   CurrentOfferSellers,
@@ -7,6 +6,7 @@ import type {
   ObservedSeller,
   ObservedSellerListPage,
   ObservedSellersQuery,
+  RootCategoryMatch,
   SellerComparison,
   SellerDirectoryPage,
   SellerDirectoryQuery,
@@ -52,7 +52,7 @@ export const sellerResearch = (sellerId: string) =>
   apiClient.get<SellerResearch>(path`/keepa/discover/sellers/${sellerId}`);
 
 export const discoverCategories = (q: string) =>
-  apiClient.get<{ categories: KeepaCategoryMatch[] }>("/keepa/discover/categories", { query: { q } });
+  apiClient.get<{ categories: RootCategoryMatch[] }>("/keepa/discover/categories", { query: { q } });
 
 export const sellers = (query: ObservedSellersQuery = {}) =>
   apiClient.get<ObservedSellerListPage>("/sellers", { query });

@@ -24,7 +24,7 @@ import type {
   SettingsScope,
   SettingsTemplates,
   SourcingScope,
-  SourcingSettings,
+  StoredSourcingSettings,
   WatchItem,
   WatchItemInput,
   Watchlist,
@@ -119,20 +119,21 @@ export const updateSaved = (id: string, changes: SavedItemChanges, plane?: DataP
 
 export const deleteSaved = (id: string, plane?: DataPlane) => apiClient.delete(pathOn(plane)`/saved/${id}`);
 
-export const getSourcingSettings = () => apiClient.get<SourcingSettings>("/settings/sourcing");
+export const getSourcingSettings = () => apiClient.get<StoredSourcingSettings>("/settings/sourcing");
 
 export const getWorkspaceSourcingSettings = () =>
-  apiClient.get<SourcingSettings>("/settings/sourcing", { query: { scope: "workspace" } });
+  apiClient.get<StoredSourcingSettings>("/settings/sourcing", { query: { scope: "workspace" } });
 
-export const putSourcingSettings = (settings: SourcingSettings, scope: SettingsScope = "personal") =>
-  apiClient.put<SourcingSettings>("/settings/sourcing", {
+export const putSourcingSettings = (settings: StoredSourcingSettings, scope: SettingsScope = "personal") =>
+  apiClient.put<StoredSourcingSettings>("/settings/sourcing", {
     query: { scope: scope === "workspace" ? scope : null },
     body: settings,
   });
 
 export const getSourcingScope = () => apiClient.get<SourcingScope>("/settings/sourcing/scope");
 
-export const resetSourcingSettings = () => apiClient.delete<SourcingSettings>("/settings/sourcing/personal");
+export const resetSourcingSettings = () =>
+  apiClient.delete<StoredSourcingSettings>("/settings/sourcing/personal");
 
 export const getSettingsTemplates = () => apiClient.get<SettingsTemplates>("/settings/sourcing/templates");
 

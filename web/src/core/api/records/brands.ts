@@ -15,7 +15,7 @@ export interface BrandSearchHit {
   categories: string[];
   observed_products: number | null;
   researched_at: string | null;
-  watched: boolean;
+  watched: boolean | null;
 }
 
 export interface KeepaBrandSearchRequest {
@@ -84,7 +84,7 @@ export interface KeepaBrandProfile {
   brand: string;
   brand_key: string;
   main_category: string | null;
-  researched_at: string;
+  researched_at: string | null;
   tokens: number;
   asin_total: number | null;
   coverage_note: string;
@@ -112,10 +112,10 @@ export interface KeepaBrandProfile {
   products: KeepaBrandProduct[];
   trends: {
     months?: string[];
-    buy_box_median: (number | null)[];
-    sales_rank_median: (number | null)[];
-    offers_median: (number | null)[];
-    bought_past_month_sum: (number | null)[];
+    buy_box_median?: (number | null)[];
+    sales_rank_median?: (number | null)[];
+    offers_median?: (number | null)[];
+    bought_past_month_sum?: (number | null)[];
     note: string | null;
   };
   price_range: {
@@ -128,7 +128,7 @@ export interface KeepaBrandProfile {
   sellers: {
     seller_id: string;
     buy_box_products_brand: number | null;
-    buy_box_products_sample: number;
+    buy_box_products_sample: number | null;
   }[];
   categories: { level: "root" | "leaf"; category: string; products: number }[];
 }

@@ -321,11 +321,11 @@ export interface KeepaOffer {
   seller_id: string | null;
   seller_name: string | null;
   seller_country: string | null;
-  condition: string;
-  is_live: boolean;
-  is_fba: boolean;
-  is_amazon: boolean;
-  is_prime: boolean;
+  condition: string | null;
+  is_live: boolean | null;
+  is_fba: boolean | null;
+  is_amazon: boolean | null;
+  is_prime: boolean | null;
   total_price: Decimal | null;
   stock: number | null;
   rating_pct: number | null;

@@ -106,11 +106,15 @@ export interface CompetitionResult {
 export interface KeywordList {
   id: string;
   name: string;
-  keywords?: string[];
-  asins?: string[];
+  keywords?: string[] | null;
+  asins?: string[] | null;
 }
 
-export type KeywordListInput = Required<Omit<KeywordList, "id">>;
+export interface KeywordListInput {
+  name: string;
+  keywords: string[];
+  asins: string[];
+}
 
 export interface KeywordCoverage {
   keyword: string;
@@ -143,18 +147,18 @@ export interface ListingKeywordAnalysis {
 export type SearchTermReportKind = "search_terms" | "search_query_performance";
 
 export interface SearchTermRow {
-  search_term?: string | null;
+  search_term?: string | number | null;
   department?: string | null;
   search_frequency_rank?: number | null;
-  clicked_asin?: string | null;
+  clicked_asin?: string | number | null;
   click_share?: number | null;
   conversion_share?: number | null;
 }
 
 /** Figures ending in `_asin` are the seller's own, those in `_total` all shoppers'. */
 export interface SearchQueryPerformanceRow {
-  search_query?: string | null;
-  asin?: string | null;
+  search_query?: string | number | null;
+  asin?: string | number | null;
   impressions_asin?: number | null;
   impressions_total?: number | null;
   impression_share?: number | null;
@@ -172,8 +176,8 @@ export interface SearchTermReport {
   report_type: string;
   status: string;
   asins: string[];
-  data_start: string;
-  data_end: string;
+  data_start: string | null;
+  data_end: string | null;
   requested_at: string;
   error: string | null;
   /** On finished reports. */

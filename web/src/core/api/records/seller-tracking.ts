@@ -49,8 +49,8 @@ export interface TrackedSeller {
   sf_baseline_at: string | null;
   sf_asin_count: number | null;
   sf_reported_total: number | null;
-  sf_new_7d: number;
-  sf_removed_7d: number;
+  sf_new_7d: number | null;
+  sf_removed_7d: number | null;
   tokens_per_day: number | null;
   rating_pct: number | null;
   rating_count: number | null;
@@ -126,7 +126,7 @@ export interface SellerImportRow {
 export interface SellerImportPreview {
   rows: SellerImportRow[];
   /** How many more sellers the workspace may track. */
-  room: number;
+  room: number | null;
   truncated: boolean;
 }
 
@@ -143,7 +143,7 @@ export interface SellerImportResult {
   created: number;
   updated: number;
   skipped: (Pick<SellerImportRow, "line" | "input" | "status"> & Partial<SellerImportRow>)[];
-  competitor_ids: string[];
+  competitor_ids?: string[];
 }
 
 export type BulkSellerAction =
@@ -171,7 +171,7 @@ export interface SellerBulkRequest {
 export interface StorefrontEvent {
   id: string;
   kind: string;
-  occurred_at: string;
+  occurred_at: string | null;
   /** Null for an event about the whole storefront. */
   asin: string | null;
   title: string | null;
@@ -222,8 +222,8 @@ export interface StorefrontAsinQuery {
 }
 
 export interface StorefrontAsinPage extends ListPage<StorefrontAsin> {
-  as_of: string;
-  source: string;
+  as_of?: string;
+  source?: string;
 }
 
 export interface StorefrontFeedItem {
@@ -238,7 +238,7 @@ export interface StorefrontFeedItem {
   rating: number | null;
   review_count: number | null;
   state: string;
-  in_baseline: boolean;
+  in_baseline?: boolean;
   in_leads: boolean;
   in_watchlist: boolean;
   price: number | null;
@@ -252,8 +252,8 @@ export interface StorefrontFeedItem {
   rank_pct: number | null;
   monthly_sold: number | null;
   keepa_last_seen_at: string | null;
-  last_observed_at: string;
-  first_observed_at: string;
+  last_observed_at: string | null;
+  first_observed_at: string | null;
   /** Still waiting for its Keepa details. */
   details_stale: boolean;
 }
@@ -313,7 +313,7 @@ export interface StorefrontCompare {
   overlap_leads: string[];
   overlap_watchlists: string[];
   opportunities: string[];
-  categories: Record<string, number>;
+  categories: Record<string, unknown>;
   categories_enriched: number;
   notes: string[];
 }

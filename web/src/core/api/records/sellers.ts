@@ -30,8 +30,8 @@ export interface KeepaSellerProfile {
   top_brands?: string[];
   /** Over 30, 90 and 365 days and the seller's lifetime. */
   rating_windows?: Partial<Record<"positive" | "neutral" | "negative" | "count", (number | null)[]>>;
-  rating_history?: [at: string, percent: number, count: number][];
-  storefront_history?: [at: string, listings: number][];
+  rating_history?: [at: string, percent: number | null, count: number | null][];
+  storefront_history?: [at: string, listings: number | null][];
   brands?: {
     brand: string;
     products: number | null;
@@ -49,6 +49,12 @@ export interface KeepaSellerProfile {
   fetched_at?: string;
   tracked?: boolean;
   competitor_id?: string | null;
+}
+
+export interface RootCategoryMatch {
+  id: number;
+  name: string | null;
+  products: number | null;
 }
 
 export interface SellerFinderQuery {
@@ -177,8 +183,8 @@ export interface SellerResearch {
 
 export interface SellerRefreshResult {
   profile: KeepaSellerProfile;
-  storefront_asins: string[];
-  storefront_total: number;
+  storefront_asins?: string[];
+  storefront_total?: number;
 }
 
 export interface ObservedSellersQuery {
@@ -200,15 +206,15 @@ export interface ObservedSellerRow {
   display_name?: string;
   is_amazon: boolean;
   tracked: boolean;
-  products: number;
-  brands: number;
-  offers: number;
+  products?: number;
+  brands?: number;
+  offers?: number;
   fba_pct?: number;
   avg_price?: Decimal;
-  featured_offers: number;
+  featured_offers?: number;
   feedback_pct?: number;
   feedback_count: number;
-  shared_with_you: number;
+  shared_with_you?: number;
   first_observed_at: string;
   last_observed_at: string;
 }
@@ -221,34 +227,38 @@ export interface ObservedSeller {
   summary: {
     display_name: string | null;
     products: number;
-    offers: number;
+    offers: number | null;
     brands: number;
     fba_pct: number | null;
     feedback_pct: number | null;
     last_observed_at: string | null;
   };
-  brands: { brand: string; products: number }[];
-  categories: { category: string; products: number }[];
-  history: { date: string; offers: number }[];
-  products: {
-    asin: string;
-    title: string | null;
-    brand: string | null;
-    category: string | null;
-    subcategory: string | null;
-    fulfillment: string;
-    price: Decimal | null;
-    is_featured_offer: boolean;
-    in_your_inventory: boolean;
-    first_observed_at: string;
-    last_observed_at: string;
-    observations: number;
-  }[];
-  price_changes: {
-    asin: string;
-    title: string | null;
-    old: Decimal | null;
-    new: Decimal | null;
-    at: string;
-  }[];
+  brands: { brand: string; products: number }[] | null;
+  categories: { category: string; products: number }[] | null;
+  history: { date: string; offers: number }[] | null;
+  products:
+    | {
+        asin: string;
+        title: string | null;
+        brand: string | null;
+        category: string | null;
+        subcategory: string | null;
+        fulfillment: string | null;
+        price: Decimal | null;
+        is_featured_offer: boolean;
+        in_your_inventory: boolean;
+        first_observed_at: string;
+        last_observed_at: string;
+        observations: number;
+      }[]
+    | null;
+  price_changes:
+    | {
+        asin: string;
+        title: string | null;
+        old: Decimal | null;
+        new: Decimal | null;
+        at: string;
+      }[]
+    | null;
 }

@@ -35,14 +35,14 @@ export interface Lead {
   margin_pct: Decimal | null;
   max_cost: Decimal | null;
   fee_assumptions:
-    | (Pick<ProfitResult, "lines" | "max_cost_unknown_reason" | "max_cost_binding_constraint"> & {
-        max_cost_targets: BuyingTargets | null;
+    | (Partial<Pick<ProfitResult, "lines" | "max_cost_unknown_reason" | "max_cost_binding_constraint">> & {
+        max_cost_targets?: BuyingTargets | null;
       })
     | null;
   est_monthly_sales: Decimal | null;
   opportunity_score: Decimal | null;
   eligibility: string | null;
-  risk_flags: (string | { code: string; message: string; severity: string })[];
+  risk_flags: (string | { code?: string; message?: string; severity?: string })[];
   /** An edit cleared the figures; the lead needs analysing again. */
   figures_stale: boolean;
   refreshed_at: string | null;
@@ -51,7 +51,7 @@ export interface Lead {
   data_source: string | null;
   origin?: string;
   /** Only in the answer to a save or an analysis. */
-  warnings?: string[];
+  warnings?: string[] | null;
 }
 
 /** With the plane it was read from: an id holds within its plane only. */
@@ -75,7 +75,7 @@ export interface LeadListQuery extends LeadFilterQuery {
 }
 
 export interface LeadListPage extends ListPage<Lead> {
-  stage_counts: Partial<Record<LeadStatus, number>>;
+  stage_counts: Partial<Record<LeadStatus, Decimal>> | null;
   /** Leads with a cost and a price. */
   roi_count: number;
   avg_roi_pct: Decimal | null;
@@ -144,7 +144,7 @@ export interface WatchItem {
   asin: string;
   target_buy_cost: number | null;
   note: string | null;
-  source: string;
+  source: string | null;
   created_at: string;
   title: string | null;
   image_url: string | null;
@@ -187,11 +187,13 @@ export interface SavedItemInput {
   workspace_id?: string | null;
 }
 
-export interface SavedItem extends SavedItemInput {
+export interface SavedItem extends Omit<SavedItemInput, "label" | "data"> {
   id: string;
+  label: string | null;
+  data: SavedItemInput["data"] | null;
   workspace_id: string | null;
   mine: boolean;
-  created_at: string;
+  created_at: string | null;
   notes: string | null;
   /** Set by the page: the plane the item was read from. */
   plane?: DataPlane;
@@ -210,7 +212,7 @@ export interface SavedFolder {
   name: string;
   description: string | null;
   shared: boolean;
-  items: number;
+  items: number | null;
   created_by: string;
 }
 
@@ -276,6 +278,11 @@ export interface SourcingSettings {
   sheets_formulas: SheetsFormulaColumn[];
 }
 
+/** The criteria as they are read: a record from before a setting was added lacks it. */
+export type StoredSourcingSettings = {
+  [Name in keyof SourcingSettings]: (Name extends "ip_risk" ? unknown : SourcingSettings[Name]) | null;
+};
+
 export type SettingsScope = "personal" | "workspace";
 
 export interface SourcingScope {
@@ -291,7 +298,7 @@ export interface SettingsTemplates {
     id: SettingsTemplateId;
     name: string;
     description: string;
-    settings: Partial<SourcingSettings>;
+    settings: Partial<StoredSourcingSettings>;
   }[];
   /** The settings that a template sets. */
   fields: (keyof SourcingSettings)[];

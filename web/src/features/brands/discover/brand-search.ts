@@ -1,7 +1,7 @@
 /** A search for brands: what it is, where it goes, how its answers become rows, and how it is saved. */
 import type { DataPlane } from "#core/api/plane.ts";
 import type { BrandSearchHit, KeepaBrandSearchResult } from "#core/api/records/brands.ts";
-import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+import type { SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
 import type { PickedCategory } from "#features/sellers/keepa-category-picker.tsx";
 
 export type BrandSearchMode = "name" | "category";
@@ -92,8 +92,8 @@ export function savedBrandSearch(search: LastBrandSearch): SavedItemInput {
   };
 }
 
-export function savedBrandSearchLink({ data }: Pick<SavedItemInput, "data">): string {
-  const { source, mode, query: q, category_id, category_name } = data;
+export function savedBrandSearchLink({ data }: Pick<SavedItem, "data">): string {
+  const { source, mode, query: q, category_id, category_name } = data ?? {};
   const query = new URLSearchParams({ tab: "discover", run: "1" });
   for (const [name, value] of Object.entries({ source, mode, q, category_id, category_name })) {
     if ((value ?? "") !== "") query.set(name, String(value));

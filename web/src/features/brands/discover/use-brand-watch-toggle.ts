@@ -21,12 +21,12 @@ export function useBrandWatchToggle() {
     onSuccess: (_answer, { hit, on }) => agreed.current.set(hit.brand_key, on),
     onError(_error, press) {
       const { hit } = press;
-      const before = { hit, on: agreed.current.get(hit.brand_key) ?? hit.watched };
+      const before = { hit, on: agreed.current.get(hit.brand_key) ?? hit.watched === true };
       setPresses((now) => (now.get(hit.brand_key) === press ? new Map(now).set(hit.brand_key, before) : now));
     },
   });
 
-  const isWatched = (hit: BrandSearchHit) => presses.get(hit.brand_key)?.on ?? hit.watched;
+  const isWatched = (hit: BrandSearchHit) => presses.get(hit.brand_key)?.on ?? hit.watched === true;
   function toggle(hit: BrandSearchHit): void {
     const press = { hit, on: !isWatched(hit) };
     setPresses((now) => new Map(now).set(hit.brand_key, press));

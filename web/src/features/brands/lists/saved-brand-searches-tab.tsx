@@ -22,7 +22,7 @@ const nameOf = ({ label, entity_key }: SavedItem) => label || entity_key;
 
 const COLUMNS: DataTableColumn<SavedItem>[] = [
   { ...headed("Search"), ...NAME_COLUMN, truncate: true, title: nameOf, cell: nameOf },
-  { ...headed("Source"), cell: ({ data }) => (data.mode === "category" ? "by category" : "by name") },
+  { ...headed("Source"), cell: ({ data }) => (data?.mode === "category" ? "by category" : "by name") },
   { ...headed("Saved"), cell: ({ created_at }) => <RelativeTime at={created_at} /> },
   ACTIONS_COLUMN,
 ];
@@ -32,7 +32,7 @@ const useSavedBrandSearches = (plane: DataPlane) =>
     queryKey: qk.savedItems(SEARCHES, plane),
     queryFn: () => endpoints.savedItems(SEARCHES, plane),
     select: (items) =>
-      items.filter(({ data }) => data.scope === "brands").map((item) => ({ ...item, plane })),
+      items.filter(({ data }) => data?.scope === "brands").map((item) => ({ ...item, plane })),
   });
 
 export function SavedBrandSearchesTab({ onOpen }: { onOpen: (link: string) => void }) {

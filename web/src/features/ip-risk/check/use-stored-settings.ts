@@ -1,15 +1,18 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { IpRiskSettings } from "#core/api/records/ip-risk.ts";
-import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import type { StoredSourcingSettings } from "#core/api/records/sourcing.ts";
 import { sendWhole, useWrite } from "#ui/use-write.ts";
 import { normalizeIpRiskSettings } from "../settings.ts";
 
-interface Change extends Partial<Pick<SourcingSettings, "seller_history_days">> {
+interface Change extends Partial<Pick<StoredSourcingSettings, "seller_history_days">> {
   ip_risk?: Partial<IpRiskSettings>;
 }
 
-const withChange = (record: SourcingSettings, { ip_risk, ...change }: Change): SourcingSettings => ({
+const withChange = (
+  record: StoredSourcingSettings,
+  { ip_risk, ...change }: Change,
+): StoredSourcingSettings => ({
   ...record,
   ...change,
   ...(ip_risk && { ip_risk: { ...normalizeIpRiskSettings(record.ip_risk), ...ip_risk } }),

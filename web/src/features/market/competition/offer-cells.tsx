@@ -13,7 +13,8 @@ export const SELLER_LINK = "rounded-tag text-ink underline-offset-3 hover:underl
 export const priceOrUnknown = (price: Decimal | null, why = NOT_GIVEN) =>
   formatCurrency(price) ?? <PlainUnknownValue why={why} />;
 
-export const primeWord = (isPrime: boolean) => (isPrime ? "Prime" : <span className="text-ink-3">No</span>);
+export const primeWord = (isPrime: boolean | null) =>
+  isPrime ? "Prime" : <span className="text-ink-3">No</span>;
 
 interface FeedbackCellProps {
   percent: number | null;

@@ -69,7 +69,9 @@ interface ListRowProps {
   onDelete: () => void;
 }
 
-function ListRow({ list: { name, keywords = [], asins = [] }, canEdit, onEdit, onDelete }: ListRowProps) {
+function ListRow({ list, canEdit, onEdit, onDelete }: ListRowProps) {
+  const { name } = list;
+  const [keywords, asins] = [list.keywords ?? [], list.asins ?? []];
   const actions = [
     { verb: "Edit", icon: Pencil, onSelect: onEdit },
     { verb: "Delete", icon: Trash2, onSelect: onDelete, destructive: true },

@@ -4,7 +4,7 @@ import { useMemo, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { WhatIfScenario } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
-import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import type { StoredSourcingSettings } from "#core/api/records/sourcing.ts";
 import { Button } from "#ui/button.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { KpiCallout } from "#ui/money/kpi-callout.tsx";
@@ -55,7 +55,7 @@ export function ProfitCalculatorPage() {
 }
 
 interface CalculatorProps {
-  settings: SourcingSettings | undefined;
+  settings: StoredSourcingSettings | undefined;
   /** The settings have neither come nor failed yet. */
   isWaiting: boolean;
   scenarios: WhatIfScenario[];

@@ -19,7 +19,7 @@ interface SellerSearchResultsProps {
 export function SellerSearchResults({ page, body, pending, onPage }: SellerSearchResultsProps) {
   const pages = searchPageCount(page);
   const frame = {
-    title: page.total === null ? "Results" : `${formatInteger(page.total)} sellers match`,
+    title: page.total == null ? "Results" : `${formatInteger(page.total)} sellers match`,
     description: page.coverage_note,
     actions: <SaveToFolderButton item={savedSellerSearch(body)} label="Save search" />,
     footer: (

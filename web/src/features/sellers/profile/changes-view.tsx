@@ -81,7 +81,7 @@ function StorefrontChanges(props: ChangesViewProps) {
   );
 }
 
-const pointsOf = (history: readonly (readonly [string, ...number[]])[], figure: number) =>
+const pointsOf = (history: readonly (readonly [string, ...(number | null)[]])[], figure: number) =>
   history.map((entry) => [entry[0].slice(0, 10), entry[figure]] as const);
 
 function Histories({ profile }: { profile: KeepaSellerProfile }) {

@@ -11,7 +11,7 @@ import { CHIEF_FIGURES, ShareBar } from "./plane-panel.tsx";
 export const OFFERS_PER_DAY = "Offers observed per day";
 
 export const OffersPerDay = ({
-  seller: { history = [] },
+  seller: { history },
   height,
 }: {
   seller: ObservedSeller;
@@ -19,7 +19,7 @@ export const OffersPerDay = ({
 }) => (
   <MiniBarChart
     label={OFFERS_PER_DAY}
-    data={history.map(({ date, offers }) => ({ date: formatDay(`${date}T00:00`) ?? date, offers }))}
+    data={(history ?? []).map(({ date, offers }) => ({ date: formatDay(`${date}T00:00`) ?? date, offers }))}
     xKey="date"
     yKey="offers"
     height={height}

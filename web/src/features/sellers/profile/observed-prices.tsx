@@ -11,11 +11,7 @@ import { keepaProductLink, priceChangeMark } from "./seller-profile.ts";
 
 const ROWS_AT_ONCE = 60;
 
-export const ObservedPrices = ({
-  seller: { products = [], price_changes = [] },
-}: {
-  seller: ObservedSeller;
-}) => (
+export const ObservedPrices = ({ seller: { products, price_changes } }: { seller: ObservedSeller }) => (
   <div className="grid items-start gap-4 xl:grid-cols-[minmax(0,3fr)_minmax(0,2fr)]">
     <Table aria-label="Offer prices">
       <TableHeader>
@@ -26,7 +22,7 @@ export const ObservedPrices = ({
         </TableRow>
       </TableHeader>
       <TableBody>
-        <RowsInView as="tr" rows={products} rowKey={({ asin }) => asin} most={ROWS_AT_ONCE}>
+        <RowsInView as="tr" rows={products ?? []} rowKey={({ asin }) => asin} most={ROWS_AT_ONCE}>
           {({ asin, title, price, last_observed_at }, marks) => (
             <TableRow {...marks}>
               <TableCell className="w-full max-w-0 truncate" title={title ?? undefined}>
@@ -45,7 +41,7 @@ export const ObservedPrices = ({
     </Table>
     <div className="px-panel pb-panel">
       <PanelSubhead>Price changes</PanelSubhead>
-      {price_changes.length === 0 ? (
+      {!price_changes?.length ? (
         <QuietLine>No price changes observed.</QuietLine>
       ) : (
         <ul>
@@ -58,7 +54,7 @@ export const ObservedPrices = ({
   </div>
 );
 
-function PriceChange({ change }: { change: ObservedSeller["price_changes"][number] }) {
+function PriceChange({ change }: { change: NonNullable<ObservedSeller["price_changes"]>[number] }) {
   const mark = priceChangeMark(change.old, change.new);
   return (
     <li className="border-rule border-t py-2 text-copy">

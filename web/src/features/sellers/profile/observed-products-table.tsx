@@ -15,7 +15,7 @@ import { UnknownOr } from "../entity-parts.tsx";
 import { Dollars, figureColumn, SecondLine } from "../parts/cells.tsx";
 import { ProductRowActions } from "../product-row-actions.tsx";
 
-type ObservedProduct = ObservedSeller["products"][number];
+type ObservedProduct = NonNullable<ObservedSeller["products"]>[number];
 
 const NO = <span className="text-ink-3">No</span>;
 

@@ -34,11 +34,11 @@ export const OverviewView = ({
     <section aria-label="Brands" className={SIDE_BY_SIDE}>
       <KeepaBrandsPanel research={research} />
       <ObservedPanel observed={observed} title="Brands observed">
-        {({ brands = [] }) => (
+        {({ brands }) => (
           <RankedNameList
             label="Brands observed"
             empty="No brand data."
-            rows={brands.map(({ brand, products }) => ({
+            rows={(brands ?? []).map(({ brand, products }) => ({
               name: brand,
               href: brandLink(brand),
               count: products,
@@ -50,11 +50,11 @@ export const OverviewView = ({
     <section aria-label="Categories" className={SIDE_BY_SIDE}>
       <KeepaCategoriesPanel research={research} />
       <ObservedPanel observed={observed} title="Categories observed">
-        {({ categories = [] }) => (
+        {({ categories }) => (
           <RankedNameList
             label="Categories observed"
             empty="No category data."
-            rows={categories.map(({ category, products }) => ({
+            rows={(categories ?? []).map(({ category, products }) => ({
               name: category,
               href: `/subcategories?category=${encodeURIComponent(category)}`,
               count: products,

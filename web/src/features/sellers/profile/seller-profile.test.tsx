@@ -97,3 +97,12 @@ test("without Keepa nothing is fetched", async () => {
   page.main.getByText("Not available for this workspace yet.");
   expect([...page.sent(REFRESH), ...page.sent("GET /keepa/competitors/*")]).toEqual([]);
 });
+
+test("lists that the observed side leaves out count as empty", async () => {
+  const body = { summary: { products: 1, brands: 1 }, brands: null };
+  const page = await open(0, "", {
+    before: ({ control }) => control.fault({ path: "/sellers/*", status: 200, body }),
+  });
+  for (const text of ["No brand data.", "No category data.", "No price changes observed."])
+    page.main.getByText(text);
+});

@@ -2,7 +2,7 @@ import type { KeepaSellerProfile, ObservedSeller, SellerResearch } from "#core/a
 import { researchLink } from "#features/research/product-links.ts";
 import { formatInteger, formatRelativeTime, toNumberOrNull } from "#ui/format.ts";
 import type { MetricItem } from "#ui/money/metric-line.tsx";
-import { percentAsSent } from "../entity-format.ts";
+import { countOrUnknown, percentAsSent } from "../entity-format.ts";
 
 export const SELLER_TABS = ["overview", "products", "changes", "tracking"] as const;
 export type SellerTab = (typeof SELLER_TABS)[number];
@@ -58,7 +58,7 @@ export function keepaMetrics({ keepa, keepa_available }: SellerResearch): Metric
 
 export function observedMetric(summary: ObservedSeller["summary"] | undefined, failed: boolean): MetricItem {
   const seen = summary
-    ? `${formatInteger(summary.offers)} offers across ${formatInteger(summary.brands)} brands`
+    ? `${countOrUnknown(summary.offers)} offers across ${formatInteger(summary.brands)} brands`
     : "not observed";
   return {
     label: "Products observed",

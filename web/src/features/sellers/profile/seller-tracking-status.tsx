@@ -15,7 +15,7 @@ interface SellerTrackingStatusProps {
 
 export function SellerTrackingStatus({ sellerId, title, research }: SellerTrackingStatusProps) {
   const track = useTrackSellers();
-  const competitorId = research.competitor_id ?? track.answer?.competitor_ids[0];
+  const competitorId = research.competitor_id ?? track.answer?.competitor_ids?.[0];
   return (
     <PlanePanel
       plane="keepa"

@@ -63,7 +63,7 @@ function useSellerRefresh(sellerId: string, isDue: boolean, onStorefront?: (list
   const { run, pending, dialog } = useKeepaRequest(
     (id: string, confirm) => endpoints.refreshSeller(id, { storefront: Boolean(onStorefront), confirm }),
     ({ profile, storefront_asins: asins, storefront_total: total }) => {
-      onStorefront?.({ asins, total, at: new Date().toISOString() });
+      onStorefront?.({ asins: asins ?? [], total: total ?? 0, at: new Date().toISOString() });
       cache.setQueryData<SellerResearch>(
         qk.sellerResearch(sellerId),
         (known) => known && { ...known, keepa: profile },

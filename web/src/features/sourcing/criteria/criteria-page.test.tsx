@@ -112,3 +112,12 @@ test("Enter in a sheet's fields works on that sheet, and never saves the setting
   expect(sheets_columns?.slice(0, 3)).toEqual(["asin", "image", "title"]);
   screen.getByText(/^32 of 33 columns: ASIN, .*Supplier, \+26 more$/);
 });
+
+test("settings that the record lacks show their defaults", async () => {
+  const body = { min_profit: 4, storage_months: null, ip_risk: { window_days: 45, cache_hours: "soon" } };
+  await openPage("/settings", {
+    before: ({ control }) => control.fault({ path: "/settings/sourcing", status: 200, body }),
+  });
+  const labels = [PROFIT, "Storage time (months)", "History window", "Reuse a check for (hours)"];
+  expect(labels.map((label) => field(label).value)).toEqual(["4", "1", "90", "24"]);
+});

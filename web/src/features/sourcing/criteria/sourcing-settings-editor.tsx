@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import type { SettingsScope, SourcingSettings } from "#core/api/records/sourcing.ts";
+import type { SettingsScope, StoredSourcingSettings } from "#core/api/records/sourcing.ts";
 import { SettingsSection } from "#features/settings/settings-section.tsx";
 import { Disclosure } from "#ui/disclosure.tsx";
 import { Form } from "#ui/form/form.tsx";
@@ -19,7 +19,7 @@ const FORMS = {
 export type SettingsPart = keyof typeof FORMS;
 
 interface SourcingSettingsEditorProps {
-  settings: SourcingSettings;
+  settings: StoredSourcingSettings;
   scope: SettingsScope;
   /** Either part holds, checks and saves the whole record. */
   part: SettingsPart;

@@ -1,7 +1,7 @@
 import type { QueryKey } from "@tanstack/react-query";
 import { useMemo, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { SettingsScope, SourcingSettings } from "#core/api/records/sourcing.ts";
+import type { SettingsScope, StoredSourcingSettings } from "#core/api/records/sourcing.ts";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { keepEdits } from "#ui/form/values.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
@@ -14,7 +14,7 @@ export type CriteriaForm = FormHandle<SourcingSettingsFormValues>;
 
 export const SETTINGS_RECORDS: Record<
   SettingsScope,
-  { queryKey: QueryKey; queryFn(): Promise<SourcingSettings> }
+  { queryKey: QueryKey; queryFn(): Promise<StoredSourcingSettings> }
 > = {
   personal: { queryKey: qk.settings, queryFn: () => endpoints.getSourcingSettings() },
   workspace: { queryKey: qk.settingsWorkspace, queryFn: () => endpoints.getWorkspaceSourcingSettings() },
@@ -30,7 +30,7 @@ const SAVED = {
 };
 
 export function useSourcingSettingsForm(
-  settings: SourcingSettings,
+  settings: StoredSourcingSettings,
   scope: SettingsScope,
   solo: boolean,
 ): CriteriaForm {

@@ -1,5 +1,5 @@
 import { isRecord, textOf } from "#core/api/api-error.ts";
-import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+import type { SavedItem } from "#core/api/records/sourcing.ts";
 import { reportUrl } from "#features/business/report-definition.ts";
 import { isKeepaOrigin, isResearchOrigin, researchLink } from "#features/research/product-links.ts";
 import { readSellerFinderQuery, sellerFinderLink } from "#features/sellers/seller-search.ts";
@@ -45,9 +45,7 @@ function searchLink(key: string, data: Data): string | null {
 }
 
 /** The address of a saved thing's live page, if it has one. */
-export function savedItemLink(
-  item: Pick<SavedItemInput, "entity_type" | "entity_key" | "data">,
-): string | null {
+export function savedItemLink(item: Pick<SavedItem, "entity_type" | "entity_key" | "data">): string | null {
   const key = item.entity_key;
   const data: Data = item.data ?? {};
   const source = textOf(data.source);

@@ -2,7 +2,7 @@
 import type { Decimal } from "#core/api/records/common.ts";
 import type { Fulfillment } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
-import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import type { StoredSourcingSettings } from "#core/api/records/sourcing.ts";
 import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import type { FieldNotes } from "../calc-field.tsx";
 import { CALCULATOR_DEFAULTS, type CalculatorFormValues } from "../form-values.ts";
@@ -25,7 +25,7 @@ const FBA_ONLY = ["fulfillment_fee", "inbound_shipping", "inbound_placement_fee"
 
 const isAboveZero = (value: unknown) => (toNumberOrNull(value) ?? 0) > 0;
 
-export function prefillFromSettings(settings: Partial<SourcingSettings>, fulfillment?: Fulfillment) {
+export function prefillFromSettings(settings: Partial<StoredSourcingSettings>, fulfillment?: Fulfillment) {
   const values: Partial<CalculatorFormValues> = {};
   const notes: FieldNotes = {};
   function put(name: TextField, value: string, more = ""): void {
@@ -86,7 +86,10 @@ function overlayProductAnalysis(
   };
 }
 
-export function startingValues(settings: SourcingSettings | undefined, product: ProductAnalysis | undefined) {
+export function startingValues(
+  settings: StoredSourcingSettings | undefined,
+  product: ProductAnalysis | undefined,
+) {
   const prefill = settings && prefillFromSettings(settings, product?.fulfillment);
   const values = { ...CALCULATOR_DEFAULTS, ...prefill?.values };
   return { values: product ? overlayProductAnalysis(product, values) : values, notes: prefill?.notes };

@@ -89,8 +89,8 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     ...writing,
     says: "Lead saved and re-analyzed",
     fails: "Couldn't re-analyze the lead",
-    onSuccess({ warnings = [] }) {
-      for (const warning of warnings) toast.warning(warning);
+    onSuccess({ warnings }) {
+      for (const warning of warnings ?? []) toast.warning(warning);
     },
   });
 
