@@ -9,3 +9,8 @@ export const rounded = (value: number, decimals = 0): number =>
   Math.round(value * 10 ** decimals) / 10 ** decimals;
 
 export const toCents = (amount: number): number => rounded(amount, 2);
+
+export const clamp = (value: number, least: number, most: number): number =>
+  Math.min(most, Math.max(least, value));
+
+export const clampPercent = (percent: number): number => clamp(percent, 0, 100);

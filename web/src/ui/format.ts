@@ -135,9 +135,12 @@ export function humanizeLabel(key: string): string {
 
 export const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
+/** The noun as it stands beside that count. */
+export const plural = (count: number, noun: string): string => (count === 1 ? noun : `${noun}s`);
+
 /** "1 product", "2 products". */
 export const countOf = (count: number, noun: string): string =>
-  `${formatInteger(count)} ${noun}${count === 1 ? "" : "s"}`;
+  `${formatInteger(count)} ${plural(count, noun)}`;
 
 export function formatBytes(count: number): string {
   if (count < 1024) return `${count} B`;

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { clamp } from "./arithmetic.ts";
 import { mergeClasses } from "./merge-classes.ts";
 
 interface GlowingEffectProps {
@@ -100,7 +101,7 @@ function followPointer(element: HTMLElement, { inactiveZone, proximity, movement
     const by = ((((target - from) % 360) + 540) % 360) - 180;
     const start = performance.now();
     const step = (now: number) => {
-      const progress = Math.min(1, Math.max(0, (now - start) / (movementDuration * 1000)));
+      const progress = clamp((now - start) / (movementDuration * 1000), 0, 1);
       angle = from + by * (1 - (1 - progress) ** 4);
       element.style.setProperty("--glow-angle", String(angle));
       if (progress < 1) turn = requestAnimationFrame(step);

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { clamp } from "./arithmetic.ts";
 import { ExplainText } from "./explain.tsx";
 import { mergeClasses } from "./merge-classes.ts";
 import { StatusText, type Tone } from "./tone.tsx";
@@ -35,7 +36,7 @@ export function LevelMeter({
   className,
 }: LevelMeterProps) {
   const known = typeof level === "number" && Number.isFinite(level);
-  const shown = known ? Math.min(max, Math.max(0, Math.round(level))) : 0;
+  const shown = known ? clamp(Math.round(level), 0, max) : 0;
   const inUse = known ? tone : "unknown";
   const fallback = known ? `${shown} of ${max}` : "Unknown";
   const content = text ?? fallback;

@@ -1,6 +1,5 @@
+import { clampPercent } from "./arithmetic.ts";
 import { mergeClasses } from "./merge-classes.ts";
-
-export const clampPercent = (percent: number) => Math.min(100, Math.max(0, percent));
 
 interface PercentTrackProps {
   percent: number;

@@ -4,6 +4,7 @@ import { qk } from "#core/api/endpoints.ts";
 import { Button, type ButtonVariant } from "./button.tsx";
 import { ContextMenuItem } from "./context-menu.tsx";
 import { openExternalLink } from "./external.ts";
+import { looksLikeAsin } from "./typed-text.ts";
 
 const US_HOST = "amazon.com";
 
@@ -25,7 +26,7 @@ export const MARKETPLACE_HOSTS: readonly string[] = [
 
 const normalizeAsin = (text: string | null | undefined) => (text ?? "").trim().toUpperCase();
 
-export const isValidAsin = (text: string | null | undefined) => /^[A-Z0-9]{10}$/.test(normalizeAsin(text));
+export const isValidAsin = (text: string | null | undefined) => looksLikeAsin(normalizeAsin(text));
 
 /** The store of a home marketplace, which may be written as a host or as an address. */
 export function marketplaceHost(homeMarketplace: string | null | undefined): string {

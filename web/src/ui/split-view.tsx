@@ -8,6 +8,7 @@ import {
   useState,
 } from "react";
 import { readStorage, writeStorage } from "#core/session/storage.ts";
+import { clamp } from "./arithmetic.ts";
 import { byLayout } from "./by-layout.tsx";
 import { Contained } from "./contained.tsx";
 import { DetailHeader } from "./detail-header.tsx";
@@ -90,7 +91,7 @@ function usePanelWidth(storageKey: string, defaultWidth: number) {
   if (held.key !== key) setHeld({ key, width: read(held.width) });
 
   function askFor(asked: number): void {
-    const width = Math.min(WIDEST, Math.max(NARROWEST, Math.round(asked)));
+    const width = clamp(Math.round(asked), NARROWEST, WIDEST);
     setHeld({ key, width });
     writeStorage(key, String(width));
   }

@@ -8,3 +8,16 @@ export const piecesOf = (text: string, separator: string | RegExp) =>
     .split(separator)
     .map((piece) => piece.trim())
     .filter(Boolean);
+
+export const singleSpaced = (text: string) => text.replace(/\s+/g, " ").trim();
+
+/** The rows of which one text holds what was typed. */
+export function matching<Row>(
+  rows: readonly Row[],
+  typed: string,
+  textsOf: (row: Row) => (string | null | undefined)[],
+) {
+  const needle = typed.trim().toLowerCase();
+  return needle
+    ? rows.filter((row) => textsOf(row).some((text) => text?.toLowerCase().includes(needle))) : [...rows];
+}

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { clamp } from "./arithmetic.ts";
 
 const motionQuery = () => globalThis.matchMedia?.("(prefers-reduced-motion: no-preference)");
 
@@ -27,7 +28,7 @@ export function useCountUp(value: number | null, duration = 900): number | null 
     const from = reached.current;
     const start = performance.now();
     const step = (now: number) => {
-      const progress = Math.min(1, Math.max(0, (now - start) / duration));
+      const progress = clamp((now - start) / duration, 0, 1);
       if (progress === 1) reached.current = value;
       else frame = requestAnimationFrame(step);
       setShown(progress === 1 ? value : from + (value - from) * (1 - (1 - progress) ** 3));

@@ -58,10 +58,18 @@ export const isAbort = (failure: unknown): boolean => (failure as Error | undefi
 export const isNotRun = (value: unknown): value is ApiError =>
   isApiError(value) && value.status === 404 && isRecord(value.detail) && value.detail.code === "not_run";
 
+/** What was asked for needs an account or a provider that isn't connected. */
+export const needsConnection = (value: unknown): value is ApiError =>
+  isApiError(value) && value.kind === "capability_unavailable";
+
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value);
 
 export const textOf = (value: unknown) => (typeof value === "string" ? value : undefined);
+
+/** The texts of a list; none of anything else. */
+export const textsIn = (value: unknown) =>
+  Array.isArray(value) ? value.filter((entry) => typeof entry === "string") : [];
 
 const PLAIN_STATUS: Record<number, [ApiErrorKind, string]> = {
   401: ["unauthorized", "Your session has expired"],

@@ -1,4 +1,5 @@
 import { useCallback, useReducer } from "react";
+import { textsIn } from "#core/api/api-error.ts";
 import { useAuthOrNull } from "./desktop-auth-context.tsx";
 import { readPendingProfile } from "./pending-profile.ts";
 import { readStorageJson, writeStorage } from "./storage.ts";
@@ -8,8 +9,7 @@ const KEY = "zq.name-prompt.dismissed.v1";
 const KEPT = 20;
 
 function dismissedIds(): string[] {
-  const stored = readStorageJson(KEY);
-  return Array.isArray(stored) ? stored.filter((id) => typeof id === "string") : [];
+  return textsIn(readStorageJson(KEY));
 }
 
 function rememberDismissal(userId: string): void {

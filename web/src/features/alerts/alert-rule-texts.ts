@@ -1,7 +1,7 @@
 import type { AlertChannel, AlertRule } from "#core/api/records/alerts.ts";
 import type { Decimal } from "#core/api/records/common.ts";
 import { formatSeriesValue } from "#ui/chart/series-format.ts";
-import { formatDecimal, toNumberOrNull } from "#ui/format.ts";
+import { formatDecimal, plural, toNumberOrNull } from "#ui/format.ts";
 import {
   ALERT_CHANNEL_LABELS,
   ALERT_OPERATOR_LABELS,
@@ -40,7 +40,7 @@ export function formatAlertValue(metric: string, value: Decimal | null | undefin
       return `${formatSeriesValue(number)}/100`;
     case "count": {
       const count = Math.round(number);
-      return `${count} ${metric === "offer_count" ? "offer" : "seller"}${count === 1 ? "" : "s"}`;
+      return `${count} ${plural(count, metric === "offer_count" ? "offer" : "seller")}`;
     }
     default:
       return formatSeriesValue(number);

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { AlertOperator, AlertRule, AlertRuleInput } from "#core/api/records/alerts.ts";
+import { oneOf } from "#ui/choices.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { isValidAsin } from "#ui/product-links.tsx";
 import {
@@ -63,8 +64,8 @@ export function alertRuleToForm(rule: StoredCondition): AlertRuleFormValues {
   return {
     name: rule.name,
     asin: rule.asin ?? "",
-    metric: ALERT_METRICS.find((metric) => metric === rule.metric) ?? "buy_box_price",
-    operator: ALERT_OPERATORS.find((operator) => operator === rule.operator) ?? "lt",
+    metric: oneOf(ALERT_METRICS, rule.metric) ?? "buy_box_price",
+    operator: oneOf(ALERT_OPERATORS, rule.operator) ?? "lt",
     threshold: String(toNumberOrNull(rule.threshold) ?? ""),
     channels: channels?.length ? channels : ["in_app"],
     cooldown_minutes: String(rule.cooldown_minutes ?? DEFAULT_COOLDOWN_MINUTES),

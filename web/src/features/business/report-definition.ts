@@ -1,6 +1,8 @@
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
+import { textsIn } from "#core/api/api-error.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+import { singleSpaced } from "#ui/typed-text.ts";
 
 type ReportOption = "period" | "brand" | "category" | "asins";
 
@@ -60,14 +62,12 @@ export interface ReportParams extends ReportOptions {
 type Unchecked = { [Name in keyof ReportOptions]?: unknown };
 
 const dayOf = (value: unknown) => (typeof value === "string" && value) || null;
-const nameOf = (value: unknown) => (typeof value === "string" && value.replace(/\s+/g, " ").trim()) || null;
-const textsOf = (value: unknown) =>
-  Array.isArray(value) ? value.filter((entry) => typeof entry === "string") : [];
+const nameOf = (value: unknown) => (typeof value === "string" && singleSpaced(value)) || null;
 
 /** The one form of all options that ask for the same report. */
 export function canonicalReportParams(type: string, params: Unchecked): ReportParams {
   const period = reportPeriodOr30d(params.period);
-  const asins = textsOf(params.asins).map((asin) => asin.trim().toUpperCase());
+  const asins = textsIn(params.asins).map((asin) => asin.trim().toUpperCase());
   return {
     type,
     ...(reportTakes(type, "period") && {
@@ -114,7 +114,7 @@ export function reportUrl(type: string, params: Unchecked): string {
   for (const [name, value] of Object.entries(canonicalReportParams(type, params))) {
     if (typeof value === "string") query.set(name, value);
   }
-  const asins = reportTakes(type, "asins") ? textsOf(params.asins) : [];
+  const asins = reportTakes(type, "asins") ? textsIn(params.asins) : [];
   if (asins.length > 0) query.set("asins", asins.join());
   return `/reports?${query}`;
 }

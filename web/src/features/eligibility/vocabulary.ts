@@ -1,5 +1,7 @@
 /** The words of inventory and the ungating pages. Product tables have shorter ones, in `cell-status.ts`. */
+
 import type { ApprovalState, EligibilityState } from "#core/api/records/eligibility.ts";
+import { oneOf } from "#ui/choices.ts";
 
 export const ELIGIBILITY_STATES = [
   "eligible",
@@ -49,7 +51,7 @@ export const BULK_CHECK_MAX = 2000;
 export const ANALYSTS_ONLY = "Analysts and above can run eligibility checks";
 
 export const eligibilityStateOf = (item?: { state?: string } | null): EligibilityState =>
-  ELIGIBILITY_STATES.find((state) => state === item?.state) ?? "not_checked";
+  oneOf(ELIGIBILITY_STATES, item?.state) ?? "not_checked";
 
 /** Amazon has said yes or no. */
 export const isFreshState = (state: EligibilityState) => state !== "unknown" && state !== "not_checked";

@@ -1,19 +1,16 @@
 import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 import { toast } from "sonner";
-import { isApiError } from "#core/api/api-error.ts";
+import { needsConnection } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SheetsSyncResult, SheetsTarget } from "#core/api/records/integrations.ts";
 import { openExternalLink } from "#ui/external.ts";
 import { useForm } from "#ui/form/use-form.ts";
+import { plural } from "#ui/format.ts";
 import { failureText, useWrite } from "#ui/use-write.ts";
 import { EMPTY_SHEETS_TARGET_FORM, sheetsTargetSchema } from "./sheets-target-form.ts";
 
 const refreshes = [qk.sheetsTargets];
-
-/** Google isn't connected: the page asks for that in place of showing a failure. */
-export const needsSheetsConnect = (error: unknown) =>
-  isApiError(error) && error.kind === "capability_unavailable";
 
 export const useSheetsTargets = (enabled = true) =>
   useQuery({
@@ -40,11 +37,9 @@ export function useCreateSheetsTarget(onCreated?: (target: SheetsTarget) => void
     onSuccess: (target) => onCreated?.(target),
     onError: (error) => setFailure(error),
   });
-  const needsConnect = needsSheetsConnect(failure);
+  const needsConnect = needsConnection(failure);
   return { form, needsConnect, error: failure && !needsConnect ? failureText(failure, NOT_ADDED) : null };
 }
-
-const leads = (count: number) => (count === 1 ? "lead" : "leads");
 
 export function sheetsSendMessage(
   name: string,
@@ -52,8 +47,8 @@ export function sheetsSendMessage(
 ): string {
   const sent = updated + appended;
   return [
-    `Sent ${sent} ${leads(sent)} to ${name} (${updated} updated, ${appended} new)`,
-    collapsed && `${collapsed} other ${leads(collapsed)} for the same ASIN: newest kept`,
+    `Sent ${sent} ${plural(sent, "lead")} to ${name} (${updated} updated, ${appended} new)`,
+    collapsed && `${collapsed} other ${plural(collapsed, "lead")} for the same ASIN: newest kept`,
     not_found && `${not_found} selected ${not_found === 1 ? "lead was" : "leads were"} not found`,
   ]
     .filter(Boolean)
@@ -67,7 +62,7 @@ export const useSendLeadsToSheet = (leadIds?: string[]) =>
   useWrite({
     send: ({ id }: TargetWith<"name">) => endpoints.syncSheetsTarget(id, leadIds),
     refreshes,
-    fails: (error) => !needsSheetsConnect(error) && failureText(error, "Couldn't send to the sheet"),
+    fails: (error) => !needsConnection(error) && failureText(error, "Couldn't send to the sheet"),
     onSuccess: (result, { name }) =>
       toast.success(sheetsSendMessage(name, result), {
         action: { label: "Open", onClick: () => openExternalLink(result.url) },

@@ -1,5 +1,7 @@
 /** What a list of products does with the risk of its rows. */
+
 import type { IpRiskCategory, IpRiskFilter, IpRiskSummary } from "#core/api/records/ip-risk.ts";
+import { plural } from "#ui/format.ts";
 
 const HIDDEN_CATEGORIES: Partial<Record<IpRiskFilter, readonly IpRiskCategory[]>> = {
   hide_high: ["high"],
@@ -21,5 +23,5 @@ export function splitByIpRiskFilter<Row extends { ip_risk_summary?: IpRiskSummar
 
 export function ipRiskHiddenMessage(count: number, filter: IpRiskFilter): string {
   const where = filter === "hide_high" ? " on a brand on the reported-complaints list" : "";
-  return `${count} ${count === 1 ? "product" : "products"} with a strong seller-exit anomaly${where} hidden by your settings`;
+  return `${count} ${plural(count, "product")} with a strong seller-exit anomaly${where} hidden by your settings`;
 }

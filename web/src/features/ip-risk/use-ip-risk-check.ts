@@ -1,6 +1,6 @@
 import { type QueryClient, useQuery, useQueryClient } from "@tanstack/react-query";
 import { useState } from "react";
-import { isApiError } from "#core/api/api-error.ts";
+import { needsConnection } from "#core/api/api-error.ts";
 import { fetchIpRiskAssessment, ipRiskKeys } from "#core/api/operations/ip-risk.ts";
 import { keepaKeys } from "#core/api/operations/keepa.ts";
 import type { IpRiskAssessment, IpRiskQuery } from "#core/api/records/ip-risk.ts";
@@ -119,7 +119,6 @@ function hasApprovedAnswer(cache: QueryClient, asin: string, options: IpRiskQuer
 function stateOfFailure(error: unknown): IpRiskCheckState {
   const tokens = keepaTokenEstimate(error);
   if (tokens !== null) return { kind: "confirm", tokens };
-  if (isApiError(error) && error.kind === "capability_unavailable")
-    return { kind: "keepa_off", reason: error.reason ?? null };
+  if (needsConnection(error)) return { kind: "keepa_off", reason: error.reason ?? null };
   return { kind: "error", message: keepaErrorText(error), error };
 }

@@ -1,4 +1,5 @@
 /** The words for the overall reading of an assessment and for the choices of the check. */
+
 import type {
   IpRiskAssessment,
   IpRiskCategory,
@@ -6,6 +7,7 @@ import type {
   IpRiskSensitivity,
   IpRiskSettings,
 } from "#core/api/records/ip-risk.ts";
+import { labelIn } from "#ui/choices.ts";
 import { formatInteger } from "#ui/format.ts";
 
 interface CategoryWords {
@@ -81,10 +83,10 @@ export const IP_RISK_FILTER_OPTIONS: Options<IpRiskFilter> = [
 ];
 
 export const ipRiskWindowLabel = (days?: number | null): string =>
-  IP_RISK_WINDOW_OPTIONS.find(({ value }) => value === (days ?? 0))?.label ?? `${days} days`;
+  labelIn(IP_RISK_WINDOW_OPTIONS, days ?? 0) ?? `${days} days`;
 
 export const ipRiskSensitivityLabel = (sensitivity: string): string =>
-  IP_RISK_SENSITIVITY_OPTIONS.find(({ value }) => value === sensitivity)?.label ?? sensitivity;
+  labelIn(IP_RISK_SENSITIVITY_OPTIONS, sensitivity) ?? sensitivity;
 
 /** The texts of the check and its card. */
 export const IP_RISK_TEXTS = {

@@ -1,10 +1,10 @@
 import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
+import { MINUTE_MS } from "#ui/durations.ts";
 import { parseServerTime, toNumberOrNull } from "#ui/format.ts";
 import { isInvalidNumber } from "#ui/numeric-input.ts";
 
 /** Keepa counts time in minutes from here. */
 export const KEEPA_EPOCH = Date.UTC(2011, 0, 1);
-const MINUTE_MS = 60_000;
 
 export const KEEPA_UNIT_SUFFIXES: Partial<Record<string, string>> = {
   minutes: "date",

@@ -1,3 +1,5 @@
+import { labelIn } from "#ui/choices.ts";
+
 /** `code` is what {COND} puts into a SKU. */
 export const OFFER_CONDITIONS = [
   { value: "new_new", label: "New", code: "NEW" },
@@ -16,7 +18,7 @@ export const OFFER_CONDITIONS = [
 ];
 
 export const conditionLabel = (condition: string | null | undefined) =>
-  OFFER_CONDITIONS.find(({ value }) => value === condition)?.label ?? (condition || "Unknown");
+  labelIn(OFFER_CONDITIONS, condition) ?? (condition || "Unknown");
 
 export const PREP_CATEGORIES = [
   "NONE",

@@ -1,7 +1,6 @@
 import type { WorkflowSchedule } from "#core/api/records/repricer-workflows.ts";
+import { DAY_MS, MINUTE_MS } from "#ui/durations.ts";
 
-const MINUTE_MS = 60_000;
-const DAY_MS = 86_400_000;
 /** Far enough from a moment to lie beyond any change of the clocks that touches it. */
 const AROUND_MS = 1.5 * DAY_MS;
 

@@ -4,7 +4,9 @@ import type { ProductAnalysis, ProductCatalog } from "#core/api/records/research
 import type { NewLead } from "#core/api/records/sourcing.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { CreateAlertButton } from "#features/alerts/create-alert-button.tsx";
+import { competitionLink } from "#features/market/market-links.ts";
 import { parseCostInput } from "#features/profit/product-helpers.ts";
+import { brandLink } from "#features/sellers/entity-format.ts";
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
 import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
@@ -113,14 +115,14 @@ const ProductMoreMenu = ({ asin, brand }: { asin: string; brand: string | null }
     <DropdownMenuContent align="end">
       <OpenOnAmazonMenuItem asin={asin} />
       <DropdownMenuItem asChild>
-        <Link href={`/market?asin=${encodeURIComponent(asin)}`}>
+        <Link href={competitionLink(asin)}>
           <Swords aria-hidden="true" />
           Buy Box & competition
         </Link>
       </DropdownMenuItem>
       {brand && (
         <DropdownMenuItem asChild>
-          <Link href={`/brands/${encodeURIComponent(brand)}`}>
+          <Link href={brandLink(brand)}>
             <Tag aria-hidden="true" />
             Brand: {brand}
           </Link>

@@ -1,6 +1,7 @@
 import { useEffect, useSyncExternalStore } from "react";
 import { isRecord } from "#core/api/api-error.ts";
 import { readStorage, writeStorage } from "#core/session/storage.ts";
+import { createStore } from "#core/session/store.ts";
 
 export interface RecentProduct {
   asin: string;
@@ -34,23 +35,18 @@ function read(): readonly RecentProduct[] {
   return last.list;
 }
 
-const listeners = new Set<() => void>();
-
-function subscribe(listener: () => void) {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+const writes = createStore(0);
 
 function write(list: readonly RecentProduct[] | null): void {
   writeStorage(KEY, list && JSON.stringify(list));
-  for (const listener of listeners) listener();
+  writes.set(writes.get() + 1);
 }
 
 const clear = () => write(null);
 
 /** The products opened on this device, the newest first, and what forgets them. */
 export const useRecentProducts = (): [list: readonly RecentProduct[], clear: () => void] => [
-  useSyncExternalStore(subscribe, read),
+  useSyncExternalStore(writes.subscribe, read),
   clear,
 ];
 

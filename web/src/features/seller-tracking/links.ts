@@ -1,3 +1,5 @@
+import { oneOf } from "#ui/choices.ts";
+
 type Query = Pick<URLSearchParams, "get"> | null | undefined;
 
 const TRACKING_TABS = ["feed", "sellers", "changes", "status", "alerts", "analyze"] as const;
@@ -47,9 +49,6 @@ const LEGACY_AMAZON_TABS = new Map<unknown, SellerActivityView | "edit">([
   ["alerts", "edit"],
   ["settings", "edit"],
 ]);
-
-const oneOf = <Word extends string>(words: readonly Word[], text: unknown) =>
-  words.find((word) => word === text);
 
 export const trackedSellerLink = (id: string, tab?: SellerDetailTab) =>
   `/competitors/${encodeURIComponent(id)}${tab ? `?tab=${tab}` : ""}`;

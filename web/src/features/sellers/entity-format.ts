@@ -1,6 +1,6 @@
 import { API_CONFIG } from "#core/api/config.ts";
 import type { DataPlane, Decimal } from "#core/api/records/common.ts";
-import { formatCurrency, formatInteger, formatPercent, toNumberOrNull } from "#ui/format.ts";
+import { formatCurrency, formatInteger, formatPercent, toNumberOrNull, yesNo } from "#ui/format.ts";
 
 export const UNKNOWN_TEXT = "Unknown";
 
@@ -28,8 +28,7 @@ export function countOrUnknown(value: Figure, suffix = ""): string {
 
 export const formatCountOrUnknown = (value: Figure) => countOrUnknown(value);
 
-export const fbaText = (hasFba: boolean | null | undefined) =>
-  typeof hasFba === "boolean" ? (hasFba ? "Yes" : "No") : UNKNOWN_TEXT;
+export const fbaText = (hasFba: boolean | null | undefined) => yesNo(hasFba) ?? UNKNOWN_TEXT;
 
 export function formatRankOrUnknown(value: Figure): string {
   const rank = formatInteger(value);

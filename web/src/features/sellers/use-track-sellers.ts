@@ -2,6 +2,7 @@ import { createContext, use } from "react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SellerImportResult } from "#core/api/records/seller-tracking.ts";
+import { plural } from "#ui/format.ts";
 import { useWrite } from "#ui/use-write.ts";
 
 interface TrackSellersInput {
@@ -31,7 +32,7 @@ function trackedBy({ skipped, competitor_ids }: SellerImportResult, ids: string[
 function tellOutcome({ created, skipped }: SellerImportResult): void {
   const before = skipped.filter(wasTracked);
   const refused = skipped.filter((entry) => !wasTracked(entry));
-  if (created > 0) toast.success(`${created} seller${created === 1 ? "" : "s"} added to Seller Tracking`);
+  if (created > 0) toast.success(`${created} ${plural(created, "seller")} added to Seller Tracking`);
   if (before.length > 0) toast.info(`${before.length} already tracked`);
   if (refused.length > 0)
     toast.error(refused.map(({ input, reason, status }) => `${input}: ${reason ?? status}`).join("; "));

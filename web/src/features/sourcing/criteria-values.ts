@@ -1,8 +1,10 @@
 /** The buying criteria on their way into the form and back. */
+
 import type { IpRiskSettings } from "#core/api/records/ip-risk.ts";
 import type { SourcingSettings, StoredSourcingSettings } from "#core/api/records/sourcing.ts";
 import { normalizeIpRiskSettings } from "#features/ip-risk/settings.ts";
 import { toFormText } from "#ui/form/number-text.ts";
+import { piecesOf } from "#ui/typed-text.ts";
 import type { SourcingSettingsFormValues } from "./criteria-schema.ts";
 
 /** A template is part of a record. */
@@ -84,9 +86,8 @@ const HISTORY_DAYS = { 30: 30, 90: 90, 180: 180, 365: 365 } as const;
 /** Each brand once, as it was first spelled. */
 export function splitBrandList(text: string): string[] {
   const brands = new Map<string, string>();
-  for (const piece of text.split(/[,\r\n]/)) {
-    const brand = piece.trim();
-    if (brand && !brands.has(brand.toLowerCase())) brands.set(brand.toLowerCase(), brand);
+  for (const brand of piecesOf(text, /[,\r\n]/)) {
+    if (!brands.has(brand.toLowerCase())) brands.set(brand.toLowerCase(), brand);
   }
   return [...brands.values()];
 }

@@ -1,4 +1,5 @@
 import { sumOf } from "#ui/arithmetic.ts";
+import { oneOf } from "#ui/choices.ts";
 import { LEAD_STATUS_LABELS, LEAD_STATUSES, type LeadStatus } from "#ui/lead-status.ts";
 import type { Tone } from "#ui/tone.tsx";
 
@@ -33,8 +34,7 @@ export const LEAD_STAGE_TONES: Record<LeadStatus, Tone> = {
 export const LEAD_STAGE_OPTIONS = LEAD_STATUSES.map((value) => ({ value, label: LEAD_STATUS_LABELS[value] }));
 
 /** The stage that a value from outside names, if any. */
-export const toStage = (value: unknown): LeadStatus | null =>
-  LEAD_STATUSES.find((stage) => stage === value) ?? null;
+export const toStage = (value: unknown): LeadStatus | null => oneOf(LEAD_STATUSES, value) ?? null;
 
 export const stageOf = (lead: { status?: LeadStatus | null }): LeadStatus => lead.status ?? "discovered";
 

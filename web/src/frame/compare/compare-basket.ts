@@ -1,3 +1,4 @@
+import { textsIn } from "#core/api/api-error.ts";
 import { readSessionJson, writeSessionItem } from "#core/session/storage.ts";
 import { createStore } from "#core/session/store.ts";
 
@@ -5,8 +6,7 @@ export const COMPARE_BASKET_LIMIT = 6;
 const KEY = "zq.compare.v1";
 
 function load(): readonly string[] {
-  const stored = readSessionJson(KEY);
-  return Array.isArray(stored) ? stored.filter((asin) => typeof asin === "string") : [];
+  return textsIn(readSessionJson(KEY));
 }
 
 const basket = createStore(load());

@@ -1,3 +1,4 @@
+import { textsIn } from "#core/api/api-error.ts";
 import { createStoredValue, useStoredValue } from "../stored-value.ts";
 
 const collapsed = createStoredValue("zq-sleek-panel-collapsed", (text) => text === "true", false);
@@ -5,8 +6,7 @@ const collapsed = createStoredValue("zq-sleek-panel-collapsed", (text) => text =
 const closedGroups = createStoredValue<string[]>(
   "zq-sleek-nav-closed",
   (text) => {
-    const labels: unknown = JSON.parse(text);
-    return Array.isArray(labels) ? labels.filter((label) => typeof label === "string") : [];
+    return textsIn(JSON.parse(text));
   },
   [],
 );

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { bucketStepSeries, DAY_MS, holdUntilGaps, pickBucketMs } from "./chart-series.ts";
+import { DAY_MS } from "../durations.ts";
+import { bucketStepSeries, holdUntilGaps, pickBucketMs } from "./chart-series.ts";
 
 test.each([
   [0, 1],

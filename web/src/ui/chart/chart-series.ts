@@ -1,3 +1,5 @@
+import { DAY_MS, HOUR_MS } from "../durations.ts";
+
 /** A time is milliseconds since the epoch or a date text; a value that is no finite number starts a hole. */
 export type SeriesPoint = readonly [time: number | string, value: unknown];
 
@@ -7,9 +9,6 @@ export interface BucketRow {
   t: number;
   [field: string]: number | null;
 }
-
-const HOUR_MS = 3_600_000;
-export const DAY_MS = 24 * HOUR_MS;
 
 const BUCKET_WIDTHS = [
   ...[0.25, 0.5, 1, 2, 3, 6, 12].map((hours) => hours * HOUR_MS),

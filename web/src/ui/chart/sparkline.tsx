@@ -1,3 +1,4 @@
+import { clamp } from "../arithmetic.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { extentOf, isFiniteNumber } from "./chart-series.ts";
 import { CHART_COLORS, useChartId } from "./chart-style.tsx";
@@ -83,7 +84,7 @@ function place(data: readonly unknown[], margin: number): Point[] {
 
 /** A Catmull-Rom curve as Bézier segments, kept within the box. */
 function curveThrough(points: readonly Point[]): string {
-  const write = ([x, y]: Point) => `${x.toFixed(2)},${Math.min(HEIGHT, Math.max(0, y)).toFixed(2)}`;
+  const write = ([x, y]: Point) => `${x.toFixed(2)},${clamp(y, 0, HEIGHT).toFixed(2)}`;
   const segments = points.slice(1).map((to, index) => {
     const from = points[index]!;
     const before = points[index - 1] ?? from;

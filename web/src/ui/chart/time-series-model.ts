@@ -1,3 +1,4 @@
+import { clamp } from "../arithmetic.ts";
 import {
   type BucketRow,
   bucketStepSeries,
@@ -115,7 +116,7 @@ export function extremesOf(
   domain: Pick<ValueDomain, "min" | "max"> | null,
 ): Extreme[] {
   const { min, max } = domain ?? { min: -Infinity, max: Infinity };
-  const inPlot = (value: number) => Math.min(max, Math.max(min, value));
+  const inPlot = (value: number) => clamp(value, min, max);
   return buckets.flatMap((bucket, n) => {
     const value = bucket[key] ?? null;
     if (value === null) return [];

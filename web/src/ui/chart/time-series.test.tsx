@@ -1,6 +1,7 @@
 import { fireEvent, render, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
-import { DAY_MS, type SeriesPoint } from "./chart-series.ts";
+import { DAY_MS } from "../durations.ts";
+import type { SeriesPoint } from "./chart-series.ts";
 import { formatAxisTick, formatSeriesValue, type SeriesUnit } from "./series-format.ts";
 import { type ChartSeries, TimeSeriesChart } from "./time-series-chart.tsx";
 import { extremesOf, timeWindow, valueAxes } from "./time-series-model.ts";

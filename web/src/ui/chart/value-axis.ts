@@ -1,3 +1,4 @@
+import { clamp } from "../arithmetic.ts";
 import { type BucketRow, isFiniteNumber } from "./chart-series.ts";
 
 export interface ValueDomain {
@@ -31,7 +32,7 @@ export function niceTicks(a: number, b: number, count = 5): number[] {
 }
 
 export function quantileOfSorted(sorted: readonly number[], share: number): number {
-  const position = Math.min(1, Math.max(0, share)) * (sorted.length - 1);
+  const position = clamp(share, 0, 1) * (sorted.length - 1);
   const below = sorted[Math.floor(position)]!;
   return below + (sorted[Math.ceil(position)]! - below) * (position % 1);
 }

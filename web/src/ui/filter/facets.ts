@@ -1,3 +1,5 @@
+import { labelIn } from "../choices.ts";
+
 export interface FacetOption {
   value: string;
   label: string;
@@ -79,9 +81,7 @@ function rangeText({ unit = "number" }: FacetDef, range: FacetRange): string {
 const CHIP_BUDGET = 24;
 
 function optionText({ options = [] }: FacetDef, value: FacetValue): string {
-  const labels = chosenOptions(value).map(
-    (chosen) => options.find((option) => option.value === chosen)?.label ?? chosen,
-  );
+  const labels = chosenOptions(value).map((chosen) => labelIn(options, chosen) ?? chosen);
   const [first = "", ...others] = labels;
   let text = first.length > CHIP_BUDGET ? `${first.slice(0, CHIP_BUDGET - 1)}…` : first;
   let left = others.length;

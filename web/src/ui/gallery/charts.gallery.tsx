@@ -10,7 +10,7 @@ import {
   YAxis,
 } from "recharts";
 import { ChartLegend } from "../chart/chart-legend.tsx";
-import { DAY_MS, type SeriesPoint } from "../chart/chart-series.ts";
+import type { SeriesPoint } from "../chart/chart-series.ts";
 import {
   BAR_RADIUS_TOP,
   CHART_AXIS_PROPS,
@@ -28,6 +28,7 @@ import { SeriesSwatch } from "../chart/series-legend.tsx";
 import { Sparkline } from "../chart/sparkline.tsx";
 import { bucketLabel } from "../chart/time-axis.ts";
 import { TimeSeriesChart } from "../chart/time-series-chart.tsx";
+import { DAY_MS } from "../durations.ts";
 import { formatCurrency } from "../format.ts";
 import { formatCompactMoney } from "../money/money-currency.tsx";
 import { Panel, PanelGrid } from "../panel.tsx";

@@ -1,3 +1,4 @@
+import { clampPercent } from "../arithmetic.ts";
 import { UnknownValue } from "../explain.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import { FIGURE_STYLE } from "../text-styles.ts";
@@ -52,7 +53,7 @@ export const ScoreMeter = ({ score, label, invert = false }: ScoreMeterProps) =>
       >
         <div
           className={`h-full rounded-pill ${judge(invert ? MAX - score : score)}`}
-          style={{ width: `${Math.min(100, Math.max(0, (score / MAX) * 100))}%` }}
+          style={{ width: `${clampPercent((score / MAX) * 100)}%` }}
         />
       </div>
       <div aria-hidden="true" className="mt-1 flex justify-between text-ink-3 text-meta">

@@ -1,3 +1,5 @@
+import { clamp } from "../arithmetic.ts";
+
 /** Lightness 0 to 1, chroma, hue in degrees. */
 export type Oklch = readonly [lightness: number, chroma: number, hue: number];
 
@@ -32,7 +34,7 @@ const decode = (byte: number): number => {
 };
 
 const encode = (value: number): number => {
-  const clipped = Math.min(1, Math.max(0, value));
+  const clipped = clamp(value, 0, 1);
   const encoded = clipped <= 0.0031308 ? clipped * 12.92 : 1.055 * clipped ** (1 / 2.4) - 0.055;
   return Math.round(encoded * 255);
 };

@@ -1,3 +1,5 @@
+import { oneOf } from "../choices.ts";
+
 // Apart from the palettes themselves, which the first screen does without.
 
 /** The order in which the schemes are offered. */
@@ -11,5 +13,4 @@ export type SchemeId = (typeof PALETTE_ORDER)[number];
 export const DEFAULT_PALETTE = "mono";
 export const CLASSIC_PALETTE = "classic";
 
-export const normalizePalette = (id: unknown): SchemeId =>
-  PALETTE_ORDER.find((known) => known === id) ?? DEFAULT_PALETTE;
+export const normalizePalette = (id: unknown): SchemeId => oneOf(PALETTE_ORDER, id) ?? DEFAULT_PALETTE;

@@ -1,3 +1,4 @@
+import { clamp } from "../arithmetic.ts";
 import {
   compositeOver,
   contrastRatio,
@@ -60,7 +61,7 @@ export function pushToContrast(
   offset = 0,
 ): string {
   const [start, chroma, hue] = hexToOklch(colour);
-  const at = (lightness: number) => oklchToHex([Math.min(1, Math.max(0, lightness)), chroma, hue]);
+  const at = (lightness: number) => oklchToHex([clamp(lightness, 0, 1), chroma, hue]);
   let lightness = start + direction * offset;
   for (let steps = 0; steps < 300 && contrastRatio(at(lightness), reference) < target; steps++)
     lightness += 0.002 * direction;

@@ -1,4 +1,5 @@
 import { sumOf } from "../arithmetic.ts";
+import { plural } from "../format.ts";
 import { countryDisplayName, normalizeCountryCode, normalizeUsState, US_STATE_NAMES } from "./places.ts";
 
 /** Where a seller's location comes from; in this order everywhere. */
@@ -174,4 +175,4 @@ export function defaultMapView(summaries: readonly SellerLayerSummary[]): Seller
   return isMostlyUs && summaries.some(({ states }) => states.length > 0) ? "us" : "world";
 }
 
-export const sellerCountText = (count: number): string => `${count} ${count === 1 ? "seller" : "sellers"}`;
+export const sellerCountText = (count: number): string => `${count} ${plural(count, "seller")}`;

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from "react";
 import { readStorage, writeStorage } from "#core/session/storage.ts";
+import { createStore } from "#core/session/store.ts";
 import type { LayoutStyle } from "../layout/layouts.ts";
 import { useLayoutStyle } from "../layout/store.ts";
 
@@ -25,28 +26,26 @@ export const isTableDensity = (value: unknown): value is TableDensity =>
   typeof value === "string" && Object.hasOwn(DENSITY_ROW_HEIGHTS, value);
 
 const STORAGE_KEY = "zq-density";
-const subscribers = new Set<() => void>();
 /** The choice that storage didn't take. */
-let unsaved: DensitySetting | null = null;
+const unsaved = createStore<DensitySetting | null>(null);
 
 function readSetting(): DensitySetting {
-  const setting = unsaved ?? readStorage(STORAGE_KEY);
+  const setting = unsaved.get() ?? readStorage(STORAGE_KEY);
   return isTableDensity(setting) ? setting : "auto";
 }
 
 export function setDensitySetting(setting: DensitySetting): void {
   const text = setting === "auto" ? null : setting;
   writeStorage(STORAGE_KEY, text);
-  unsaved = readStorage(STORAGE_KEY) === text ? null : setting;
-  for (const notify of subscribers) notify();
+  unsaved.set(readStorage(STORAGE_KEY) === text ? null : setting);
 }
 
 function subscribe(notify: () => void): () => void {
   const followOtherWindow = ({ key }: StorageEvent) => (key === STORAGE_KEY || key === null) && notify();
-  subscribers.add(notify);
+  const stop = unsaved.subscribe(notify);
   window.addEventListener("storage", followOtherWindow);
   return () => {
-    subscribers.delete(notify);
+    stop();
     window.removeEventListener("storage", followOtherWindow);
   };
 }

@@ -12,3 +12,6 @@ export function sortMissingLast<Row>(
     return sign * (typeof a === "string" ? compareTexts(a, String(b)) : a - Number(b));
   });
 }
+
+/** An order of texts that is the same in every language. */
+export const byCharacterCode = (a: string, b: string) => Number(a > b) - Number(a < b);

@@ -1,4 +1,5 @@
 import { useRef, useState } from "react";
+import { withKeys } from "../with-keys.ts";
 import { clampIndex, selectRange } from "./model.ts";
 
 export interface SelectionInputs<Row> {
@@ -32,7 +33,7 @@ export function useRowState<Row>(inputs: SelectionInputs<Row>, pageRows: readonl
     );
   }
 
-  const toggleRow = (key: string) => setSelected(withKey(selected, key, !selected.has(key)));
+  const toggleRow = (key: string) => setSelected(withKeys(selected, [key], !selected.has(key)));
   const selectRangeOnPage = (from: number, to: number) =>
     setSelected(selectRange(selected, pageKeys, from, to));
 
@@ -56,13 +57,7 @@ export function useRowState<Row>(inputs: SelectionInputs<Row>, pageRows: readonl
       else toggleRow(pageKeys[index]!);
       anchor.current = index;
     },
-    selectPage(on: boolean) {
-      const next = new Set(selected);
-      for (const key of pageKeys)
-        if (on) next.add(key);
-        else next.delete(key);
-      setSelected(next);
-    },
+    selectPage: (on: boolean) => setSelected(withKeys(selected, pageKeys, on)),
     clearSelection: () => setSelected(new Set()),
     pageSelected,
     pageSomeSelected: selectedOnPage > 0 && !pageSelected,
@@ -75,13 +70,6 @@ export function useRowState<Row>(inputs: SelectionInputs<Row>, pageRows: readonl
     },
 
     expanded,
-    toggleExpanded: (key: string, open = !expanded.has(key)) => setExpanded(withKey(expanded, key, open)),
+    toggleExpanded: (key: string, open = !expanded.has(key)) => setExpanded(withKeys(expanded, [key], open)),
   };
-}
-
-function withKey(keys: ReadonlySet<string>, key: string, present: boolean): Set<string> {
-  const next = new Set(keys);
-  if (present) next.add(key);
-  else next.delete(key);
-  return next;
 }

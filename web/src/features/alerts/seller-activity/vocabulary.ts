@@ -6,6 +6,7 @@ import type {
   OfferWatchProduct,
   OfferWatchSeller,
 } from "#core/api/records/alerts.ts";
+import { clamp } from "#ui/arithmetic.ts";
 import type { BadgeVariant } from "#ui/badge.tsx";
 import { countOf, formatCurrency } from "#ui/format.ts";
 import type { Tone } from "#ui/tone.tsx";
@@ -169,4 +170,4 @@ export function sellerActivitySummary(
 }
 
 export const clampWhole = (text: string, min: number, max: number) =>
-  Math.min(max, Math.max(min, Math.round(Number(text) || 0)));
+  clamp(Math.round(Number(text) || 0), min, max);

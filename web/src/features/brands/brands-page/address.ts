@@ -1,11 +1,11 @@
 /** What the address of the brands page asks for. It only fills in forms. */
+import { oneOf } from "#ui/choices.ts";
 import type { BrandDiscoverInitial } from "../discover/brand-search.ts";
 
 const BRAND_VIEWS = ["discover", "database", "recent", "watchlist", "saved"] as const;
 export type BrandView = (typeof BRAND_VIEWS)[number];
 
-export const toBrandView = (name: string | null): BrandView =>
-  BRAND_VIEWS.find((view) => view === name) ?? "discover";
+export const toBrandView = (name: string | null): BrandView => oneOf(BRAND_VIEWS, name) ?? "discover";
 
 export function discoverInitial(query: URLSearchParams): BrandDiscoverInitial {
   const id = Number(query.get("category_id"));

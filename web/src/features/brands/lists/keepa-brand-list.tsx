@@ -4,11 +4,12 @@ import { ValueOrUnknown } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { Button } from "#ui/button.tsx";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
-import { formatRelativeTime } from "#ui/format.ts";
+import { formatRelativeTime, plural } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { LinkButton } from "#ui/link-button.tsx";
 import { rowSteps, SplitView } from "#ui/split-view.tsx";
 import { NoMatches } from "#ui/states.tsx";
+import { matching } from "#ui/typed-text.ts";
 
 import {
   FIGURES,
@@ -21,10 +22,7 @@ import {
 export function KeepaBrandList({ rows, ...table }: KeepaBrandListProps) {
   const [text, setText] = useState("");
   const [selected, setSelected] = useState<string | null>(null);
-  const wanted = text.trim().toLowerCase();
-  const shown = rows.filter((row) =>
-    [row.brand, row.main_category].some((name) => name?.toLowerCase().includes(wanted)),
-  );
+  const shown = matching(rows, text, (row) => [row.brand, row.main_category]);
   const open = shown.find(({ brand_key }) => brand_key === selected);
 
   return (
@@ -41,7 +39,7 @@ export function KeepaBrandList({ rows, ...table }: KeepaBrandListProps) {
         onClear={() => setText("")}
         actions={
           <span className="px-2 text-ink-3 text-label">
-            {shown.length} of {rows.length} {rows.length === 1 ? "brand" : "brands"}
+            {shown.length} of {rows.length} {plural(rows.length, "brand")}
           </span>
         }
       />

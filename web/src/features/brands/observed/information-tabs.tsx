@@ -2,6 +2,7 @@
 
 import type { ReactNode } from "react";
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
+import { competitionLink } from "#features/market/market-links.ts";
 import { formatCountOrUnknown } from "#features/sellers/entity-format.ts";
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
@@ -11,7 +12,7 @@ import { LinkButton } from "#ui/link-button.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { getHomeMarketplace, marketplaceHost } from "#ui/product-links.tsx";
 import { EmptyState } from "#ui/states.tsx";
-import { competitionLink, productName } from "./observed-products.ts";
+import { productName } from "./observed-products.ts";
 
 const COMPETITION = byLayout(
   { title: "Pricing & competition", hasFigures: false },

@@ -1,6 +1,7 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { competitionLink } from "#features/market/market-links.ts";
 import { productPageLink } from "#features/research/product-links.ts";
 import {
   fbaText,
@@ -29,7 +30,7 @@ import {
   PicturedName,
   twoLineFigureColumn,
 } from "../parts/columns.tsx";
-import { competitionLink, productName } from "./observed-products.ts";
+import { productName } from "./observed-products.ts";
 
 const SOURCE = "amazon_research";
 

@@ -3,8 +3,7 @@
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { parseLimit } from "#ui/numeric-input.ts";
-import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
-import { byCharacterCode } from "../parts/sort.ts";
+import { byCharacterCode, sortMissingLast } from "#ui/table/sort-missing-last.ts";
 
 export const ANY_FILTER_VALUE = "__all__";
 
@@ -21,7 +20,6 @@ export const NO_PRODUCT_FILTERS = {
 export type ProductFilters = typeof NO_PRODUCT_FILTERS;
 
 export const productName = ({ title, asin }: Pick<ObservedBrandProduct, "title" | "asin">) => title || asin;
-export const competitionLink = (asin: string) => `/market?asin=${encodeURIComponent(asin)}`;
 
 export const isFiltered = (filters: ProductFilters) =>
   JSON.stringify(filters) !== JSON.stringify(NO_PRODUCT_FILTERS);

@@ -1,2 +1,4 @@
+import { singleSpaced } from "#ui/typed-text.ts";
+
 /** What makes two spellings one brand. */
-export const normalizeBrandKey = (name: string) => name.trim().replace(/\s+/g, " ").toLowerCase();
+export const normalizeBrandKey = (name: string) => singleSpaced(name).toLowerCase();

@@ -1,3 +1,4 @@
+import { oneOf } from "#ui/choices.ts";
 import type { ChartStep, Comparison, ProfitPeriod } from "#ui/money/profit-period.ts";
 
 export const PROFIT_TABS = ["overview", "products", "breakdown", "sales", "payouts"] as const;
@@ -20,8 +21,7 @@ export interface ProfitChoice {
 
 /** Older links name the payouts in three ways. */
 export const resolveProfitTab = (value: string | null): ProfitTab =>
-  PROFIT_TABS.find((tab) => tab === value) ??
-  (["ledger", "pnl", "cash"].includes(value ?? "") ? "payouts" : "overview");
+  oneOf(PROFIT_TABS, value) ?? (["ledger", "pnl", "cash"].includes(value ?? "") ? "payouts" : "overview");
 
 /** Where an old link to /business leads. */
 export function businessTabRoute(tab: string | null): string {

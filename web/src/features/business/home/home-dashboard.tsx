@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { readStorage, writeStorage } from "#core/session/storage.ts";
+import { oneOf } from "#ui/choices.ts";
 import { Contained } from "#ui/contained.tsx";
 import { Surface } from "#ui/surface.tsx";
 import { HOME_PERIODS, type HomePeriod, useHomeDashboardData } from "./data/use-home-dashboard-data.ts";
@@ -19,9 +20,7 @@ import { WorkQueueTile } from "./work/work-queue-tile.tsx";
 const PERIOD_KEY = "zq.home.period";
 
 function useHomePageModel() {
-  const [period, keepPeriod] = useState(
-    () => HOME_PERIODS.find((it) => it === readStorage(PERIOD_KEY)) ?? "30d",
-  );
+  const [period, keepPeriod] = useState(() => oneOf(HOME_PERIODS, readStorage(PERIOD_KEY)) ?? "30d");
   const d = useHomeDashboardData(period);
 
   function setPeriod(next: HomePeriod) {

@@ -1,6 +1,8 @@
 import type { FieldError } from "#core/api/api-error.ts";
-import { DAY_MS } from "#ui/chart/chart-series.ts";
+import { oneOf } from "#ui/choices.ts";
+import { DAY_MS } from "#ui/durations.ts";
 import { formatDate } from "#ui/format.ts";
+import { piecesOf } from "#ui/typed-text.ts";
 import {
   type ReportOptions,
   type ReportType,
@@ -12,11 +14,7 @@ import {
 /** One set serves every type, so choosing another keeps what was typed. */
 export type ReportFormValues = Record<keyof ReportOptions, string>;
 
-export const splitReportAsins = (text: string): string[] =>
-  text
-    .toUpperCase()
-    .split(/[\s,;]+/)
-    .filter(Boolean);
+export const splitReportAsins = (text: string): string[] => piecesOf(text.toUpperCase(), /[\s,;]+/);
 
 export function reportFormDefaults(prefill?: ReportOptions | null): ReportFormValues {
   const period = reportPeriodOr30d(prefill?.period);
@@ -74,7 +72,7 @@ export function validateReportForm(type: ReportType, values: ReportFormValues): 
 export function serverReportFieldIssue(fieldErrors: readonly FieldError[] = []): ReportFieldIssue | null {
   for (const { loc, msg } of fieldErrors) {
     const named = loc.find((part) => part !== "body");
-    const field = ISSUE_FIELDS.find((name) => name === named);
+    const field = oneOf(ISSUE_FIELDS, named);
     if (field) return { field, message: msg };
   }
   return null;

@@ -4,6 +4,8 @@ import type {
   ApprovalState,
   ChecklistStep,
 } from "#core/api/records/eligibility.ts";
+import { oneOf } from "#ui/choices.ts";
+import { DAY_MS } from "#ui/durations.ts";
 import type { Tone } from "#ui/tone.tsx";
 
 export const APPROVAL_SCOPE_LABELS: Record<ApprovalScope, string> = {
@@ -35,7 +37,7 @@ export const EXPIRY_WARNING_DAYS = 30;
 export const REMINDER_WARNING_DAYS = 7;
 
 export const stateOf = (record: ApprovalRecord): ApprovalState =>
-  APPROVAL_STATES.find((state) => state === record.state) ?? "not_started";
+  oneOf(APPROVAL_STATES, record.state) ?? "not_started";
 
 export const normalizeChecklist = (
   steps?: readonly ({ label?: unknown; done?: unknown } | null)[] | null,
@@ -56,7 +58,7 @@ export const dayOf = (date?: string | null) => date?.slice(0, 10) ?? "";
 /** In the person's own calendar; rounded, because a day may have 23 or 25 hours. */
 export function daysUntil(date?: string | null): number | null {
   if (!/^\d{4}-\d\d-\d\d$/.test(dayOf(date))) return null;
-  const days = (new Date(`${dayOf(date)}T00:00`).getTime() - new Date().setHours(0, 0, 0, 0)) / 86_400_000;
+  const days = (new Date(`${dayOf(date)}T00:00`).getTime() - new Date().setHours(0, 0, 0, 0)) / DAY_MS;
   return Number.isNaN(days) ? null : Math.round(days);
 }
 

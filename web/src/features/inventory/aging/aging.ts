@@ -1,7 +1,8 @@
 import type { AgingReport, AgingRow } from "#core/api/records/inventory.ts";
 import { sum } from "#ui/arithmetic.ts";
 import { toNumberOrNull } from "#ui/format.ts";
-import { type Sort, sortByValue } from "../data/rows.ts";
+import { byCharacterCode, sortMissingLast } from "#ui/table/sort-missing-last.ts";
+import type { Sort } from "../data/rows.ts";
 
 export const AGE_BUCKETS = [
   { key: "age_0_90", label: "0–90 days", short: "0–90", severity: "fresh" },
@@ -48,9 +49,9 @@ export const bucketEntries = (totals: AgingReport["buckets"]) =>
 export const isTextColumn = (key: keyof AgingRow) => key === "seller_sku" || key === "product_name";
 
 export const sortAgingRows = (rows: readonly AgingRow[], { key, dir }: Sort<keyof AgingRow>) =>
-  sortByValue<AgingRow, string | number>(
+  sortMissingLast(
     rows,
-    dir,
     (row) => (isTextColumn(key) ? row[key]?.toLowerCase() || null : toNumberOrNull(row[key])),
-    (a, b) => Number(a > b) - Number(a < b),
+    dir,
+    byCharacterCode,
   );

@@ -1,6 +1,8 @@
 /** How the service's rows are searched, counted, sorted and summed. None of their figures is worked out here. */
+
 import type { InventoryRow, StockStatus } from "#core/api/records/inventory.ts";
 import { toNumberOrNull } from "#ui/format.ts";
+import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
 
 export type StatusFilter = StockStatus | "all" | "reorder";
 
@@ -77,36 +79,16 @@ export function toggleSort<Key>(current: Sort<Key>, key: Key, descendingFirst = 
   return { key, dir: isDescending ? "desc" : "asc" };
 }
 
-/** Stable, with the rows that have no value last in both directions. */
-export function sortByValue<Row, Value>(
-  rows: readonly Row[],
-  dir: Sort<unknown>["dir"],
-  read: (row: Row) => Value | null,
-  compare: (a: Value, b: Value) => number,
-): Row[] {
-  const factor = dir === "asc" ? 1 : -1;
-  return rows
-    .map((row) => ({ row, value: read(row) }))
-    .sort(({ value: a }, { value: b }) =>
-      a === null || b === null ? Number(a === null) - Number(b === null) : factor * compare(a, b),
-    )
-    .map(({ row }) => row);
-}
-
 const natural = new Intl.Collator(undefined, { numeric: true });
 
+/** Amounts come as texts. */
+function compareValues(a: string, b: string): number {
+  const [first, second] = [toNumberOrNull(a), toNumberOrNull(b)];
+  return first === null || second === null ? natural.compare(a, b) : first - second;
+}
+
 export const sortInventoryRows = (rows: readonly InventoryRow[], { key, dir }: InventorySort) =>
-  sortByValue(
-    rows,
-    dir,
-    ({ [key]: value }) => {
-      if (value == null) return null;
-      const text = String(value);
-      return { text, number: toNumberOrNull(text) };
-    },
-    (a, b) =>
-      a.number === null || b.number === null ? natural.compare(a.text, b.text) : a.number - b.number,
-  );
+  sortMissingLast(rows, (row) => row[key]?.toString(), dir, compareValues);
 
 /** A SKU can be due while more than enough is inbound. Its surplus takes nothing off what the others need. */
 export function reorderSummary(rows: readonly InventoryRow[]) {

@@ -1,9 +1,10 @@
 import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { toast } from "sonner";
-import { isApiError } from "#core/api/api-error.ts";
+import { needsConnection } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { MONEY_KEYS } from "#core/api/query-keys.ts";
 import type { BundleInput } from "#core/api/records/inventory.ts";
+import { plural } from "#ui/format.ts";
 import { useExport } from "#ui/use-export.ts";
 import { failureText, refresh, useWrite } from "#ui/use-write.ts";
 import type { InventoryImportKind } from "../csv-templates.ts";
@@ -18,11 +19,10 @@ export const useSkuCostLots = (sku: string) =>
 const refreshes = [["inventory"], ...MONEY_KEYS];
 
 /** A failure that is shown as a notice on the page, in place of a toast. */
-export const missingConnection = (error: unknown) =>
-  isApiError(error) && error.kind === "capability_unavailable" ? error : null;
+export const missingConnection = (error: unknown) => (needsConnection(error) ? error : null);
 
 /** These toasts don't group the digits. */
-const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? "" : "s"}`;
+const counted = (count: number, noun: string) => `${count} ${plural(count, noun)}`;
 
 const AFTER_SYNC: Record<string, string> = {
   pending: " FBM quantities and prices follow when Amazon finishes the listings report.",

@@ -1,4 +1,5 @@
 import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { clamp } from "#ui/arithmetic.ts";
 import { formatDecimal } from "#ui/format.ts";
 
 type PlanDays = Pick<InventoryRow, "lead_days" | "target_days" | "alert_days">;
@@ -10,7 +11,7 @@ export function daysLeftFigures(days: number, { lead_days, target_days, alert_da
   return {
     reorderPoint,
     fullCover,
-    fill: Math.max(3, Math.min(100, (days / fullCover) * 100)),
+    fill: clamp((days / fullCover) * 100, 3, 100),
     notch: (reorderPoint / fullCover) * 100,
     tone: days < lead_days ? "late" : days <= reorderPoint ? "soon" : "ok",
     text: formatDecimal(days, days < 10 ? 1 : 0),

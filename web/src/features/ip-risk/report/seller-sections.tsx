@@ -1,5 +1,7 @@
 /** The sections that tell who sold the product. */
+
 import type { IpRiskAssessment, IpRiskSeller } from "#core/api/records/ip-risk.ts";
+import { clampPercent } from "#ui/arithmetic.ts";
 import { countOf, dotted, formatDate, formatDateTime } from "#ui/format.ts";
 import {
   Table,
@@ -147,7 +149,7 @@ function Winner({ winner }: { winner: IpRiskAssessment["buy_box"]["winners"][num
       <div className="h-1.5 overflow-hidden rounded-pill bg-well-2">
         <div
           className={`h-full rounded-pill ${is_amazon ? "bg-(--chart-ink-2)" : "bg-(--chart-bar)"}`}
-          style={{ width: `${Math.min(100, Math.max(0, share_pct))}%` }}
+          style={{ width: `${clampPercent(share_pct)}%` }}
         />
       </div>
       <span className="text-right font-medium">{formatIpRiskNumber(share_pct, "%")}</span>

@@ -2,7 +2,6 @@ import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
 import {
   type BucketRow,
   bucketStepSeries,
-  DAY_MS,
   extentOf,
   holdUntilGaps,
   pickBucketMs,
@@ -10,6 +9,7 @@ import {
 import type { Interval } from "#ui/chart/event-marks.ts";
 import { timeAxisTicks } from "#ui/chart/time-axis.ts";
 import { niceTicks } from "#ui/chart/value-axis.ts";
+import { DAY_MS } from "#ui/durations.ts";
 import { readPoints } from "../snippet/step-points.ts";
 import { ipRiskShortDate } from "../wording/times.ts";
 

@@ -1,8 +1,8 @@
 /** Turns the stretch of history around an event into coordinates and texts. It draws nothing. */
 
 import type { FoldedMarks, IpRiskSnippet } from "#core/api/records/ip-risk.ts";
-import { sumOf } from "#ui/arithmetic.ts";
-import { DAY_MS } from "#ui/chart/chart-series.ts";
+import { clamp, sumOf } from "#ui/arithmetic.ts";
+import { DAY_MS } from "#ui/durations.ts";
 import { parseIpRiskTime } from "../wording/times.ts";
 import { pickSnippetBands } from "./bands.ts";
 import { isFlag, pickSnippetSeries, type SnippetSeries } from "./series.ts";
@@ -40,7 +40,7 @@ const STRIP_STEP = 8;
 const scaleOf =
   (low: number, high: number, from: number, to: number): Scale =>
   (value) =>
-    from + ((Math.min(high, Math.max(low, value)) - low) / (high - low || 1)) * (to - from);
+    from + ((clamp(value, low, high) - low) / (high - low || 1)) * (to - from);
 
 export function buildSnippetGeometry(
   snippet: IpRiskSnippet,

@@ -1,4 +1,5 @@
 /** How a series is drawn without claiming more than was observed. */
+import { rounded } from "#ui/arithmetic.ts";
 import { isFiniteNumber } from "#ui/chart/chart-series.ts";
 import { quantileOfSorted } from "#ui/chart/value-axis.ts";
 import { type Point, stepValueAt } from "./step-points.ts";
@@ -14,7 +15,7 @@ export interface ValueRange {
 
 const TINY = 1e-9;
 
-export const roundTenth = (value: number) => Math.round(value * 10) / 10;
+export const roundTenth = (value: number) => rounded(value, 1);
 
 /** Cuts off a spike that would flatten the rest, but none of the `extra` values. Counts start at 0. */
 export function snippetYRange(

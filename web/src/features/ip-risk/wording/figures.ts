@@ -1,7 +1,7 @@
 /** The named figures of events and indicators, as texts. */
 import type { IpRiskEvent, IpRiskIndicator, IpRiskMetrics, IpRiskSeller } from "#core/api/records/ip-risk.ts";
 import { isFiniteNumber } from "#ui/chart/chart-series.ts";
-import { capitalize, dotted, formatDecimal } from "#ui/format.ts";
+import { capitalize, dotted, formatDecimal, plural } from "#ui/format.ts";
 
 export interface Figure {
   key: string;
@@ -33,7 +33,7 @@ const IP_RISK_HIDDEN_METRICS = ["detector", "family", "uncounted_points"];
 export const formatIpRiskNumber = (value: number | null | undefined, suffix = "") =>
   isFiniteNumber(value) ? `${formatDecimal(value)}${suffix}` : null;
 
-const withUnit = (value: number, unit: string) => `${formatDecimal(value)} ${unit}${value === 1 ? "" : "s"}`;
+const withUnit = (value: number, unit: string) => `${formatDecimal(value)} ${plural(value, unit)}`;
 
 const metricLabel = (key: string) =>
   IP_RISK_METRIC_LABELS[key] ?? capitalize(key.replace(/_pct$/, "").replaceAll("_", " ").trim());

@@ -1,5 +1,6 @@
 import type { KeepaCategoryMatch, KeepaFinderSelection } from "#core/api/records/keepa.ts";
 import { readStorage, writeStorage } from "#core/session/storage.ts";
+import { oneOf } from "#ui/choices.ts";
 import type { AddressForm } from "#ui/use-address-state.ts";
 import type { FinderMode } from "./finder-modes.ts";
 
@@ -48,6 +49,6 @@ export function startOf(query: Query): { category?: KeepaCategoryMatch; selectio
 
 const MODE_KEY = "zq-finder-mode";
 
-export const toFinderMode = (text: string | null) => FINDER_MODE_ORDER.find((mode) => mode === text);
+export const toFinderMode = (text: string | null) => oneOf(FINDER_MODE_ORDER, text);
 export const readFinderMode = () => toFinderMode(readStorage(MODE_KEY));
 export const storeFinderMode = (mode: FinderMode) => writeStorage(MODE_KEY, mode);

@@ -1,6 +1,6 @@
 /** The filters that are set, in words. */
 import type { KeepaFinderField, KeepaFinderSelection, KeepaFinderValue } from "#core/api/records/keepa.ts";
-import { formatDecimal, formatInteger } from "#ui/format.ts";
+import { formatDecimal, formatInteger, plural } from "#ui/format.ts";
 import { formatKeepaValue } from "../keepa-values.ts";
 import {
   amazonFilterState,
@@ -72,7 +72,7 @@ function simpleChips(sel: KeepaFinderSelection, { categoryNames = {} }: Names): 
     ),
     ...ofNumber(soldMin, (count) => `Bought in past month: ${formatInteger(count)}+`),
     ...ofNumber(topPctMax, (share) => `Sales rank in the top ${share}% of its category`),
-    ...ofNumber(fbaMax, (count) => `At most ${count} FBA seller${count === 1 ? "" : "s"}`),
+    ...ofNumber(fbaMax, (count) => `At most ${count} FBA ${plural(count, "seller")}`),
     ...chip([amazon], { no: "Amazon not selling", yes: "Amazon selling", "": null }[amazonFilterState(sel)]),
     ...ofList(category, "Category", categoryName),
     ...ofList("rootCategory", "Category", categoryName),

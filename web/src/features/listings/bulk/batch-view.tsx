@@ -1,7 +1,7 @@
 import type { ListingBatch } from "#core/api/records/listings.ts";
 import { Button } from "#ui/button.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
-import { countOf, formatDateTime, formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { countOf, formatDateTime, formatInteger, formatRelativeTime, plural } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
@@ -116,7 +116,7 @@ function RunButtons({ batch, bulk: { sending, send } }: { batch: ListingBatch; b
           title={isDemo ? DEMO_WORKSPACE_NOTICE : undefined}
           onClick={() => send("submit")}
         >
-          Submit {WORDS.number(ready)} valid {ready === 1 ? "row" : "rows"}
+          Submit {WORDS.number(ready)} valid {plural(ready, "row")}
         </Button>
       )}
     </>

@@ -1,4 +1,4 @@
-import { detailOf, isApiError } from "#core/api/api-error.ts";
+import { detailOf, isApiError, needsConnection } from "#core/api/api-error.ts";
 import { tellFailure } from "#ui/use-write.ts";
 
 export const isNotStored = (error: unknown) => isApiError(error) && error.status === 404;
@@ -17,7 +17,7 @@ export function listingErrorMessage(error: unknown, fallback = "Something went w
 }
 
 export function toastListingError(error: unknown, fallback = "That didn't work"): void {
-  const needsAmazon = isApiError(error) && error.kind === "capability_unavailable";
+  const needsAmazon = needsConnection(error);
   tellFailure(
     error,
     needsAmazon

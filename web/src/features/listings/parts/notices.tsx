@@ -1,6 +1,6 @@
 import { Lock } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
-import { isApiError } from "#core/api/api-error.ts";
+import { isApiError, needsConnection } from "#core/api/api-error.ts";
 import { Callout } from "#ui/callout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Spinner } from "#ui/spinner.tsx";
@@ -39,10 +39,11 @@ export const ListingRoleNotice = ({
 
 export function ListingErrorAlert({ error }: { error: unknown }) {
   if (!error) return null;
-  const refusal = isApiError(error) ? error : null;
-  if (refusal?.kind === "capability_unavailable")
-    return <ConnectionNeeded capability={refusal.capability ?? "listings"} reason={refusal.reason} />;
+  if (needsConnection(error))
+    return <ConnectionNeeded capability={error.capability ?? "listings"} reason={error.reason} />;
   return (
-    <Callout variant={refusal?.status === 429 ? "caution" : "down"}>{listingErrorMessage(error)}</Callout>
+    <Callout variant={isApiError(error) && error.status === 429 ? "caution" : "down"}>
+      {listingErrorMessage(error)}
+    </Callout>
   );
 }

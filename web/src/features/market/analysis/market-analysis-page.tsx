@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { useSearchParams } from "#core/session/router-hooks.ts";
+import { oneOf } from "#ui/choices.ts";
 import { PageHeader } from "#ui/page-header.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
 import { BuyBoxCompetitionTab } from "../competition/buy-box-competition-tab.tsx";
@@ -15,7 +16,7 @@ const TAB_LABELS: Record<MarketTab, string> = {
   "search-terms": "What shoppers search",
 };
 
-const toMarketTab = (text: string) => MARKET_TABS.find((tab) => tab === text) ?? "buy-box";
+const toMarketTab = (text: string) => oneOf(MARKET_TABS, text) ?? "buy-box";
 
 /** The address only says where the page starts; a link to another tab or ASIN starts it afresh. */
 export function MarketAnalysisPage() {

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { isApiError } from "#core/api/api-error.ts";
+import { needsConnection } from "#core/api/api-error.ts";
 import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
 import { isOutage } from "#core/session/recovery.ts";
 import { Contained } from "#ui/contained.tsx";
@@ -64,7 +64,7 @@ export function CategoryTreeView({ categoryId, onNavigate }: CategoryTreeViewPro
 }
 
 const LevelFailure = ({ error, onRetry }: { error: unknown; onRetry: () => void }) =>
-  isApiError(error) && error.status === 424 ? (
+  needsConnection(error) ? (
     <EmptyState title="Amazon's category list isn't available for this workspace yet">
       {error.reason || "It comes from Keepa, which isn't switched on for your workspace yet."} You can still
       browse the categories of products you've researched.

@@ -1,4 +1,4 @@
-import { isApiError } from "#core/api/api-error.ts";
+import { needsConnection } from "#core/api/api-error.ts";
 import type { KeepaOffer } from "#core/api/records/keepa.ts";
 import { keepaErrorText } from "#features/keepa/keepa-errors.ts";
 import { toNumberOrNull } from "#ui/format.ts";
@@ -22,6 +22,6 @@ export const liveNewOffers = (offers: readonly KeepaOffer[]) =>
     .sort((a, b) => priceOf(a) - priceOf(b));
 
 export function failedState(error: unknown): AllOffersState {
-  const unavailable = isApiError(error) && error.status === 424;
+  const unavailable = needsConnection(error);
   return { step: "error", unavailable, message: (unavailable && error.reason) || keepaErrorText(error) };
 }

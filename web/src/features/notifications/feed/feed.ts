@@ -4,6 +4,7 @@ import type {
   NotificationCount,
   NotificationSummary,
 } from "#core/api/records/notifications.ts";
+import { byCharacterCode } from "#ui/table/sort-missing-last.ts";
 
 export type FeedItem = Notification & { plane: DataPlane };
 
@@ -32,10 +33,8 @@ export const planesText = (planes: readonly DataPlane[]) =>
 
 export const itemKey = ({ plane, id }: FeedItem) => `${plane} ${id}`;
 
-const downwards = (a: string, b: string) => Number(a < b) - Number(a > b);
-
 const compareNotifications = (a: Notification, b: Notification) =>
-  downwards(a.created_at, b.created_at) || downwards(String(a.id), String(b.id));
+  byCharacterCode(b.created_at, a.created_at) || byCharacterCode(String(b.id), String(a.id));
 
 /**
  * The planes' items, the newest first, down to the cut: the newest place below which a plane has yet to load. What

@@ -1,4 +1,5 @@
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
+import { clampPercent } from "#ui/arithmetic.ts";
 import { Bullets } from "#ui/bullets.tsx";
 import { UnknownValue } from "#ui/explain.tsx";
 import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
@@ -44,11 +45,7 @@ export function ResultsPanel({ start, end, totals }: RepricerAnalytics) {
           label="Buy Box share"
           detail={
             share !== null && (
-              <ProgressBar
-                aria-label="Buy Box share"
-                value={Math.min(100, Math.max(0, share))}
-                className="mt-2 max-w-40"
-              />
+              <ProgressBar aria-label="Buy Box share" value={clampPercent(share)} className="mt-2 max-w-40" />
             )
           }
         >

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { isApiError } from "#core/api/api-error.ts";
+import { isApiError, needsConnection } from "#core/api/api-error.ts";
 import { Callout } from "#ui/callout.tsx";
 import { ConnectionNeeded } from "#ui/states.tsx";
 import { repricerErrorMessage } from "./error-message.ts";
@@ -14,10 +14,11 @@ export const RepricerRoleNote = ({
 
 export function RepricerErrorAlert({ error }: { error: unknown }) {
   if (!error) return null;
-  const known = isApiError(error) ? error : undefined;
-  if (known?.kind === "capability_unavailable")
-    return <ConnectionNeeded capability={known.capability ?? "repricer"} reason={known.reason} />;
+  if (needsConnection(error))
+    return <ConnectionNeeded capability={error.capability ?? "repricer"} reason={error.reason} />;
   return (
-    <Callout variant={known?.status === 429 ? "caution" : "down"}>{repricerErrorMessage(error)}</Callout>
+    <Callout variant={isApiError(error) && error.status === 429 ? "caution" : "down"}>
+      {repricerErrorMessage(error)}
+    </Callout>
   );
 }

@@ -5,7 +5,7 @@ import type { RepricerIntegrations } from "#core/api/records/repricer.ts";
 import { SettingsSection } from "#features/settings/settings-section.tsx";
 import { Button } from "#ui/button.tsx";
 import { PlaneMark } from "#ui/data-plane.tsx";
-import { formatInteger } from "#ui/format.ts";
+import { formatInteger, plural } from "#ui/format.ts";
 import { LinkButton } from "#ui/link-button.tsx";
 import { StatusText, type Tone } from "#ui/tone.tsx";
 import { RepricerErrorAlert } from "../parts/notices.tsx";
@@ -43,7 +43,7 @@ export function ConnectionsCard({ amazon, walmart }: RepricerIntegrations) {
           title="Amazon seller account"
           detail={
             amazon.reason ||
-            (roles.length > 0 && `Needs the ${roles.join(" and ")} role${roles.length === 1 ? "" : "s"}.`)
+            (roles.length > 0 && `Needs the ${roles.join(" and ")} ${plural(roles.length, "role")}.`)
           }
           status={entryOf(AMAZON_STATUSES, amazon.status) ?? ["fail", "Not connected"]}
         >

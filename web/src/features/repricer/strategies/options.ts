@@ -1,5 +1,5 @@
 import type { StrategyKind } from "#core/api/records/repricer-strategies.ts";
-import { choicesFrom } from "#ui/choices.ts";
+import { choicesFrom, labelIn } from "#ui/choices.ts";
 import { repricerLabel } from "../parts/vocabulary.ts";
 
 export const STRATEGY_KINDS: readonly { value: StrategyKind; label: string; help: string }[] = [
@@ -16,8 +16,7 @@ export const STRATEGY_KINDS: readonly { value: StrategyKind; label: string; help
   { value: "liquidation", label: "Liquidation", help: "Steps toward your min as inventory ages." },
 ];
 
-export const strategyKindLabel = (kind: string) =>
-  STRATEGY_KINDS.find(({ value }) => value === kind)?.label ?? repricerLabel(kind);
+export const strategyKindLabel = (kind: string) => labelIn(STRATEGY_KINDS, kind) ?? repricerLabel(kind);
 
 export const STRATEGY_TARGETS = choicesFrom({
   buy_box: "Buy Box (featured offer)",

@@ -1,4 +1,5 @@
 import type { StrategyCondition, StrategyConfig } from "#core/api/records/repricer-strategies.ts";
+import { labelIn } from "#ui/choices.ts";
 import { countOf, toNumberOrNull } from "#ui/format.ts";
 import { isInverted } from "../parts/is-inverted.ts";
 import { entryOf } from "../parts/vocabulary.ts";
@@ -27,7 +28,7 @@ export function strategySummary(config: Config | null | undefined): string {
     return `Profit optimiser: best expected profit per day, aggressiveness ${aggressivenessText(config)}.`;
   if (config.kind === "liquidation")
     return `Liquidation: steps toward min as inventory ages (at most ${textAt(config, "liquidation.step_pct", "5")}% per change).`;
-  const target = STRATEGY_TARGETS.find(({ value }) => value === config.target)?.label ?? "Buy Box";
+  const target = labelIn(STRATEGY_TARGETS, config.target) ?? "Buy Box";
   const by = textAt(config, "adjustment.value", "0");
   const words = {
     match: "match",

@@ -7,6 +7,7 @@ import type {
   WorkflowSchedule,
   WorkflowTrigger,
 } from "#core/api/records/repricer-workflows.ts";
+import { labelIn } from "#ui/choices.ts";
 import { formatInteger } from "#ui/format.ts";
 import { isInverted } from "../parts/is-inverted.ts";
 import { repricerLabel, repricerMoney } from "../parts/vocabulary.ts";
@@ -96,7 +97,7 @@ export function actionSummary(action: WorkflowAction, strategyName: (id: string)
     case "set_hyperdrive":
       return `Priority repricing ${action.value ? "on" : "off"}`;
     default:
-      return WORKFLOW_ACTION_TYPES.find(({ value }) => value === type)?.label ?? repricerLabel(type);
+      return labelIn(WORKFLOW_ACTION_TYPES, type) ?? repricerLabel(type);
   }
 }
 

@@ -8,6 +8,7 @@ import { FormField } from "#ui/form-field.tsx";
 import { Link } from "#ui/link.tsx";
 import { UnitInput } from "#ui/unit-input.tsx";
 import { ProductImage } from "../product-image.tsx";
+import { productPageLink } from "../product-links.ts";
 import { COMPARE_ROWS, CompareCell } from "./compare-rows.tsx";
 import { bestProfitAt } from "./comparison.ts";
 import type { ComparedProduct, Comparison } from "./use-comparison.ts";
@@ -92,7 +93,7 @@ function ColumnHead({ product: { asin, analysis }, isBest }: { product: Compared
       <div className="flex h-[2lh] items-start gap-2">
         {image && <ProductImage src={image} alt={title || asin} className="size-8" />}
         <Link
-          href={`/research/${asin}`}
+          href={productPageLink(asin)}
           title={title ?? undefined}
           className="line-clamp-2 rounded-tag font-medium hover:underline"
         >

@@ -3,12 +3,10 @@ import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { isValidAsin } from "#ui/product-links.tsx";
 import { readRiskFlags } from "../risk-flags.ts";
+import { piecesOf } from "#ui/typed-text.ts";
 
 export const asinsOfAddress = (list: string | null): string[] =>
-  (list ?? "")
-    .split(",")
-    .map((piece) => piece.trim().toUpperCase())
-    .filter(isValidAsin);
+  piecesOf((list ?? "").toUpperCase(), ",").filter(isValidAsin);
 
 export const pastedAsins = (text: string): string[] => [
   ...new Set(text.toUpperCase().match(/\b[A-Z0-9]{10}\b/g)),

@@ -1,5 +1,6 @@
 import type { ProductOffers } from "#core/api/records/research.ts";
 import { formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { piecesOf } from "#ui/typed-text.ts";
 
 const AMAZON_SELLER_IDS: readonly unknown[] = ["ATVPDKIKX0DER", "A3P5ROKL5A1OLE"];
 
@@ -29,4 +30,4 @@ export const weightText = (weight: number) => `weight ${Math.round(weight * 100)
 const MOST_TAGS = 20;
 
 export const parseNoteTags = (text: string): string[] =>
-  [...new Set(text.split(",").map((tag) => tag.trim()))].filter(Boolean).slice(0, MOST_TAGS);
+  [...new Set(piecesOf(text, ","))].slice(0, MOST_TAGS);

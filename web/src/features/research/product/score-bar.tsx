@@ -1,3 +1,4 @@
+import { clampPercent } from "#ui/arithmetic.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 
 interface ScoreBarProps {
@@ -19,7 +20,7 @@ export const ScoreBar = ({ label, score, className }: ScoreBarProps) => (
   >
     <span
       className="block h-full rounded-pill bg-chart-1"
-      style={{ width: `${Math.min(100, Math.max(0, score ?? 0))}%` }}
+      style={{ width: `${clampPercent(score ?? 0)}%` }}
     />
   </span>
 );

@@ -9,8 +9,9 @@ import { Input } from "#ui/input.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { isPageKey, PAGE_SEARCH_MARK, useWindowKeys } from "#ui/page-keys.ts";
 import { Panel } from "#ui/panel.tsx";
+import { singleSpaced } from "#ui/typed-text.ts";
 import { useArrivalFocus } from "#ui/use-arrival-focus.ts";
-import { ID_TYPES, type ProductSearch, tidy } from "./lookup.ts";
+import { ID_TYPES, type ProductSearch } from "./lookup.ts";
 
 interface LookupPanelProps {
   search: ProductSearch;
@@ -29,7 +30,7 @@ export function LookupPanel({ search, onLookUp }: LookupPanelProps) {
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    flushSync(() => setTyped(tidy(typed)));
+    flushSync(() => setTyped(singleSpaced(typed)));
     // The next scan takes the place of this one.
     field.current?.select();
     onLookUp(typed, idType);

@@ -1,5 +1,6 @@
 import type { ProductIdType } from "#core/api/records/research.ts";
 import { isAsin } from "#ui/format.ts";
+import { singleSpaced } from "#ui/typed-text.ts";
 
 export interface ProductSearch {
   q: string;
@@ -27,11 +28,9 @@ export function readSearch(address: Pick<URLSearchParams, "get">): ProductSearch
 export const searchLink = ({ q, idType }: ProductSearch): string =>
   `/research?${new URLSearchParams({ q, ...(idType !== "AUTO" && { id_type: idType }) })}`;
 
-export const tidy = (typed: string): string => typed.replace(/\s+/g, " ").trim();
-
 /** What a typed or scanned text leads to: a product's own page, a search, or nothing while it is too short. */
 export function lookUp(typed: string, idType: ProductIdType): { asin: string } | ProductSearch | undefined {
-  const q = tidy(typed);
+  const q = singleSpaced(typed);
   if (q.length < 2) return undefined;
   const meansAsin = idType === "ASIN" ? /^[a-z\d]{10}$/i.test(q) : idType === "AUTO" && isAsin(q);
   return meansAsin ? { asin: q.toUpperCase() } : { q, idType };

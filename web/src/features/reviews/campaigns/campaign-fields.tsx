@@ -1,5 +1,6 @@
 import { type ReactNode, useId } from "react";
 import type { ReviewOption, ReviewOverview } from "#core/api/records/reviews.ts";
+import { oneOf } from "#ui/choices.ts";
 import { RADIO_CLASS, SegmentedField, SelectField, SwitchField } from "#ui/form/choice-fields.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import type { FormHandle } from "#ui/form/use-form.ts";
@@ -140,7 +141,7 @@ function Group({
 
 /** A choice that isn't available shows off, while the form keeps its flag and sends it. */
 function ReviewExclusionRow({ form, option }: Pick<CampaignFieldsProps, "form"> & { option: ReviewOption }) {
-  const flag = REVIEW_EXCLUSION_KEYS.find((key) => key === option.key);
+  const flag = oneOf(REVIEW_EXCLUSION_KEYS, option.key);
   if (flag && option.available)
     return <SwitchField form={form} name={flag} label={option.label} hint={option.note} />;
   return (

@@ -1,6 +1,8 @@
 /** A campaign as it is typed, as it is sent, and in words. */
+
 import type { ReviewCampaignSettings } from "#core/api/records/reviews.ts";
 import { countOf, dotted, formatInteger } from "#ui/format.ts";
+import { looksLikeAsin } from "#ui/typed-text.ts";
 import { firstOf, REVIEW_WINDOW, splitReviewList } from "../page/vocabulary.ts";
 
 const { minDelay, maxDelay, defaultDelay } = REVIEW_WINDOW;
@@ -62,7 +64,7 @@ export const toCampaignInput = (form: ReviewCampaignForm): ReviewCampaignSetting
   ...flagsOf(form),
 });
 
-const notAsins = (values: readonly string[]) => values.filter((value) => !/^[A-Z0-9]{10}$/.test(value));
+const notAsins = (values: readonly string[]) => values.filter((value) => !looksLikeAsin(value));
 
 export function validateCampaignForm(form: ReviewCampaignForm): string[] {
   const { name, scope, delay_days: day, include_skus, include_asins, exclude_asins } = toCampaignInput(form);

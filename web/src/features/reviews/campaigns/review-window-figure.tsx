@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { clamp } from "#ui/arithmetic.ts";
 import { countOf } from "#ui/format.ts";
 import { percentOfLine, reviewWindowFit, reviewWindowText } from "./window-fit.ts";
 
@@ -6,7 +7,7 @@ const REVIEW_WINDOW_TICKS = [0, 5, 10, 15, 20, 25, 30, 35, 40, 45];
 
 /** At a day, but no nearer to the ends than given, so that a label stays whole. */
 const at = (day: number, least = 0, most = 100) => ({
-  left: `${Math.min(Math.max(percentOfLine(day), least), most)}%`,
+  left: `${clamp(percentOfLine(day), least, most)}%`,
 });
 
 /** The send day against Amazon's window, for a delivery time that can be played with. */

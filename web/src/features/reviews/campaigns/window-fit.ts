@@ -1,3 +1,4 @@
+import { clamp } from "#ui/arithmetic.ts";
 import { REVIEW_WINDOW } from "../page/vocabulary.ts";
 
 const span = REVIEW_WINDOW.checkUntil;
@@ -7,7 +8,7 @@ export const percentOfLine = (day: number) => Math.round((day / span) * 1000) / 
 
 /** Where a send day falls against Amazon's window, if the delivery takes so many days. */
 export function reviewWindowFit(sendDay: number, deliveryDays: number) {
-  const limited = (day: number) => Math.min(Math.max(Math.round(day), 0), span);
+  const limited = (day: number) => clamp(Math.round(day), 0, span);
   const delivery = limited(deliveryDays);
   const open = limited(delivery + REVIEW_WINDOW.open);
   const close = limited(delivery + REVIEW_WINDOW.close);

@@ -1,9 +1,10 @@
 import type { ReviewOrder } from "#core/api/records/reviews.ts";
+import { clamp } from "#ui/arithmetic.ts";
 import { WindowStateBadge } from "../page/review-parts.tsx";
 import { REVIEW_WINDOW, WINDOW_STATES } from "../page/vocabulary.ts";
 
 const { open, close, checkUntil } = REVIEW_WINDOW;
-const along = (days: number) => `${(100 * Math.min(Math.max(days, 0), checkUntil)) / checkUntil}%`;
+const along = (days: number) => `${(100 * clamp(days, 0, checkUntil)) / checkUntil}%`;
 
 /** Where an order stands on the way through Amazon's window. */
 export function ReviewWindowBar({ window }: Pick<ReviewOrder, "window">) {

@@ -8,6 +8,7 @@ import type {
   ReviewOverview,
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
+import { plural } from "#ui/format.ts";
 import { useWrite } from "#ui/use-write.ts";
 import { reviewErrorText } from "./vocabulary.ts";
 
@@ -109,7 +110,7 @@ export function useReviewActions() {
 
 function blockedText({ added, already }: ReviewBlockResult): string {
   if (added === 0) return "You already blocked those orders";
-  return `Blocked ${added} order${added === 1 ? "" : "s"}${already > 0 ? ` (${already} already blocked)` : ""}`;
+  return `Blocked ${added} ${plural(added, "order")}${already > 0 ? ` (${already} already blocked)` : ""}`;
 }
 
 function warnIfTooLate({ too_late: ids = [] }: ReviewBlockResult): void {

@@ -1,4 +1,5 @@
 import { memo } from "react";
+import { sumOf } from "#ui/arithmetic.ts";
 import { ListRailEntry, ListRailNav } from "#ui/list-rail.tsx";
 import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
 import { StatusText } from "#ui/tone.tsx";
@@ -18,7 +19,7 @@ export const FeedSellerRail = memo(function FeedSellerRail({ picked, onPick }: F
     <ListRailNav label="Tracked sellers" long>
       <ListRailEntry
         name="All sellers"
-        count={formatCompactCount(sellers?.reduce((sum, { sf_asin_count }) => sum + (sf_asin_count ?? 0), 0))}
+        count={formatCompactCount(sellers && sumOf(sellers, ({ sf_asin_count }) => sf_asin_count ?? 0))}
         current={picked === null}
         onChoose={() => onPick({ seller: null })}
       />

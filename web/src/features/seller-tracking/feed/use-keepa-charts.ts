@@ -2,9 +2,9 @@ import { type QueryClient, type QueryKey, useQuery } from "@tanstack/react-query
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { readStorage, writeStorage } from "#core/session/storage.ts";
 import { createStore } from "#core/session/store.ts";
+import { DAY_MS } from "#ui/durations.ts";
 
 const STORAGE_KEY = "zq-feed-keepa-charts";
-const DAY_MS = 86_400_000;
 
 export const CHART_SIZE = { width: 480, height: 220 };
 

@@ -1,4 +1,5 @@
 import type { TrackingOverview } from "#core/api/records/seller-tracking.ts";
+import { plural } from "#ui/format.ts";
 
 type Checks = Pick<
   TrackingOverview,
@@ -14,7 +15,7 @@ export function dailyChecksSummary({
   if (!keepa_available || storefront === 0) return null;
   const onSchedule = Math.min(storefront_on_schedule, storefront);
   return {
-    text: `${onSchedule} of ${storefront} ${storefront === 1 ? "seller" : "sellers"} on schedule`,
+    text: `${onSchedule} of ${storefront} ${plural(storefront, "seller")} on schedule`,
     short: budget_short || onSchedule < storefront,
   };
 }

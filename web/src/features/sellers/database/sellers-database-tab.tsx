@@ -1,4 +1,4 @@
-import { isApiError, isRecord } from "#core/api/api-error.ts";
+import { isRecord, needsConnection } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { ensureFullStop } from "#features/seller-tracking/links.ts";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
@@ -25,7 +25,7 @@ export function SellersDatabaseTab() {
     queryFn: () => endpoints.sellerDirectory(query),
     retry: false,
   });
-  if (isApiError(list.error) && list.error.status === 424) return <Unavailable detail={list.error.detail} />;
+  if (needsConnection(list.error)) return <Unavailable detail={list.error.detail} />;
 
   const rows = list.answer?.items ?? [];
   return (

@@ -1,5 +1,6 @@
 import { ScanSearch, ShoppingCart, Tag } from "lucide-react";
 import type { ObservedSeller } from "#core/api/records/sellers.ts";
+import { competitionLink } from "#features/market/market-links.ts";
 import { researchLink } from "#features/research/product-links.ts";
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { dotted, formatInteger } from "#ui/format.ts";
@@ -92,7 +93,7 @@ const actionsOf = ({ asin, title, brand }: ObservedProduct): RowActionSet => ({
   heading: title || asin,
   menu: [
     { label: "Open product research", icon: ScanSearch, href: researchLink(asin, "amazon_research") },
-    { label: "Buy Box analysis", icon: ShoppingCart, href: `/market?asin=${encodeURIComponent(asin)}` },
+    { label: "Buy Box analysis", icon: ShoppingCart, href: competitionLink(asin) },
     brand && { label: `Open brand ${brand}`, icon: Tag, href: brandLink(brand) },
   ],
 });

@@ -1,5 +1,6 @@
 import type { KeepaSellerProfile, ObservedSeller, SellerResearch } from "#core/api/records/sellers.ts";
 import { researchLink } from "#features/research/product-links.ts";
+import { oneOf } from "#ui/choices.ts";
 import { formatInteger, formatRelativeTime, toNumberOrNull } from "#ui/format.ts";
 import type { MetricItem } from "#ui/money/metric-line.tsx";
 import { countOrUnknown, percentAsSent } from "../entity-format.ts";
@@ -9,7 +10,7 @@ export type SellerTab = (typeof SELLER_TABS)[number];
 
 /** Older links name a section. */
 export const normalizeSellerTab = (text: string | null): SellerTab =>
-  SELLER_TABS.find((tab) => tab === text) ?? (text === "history" ? "changes" : "overview");
+  oneOf(SELLER_TABS, text) ?? (text === "history" ? "changes" : "overview");
 
 export const keepaProductLink = (asin: string) => researchLink(asin, "keepa_seller_tracking");
 

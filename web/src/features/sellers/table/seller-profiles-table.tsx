@@ -7,6 +7,7 @@ import { Panel } from "#ui/panel.tsx";
 import { rowSteps, SplitView } from "#ui/split-view.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
+import { withKeys } from "#ui/with-keys.ts";
 import { sellerLink } from "../seller-links.ts";
 import { TrackedHere, useTrackSellers } from "../use-track-sellers.ts";
 import { KeepaSellerProfileCard } from "./keepa-seller-profile-card.tsx";
@@ -42,12 +43,7 @@ export function SellerProfilesTable({
   const inspected = rows.find(({ seller_id }) => seller_id === inspectedId);
   const tracking = useTrackSellers();
   const track = (...ids: string[]) => tracking.run({ ids, storefront: true });
-
-  function toggle(id: string): void {
-    const next = new Set(selection);
-    if (!next.delete(id)) next.add(id);
-    setSelection(next);
-  }
+  const toggle = (id: string) => setSelection(withKeys(selection, [id], !selection.has(id)));
 
   function actionsOf(row: KeepaSellerProfile): RowActionSet {
     const id = row.seller_id;

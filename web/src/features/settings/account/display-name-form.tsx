@@ -5,6 +5,7 @@ import { useDisplayName, useUpdateDisplayName } from "#core/session/use-display-
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
+import { singleSpaced } from "#ui/typed-text.ts";
 import { failureText } from "#ui/use-write.ts";
 import { MissingMe } from "../missing-me.tsx";
 
@@ -24,7 +25,7 @@ export function DisplayNameForm() {
     schema,
     defaults: { display_name: current },
     send: ({ display_name }) => update.mutateAsync(display_name),
-    saved: ({ display_name }) => ({ display_name: spaced(display_name) }),
+    saved: ({ display_name }) => ({ display_name: singleSpaced(display_name) }),
     says: "Name saved",
     fails: false,
     onError(error): void {
@@ -50,12 +51,10 @@ export function DisplayNameForm() {
         variant="secondary"
         size="sm"
         className="justify-self-start"
-        disabled={spaced(form.watch("display_name")) === current}
+        disabled={singleSpaced(form.watch("display_name")) === current}
       >
         {form.saving ? "Saving…" : "Save name"}
       </SubmitButton>
     </Form>
   );
 }
-
-const spaced = (text: string) => text.trim().replace(/\s+/g, " ");

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { formatInteger } from "#ui/format.ts";
+import { formatInteger, plural } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { SplitView } from "#ui/split-view.tsx";
@@ -48,7 +48,7 @@ function AuditLogPanel() {
         <h2 className="font-semibold text-ink text-section">Events</h2>
         {answer && (
           <span className="text-ink-3 text-label">
-            {formatInteger(log.total)} {log.total === 1 ? "event" : "events"}
+            {formatInteger(log.total)} {plural(log.total, "event")}
           </span>
         )}
       </div>

@@ -2,6 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { useMemo, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { DataKind } from "#ui/money/data-kind-badge.tsx";
+import { withKeys } from "#ui/with-keys.ts";
 import { dataSourceKey, dataSourcePlane, groupDataSources } from "./data-sources.ts";
 
 export type DataSources = ReturnType<typeof useDataSources>;
@@ -40,11 +41,6 @@ export function useDataSources() {
     selected: data?.find((row) => dataSourceKey(row) === selectedKey),
     select,
     isOpen,
-    toggle(feature: string) {
-      const next = new Set(opened);
-      if (isOpen(feature)) next.delete(feature);
-      else next.add(feature);
-      setRemembered(next);
-    },
+    toggle: (feature: string) => setRemembered(withKeys(opened, [feature], !isOpen(feature))),
   };
 }

@@ -1,9 +1,10 @@
+import { clampPercent } from "#ui/arithmetic.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { ProgressBar } from "#ui/progress-bar.tsx";
 
 export function usagePercent(used: number, limit: number): number {
   if (!Number.isFinite(used) || !Number.isFinite(limit) || limit <= 0) return 0;
-  return Math.min(100, Math.max(0, (used * 100) / limit));
+  return clampPercent((used * 100) / limit);
 }
 
 interface UsageBarProps {

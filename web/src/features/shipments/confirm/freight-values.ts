@@ -1,4 +1,5 @@
 import type { Pallet, ShipFromAddress, ShipmentPlan, ShippingMode } from "#core/api/records/shipments.ts";
+import { DAY_MS } from "#ui/durations.ts";
 
 export const FREIGHT_CLASSES = [
   { value: "NONE", label: "None" },
@@ -31,7 +32,7 @@ export interface FreightValues {
   declared_value: string;
 }
 
-const defaultReadyDate = () => new Date(Date.now() + 24 * 3_600_000).toISOString().slice(0, 10);
+const defaultReadyDate = () => new Date(Date.now() + DAY_MS).toISOString().slice(0, 10);
 
 const typedPallet = ({ quantity, length, width, height, weight, stackable }: Pallet): TypedPallet => ({
   quantity: String(quantity),

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { Button } from "#ui/button.tsx";
 import { Figure } from "#ui/figure.tsx";
-import { countOf, formatDateTime } from "#ui/format.ts";
+import { countOf, formatDateTime, plural } from "#ui/format.ts";
 import { Panel } from "#ui/panel.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
@@ -82,7 +82,7 @@ export function PlacementOptionsPanel({ plan, gate: { runner, isClosed } }: Stag
             <li key={option.placementOptionId} className={`${OPTION_CARD} flex items-center gap-5`}>
               <div className="grid w-18 shrink-0 justify-items-center">
                 <Figure size="hero" value={count} />
-                <span className="text-ink-3 text-label">{count === 1 ? "shipment" : "shipments"}</span>
+                <span className="text-ink-3 text-label">{plural(count, "shipment")}</span>
               </div>
               <div className="min-w-0 flex-1 text-ink-3 text-label">
                 <p className="flex items-baseline gap-2.5">

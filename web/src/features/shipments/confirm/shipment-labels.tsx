@@ -2,6 +2,7 @@ import { FileText, Printer } from "lucide-react";
 import { useId } from "react";
 import type { InboundShipment, PlanBox, ShipmentDocumentKind } from "#core/api/records/shipments.ts";
 import { Button } from "#ui/button.tsx";
+import { labelIn } from "#ui/choices.ts";
 import { FormField } from "#ui/form-field.tsx";
 import { dotted, formatRelativeTime, toNumberOrNull } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
@@ -38,7 +39,7 @@ export function LabelsRow({ shipment, gate, choices: { paper, pallets }, onChang
         <ChoiceSelect
           id={`${id}-paper`}
           options={shortChoices(BOX_LABEL_PAGE_TYPES)}
-          otherwise={BOX_LABEL_PAGE_TYPES.find(({ value }) => value === paper)?.label}
+          otherwise={labelIn(BOX_LABEL_PAGE_TYPES, paper)}
           value={paper}
           onChange={(chosen) => onChange({ paper: chosen })}
         />

@@ -1,5 +1,6 @@
 import type { LabelSettings, PlanItem } from "#core/api/records/shipments.ts";
 import { toNumberOrNull } from "#ui/format.ts";
+import { singleSpaced } from "#ui/typed-text.ts";
 import { code128Svg } from "./code128.ts";
 import type { LabelStock } from "./label-stocks.ts";
 import { escapeHtml, printDocument } from "./markup.ts";
@@ -66,7 +67,7 @@ function labelPlacement({ grid, label }: LabelStock, index: number): string {
 
 /** Keeps the end, where sizes and colours stand. */
 export function shortenTitle(title: string | null | undefined, limit = 50): string {
-  const characters = [...(title ?? "").replace(/\s+/g, " ").trim()];
+  const characters = [...singleSpaced(title ?? "")];
   if (characters.length <= limit) return characters.join("");
   const head = Math.ceil((limit - 3) * 0.7);
   const tail = characters.slice(head + 3 - limit);

@@ -1,5 +1,5 @@
 import type { PlanItem } from "#core/api/records/shipments.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sum, sumOf } from "#ui/arithmetic.ts";
 import { type Boxes, unitsBySku } from "../boxes/box.ts";
 import { checkBox, isError } from "../boxes/box-checks.ts";
 import { plannedUnits } from "../plan/stages.ts";
@@ -25,7 +25,7 @@ export function packingTally(boxes: Boxes, items: readonly Planned[]) {
     total: plannedUnits(items),
     packed: sumOf(items, (item) => packedOf(boxes, item)),
     isComplete: items.length > 0 && unmatched === 0,
-    issues: errors.reduce((sum, count) => sum + count, unmatched),
+    issues: sum(errors) + unmatched,
     firstFaulty: boxes.find((_, index) => errors[index]! > 0),
   };
 }

@@ -1,17 +1,12 @@
 import { useLayoutEffect, useMemo, useRef, useState } from "react";
 import { useLatestCallback } from "#ui/use-latest-callback.ts";
+import { withKeys } from "#ui/with-keys.ts";
 import { type Boxes, groupAlikeBoxes } from "../boxes/box.ts";
 import { type CellPlace, findCell, focusCell } from "./grid-cells.ts";
 import { gridRows } from "./grid-rows.ts";
 
 const AUTO_GROUP_ABOVE = 8;
 const NONE: ReadonlySet<string> = new Set();
-
-function toggled(set: ReadonlySet<string>, keys: readonly string[], isIn: boolean): ReadonlySet<string> {
-  const next = new Set(set);
-  for (const key of keys) next[isIn ? "add" : "delete"](key);
-  return next;
-}
 
 export type GridView = ReturnType<typeof useGridView>;
 
@@ -39,7 +34,7 @@ export function useGridView(boxes: Boxes) {
 
   const goToBox = useLatestCallback((key: string) => {
     const { keys = [] } = runs.find((run) => run.keys.includes(key)) ?? {};
-    if (keys.length > 1) setExpanded(toggled(expanded, keys.slice(0, 1), true));
+    if (keys.length > 1) setExpanded(withKeys(expanded, keys.slice(0, 1), true));
     setHeld(NONE);
     setPendingFocus({ key, column: "length" });
   });
@@ -60,12 +55,12 @@ export function useGridView(boxes: Boxes) {
         releasing.current = setTimeout(() => setHeld(NONE));
       },
       expand(runKey: string, isOpen: boolean) {
-        setExpanded((now) => toggled(now, [runKey], isOpen));
+        setExpanded((now) => withKeys(now, [runKey], isOpen));
         setHeld(NONE);
         setPendingFocus({ key: runKey, column: "expand" });
       },
       select: (keys: readonly string[], isSelected: boolean) =>
-        setSelection((now) => toggled(now, keys, isSelected)),
+        setSelection((now) => withKeys(now, keys, isSelected)),
     }),
     [goToBox],
   );

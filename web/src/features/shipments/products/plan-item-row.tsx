@@ -4,6 +4,7 @@ import type { CostLotState, ItemPrep, PlanItem } from "#core/api/records/shipmen
 import { prepCategoryLabel, prepTypeLabel } from "#features/listings/amazon-names.ts";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
+import { labelIn } from "#ui/choices.ts";
 import { FormField } from "#ui/form-field.tsx";
 import { dotted, formatCurrency, formatInteger } from "#ui/format.ts";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/popover.tsx";
@@ -168,7 +169,7 @@ function Quantities({ item, canEditItem, onChange }: ItemProps) {
 }
 
 const OWNER_SHORT_LABELS = shortChoices(PREP_OWNERS);
-const ownerName = (owner: string) => OWNER_SHORT_LABELS.find(({ value }) => value === owner)?.label ?? owner;
+const ownerName = (owner: string) => labelIn(OWNER_SHORT_LABELS, owner) ?? owner;
 
 const OWNER_FIELDS = [
   { field: "prep_owner", name: "Prep", question: "Who preps it" },

@@ -2,6 +2,8 @@ import { isRecord, textOf } from "#core/api/api-error.ts";
 import type { SavedItem } from "#core/api/records/sourcing.ts";
 import { reportUrl } from "#features/business/report-definition.ts";
 import { isKeepaOrigin, isResearchOrigin, researchLink } from "#features/research/product-links.ts";
+import { brandLink } from "#features/sellers/entity-format.ts";
+import { sellerLink } from "#features/sellers/seller-links.ts";
 import { readSellerFinderQuery, sellerFinderLink } from "#features/sellers/seller-search.ts";
 
 type Data = Record<string, unknown>;
@@ -51,9 +53,9 @@ export function savedItemLink(item: Pick<SavedItem, "entity_type" | "entity_key"
   const source = textOf(data.source);
   switch (item.entity_type) {
     case "brand":
-      return `/brands/${encodeURIComponent(key)}${isKeepaOrigin(source) ? "?source=keepa" : ""}`;
+      return brandLink(key, isKeepaOrigin(source) ? "keepa" : undefined);
     case "seller":
-      return `/sellers/${encodeURIComponent(key)}`;
+      return sellerLink(key);
     case "asin":
     case "lead":
       return productLink(key, data);

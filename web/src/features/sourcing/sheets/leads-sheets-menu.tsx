@@ -1,11 +1,8 @@
 import { Sheet } from "lucide-react";
 import { useState } from "react";
+import { needsConnection } from "#core/api/api-error.ts";
 import type { DataPlane } from "#core/api/plane.ts";
-import {
-  needsSheetsConnect,
-  useSendLeadsToSheet,
-  useSheetsTargets,
-} from "#features/integrations/sheets-targets-data.ts";
+import { useSendLeadsToSheet, useSheetsTargets } from "#features/integrations/sheets-targets-data.ts";
 import { Button } from "#ui/button.tsx";
 import { countOf } from "#ui/format.ts";
 import {
@@ -103,7 +100,7 @@ function SendLeadsToSheetMenu(given: Selection) {
           ))}
         </ul>
       )}
-      {[error, send.error].some(needsSheetsConnect) && <ConnectSheetsNotice />}
+      {[error, send.error].some(needsConnection) && <ConnectSheetsNotice />}
       <NewSheetsTarget className="w-full" />
     </div>
   );

@@ -13,6 +13,7 @@ import { EmptyState } from "#ui/states.tsx";
 import { steppedRows } from "#ui/stepped-rows.ts";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { LABEL_STYLE } from "#ui/text-styles.ts";
+import { matching } from "#ui/typed-text.ts";
 import { OFFER_CHANGE_BADGES } from "../vocabulary.ts";
 import { FilteredPanel } from "./filtered-panel.tsx";
 import { offerChangeText } from "./offer-texts.ts";
@@ -55,10 +56,7 @@ export function OfferWatchChangesFeed({ view, ...choice }: SellerChoice & { view
     queryFn: () => endpoints.competitorEvents(query),
   });
 
-  const text = search.trim().toLowerCase();
-  const matches = (read.data ?? []).filter(({ asin, title }) =>
-    [asin, title].some((it) => it?.toLowerCase().includes(text)),
-  );
+  const matches = matching(read.data ?? [], search, ({ asin, title }) => [asin, title]);
   const empty = search ? NO_MATCH : FEEDS[view];
   return (
     <FilteredPanel

@@ -1,4 +1,5 @@
 import type { OfferWatchSeller as Seller } from "#core/api/records/alerts.ts";
+import { matching } from "#ui/typed-text.ts";
 import { offerWatchSellerName } from "../vocabulary.ts";
 
 type Order = (a: Seller, b: Seller) => number;
@@ -21,10 +22,6 @@ export const SELLER_ORDERS: Record<string, { label: string; compare: Order }> = 
 };
 
 export function findSellers(sellers: readonly Seller[], search: string, order: string): Seller[] {
-  const text = search.trim().toLowerCase();
-  return sellers
-    .filter(({ seller_id, display_name }) =>
-      [seller_id, display_name].some((it) => it?.toLowerCase().includes(text)),
-    )
-    .sort(SELLER_ORDERS[order]?.compare);
+  const found = matching(sellers, search, ({ seller_id, display_name }) => [seller_id, display_name]);
+  return found.sort(SELLER_ORDERS[order]?.compare);
 }

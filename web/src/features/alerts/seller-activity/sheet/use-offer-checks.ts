@@ -3,11 +3,11 @@ import { useEffect, useEffectEvent, useRef } from "react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchCheckResult } from "#core/api/records/alerts.ts";
+import { HOUR_MS } from "#ui/durations.ts";
 import { formatInteger, parseServerTime } from "#ui/format.ts";
 import { OFFER_WATCH_READS, useOfferWatchRights, useOfferWatchWrite } from "../use-offer-watch.ts";
 
 export const POLL_MS = 60_000;
-const HOUR_MS = 3_600_000;
 
 function tellOutcome(result: OfferWatchCheckResult | undefined): void {
   const details = { description: result?.notes?.[0] };

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import type { ProfitDashboard } from "#core/api/records/profit-analytics.ts";
+import { clamp } from "#ui/arithmetic.ts";
 import { ExplainText, UnknownValue } from "#ui/explain.tsx";
 import { formatCurrency } from "#ui/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
@@ -77,7 +78,7 @@ function StatementRow({ line, currency, isComparing }: StatementRowProps) {
         {kind !== "subtotal" && share ? (
           <div
             className={`mt-1 h-0.75 rounded-pill ${isBelowZero(value) ? "bg-negative/70 aura:bg-chart-6" : "bg-info aura:bg-chart-1"}`}
-            style={{ width: `${Math.min(100, Math.max(1, share))}%` }}
+            style={{ width: `${clamp(share, 1, 100)}%` }}
           />
         ) : null}
       </th>

@@ -5,7 +5,7 @@ import { PriceRibbon } from "#features/profit/price-ribbon.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { Callout } from "#ui/callout.tsx";
 import { ExplainText } from "#ui/explain.tsx";
-import { formatCurrency, formatPercent } from "#ui/format.ts";
+import { formatCurrency, formatPercent, plural } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { MetricValue, signTone } from "#ui/money/metric.tsx";
@@ -52,8 +52,8 @@ export const ProfitAndCashView = ({ pnl }: { pnl: ProfitAndLoss }) => (
       <Callout variant="caution" role="status">
         <p>
           <b className="font-semibold text-warning">{pnl.cogs_missing_units}</b>{" "}
-          {pnl.cogs_missing_units === 1 ? "unit" : "units"} sold without a buy cost, so cost of goods is
-          incomplete and profit looks higher than it is.{" "}
+          {plural(pnl.cogs_missing_units, "unit")} sold without a buy cost, so cost of goods is incomplete and
+          profit looks higher than it is.{" "}
           <Link href={COSTS_HREF} className="font-medium underline underline-offset-3">
             Add buy costs in Inventory
           </Link>

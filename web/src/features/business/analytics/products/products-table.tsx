@@ -11,9 +11,10 @@ import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions
 import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
+import { matching } from "#ui/typed-text.ts";
 import { ArrowLink } from "../../parts/arrow-link.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
-import { matching, nextSort, type RowSort } from "../../parts/row-order.ts";
+import { nextSort, type RowSort } from "../../parts/row-order.ts";
 import { FIGURE_TABLE } from "../figure-table.ts";
 import { formatFigure, isBelowZero } from "../profit-format.ts";
 import { PRODUCT_PROFIT_COLUMNS, type ProductColumn } from "./product-columns.ts";

@@ -15,6 +15,7 @@ import {
   zeroSplitStroke,
 } from "#ui/chart/chart-style.tsx";
 import { ChartTip, TipBody } from "#ui/chart/chart-tip.tsx";
+import { labelIn } from "#ui/choices.ts";
 import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
 import { CHART_STEPS, type ChartStep } from "#ui/money/profit-period.ts";
 import { SegmentSwitch } from "#ui/segment-switch.tsx";
@@ -30,7 +31,7 @@ export function SleekTrend({ range, step, compare }: ProfitChoice) {
   const query = useProfitTrend(range, step, compare);
   const { period, comparison, comparison_points, provenance } = query.data ?? {};
   const isComparing = compare !== "none" && Boolean(comparison_points?.length);
-  const stepWord = CHART_STEPS.find(({ value }) => value === step)?.label.toLowerCase();
+  const stepWord = labelIn(CHART_STEPS, step)?.toLowerCase();
   const dashed = isComparing && comparison ? `, dashed: ${comparison.label}` : "";
   return (
     <TrendPanel

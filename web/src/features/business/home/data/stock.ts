@@ -1,8 +1,9 @@
 import type { BusinessOverview } from "#core/api/records/business.ts";
 import type { Lead } from "#core/api/records/sourcing.ts";
+import { clamp } from "#ui/arithmetic.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 
-const within = (count: number | null, most: number) => Math.min(Math.max(count ?? 0, 0), most);
+const within = (count: number | null, most: number) => clamp(count ?? 0, 0, most);
 
 interface HomeStockHealth extends Record<"skus" | "inStock" | "healthy" | "low" | "out", number> {
   daysOfSupply: number | null;

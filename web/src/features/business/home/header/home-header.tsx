@@ -3,6 +3,7 @@ import { type FormEvent, useState } from "react";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { firstNameOf } from "#core/session/display-name.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
+import { productPageLink } from "#features/research/product-links.ts";
 import { Button } from "#ui/button.tsx";
 import { capitalize, countOf, dotted, isAsin } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
@@ -75,7 +76,9 @@ function HomeSearchBox() {
     event.preventDefault();
     const text = typed.trim();
     if (text)
-      navigate(isAsin(text) ? `/research/${text.toUpperCase()}` : `/research?q=${encodeURIComponent(text)}`);
+      navigate(
+        isAsin(text) ? productPageLink(text.toUpperCase()) : `/research?q=${encodeURIComponent(text)}`,
+      );
   }
   return (
     <form role="search" aria-label="Research a product" onSubmit={search} className="relative flex gap-2">

@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from "react";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
-import { DAY_MS } from "#ui/chart/chart-series.ts";
+import { DAY_MS } from "#ui/durations.ts";
 import { ExplainText } from "#ui/explain.tsx";
 import { countOf, formatInteger, formatPercent } from "#ui/format.ts";
 import { DeltaChip } from "#ui/money/change.tsx";

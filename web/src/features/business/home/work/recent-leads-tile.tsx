@@ -2,6 +2,7 @@ import type { Lead } from "#core/api/records/sourcing.ts";
 import { EligibilityBadge } from "#features/eligibility/eligibility-badge.tsx";
 import { PRICE_RIBBON_DOTS, PriceRibbon } from "#features/profit/price-ribbon.tsx";
 import { Answered } from "#ui/answered.tsx";
+import { sumOf } from "#ui/arithmetic.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { countOf, formatPercent } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
@@ -34,7 +35,7 @@ const [ELIGIBILITY, ROI, SAVED] = ["@max-2xl:hidden", "@max-md:hidden", "@max-3x
 
 export function RecentLeadsTile({ d: { queries }, className }: TileProps) {
   const { leads, watchlists } = queries;
-  const watchCount = watchlists.data?.reduce((sum, { items }) => sum + items.length, 0);
+  const watchCount = watchlists.data && sumOf(watchlists.data, ({ items }) => items.length);
   return (
     <HomeTile
       title="Recent leads"

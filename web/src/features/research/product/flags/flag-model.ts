@@ -1,5 +1,7 @@
 /** Every check that bears on buying a product, as one line each. */
+
 import type { RiskAnalysisSection } from "#core/api/records/research.ts";
+import { oneOf } from "#ui/choices.ts";
 import type { Tone } from "#ui/tone.tsx";
 
 /** The worst first. */
@@ -15,7 +17,7 @@ export const FLAG_STATUSES: Record<FlagStatus, { label: string; tone: Tone; one:
 };
 
 export const rankOf = (status: FlagStatus) => STATUSES.indexOf(status);
-export const statusNamed = (name: string): FlagStatus => STATUSES.find((it) => it === name) ?? "unknown";
+export const statusNamed = (name: string): FlagStatus => oneOf(STATUSES, name) ?? "unknown";
 export const isConcern = ({ status }: { status: FlagStatus }) => status === "bad" || status === "warn";
 
 export interface IpCheckLine {

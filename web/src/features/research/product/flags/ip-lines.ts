@@ -1,7 +1,9 @@
 /** The two IP checks, kept apart: what others reported, and what the listing's history shows. */
+
 import type { ProductAnalysis, RiskAnalysisSection } from "#core/api/records/research.ts";
 import type { IpRiskCheckState } from "#features/ip-risk/use-ip-risk-check.ts";
 import { IP_RISK_CATEGORIES } from "#features/ip-risk/vocabulary.ts";
+import { piecesOf } from "#ui/typed-text.ts";
 import type { FlagStatus, IpCheckLine } from "./flag-model.ts";
 
 const UNFINISHED = {
@@ -59,8 +61,7 @@ export function sellerExitPatternsLine(state: IpRiskCheckState | undefined): IpC
 
 const NO_DATES = "The list has no dates or counts.";
 const inWords = (items: string[]) => new Intl.ListFormat("en-GB").format(items);
-const listIn = (metric: unknown) =>
-  (typeof metric === "string" ? metric.split(",") : []).map((item) => item.trim()).filter(Boolean);
+const listIn = (metric: unknown) => (typeof metric === "string" ? piecesOf(metric, ",") : []);
 
 export function reportedComplaintsLine(
   section: RiskAnalysisSection | undefined,

@@ -2,7 +2,8 @@
 
 import type { ProductHistory } from "#core/api/records/research.ts";
 import { sumOf } from "#ui/arithmetic.ts";
-import { DAY_MS, extentOf } from "#ui/chart/chart-series.ts";
+import { extentOf } from "#ui/chart/chart-series.ts";
+import { DAY_MS } from "#ui/durations.ts";
 import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
 
 export type SeriesKey = keyof ProductHistory["series"];

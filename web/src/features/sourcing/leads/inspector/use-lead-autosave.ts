@@ -7,6 +7,7 @@ import { beforeLeaving } from "#core/session/leaving.ts";
 import { mayPass } from "#core/session/recovery.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { useUnsent } from "#core/session/unsent.ts";
+import { oneOf } from "#ui/choices.ts";
 import { useForm } from "#ui/form/use-form.ts";
 import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { failureText, useWrite } from "#ui/use-write.ts";
@@ -64,7 +65,7 @@ export function useLeadAutosave(lead: PlaneLead, onDeleted: () => void) {
     const stopListening = subscribe({
       formState: { values: true },
       callback({ name, type }) {
-        const field = LEAD_FIELDS.find((it) => it === name);
+        const field = oneOf(LEAD_FIELDS, name);
         if (field && type === "change") autosave.edited(field);
       },
     });

@@ -2,7 +2,7 @@
 
 import type { DataPlane } from "#core/api/plane.ts";
 import type { Lead, LeadListPage, PlaneLead } from "#core/api/records/sourcing.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { clamp, sumOf } from "#ui/arithmetic.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { LEAD_STATUSES } from "#ui/lead-status.ts";
 import { mergePlaneLists } from "#ui/record-planes.ts";
@@ -33,7 +33,7 @@ export interface LeadPage {
   truncated: boolean;
 }
 
-const limitOf = (count: number) => Math.min(MOST_LEADS, Math.max(1, Math.floor(count) || 1));
+const limitOf = (count: number) => clamp(Math.floor(count) || 1, 1, MOST_LEADS);
 
 /** For a merged page, each plane is read from its start: any of those leads may belong on it. */
 export const rangeOf = ({ page, size }: Paging, merged: boolean) =>

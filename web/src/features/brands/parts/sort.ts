@@ -1,1 +1,0 @@
-export const byCharacterCode = (a: string, b: string) => Number(a > b) - Number(a < b);

@@ -1,0 +1,1 @@
+export const competitionLink = (asin: string) => `/market?asin=${encodeURIComponent(asin)}`;
