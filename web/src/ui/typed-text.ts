@@ -19,5 +19,6 @@ export function matching<Row>(
 ) {
   const needle = typed.trim().toLowerCase();
   return needle
-    ? rows.filter((row) => textsOf(row).some((text) => text?.toLowerCase().includes(needle))) : [...rows];
+    ? rows.filter((row) => textsOf(row).some((text) => text?.toLowerCase().includes(needle)))
+    : [...rows];
 }

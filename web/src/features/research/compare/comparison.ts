@@ -2,8 +2,8 @@ import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { isValidAsin } from "#ui/product-links.tsx";
-import { readRiskFlags } from "../risk-flags.ts";
 import { piecesOf } from "#ui/typed-text.ts";
+import { readRiskFlags } from "../risk-flags.ts";
 
 export const asinsOfAddress = (list: string | null): string[] =>
   piecesOf((list ?? "").toUpperCase(), ",").filter(isValidAsin);
