@@ -30,7 +30,7 @@ test("only an owner who types the name deletes a workspace", async () => {
 test("the last workspace is replaced by a new one", async () => {
   const how = signIn("kim@example.com");
   const me = await ask<MeRecord>("GET /me", undefined, how);
-  const next = await ask<OrganizationDeletionResult>(deletion(me.organization_name), undefined, how);
+  const next = await ask<OrganizationDeletionResult>(deletion(me.organization_name!), undefined, how);
   expect(next.provisioned).toBe(true);
   expect(next.next_organization_id).not.toBe(me.organization_id);
 });

@@ -74,7 +74,7 @@ test("every view and every file of the same days comes to the same cent", async 
 
   const overview = await ask<BusinessOverview>(`GET /business/overview?period=custom&${DAYS}`);
   expect(cents(overview.metrics.find(({ key }) => key === "net_profit")?.value)).toBe(expected.profit);
-  expect(cents(...Object.values(overview.fee_breakdown))).toBe(cents(amazon_fees));
+  expect(cents(...Object.values(overview.fee_breakdown!))).toBe(cents(amazon_fees));
   const { series } = await ask<BusinessAnalytics>(`GET /business/analytics?period=custom&${DAYS}`);
   expect(cents(...series.map((day) => day.profit_partial))).toBe(expected.profit);
 
@@ -157,8 +157,8 @@ test.each(Object.keys(REPORT_TYPE_FIELDS))("a viewer builds and exports the repo
   const options = { brand: product!.brand.toLowerCase(), asins: [product!.asin] };
   const { sections } = await ask<Report>(`POST /reports/${type}`, options, { as: "viewer" });
   expect(sections[0]!.rows!.length).toBeGreaterThan(0);
-  for (const { columns, rows = [] } of sections)
-    for (const row of rows) expect(row).toHaveLength(columns!.length);
+  for (const { columns, rows } of sections)
+    for (const row of rows ?? []) expect(row).toHaveLength(columns!.length);
   const workbook = await ask<Blob>(`POST /reports/${type}/export?format=xlsx`, options, { as: "viewer" });
   expect(await workbook.slice(0, 2).text()).toBe("PK");
 });

@@ -21,7 +21,7 @@ async function standingAfter(ms: number) {
   control.advance(ms);
   const { report } = await ask<SpapiCheck>(`GET ${AMAZON}/check`, undefined, SETUP);
   const me = await ask<MeRecord>("GET /me", undefined, SETUP);
-  return [me.data_mode, report?.checks.length, ...me.missing_amazon_roles];
+  return [me.data_mode, report?.checks?.length, ...me.missing_amazon_roles];
 }
 
 test("consent leads over connecting, while the checks fill, to a live workspace with a business", async () => {

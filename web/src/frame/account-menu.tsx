@@ -13,6 +13,7 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from "#ui/dropdown-menu.tsx";
+import { dotted } from "#ui/format.ts";
 import { LAYOUTS, type LayoutName } from "#ui/layout/layouts.ts";
 import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
@@ -109,11 +110,7 @@ function Person() {
     <div className="grid px-2 py-1.5 text-label text-ink-2 aura:px-2.5">
       <span className="truncate font-medium text-control text-ink aura:text-body">{label}</span>
       {name && email && <span className="truncate">{email}</span>}
-      {me && (
-        <span className="truncate">
-          {me.organization_name} · {me.role}
-        </span>
-      )}
+      {me && <span className="truncate">{dotted(me.organization_name, me.role)}</span>}
     </div>
   );
 }

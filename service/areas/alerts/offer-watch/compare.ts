@@ -61,7 +61,7 @@ export function compareOffers(watch: OfferWatch, asin: string, offers: readonly 
   return changes;
 }
 
-function miss(offer: SeenOffer, settings: OfferWatchChoices, at: number): Found[] {
+function miss(offer: SeenOffer, settings: Required<OfferWatchChoices>, at: number): Found[] {
   if (offer.state === "not_observed") return [];
   const confirmations = offer.misses.push(at);
   const isGone =
@@ -77,7 +77,7 @@ function differences(
   known: SeenOffer,
   now: Sighting,
   buyBoxPrice: number,
-  settings: OfferWatchChoices,
+  settings: Required<OfferWatchChoices>,
 ): Found[] {
   const { price, fulfillment, buyBox } = now;
   if (known.state === "not_observed") return [{ kind: "returned", details: { price, fulfillment } }];

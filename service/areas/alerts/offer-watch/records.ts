@@ -56,7 +56,7 @@ export interface Change {
 }
 
 export interface OfferWatch {
-  settings: OfferWatchChoices;
+  settings: Required<OfferWatchChoices>;
   sellers: Followed[];
   products: Map<string, Watched>;
   offers: Map<string, SeenOffer>;

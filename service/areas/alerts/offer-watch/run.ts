@@ -99,10 +99,11 @@ function tell(workspace: Workspace, watch: OfferWatch, at: number): string | nul
   for (const change of waiting) change.alert = "sent";
 
   const sellerOf = (followedId: string | null) => watch.sellers.find(({ id }) => id === followedId);
+  const nameOf = (seller?: (typeof watch.sellers)[number]) => seller?.display_name ?? seller?.seller_id;
   const lines = waiting
     .slice(0, CHANGES_NAMED)
     .map(({ followedId, kind, asin }) =>
-      [sellerOf(followedId)?.seller_id, KINDS.get(kind)![1], `${workspace.world.product(asin)?.title}.`]
+      [nameOf(sellerOf(followedId)), KINDS.get(kind)![1], `${workspace.world.product(asin)?.title}.`]
         .join(" ")
         .trim(),
     );

@@ -1,5 +1,6 @@
 import { alertMetricPlane } from "#core/api/plane.ts";
 import type { AlertMetric, AlertRule } from "#core/api/records/alerts.ts";
+import { findAlertCondition } from "#features/alerts/alert-conditions.ts";
 import { alertRuleSummary, formatAlertValue } from "#features/alerts/alert-rule-texts.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
 import { iso, MINUTE } from "#service/kernel/clock.ts";
@@ -8,6 +9,9 @@ import { deliver } from "../delivery.ts";
 import { READINGS } from "./readings.ts";
 
 export interface Rule extends AlertRule {
+  threshold: number | null;
+  cooldown_minutes: number;
+  enabled: boolean;
   metric: AlertMetric;
   /** What the next value is compared with: that of the last check, for a move in percent that of the last alert. */
   reference: number | null;
@@ -69,16 +73,18 @@ export function checkRule(workspace: Workspace, rule: Rule, at: number): Outcome
   if (rule.last_triggered_at && at < Date.parse(rule.last_triggered_at) + rule.cooldown_minutes * MINUTE)
     return end("quiet");
 
-  const figure = formatAlertValue(rule.metric, value);
+  // Of an event, "at 1" would tell nothing.
+  const shown = findAlertCondition(rule.metric)?.flag ? null : value;
+  const figure = shown === null ? "" : ` (at ${formatAlertValue(rule.metric, shown)})`;
   const news = {
     plane,
     category: CATEGORIES[rule.metric] ?? "price",
     severity: "warning",
     title: rule.name,
-    body: `${alertRuleSummary(rule)} (at ${figure}): ${product.title}`,
+    body: `${alertRuleSummary(rule)}${figure}: ${product.title}`,
     link: plane === "keepa" ? `/keepa?asin=${rule.asin}` : `/research/${rule.asin.toLowerCase()}`,
   } as const;
   rule.last_delivery_error = deliver(workspace, rule.channels, news, at);
-  Object.assign(rule, { reference: value, last_value: value, last_triggered_at: iso(at) });
+  Object.assign(rule, { reference: value, last_value: shown, last_triggered_at: iso(at) });
   return end("fired");
 }

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { alertMetricPlane, type DataPlane } from "#core/api/plane.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
+import { findLead } from "#service/areas/sourcing/leads/leads.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
 import { routine } from "#service/kernel/due.ts";
@@ -64,21 +65,21 @@ export const rulesOf = stateOf("alerts.rules", (workspace: Workspace): Rule[] =>
   const last = workspace.clock.now() - 2 * HOUR;
   const first = last - SEEDED_DAYS * DAY;
   const products = dice.sample(workspace.world.products, 30).filter((product) => !quirkOf(product));
-  const seed = ({ of, ...values }: (typeof SAMPLES)[number]) => {
-    const product = products.pop()!;
+  const seed = ({ of, ...values }: (typeof SAMPLES)[number], product = products.pop()!) => {
     const figure = of && Number(READINGS[values.metric]({ workspace, now: first }, product));
     const threshold = of ? Math.round((figure || 10) * of) : (values.threshold ?? null);
     const name = `${product.brand}: ${values.name}`;
     return createRule(workspace, { ...values, id: dice.uuid(), name, asin: product.asin, threshold }, first);
   };
 
-  const rules = SAMPLES.filter((sample) => canCheck(workspace, sample)).map(seed);
+  const rules = SAMPLES.filter((sample) => canCheck(workspace, sample)).map((sample) => seed(sample));
   for (let at = first; at <= last; at += DAY)
     for (const rule of rules) if (rule.enabled) checkRule(workspace, rule, at);
+  const uncosted = products.find(({ asin }) => !findLead(workspace, asin));
   return [
     ...rules,
     {
-      ...seed({ name: "worth buying", metric: "roi_pct", operator: "gt", threshold: 35 }),
+      ...seed({ name: "worth buying", metric: "roi_pct", operator: "gt", threshold: 35 }, uncosted),
       last_checked_at: iso(last),
       last_check_status: "no_value",
       last_check_detail: NO_BUY_COST,

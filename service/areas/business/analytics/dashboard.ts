@@ -52,7 +52,7 @@ export function dashboardOf(question: Question): ProfitDashboard {
       higher_is_better: !measure.lowerIsBetter,
       status,
       note,
-      source: measure.costed ? "ledger+costs" : now.lines ? frame.provenance.ledger : "transactions",
+      source: measure.costed ? "ledger+costs" : (now.lines && frame.provenance.ledger) || "transactions",
       spark: buckets.map(({ from, figures }) =>
         from > account.postedThrough ? null : written(measure, measure.of(figures)),
       ),

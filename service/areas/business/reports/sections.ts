@@ -16,7 +16,7 @@ export interface ReportBody extends Pick<Report, "title" | "subtitle" | "section
 export const metricsSection = (
   title: string,
   rows: readonly MetricRow[],
-  { columns = ["Value"], ...more }: Partial<ReportSection> = {},
+  { columns = ["Value"], ...more }: Partial<ReportSection> & { columns?: string[] } = {},
 ): ReportSection => ({
   title,
   kind: "metrics",

@@ -41,7 +41,7 @@ export function useNamePrompt() {
 
   const submit = useCallback(
     (name: string, { onSuccess, onError }: SubmitCallbacks = {}) =>
-      save.mutate(name, { onSuccess: ({ display_name }) => onSuccess?.(display_name), onError }),
+      save.mutate(name, { onSuccess: ({ display_name }) => onSuccess?.(display_name ?? null), onError }),
     [save.mutate],
   );
   const dismiss = useCallback(() => {

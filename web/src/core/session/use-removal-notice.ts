@@ -20,7 +20,7 @@ export function useRemovalNotice(): void {
       chooseWorkspace(me.organization_id, { refused: true });
     } else if (wasRefused()) {
       const lost = before?.me.organization_name ?? "the workspace last used here";
-      toast.warning(`You're now in ${me.organization_name}`, {
+      toast.warning(`You're now in ${me.organization_name ?? "another workspace"}`, {
         description: `You no longer have access to ${lost}.`,
         duration: Number.POSITIVE_INFINITY,
       });

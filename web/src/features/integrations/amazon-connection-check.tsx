@@ -18,7 +18,7 @@ import {
 import { StatusText } from "#ui/tone.tsx";
 import { useWrite } from "#ui/use-write.ts";
 
-type Check = NonNullable<SpapiCheckReport["checks"][number]>;
+type Check = NonNullable<NonNullable<SpapiCheckReport["checks"]>[number]>;
 
 const lastChecked = (report?: SpapiCheckReport | null) =>
   report?.checked_at

@@ -42,7 +42,11 @@ export function SettingsSection({
       tabIndex={id ? -1 : undefined}
       aria-labelledby={headingId}
       data-settings-group={tone}
-      className={mergeClasses("grid grid-cols-1 gap-4 outline-none", FOLLOWS_ON_SHEET, className)}
+      className={mergeClasses(
+        "grid grid-cols-1 gap-4 outline-none [&:has([data-slot=section-body]>div[aria-busy=true])~*]:held-back",
+        FOLLOWS_ON_SHEET,
+        className,
+      )}
     >
       <div className="flex flex-wrap items-start justify-between gap-x-4 gap-y-2">
         <div className="min-w-0 flex-1 basis-60">

@@ -1,7 +1,7 @@
 import { apiClient } from "../client.ts";
 import { alertMetricPlane } from "../plane.ts";
 import type {
-  AlertEvaluationResult,
+  AlertEvaluationAnswer,
   AlertRule,
   AlertRuleBatch,
   AlertRuleInput,
@@ -46,7 +46,7 @@ export const createAlertRules = (batch: AlertRuleBatch) =>
 export const deleteAlertRule = (id: string, plane?: DataPlane) =>
   apiClient.delete(pathOn(plane)`/alerts/rules/${id}`);
 
-export const evaluateAlerts = () => apiClient.post<AlertEvaluationResult>("/alerts/evaluate");
+export const evaluateAlerts = () => apiClient.post<AlertEvaluationAnswer>("/alerts/evaluate");
 
 export const competitorStatus = () => apiClient.get<OfferWatchStatus>("/competitors/status");
 

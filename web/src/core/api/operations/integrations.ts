@@ -1,4 +1,4 @@
-import { isRecord, unreadableAnswer } from "../api-error.ts";
+import { isRecord } from "../api-error.ts";
 import { API_CONFIG, apiClient } from "../client.ts";
 import type {
   AuthorizeLink,
@@ -15,14 +15,15 @@ import { path } from "./path.ts";
 export const integrations = () => apiClient.get<Integration[]>("/integrations");
 
 /** Takes the address the service gave, with or without origin and API root. */
-export async function connectIntegration(connectUrl: string): Promise<AuthorizeLink> {
+export async function connectIntegration(connectUrl: string): Promise<Partial<AuthorizeLink>> {
   const below = connectUrl.replace(/^https?:\/\/[^/]*/i, "").replace(/^\/api\/v1(?=\/)/, "");
   const link = await apiClient.get(below.startsWith("/") ? below : `/${below}`, {
     query: { client: API_CONFIG.clientKind },
   });
   // The client knows an answer by its path, and this one's isn't ours.
-  if (isRecord(link) && typeof link.authorize_url === "string") return { authorize_url: link.authorize_url };
-  throw unreadableAnswer(200, { retryable: true });
+  return isRecord(link) && typeof link.authorize_url === "string"
+    ? { authorize_url: link.authorize_url }
+    : {};
 }
 
 export const authorizeSpapi = () => apiClient.get<AuthorizeLink>("/integrations/amazon_spapi/authorize");

@@ -30,7 +30,7 @@ export interface MeRecord {
   email: string;
   display_name?: string | null;
   organization_id: string;
-  organization_name: string;
+  organization_name?: string;
   role: WorkspaceRole;
   organizations: OrganizationRef[];
   is_demo_workspace?: boolean;
@@ -67,7 +67,7 @@ export interface OrganizationDeletionResult {
   /** A new private workspace was made to move on to. */
   provisioned: boolean;
   next_organization_id: string;
-  next_organization_name: string;
+  next_organization_name: string | null;
 }
 
 export interface WorkspaceDeletionProgress {

@@ -28,18 +28,18 @@ export interface AlertRule {
   /** Older rules may carry metrics that can no longer be chosen. */
   metric: AlertMetric | (string & {});
   operator: AlertOperator;
-  threshold: number | null;
+  threshold: Decimal | null;
   channels: AlertChannel[];
-  cooldown_minutes: number;
-  enabled: boolean;
+  cooldown_minutes?: number;
+  enabled?: boolean;
   last_triggered_at: string | null;
-  last_value: number | null;
+  last_value: Decimal | null;
   last_checked_at: string | null;
   last_check_status: string | null;
   last_check_detail: string | null;
   last_delivery_error: string | null;
   /** False until somebody confirmed that Amazon may be asked for it. */
-  amazon_authorized: boolean;
+  amazon_authorized?: boolean;
   /** Set by the page: the plane whose list held the rule. */
   plane?: DataPlane;
 }
@@ -71,6 +71,9 @@ export interface AlertEvaluationResult {
   delivery_errors: number;
 }
 
+/** What isn't a number in it counts as 0, what isn't a list as empty. */
+export type AlertEvaluationAnswer = Partial<Record<keyof AlertEvaluationResult, unknown>>;
+
 /** One look at the offers of the watched products. */
 export interface OfferWatchRun {
   id: string;
@@ -90,7 +93,7 @@ export interface OfferWatchStatus {
   amazon_connected: boolean;
   /** Why checks can't run now. */
   reason: string | null;
-  last_check: OfferWatchRun | null;
+  last_check: Pick<OfferWatchRun, "started_at"> | null;
   interval_hours: number;
   monitored_asins: number;
   max_asins?: number;
@@ -144,7 +147,7 @@ export interface OfferWatchProduct {
   category: string | null;
   state: "observed" | "missing" | "not_observed";
   in_baseline: boolean;
-  source: string;
+  source?: string;
   price: Decimal | null;
   listing_price: Decimal | null;
   shipping: Decimal | null;
@@ -200,7 +203,7 @@ export interface OfferWatchChange {
   title: string | null;
   /** Null for a change of the listing as a whole. */
   competitor_name: string | null;
-  notified: boolean;
+  notified?: boolean;
   occurred_at: string;
 }
 
@@ -214,14 +217,14 @@ export interface OfferWatchObservation {
   observed_at: string;
   price: Decimal | null;
   fulfillment: string | null;
-  is_buy_box: boolean;
+  is_buy_box: boolean | null;
   total_offers: number | null;
 }
 
 export interface OfferWatchCheckResult {
-  status: string;
-  notes: string[];
-  asins_checked: number;
+  status?: string;
+  notes?: string[];
+  asins_checked?: number;
 }
 
 export interface MonitoredProduct {
@@ -241,28 +244,28 @@ export interface MonitoredAsinsResult {
 }
 
 export interface OfferWatchSettings {
-  enabled: boolean;
-  channels: AlertChannel[];
-  alert_new: boolean;
-  alert_removed: boolean;
-  alert_price: boolean;
-  alert_fulfillment: boolean;
-  alert_offer_count: boolean;
-  alert_first_observed: boolean;
-  alert_buy_box: boolean;
-  include_watchlists: boolean;
-  include_leads: boolean;
-  include_inventory: boolean;
-  include_sightings: boolean;
-  price_change_pct: Decimal;
-  price_change_min_usd: Decimal;
-  offer_count_min_delta: number;
-  offer_count_pct: number;
-  removal_confirmations: number;
-  removal_min_hours: number;
-  max_notifications_per_day: number;
-  interval_hours: number;
-  daily_asin_budget: number;
+  enabled?: boolean;
+  channels?: AlertChannel[];
+  alert_new?: boolean;
+  alert_removed?: boolean;
+  alert_price?: boolean;
+  alert_fulfillment?: boolean;
+  alert_offer_count?: boolean;
+  alert_first_observed?: boolean;
+  alert_buy_box?: boolean;
+  include_watchlists?: boolean;
+  include_leads?: boolean;
+  include_inventory?: boolean;
+  include_sightings?: boolean;
+  price_change_pct?: Decimal;
+  price_change_min_usd?: Decimal;
+  offer_count_min_delta?: number;
+  offer_count_pct?: number;
+  removal_confirmations?: number;
+  removal_min_hours?: number;
+  max_notifications_per_day?: number;
+  interval_hours?: number;
+  daily_asin_budget?: number;
   /** Set by the service, never sent. */
   max_daily_asin_budget: number;
 }

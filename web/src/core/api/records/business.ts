@@ -38,29 +38,29 @@ export interface RankedProduct {
   title: string | null;
   image: string | null;
   net_profit: Decimal | null;
-  units: number;
+  units: Decimal | null;
   margin_pct: Decimal | null;
 }
 
 export interface BusinessOverview {
   has_data: boolean;
   ledger?: Ledger;
-  start: string;
-  previous_start: string;
-  end: string;
-  currency: string;
+  start?: string;
+  previous_start?: string;
+  end?: string;
+  currency?: string;
   metrics: BusinessMetric[];
   top_products: RankedProduct[];
   worst_products: RankedProduct[];
   low_stock: {
     title?: string | null;
-    seller_sku: string;
+    seller_sku: string | null;
     asin: string | null;
-    available: number;
-    inbound: number | null;
+    available: Decimal | null;
+    inbound: Decimal | null;
     days_of_supply: Decimal | null;
   }[];
-  fee_breakdown: Record<string, Decimal>;
+  fee_breakdown?: Record<string, Decimal>;
 }
 
 export interface BusinessSeriesPoint {
@@ -73,7 +73,7 @@ export interface BusinessSeriesPoint {
   profit: Decimal | null;
   /** Less the costs that are known. */
   profit_partial: Decimal | null;
-  units: number;
+  units: Decimal | null;
 }
 
 export interface BusinessAnalytics {
@@ -86,15 +86,15 @@ export interface ProductProfitRow {
   title: string | null;
   brand: string | null;
   image: string | null;
-  units: number | null;
+  units: Decimal | null;
   revenue: Decimal | null;
   net_profit: Decimal | null;
   margin_pct: Decimal | null;
   roi_pct: Decimal | null;
   return_rate_pct: Decimal | null;
   price: Decimal | null;
-  available: number | null;
-  currency: string;
+  available: Decimal | null;
+  currency?: string;
 }
 
 export type ReportCell = number | string | boolean | null;
@@ -103,9 +103,9 @@ export interface ReportSection {
   title: string;
   source?: string;
   kind: "notes" | "metrics" | "table";
-  columns?: string[];
-  rows?: ReportCell[][];
-  notes?: string[];
+  columns?: string[] | null;
+  rows?: ReportCell[][] | null;
+  notes?: string[] | null;
   truncated?: boolean;
   total?: number;
   returned?: number;
@@ -113,9 +113,9 @@ export interface ReportSection {
   empty_message?: string;
   column_types?: string[];
   /** By row, for columns of the type "value". */
-  row_types?: string[];
+  row_types?: (string | null)[];
   blank?: string;
-  blanks?: string[];
+  blanks?: (string | null)[];
   currency?: string;
 }
 
@@ -152,8 +152,8 @@ export interface ProfitAndLoss {
   has_data: boolean;
   period_start: string;
   period_end: string;
-  currency: string;
-  ledger: Ledger;
+  currency?: string;
+  ledger?: Ledger;
   timezone?: string;
   units_sold: number;
   units_refunded: number;

@@ -7,7 +7,7 @@ export interface Integration {
   /** Where an authorization starts; nothing when there is nothing to connect. */
   connect_url: string | null;
   capabilities: string[];
-  category: string;
+  category?: string;
 }
 
 export interface AuthorizeLink {
@@ -15,17 +15,17 @@ export interface AuthorizeLink {
 }
 
 export interface IntegrationCompletion {
-  activation: string;
+  activation?: string;
 }
 
 export interface SpapiCheckReport {
   checked_at?: string | null;
   /** The check ran against Amazon's test environment. */
-  sandbox: boolean;
-  status: string;
-  ready: boolean;
+  sandbox?: boolean;
+  status?: string;
+  ready?: boolean;
   detail: string | null;
-  checks: ({
+  checks?: ({
     key: string;
     label: string;
     required: boolean;
@@ -34,7 +34,7 @@ export interface SpapiCheckReport {
     role: string;
     detail: string;
   } | null)[];
-  missing_roles: string[];
+  missing_roles?: string[];
 }
 
 export interface SpapiCheck {
@@ -69,10 +69,10 @@ export interface SheetsSyncResult {
 }
 
 export interface SellerMarketplace {
-  marketplace_id: string;
+  marketplace_id: string | null;
   name: string | null;
   country: string | null;
   currency: string | null;
-  participating: boolean;
+  participating?: boolean;
   has_suspended_listings: boolean;
 }

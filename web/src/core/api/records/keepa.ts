@@ -20,8 +20,8 @@ export interface KeepaTokenStatus {
   max_per_page: number;
   max_bulk_asins: number;
   /** Days begin at midnight UTC. */
-  usage_today: Partial<Record<KeepaBudgetScope, number>>;
-  limits: Partial<Record<KeepaBudgetScope, number>>;
+  usage_today: Partial<Record<KeepaBudgetScope, number | null>>;
+  limits: Partial<Record<KeepaBudgetScope, number | null>>;
   scheduled?: { paused: boolean; workspace_used_today: number; note: string };
   /** Only when asked for with `live`. */
   tokens?: { tokens_left?: number | null; refill_rate_per_minute?: number | null; error?: string | null };

@@ -5,7 +5,7 @@ export interface Notification {
   title: string;
   body: string | null;
   category: string;
-  severity: "critical" | "warning" | "info";
+  severity?: "critical" | "warning" | "info";
   created_at: string;
   read_at: string | null;
   link: string | null;
@@ -17,7 +17,7 @@ export interface Notification {
     [fact: string]: unknown;
   };
   /** Worth a pop-up on the desktop. */
-  desktop: boolean;
+  desktop?: boolean;
   /** Set by the page: the plane whose list held the notification. */
   plane?: DataPlane;
 }

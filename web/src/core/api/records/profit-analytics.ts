@@ -20,7 +20,7 @@ export interface ResolvedProfitPeriod extends LabelledDays {
 }
 
 export interface ProfitProvenance {
-  ledger: Ledger;
+  ledger?: Ledger;
   currency?: string;
   /** More than one: their amounts were added up as they are. */
   currencies?: Record<string, unknown>;
@@ -50,7 +50,7 @@ export interface ProfitKpi {
   status: FigureStatus;
   note: string | null;
   source: string;
-  spark?: (Decimal | null)[];
+  spark?: (Decimal | null)[] | null;
 }
 
 export interface ProfitFees {
@@ -69,8 +69,8 @@ export interface ProfitFees {
 /** What every period, bucket and row tells of its sales. */
 export interface ProfitOutcome {
   revenue: Decimal | null;
-  units: number;
-  orders: number;
+  units: Decimal | null;
+  orders: Decimal | null;
   cogs_complete: boolean;
   /** Null while a sold unit has no buy cost. */
   net_profit: Decimal | null;
@@ -88,7 +88,7 @@ export interface ProfitFigures extends ProfitOutcome {
   other: Decimal | null;
   profit_before_cogs: Decimal | null;
   cogs: Decimal | null;
-  missing_cost_units: number;
+  missing_cost_units: Decimal | null;
   roi_pct: Decimal | null;
   profit_per_unit: Decimal | null;
   refund_rate_pct: Decimal | null;
@@ -117,7 +117,7 @@ export interface ProfitTrendPoint extends ProfitOutcome {
 }
 
 export interface ProfitTrend extends ProfitAnswer {
-  comparison: LabelledDays | null;
+  comparison: Pick<LabelledDays, "label"> | null;
   points: ProfitTrendPoint[];
   /** They belong to the points by position. */
   comparison_points?: ProfitTrendPoint[];
@@ -137,7 +137,7 @@ export interface ProfitBreakdownRow extends ProfitFigures, ProfitProduct {
   label: string;
   brand: string | null;
   category: string | null;
-  sku_count: number;
+  sku_count: Decimal | null;
 }
 
 export interface ProfitBreakdown extends ProfitAnswer {
@@ -146,12 +146,14 @@ export interface ProfitBreakdown extends ProfitAnswer {
   total_rows: number;
 }
 
+export type ProfitComparisonPoint = Omit<ProfitOutcome, "orders" | "margin_pct"> & { label: string };
+
 export interface ProfitComparisonItem {
   key: string;
   label: string;
   /** Null without posted activity in the period. */
   row: ProfitBreakdownRow | null;
-  points: ProfitTrendPoint[];
+  points: ProfitComparisonPoint[];
 }
 
 export interface ProfitComparison extends ProfitAnswer {
@@ -174,8 +176,8 @@ export interface ProfitMover extends ProfitProduct {
 
 export interface ProfitMissingCost extends ProfitProduct {
   sku: string;
-  units_missing_cost: number;
-  units_sold: number;
+  units_missing_cost: Decimal;
+  units_sold: Decimal;
   /** It had buy costs, which earlier sales used up. */
   has_any_lot: boolean;
   revenue: Decimal | null;
@@ -183,7 +185,7 @@ export interface ProfitMissingCost extends ProfitProduct {
 
 export interface ProfitSales extends ProfitAnswer {
   metric: MoverMetric;
-  comparison: LabelledDays;
+  comparison: Pick<LabelledDays, "label">;
   periods: ProfitSalesPeriod[];
   gainers: ProfitMover[];
   decliners: ProfitMover[];

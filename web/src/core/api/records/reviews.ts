@@ -70,8 +70,8 @@ export interface ReviewOrder {
   skus: string[];
   asins: string[];
   units: number;
-  status: string;
-  fulfillment_channel: string;
+  status: string | null;
+  fulfillment_channel: string | null;
   refunded: boolean;
   promoted: boolean;
   window: { status: ReviewWindowState; age_days: number };
@@ -127,7 +127,7 @@ export interface ReviewCampaignPreview {
 
 export interface ReviewActionResult {
   request: ReviewRequest;
-  message: string;
+  message?: string;
 }
 
 export interface ReviewBlock {
@@ -142,5 +142,5 @@ export interface ReviewBlockResult {
   added: number;
   already: number;
   /** Orders whose request had already gone out. */
-  too_late?: string[];
+  too_late?: string[] | null;
 }

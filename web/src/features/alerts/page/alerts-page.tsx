@@ -20,7 +20,7 @@ import { useAlertsSheets } from "./use-alerts-sheets.ts";
 
 export function AlertsPage() {
   const { target, view, openDrawer, closeDrawer, showView, editSellerActivity } = useAlertsSheets();
-  const { configured } = useOfferWatch();
+  const { configured, isLoading } = useOfferWatch();
   const createRule = () => openDrawer({ kind: "new", asin: "" });
   return (
     <>
@@ -55,6 +55,9 @@ export function AlertsPage() {
           title="Your rules"
           description="Switch a rule off to pause it. Edit or duplicate opens the rule beside the list."
           flush
+          // The feed above it and the row at its head come with answers of their own.
+          className="max-xl:has-[div[aria-busy=true]]:held-back"
+          bodyClassName={isLoading ? "*:not-aria-busy:held-back" : undefined}
         >
           <AlertRuleList
             onCreate={createRule}

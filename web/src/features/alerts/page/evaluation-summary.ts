@@ -1,4 +1,4 @@
-import type { AlertEvaluationResult } from "#core/api/records/alerts.ts";
+import type { AlertEvaluationAnswer } from "#core/api/records/alerts.ts";
 import { countOf } from "#ui/format.ts";
 
 const NAMES_SHOWN = 3;
@@ -9,10 +9,8 @@ interface AlertEvaluationSummary {
   ok: boolean;
 }
 
-export function summarizeAlertEvaluation(
-  result: Partial<Record<keyof AlertEvaluationResult, unknown>>,
-): AlertEvaluationSummary {
-  const count = (name: keyof AlertEvaluationResult) => (typeof result[name] === "number" ? result[name] : 0);
+export function summarizeAlertEvaluation(result: AlertEvaluationAnswer): AlertEvaluationSummary {
+  const count = (name: keyof AlertEvaluationAnswer) => (typeof result[name] === "number" ? result[name] : 0);
   const errors: { name?: string }[] = Array.isArray(result.errors) ? result.errors : [];
   const names = errors.slice(0, NAMES_SHOWN).map(({ name }) => name || "a rule");
   if (errors.length > NAMES_SHOWN) names.push("…");

@@ -41,11 +41,11 @@ function Rules({
 }: AlertRuleListProps & { onOpen: (opened: Opened) => void }) {
   const { data: rules, isLoading, error, refetch } = useAlertRules();
   const toggle = useWrite({
-    send: ({ id, plane, enabled }: Pick<PlaneAlertRule, "id" | "plane" | "enabled">) =>
+    send: ({ id, plane, enabled }: Pick<PlaneAlertRule, "id" | "plane"> & { enabled: boolean }) =>
       endpoints.toggleAlertRule(id, enabled, plane),
     refreshes: [qk.alertRules],
     waitsForRefresh: true,
-    says: ({ name, enabled }) => `“${name}” ${enabled ? "enabled" : "paused"}`,
+    says: ({ name, enabled }) => `“${name}” ${enabled === false ? "paused" : "enabled"}`,
   });
 
   if (isLoading) return <TableSkeleton rows={3} />;

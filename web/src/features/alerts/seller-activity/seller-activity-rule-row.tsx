@@ -11,7 +11,12 @@ import {
   useOfferWatchRights,
   useSetSellerActivityEnabled,
 } from "./use-offer-watch.ts";
-import { offerWatchChannels, sellerActivitySummary, SELLER_ACTIVITY_TITLE as TITLE } from "./vocabulary.ts";
+import {
+  offerWatchChannels,
+  sellerActivitySummary,
+  SELLER_ACTIVITY_TITLE as TITLE,
+  USUAL_NOTIFICATIONS_PER_DAY,
+} from "./vocabulary.ts";
 
 interface SellerActivityRuleRowProps {
   onEdit: () => void;
@@ -27,7 +32,7 @@ export function SellerActivityRuleRow({ onEdit, onView }: SellerActivityRuleRowP
   if (!data || !configured) return null;
 
   const { status, settings } = data;
-  const { enabled } = settings;
+  const enabled = settings.enabled === true;
   const { scope, events } = sellerActivitySummary(inAlert.length, status.monitored_asins, settings);
   const view = { label: "View activity", onSelect: () => onView("new") };
   const edit = { label: "Edit alert", onSelect: onEdit };
@@ -78,7 +83,7 @@ export function SellerActivityRuleRow({ onEdit, onView }: SellerActivityRuleRowP
       >
         <p>
           <span className={enabled ? "font-medium text-ink" : "font-medium"}>{scope}</span>
-          {` · ${events} · ${alertChannelsText(offerWatchChannels(settings))} · up to ${settings.max_notifications_per_day} a day`}
+          {` · ${events} · ${alertChannelsText(offerWatchChannels(settings))} · up to ${settings.max_notifications_per_day ?? USUAL_NOTIFICATIONS_PER_DAY} a day`}
         </p>
         {status.reason && (
           <p role="status" className="text-warning">

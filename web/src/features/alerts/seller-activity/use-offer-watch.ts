@@ -26,6 +26,7 @@ export function useOfferWatch() {
   const configured = inAlert.length > 0;
   return {
     data: status && sellers && settings && products && { status, sellers, settings, products },
+    isLoading: reads.some(({ isFetched, isLoading }) => isLoading && !isFetched),
     inAlert,
     configured,
     available: configured || status?.amazon_connected === true,

@@ -13,6 +13,9 @@ import type { Tone } from "#ui/tone.tsx";
 
 export const SELLER_ACTIVITY_TITLE = "Seller activity";
 
+/** Shown while the service sends none. */
+export const USUAL_NOTIFICATIONS_PER_DAY = 4;
+
 export const OFFER_WATCH_EVENTS = [
   {
     key: "alert_new",

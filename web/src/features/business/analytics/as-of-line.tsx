@@ -46,7 +46,7 @@ export function ProfitAsOfLine({ answer: { provenance, period } }: { answer: Pro
         <Clock aria-hidden="true" className="size-3.5 shrink-0" />
         {provenanceAsOfText(provenance)}
       </span>
-      <NextFact>{LEDGER_SOURCE_LABELS[provenance.ledger]}</NextFact>
+      <NextFact>{LEDGER_SOURCE_LABELS[provenance.ledger ?? ""]}</NextFact>
       <NextFact>{marketplaceDaysLabel(provenance.timezone)}</NextFact>
       <NextFact>{provenance.cached && <span title={WORDS.cached}>Cached</span>}</NextFact>
       <NextFact>

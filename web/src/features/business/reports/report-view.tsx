@@ -38,7 +38,7 @@ export const ReportView = memo(({ report }: { report: Report }) => (
 ));
 
 function ReportSectionView({ section }: { section: ReportSection }) {
-  const { title, source, kind, columns = [], rows = [], notes = [] } = section;
+  const { title, source, kind, columns, rows, notes } = section;
   const cut = truncationNote(section);
   return (
     <section aria-label={title} className="space-y-2">
@@ -48,13 +48,13 @@ function ReportSectionView({ section }: { section: ReportSection }) {
       </div>
       {cut && <p className="text-label text-warning">{cut}</p>}
       {kind !== "notes" &&
-        columns.length > 0 &&
-        (rows.length > 0 ? (
+        Boolean(columns?.length) &&
+        (rows?.length ? (
           <SectionTable section={section} />
         ) : (
           <p className="text-copy text-ink-3">{section.empty_message || "No rows for these options."}</p>
         ))}
-      <Bullets items={notes} className="text-ink-2 text-label" />
+      <Bullets items={notes ?? []} className="text-ink-2 text-label" />
     </section>
   );
 }

@@ -65,15 +65,15 @@ const PaperTable = ({ section }: OfSection) => (
   </div>
 );
 
-const rowNumbers = ({ rows = [] }: ReportSection) => [...rows.keys()];
+const rowNumbers = ({ rows }: ReportSection) => [...(rows ?? []).keys()];
 
 const isNumeric = (section: ReportSection, row: number, column: number) =>
   NUMERIC_REPORT_CELL_TYPES.includes(reportCellType(section, row, column));
 
 function cellsOf(section: ReportSection, row: number) {
-  const { kind, columns = [], rows = [] } = section;
-  return columns.map((key, column) => {
-    const value = rows[row]?.[column];
+  const { kind, columns, rows } = section;
+  return (columns ?? []).map((key, column) => {
+    const value = rows?.[row]?.[column];
     const text = formatReportCell(value, section, row, column);
     const isLabel = kind === "metrics" && column === 0;
     return {

@@ -59,16 +59,19 @@ test.each([
   expect([page.sent(COMPLETE).length, page.toasts()]).toEqual([requests, []]);
 });
 
-test("an address that the host won't open is told", async () => {
-  const page = await openPage("/integrations", { workspace: "setup" });
-  page.control.fault({
-    path: "/integrations/google_sheets/authorize",
-    status: 200,
-    body: { authorize_url: "http://a.example" },
-  });
-  await press(page, "Connect Google account");
-  await screen.findByText("The authorization link from the server was not a valid URL.");
-});
+test.each(["http://a.example", 7, null])(
+  "the address %s, which the host won't open, is told",
+  async (address) => {
+    const page = await openPage("/integrations", { workspace: "setup" });
+    page.control.fault({
+      path: "/integrations/google_sheets/authorize",
+      status: 200,
+      body: { authorize_url: address },
+    });
+    await press(page, "Connect Google account");
+    await screen.findByText("The authorization link from the server was not a valid URL.");
+  },
+);
 
 test("the hash opens the webhook form, which shows a saved address masked until it is removed", async () => {
   const page = await openPage("/integrations#discord");

@@ -23,7 +23,7 @@ const WHAT_FOLLOWS = new Map([
   ["manual", ". Run Check connection below to finish."],
 ]);
 
-const completionMessage = (provider: string, activation: string) =>
+const completionMessage = (provider: string, activation = "") =>
   `${LINK_PROVIDER_NAMES.get(provider)} connected${WHAT_FOLLOWS.get(activation) ?? ""}`;
 
 /** The words for a link that is of no more use; nothing for a failure that may pass. */

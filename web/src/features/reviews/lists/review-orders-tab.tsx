@@ -129,7 +129,7 @@ function ReviewOrderRow({ order, marks, overview: { can_manage, connected }, act
       <TableCell>
         {order.status || "Status not stored"}
         <span className="flex gap-2 text-label">
-          <span className="text-ink-3 empty:hidden">{CHANNELS.get(order.fulfillment_channel)}</span>
+          <span className="text-ink-3 empty:hidden">{CHANNELS.get(order.fulfillment_channel ?? "")}</span>
           {order.refunded && <StatusText tone="fail">Refunded</StatusText>}
           {order.promoted && <StatusText tone="warn">Promotion</StatusText>}
         </span>

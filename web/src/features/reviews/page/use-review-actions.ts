@@ -14,7 +14,7 @@ import { reviewErrorText } from "./vocabulary.ts";
 
 export interface ReviewActionOutcome {
   ok: boolean;
-  message: string;
+  message?: string;
   /** Absent when the call failed. */
   state?: ReviewRequestState;
 }
@@ -64,7 +64,7 @@ export function useReviewActions() {
       send: endpoints.recheckReviewRequest,
       onSuccess({ request: { state }, message }, id) {
         note(id, { ok: state !== "unknown", message, state });
-        toast(message);
+        if (message) toast(message);
       },
     }),
     createCampaign: useWrite({
@@ -113,8 +113,8 @@ function blockedText({ added, already }: ReviewBlockResult): string {
   return `Blocked ${added} ${plural(added, "order")}${already > 0 ? ` (${already} already blocked)` : ""}`;
 }
 
-function warnIfTooLate({ too_late: ids = [] }: ReviewBlockResult): void {
-  if (ids.length === 0) return;
+function warnIfTooLate({ too_late: ids }: ReviewBlockResult): void {
+  if (!ids?.length) return;
   const who = ids.length === 1 ? "A review request was" : `${ids.length} review requests were`;
   toast.warning(`${who} already sent for ${ids.join(", ")}`, {
     description: "The block applies from now on but can't recall a request Amazon already has.",

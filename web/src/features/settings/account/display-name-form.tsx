@@ -25,7 +25,7 @@ export function DisplayNameForm() {
     schema,
     defaults: { display_name: current },
     send: ({ display_name }) => update.mutateAsync(display_name),
-    saved: ({ display_name }) => ({ display_name: singleSpaced(display_name) }),
+    saved: ({ display_name }) => ({ display_name: singleSpaced(display_name ?? "") }),
     says: "Name saved",
     fails: false,
     onError(error): void {

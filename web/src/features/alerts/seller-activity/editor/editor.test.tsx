@@ -46,6 +46,26 @@ test("two people edit at once, and neither loses anything", async () => {
   expect(await page.settings()).toMatchObject({ enabled: false, offer_count_pct: 88 });
 });
 
+test("a save doesn't pass over what was typed and never added", async () => {
+  const page = await openEditor();
+  await page.user.type(screen.getByLabelText("Add products (ASINs)"), "B0SB000001");
+  await page.save();
+  screen.getByText("Choose Add to put this into the alert, or clear the field.");
+  expect(page.toasts()).toEqual([]);
+});
+
+test("settings that the service leaves out show their usual values and aren't sent", async () => {
+  const page = await openEditor(`&seller=${MINE}`, {
+    before: ({ control }) =>
+      control.fault({ path: "/competitors/settings", status: 200, body: { max_daily_asin_budget: 50 } }),
+  });
+  expect(screen.getByLabelText<HTMLInputElement>("Most notifications per day").value).toBe("4");
+  await page.user.click(screen.getByRole("checkbox", { name: /^Changes price/ }));
+  await page.save();
+  expect(page.sent("PUT /competitors/settings")).toMatchObject([{ body: { alert_price: true } }]);
+  expect(page.sent("PUT /competitors/settings")[0]?.body).not.toHaveProperty("max_notifications_per_day");
+});
+
 test("neither a failed refetch nor a colleague's change makes the form go or count as unsaved", async () => {
   const page = await openEditor();
   await page.ask("POST /competitors/offer-watch", { seller_ids: [THEIRS], enabled: true });

@@ -45,12 +45,12 @@ interface CheckRowProps {
   onChange: (checked: boolean) => void;
 }
 
-export const OfferWatchCheckRow = ({ label, hint, checked = false, onChange, ...box }: CheckRowProps) => (
+export const OfferWatchCheckRow = ({ label, hint, checked, onChange, ...box }: CheckRowProps) => (
   <label
     htmlFor={box.id}
     className="grid w-fit grid-cols-[auto_minmax(0,1fr)] items-center gap-x-2.5 text-copy text-ink"
   >
-    <Checkbox {...box} checked={checked} onCheckedChange={(state) => onChange(state === true)} />
+    <Checkbox {...box} checked={checked === true} onCheckedChange={(state) => onChange(state === true)} />
     {label} {hint && <span className="col-start-2 text-ink-3 text-label">{hint}</span>}
   </label>
 );

@@ -1,4 +1,5 @@
 import type {
+  AlertChannel,
   MonitoredProduct,
   OfferWatchChoices,
   OfferWatchSeller,
@@ -16,7 +17,7 @@ export interface OfferWatchFormValue {
   sellers: ChosenSeller[];
   /** The ASINs added by hand. */
   products: string[];
-  settings: OfferWatchChoices;
+  settings: OfferWatchChoices & { channels: AlertChannel[] };
 }
 
 export interface SellerActivityPrefill {
@@ -85,9 +86,16 @@ export const offerWatchSavePlan = (
   settings: canConfigure && !isSame(held.settings, wanted.settings) ? wanted.settings : null,
 });
 
+const notAdded = (typed: string) =>
+  typed.trim() !== "" && "Choose Add to put this into the alert, or clear the field.";
+
 /** What keeps a value from being saved, by the group that it stands under. */
-export const problemsOf = ({ sellers, settings }: OfferWatchFormValue) => ({
-  sellers: sellers.length === 0 && "Add at least one seller.",
+export const problemsOf = (
+  { sellers, settings }: OfferWatchFormValue,
+  typed: Record<"seller" | "products", string>,
+) => ({
+  sellers: sellers.length === 0 ? "Add at least one seller." : notAdded(typed.seller),
+  products: notAdded(typed.products),
   events: !OFFER_WATCH_EVENTS.some(({ key }) => settings[key]) && "Choose at least one event.",
   channels: settings.channels.length === 0 && "Choose at least one way to be told.",
 });

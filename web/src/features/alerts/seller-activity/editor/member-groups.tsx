@@ -1,6 +1,5 @@
 /** Which sellers the alert watches, and on which products. */
 
-import { useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { MonitoredProduct } from "#core/api/records/alerts.ts";
 import { parseAsinList, sellerDisplayName } from "#features/seller-tracking/tracked-sellers.ts";
@@ -36,13 +35,13 @@ export const SellersGroup = ({ form }: { form: OfferWatchForm }) => (
 
 function SellerInputs({ form }: { form: OfferWatchForm }) {
   const { data: tracked = [] } = useTrackedSellersByName(true, { retry: false });
-  const [text, setText] = useState("");
+  const text = form.typed.seller;
   const parse = useWrite({
     send: (input: string) => endpoints.parseCompetitor(input),
     fails: false,
     onSuccess({ seller_id }, input) {
       add(seller_id);
-      setText((now) => (now.trim() === input ? "" : now));
+      form.setTyped((now) => (now.seller.trim() === input ? { ...now, seller: "" } : now));
     },
   });
   const input = text.trim();
@@ -69,7 +68,7 @@ function SellerInputs({ form }: { form: OfferWatchForm }) {
             placeholder="A1B2C3D4E5F6G7"
             aria-invalid={parse.error ? true : undefined}
             value={text}
-            onChange={({ target }) => setText(target.value)}
+            onChange={({ target }) => form.setTyped({ ...form.typed, seller: target.value })}
             onKeyDown={(event) => {
               if (event.key !== "Enter") return;
               event.preventDefault();
@@ -135,11 +134,8 @@ export function ProductsGroup({ form, others, maxProducts }: ProductsGroupProps)
         disabled={!form.canEdit}
         onRemove={(asin) => form.change(({ products }) => ({ products: without(products, [asin]) }))}
       />
-      {form.canEdit && (
-        <ProductInput
-          onAdd={(asins) => form.change(({ products }) => ({ products: joined(products, asins) }))}
-        />
-      )}
+      {form.canEdit && <ProductInput form={form} />}
+      {form.problems?.products && <Problem>{form.problems.products}</Problem>}
       <p className="mt-1 font-medium text-ink-2 text-label">Also watch products from</p>
       <SettingChecks form={form} entries={OFFER_WATCH_SOURCES} />
       {others.length > 0 && (
@@ -152,8 +148,9 @@ export function ProductsGroup({ form, others, maxProducts }: ProductsGroupProps)
   );
 }
 
-function ProductInput({ onAdd }: { onAdd: (asins: string[]) => void }) {
-  const [text, setText] = useState("");
+function ProductInput({ form }: { form: OfferWatchForm }) {
+  const text = form.typed.products;
+  const setText = (products: string) => form.setTyped({ ...form.typed, products });
   const pieces = parseAsinList(text);
   const wrong = pieces.filter((piece) => !looksLikeAsin(piece));
   return (
@@ -177,7 +174,7 @@ function ProductInput({ onAdd }: { onAdd: (asins: string[]) => void }) {
           className="h-field"
           disabled={pieces.length === 0 || wrong.length > 0}
           onClick={() => {
-            onAdd(pieces);
+            form.change(({ products }) => ({ products: joined(products, pieces) }));
             setText("");
           }}
         >

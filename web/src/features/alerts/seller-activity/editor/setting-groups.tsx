@@ -6,7 +6,12 @@ import { Link } from "#ui/link.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { ALERT_CHANNEL_LABELS, ALERT_CHANNELS } from "../../alert-conditions.ts";
-import { clampWhole, OFFER_WATCH_EVENTS, type OFFER_WATCH_SOURCES } from "../vocabulary.ts";
+import {
+  clampWhole,
+  OFFER_WATCH_EVENTS,
+  type OFFER_WATCH_SOURCES,
+  USUAL_NOTIFICATIONS_PER_DAY,
+} from "../vocabulary.ts";
 import { OfferWatchCheckRow, OfferWatchFieldset, OfferWatchNumberField, Problem } from "./form-parts.tsx";
 import { joined, without } from "./form-value.ts";
 import type { OfferWatchForm } from "./use-offer-watch-form.ts";
@@ -159,15 +164,15 @@ export function ChannelsGroup({ form }: OfForm) {
         hint="Anything over the limit waits for the next notification."
         min={0}
         max={24}
-        usual={4}
+        usual={USUAL_NOTIFICATIONS_PER_DAY}
       />
     </OfferWatchFieldset>
   );
 }
 
 export function ScheduleGroup({ form, maxBudget }: OfForm & { maxBudget: number }) {
-  const { interval_hours, daily_asin_budget = 0, enabled = false } = form.settings;
-  const calls = Math.ceil(daily_asin_budget / PRODUCTS_PER_CALL);
+  const { interval_hours, daily_asin_budget, enabled } = form.settings;
+  const calls = Math.ceil((daily_asin_budget ?? 0) / PRODUCTS_PER_CALL);
   return (
     <OfferWatchFieldset title="Schedule">
       <div className="grid grid-cols-2 items-start gap-3">
@@ -178,11 +183,11 @@ export function ScheduleGroup({ form, maxBudget }: OfForm & { maxBudget: number 
         >
           <NativeSelect
             id="sa-interval"
-            value={interval_hours}
+            value={interval_hours ?? ""}
             disabled={!form.canConfigure}
             onChange={({ target }) => form.configure({ interval_hours: Number(target.value) })}
           >
-            {!INTERVALS.includes(interval_hours) && <option value={interval_hours} />}
+            {!INTERVALS.includes(Number(interval_hours)) && <option value={interval_hours ?? ""} />}
             {INTERVALS.map((hours) => (
               <option key={hours} value={hours}>
                 {hours} hours
@@ -204,7 +209,7 @@ export function ScheduleGroup({ form, maxBudget }: OfForm & { maxBudget: number 
       <div className="grid grid-cols-[auto_minmax(0,1fr)] items-center gap-x-2.5">
         <Switch
           id="sa-enabled"
-          checked={enabled}
+          checked={enabled === true}
           disabled={!form.canConfigure}
           onCheckedChange={(checked) => form.configure({ enabled: checked })}
         />

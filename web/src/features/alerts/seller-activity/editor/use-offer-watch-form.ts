@@ -28,6 +28,8 @@ export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: O
   const [bases, setBases] = useState([initial]);
   const [value, setValue] = useState(() => withPrefill(initial, prefill));
   const [submitted, setSubmitted] = useState(false);
+  // What stands in the two fields that have an "Add" of their own.
+  const [typed, setTyped] = useState({ seller: "", products: "" });
   const save = useSaveOfferWatch();
   const { data: integrations } = useQuery({
     queryKey: qk.integrations,
@@ -40,7 +42,7 @@ export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: O
   useUnsavedChanges(isDirty, "Seller activity alert");
 
   const creating = bases[0]!.sellers.length === 0;
-  const problems = problemsOf(value);
+  const problems = problemsOf(value, typed);
   const discordMissing =
     value.settings.channels.includes("discord") &&
     integrations?.some(({ key, status }) => key === "discord" && status === "connected") === false;
@@ -48,6 +50,8 @@ export function useOfferWatchForm({ initial, prefill, onDone, onDirtyChange }: O
 
   return {
     ...value,
+    typed,
+    setTyped,
     canEdit,
     canConfigure,
     creating,

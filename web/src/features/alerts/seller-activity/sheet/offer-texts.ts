@@ -51,7 +51,7 @@ export const observationText = ({ price, fulfillment, is_buy_box, total_offers }
     offerPriceText(price),
     offerFulfillmentLabel(fulfillment),
     is_buy_box && "Buy Box",
-    total_offers !== null && `${total_offers} offers`,
+    total_offers != null && `${total_offers} offers`,
   );
 
 export function eligibilityVerdict(status: string | null | undefined) {

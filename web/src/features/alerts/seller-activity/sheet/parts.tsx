@@ -67,6 +67,6 @@ export const ObservationSourceText = ({
   product: OfferWatchProduct;
 }) => (
   <span className={SECOND_LINE}>
-    {in_baseline ? "Baseline (first check)" : (SOURCES[source] ?? "Scheduled check")}
+    {in_baseline ? "Baseline (first check)" : (SOURCES[source ?? ""] ?? "Scheduled check")}
   </span>
 );

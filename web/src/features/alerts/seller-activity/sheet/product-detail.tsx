@@ -82,7 +82,7 @@ function Competition({ product }: OfProduct) {
       <KeyValueList>
         <KeyValueRow label="Buy Box price">{offerPriceText(product.buy_box_price)}</KeyValueRow>
         <KeyValueRow label="New offers">
-          {total_offers === null
+          {total_offers == null
             ? "Unknown"
             : `${formatInteger(total_offers)} (${formatInteger(fba_offers ?? 0)} FBA, ${formatInteger(fbm_offers ?? 0)} merchant)`}
         </KeyValueRow>

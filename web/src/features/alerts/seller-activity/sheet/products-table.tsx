@@ -108,7 +108,7 @@ const OfferCounts = ({
 }: {
   product: OfferWatchProduct;
 }) =>
-  total_offers === null ? (
+  total_offers == null ? (
     <span className="text-ink-3">Unknown</span>
   ) : (
     <>

@@ -78,7 +78,7 @@ function SellerCells({ seller, onOpen }: { seller: OfferWatchSeller; onOpen: () 
         </button>
         <span className={SECOND_LINE}>{dotted(...facts)}</span>
       </TableCell>
-      <TableCell numeric>{feedback_pct === null ? <UnknownValue /> : `${feedback_pct}%`}</TableCell>
+      <TableCell numeric>{feedback_pct == null ? <UnknownValue /> : `${feedback_pct}%`}</TableCell>
       <TableCell numeric>{formatInteger(seller.feedback_count) ?? <UnknownValue />}</TableCell>
       <TableCell numeric>
         {formatInteger(seller.observed)}

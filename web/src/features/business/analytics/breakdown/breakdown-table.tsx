@@ -50,7 +50,7 @@ const MANNER = byLayout<TableManner>(
     showsLoss: ({ key }) => ["net_profit", "profit_per_unit", "margin_pct", "roi_pct"].includes(key),
     unknown: ({ kind, missing_cost_units }) => (
       <span
-        title={missing_cost_units > 0 ? "Unknown: a sold unit has no cost" : "Unknown"}
+        title={Number(missing_cost_units) > 0 ? "Unknown: a sold unit has no cost" : "Unknown"}
         className="text-ink-3"
       >
         {kind === "unattributed" ? "n/a" : "Unknown"}
@@ -64,7 +64,7 @@ const MANNER = byLayout<TableManner>(
     showsLoss: ({ key, kind }) => kind === "money" && key !== "revenue",
     unknown: ({ kind, missing_cost_units }) => (
       <UnknownValue
-        why={!kind || missing_cost_units > 0 ? "Some sold units have no cost" : "Not enough data"}
+        why={!kind || Number(missing_cost_units) > 0 ? "Some sold units have no cost" : "Not enough data"}
       />
     ),
   },

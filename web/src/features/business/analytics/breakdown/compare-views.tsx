@@ -50,7 +50,7 @@ export const CompareTable = ({ answer: { items, provenance }, noun }: ViewProps)
                 data-best={i === best || undefined}
                 className="data-best:font-medium data-best:text-positive aura:data-best:font-semibold"
               >
-                {formatFigure(kind, values[i], provenance.currency) ?? COMPARE.missing(item.row !== null)}
+                {formatFigure(kind, values[i], provenance.currency) ?? COMPARE.missing(Boolean(item.row))}
                 {i === best && COMPARE.isFull && (
                   <Badge variant="up" className="ml-1.5">
                     Best

@@ -1,4 +1,4 @@
-import type { ProfitComparisonItem, ProfitTrendPoint } from "#core/api/records/profit-analytics.ts";
+import type { ProfitComparisonItem, ProfitComparisonPoint } from "#core/api/records/profit-analytics.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { BREAKDOWN_FIGURES, type BreakdownFigure } from "./breakdown-rows.ts";
 
@@ -33,7 +33,7 @@ export function compareChartRows(
   series: CompareSeries,
   countsPartial: boolean,
 ) {
-  function pick(point: ProfitTrendPoint) {
+  function pick(point: ProfitComparisonPoint) {
     if (series !== "profit") return point[series];
     if (countsPartial) return point.net_profit ?? point.net_profit_partial;
     return point.cogs_complete ? point.net_profit : null;

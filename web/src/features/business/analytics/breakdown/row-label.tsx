@@ -20,6 +20,8 @@ const ROW_KIND_NOTES = {
 
 type Line = Partial<ComponentProps<typeof ProductLine>>;
 
+const skusText = (count: ProfitBreakdownRow["sku_count"]) => countOf(Number(count ?? 0), "SKU");
+
 const muted = (label: string) => <span className="text-ink-2 aura:italic">{label}</span>;
 
 const lineOf = byLayout<(row: ProfitBreakdownRow, dimension: Dimension) => Line>(
@@ -37,15 +39,15 @@ const lineOf = byLayout<(row: ProfitBreakdownRow, dimension: Dimension) => Line>
     return kind === "unknown"
       ? {
           heading: muted(label),
-          detail: dotted(countOf(sku_count, "SKU"), "not in your stored catalog data"),
+          detail: dotted(skusText(sku_count), "not in your stored catalog data"),
         }
-      : { detail: countOf(sku_count, "SKU") };
+      : { detail: skusText(sku_count) };
   },
   ({ kind, label, title, sku, asin, image_url, sku_count }, dimension) => {
     if (kind !== "item") return { heading: muted(label), detail: ROW_KIND_NOTES[kind] };
     return isOfProducts(dimension)
       ? { image: allowedProductImageUrl(image_url), name: title || label, detail: dotted(sku, asin) || label }
-      : { detail: sku_count > 0 && countOf(sku_count, "SKU") };
+      : { detail: Number(sku_count) > 0 && skusText(sku_count) };
   },
 );
 
@@ -60,7 +62,7 @@ const MissingCostMark = byLayout(
 
 export const BreakdownRowLabel = ({ row, dimension }: { row: ProfitBreakdownRow; dimension: Dimension }) => (
   <ProductLine name={row.label} {...lineOf(row, dimension)}>
-    {row.missing_cost_units > 0 && (
+    {Number(row.missing_cost_units) > 0 && (
       <div className="mt-0.5 flex flex-wrap items-center gap-x-2">
         <MissingCostMark>{`${formatInteger(row.missing_cost_units)} without a buy cost`}</MissingCostMark>
         {dimension.value === "sku" && row.kind === "item" && (

@@ -34,7 +34,7 @@ export function ProfitKeyFigures({ answer }: { answer?: ProfitDashboard }) {
     );
   }
   const { kpis, provenance, totals } = answer;
-  const tile = { currency: provenance.currency, missingCostUnits: totals.missing_cost_units };
+  const tile = { currency: provenance.currency, missingCostUnits: Number(totals.missing_cost_units) };
   const main = KEY_FIGURE_KEYS.flatMap((key) => kpis.find((kpi) => kpi.key === key) ?? []);
   const more = kpis.filter(({ key }) => !KEY_FIGURE_KEYS.includes(key) && !STATEMENT_KPI_KEYS.includes(key));
   return (

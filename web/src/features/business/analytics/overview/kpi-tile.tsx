@@ -60,7 +60,7 @@ interface KpiTileProps {
 }
 
 export function ProfitKpiTile({ kpi, currency, missingCostUnits, compact = false }: KpiTileProps) {
-  const { key, note, spark = [] } = kpi;
+  const { key, note, spark } = kpi;
   const text = formatKpiValue(kpi, currency);
   const isHero = key === "net_profit";
   const isPartial = kpi.status === "partial";
@@ -114,7 +114,7 @@ export function ProfitKpiTile({ kpi, currency, missingCostUnits, compact = false
         ) : (
           text && note && <p className="text-meta text-warning">{note}</p>
         ))}
-      {!compact && spark.length > 1 && (
+      {!compact && spark && spark.length > 1 && (
         <div className="mt-auto pt-2">
           <ProfitSparkline values={spark.map(toNumberOrNull)} {...MANNER.spark(kpi)} />
         </div>

@@ -7,7 +7,7 @@ const LEDGER_LABELS = new Map([
   ["mixed", "Settlements + later transactions"],
 ]);
 
-export const LedgerBadge = ({ ledger, className }: { ledger: string; className?: string }) => (
+export const LedgerBadge = ({ ledger = "none", className }: { ledger?: string; className?: string }) => (
   <Badge
     variant={LEDGER_LABELS.has(ledger) ? "neutral" : "outline"}
     data-testid="ledger-badge"

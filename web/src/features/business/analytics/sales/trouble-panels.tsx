@@ -67,7 +67,7 @@ const BEFORE_COSTS = "Loses money on fees and refunds alone, before any cost of 
 
 const lossOf = ({ row, currency }: LoserProps) => ({
   marks: { testId: "loser", image: row.image_url, name: row.title ?? row.label },
-  units: `${formatInteger(row.units)} units`,
+  units: `${formatInteger(row.units) ?? "Unknown"} units`,
   amount: (
     <span className="font-medium text-negative">
       {formatCurrency(row.net_profit ?? row.profit_before_cogs, currency)}
@@ -91,7 +91,7 @@ function SleekLoser(loss: LoserProps) {
   return (
     <SalesRow {...marks} detail={detail}>
       {amount}
-      <span className="text-ink-3 text-meta">{row.net_profit === null ? "before costs" : units}</span>
+      <span className="text-ink-3 text-meta">{row.net_profit == null ? "before costs" : units}</span>
     </SalesRow>
   );
 }

@@ -28,7 +28,7 @@ export function trendChartPoints({ points, comparison_points, provenance }: Prof
       profitAll: profit ?? costedOnly,
       prevLabel: earlier?.label ?? null,
       prevRevenue: toNumberOrNull(earlier?.revenue),
-      prevUnits: earlier?.units ?? null,
+      prevUnits: toNumberOrNull(earlier?.units),
     };
   });
 }

@@ -69,8 +69,8 @@ const FEE_LINE_LABELS = new Map([
 export type HomeFeeLine = ReturnType<typeof feeLinesOf>[number];
 
 /** The largest first. */
-export const feeLinesOf = (breakdown: Record<string, unknown> = {}) =>
-  Object.entries(breakdown)
+export const feeLinesOf = (breakdown?: Record<string, unknown>) =>
+  Object.entries(breakdown ?? {})
     .map(([key, amount]) => ({
       key,
       label: FEE_LINE_LABELS.get(key) ?? humanizeLabel(key),

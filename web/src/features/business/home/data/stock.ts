@@ -34,7 +34,7 @@ export function lowStockRowsOf(overview: BusinessOverview, leads: readonly Lead[
     if (title) titles.set(seller_sku, title).set(asin ?? seller_sku, title);
   }
   return overview.low_stock.map((row) => ({
-    sku: row.seller_sku,
+    sku: row.seller_sku ?? "",
     title: row.title ?? titles.get(row.seller_sku) ?? titles.get(row.asin) ?? null,
     available: toNumberOrNull(row.available),
     inbound: toNumberOrNull(row.inbound),

@@ -53,7 +53,8 @@ export function useHomeDashboardData(period: HomePeriod) {
   });
 
   const overview = business.data;
-  const { start = "", previous_start, end, ledger = "none", has_data: hasBusiness = false } = overview ?? {};
+  const { previous_start, end, ledger, has_data: hasBusiness = false } = overview ?? {};
+  const start = overview?.start ?? "";
   const posted = Boolean(ledger) && ledger !== "none";
   // One series holds the period and the one before it.
   const both = previous_start && end ? { period: "custom", start: previous_start, end } : { period };

@@ -55,7 +55,7 @@ export const TopProductsTile = ({ d, className }: TileProps) => (
                       {d.money(profit)}
                     </div>
                     <div className="text-ink-3 text-meta">
-                      {dotted(`${formatInteger(units)} sold`, margin && `${margin} margin`)}
+                      {dotted(units != null && `${formatInteger(units)} sold`, margin && `${margin} margin`)}
                     </div>
                   </div>
                 </li>

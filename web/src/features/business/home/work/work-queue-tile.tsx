@@ -157,7 +157,7 @@ const ALERT_SEVERITY_BADGES = new Map<string, { label: string; tone: Tone }>([
 function LatestAlertRow({ alert }: { alert: Notification }) {
   const { severity, read_at, link, created_at } = alert;
   const { title, body } = nameSellers(alert);
-  const badge = ALERT_SEVERITY_BADGES.get(severity);
+  const badge = ALERT_SEVERITY_BADGES.get(severity ?? "info");
   const time = formatRelativeTime(created_at);
   return (
     <li>
