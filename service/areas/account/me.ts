@@ -26,6 +26,7 @@ export const meRoutes = [
       organization_id: workspace.id,
       organization_name: workspace.name,
       role,
+      currency: workspace.marketplace.currency,
       organizations: workspacesOf(service, user).map(({ id, name, mode }) => ({
         id,
         name,

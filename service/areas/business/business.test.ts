@@ -6,7 +6,7 @@ import type {
   ProfitAndLoss,
   Report,
 } from "#core/api/records/business.ts";
-import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { Inventory } from "#service/areas/inventory/inventory.ts";
 import type {
   ProfitBreakdown,
   ProfitDashboard,
@@ -127,7 +127,7 @@ test("an answer is kept for two minutes, but not past a buy cost that completes 
 test("the overview counts stock as the inventory does", async () => {
   const { metrics } = await ask<BusinessOverview>("GET /business/overview");
   const value = Object.fromEntries(metrics.map((it) => [it.key, Number(it.value)]));
-  const { kpis, rows } = await ask<InventoryOverview>("GET /inventory/overview");
+  const { kpis, rows } = await ask<Inventory>("GET /inventory/overview");
   expect(value.active_listings! - value.in_stock!).toBe(kpis.out_of_stock);
   expect(value.low_stock).toBe(
     kpis.out_of_stock + rows.filter((row) => row.status === "low" && !row.hidden).length,

@@ -56,9 +56,8 @@ function newLot(sku: string, day: Day, bought: Purchase, extras: (string | null 
   return { sku, asin, day, units, extra, landed: centsOf(unit_cost) + extra, supplier: supplier || null };
 }
 
-const lotAnswer = ({ sku, lot }: { sku: Sku; lot: Lot }): CostLot => ({
+const lotAnswer = ({ lot }: { lot: Lot }): CostLot => ({
   id: lot.id,
-  seller_sku: sku.sku,
   units: lot.units,
   unit_cost: money(lot.landed - lot.extra),
   extra_unit_cost: money(lot.extra),

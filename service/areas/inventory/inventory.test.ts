@@ -1,3 +1,4 @@
+import type { Inventory } from "./inventory.ts";
 import { expect, test } from "vitest";
 import type {
   AgingReport,
@@ -11,7 +12,7 @@ import { testService } from "#service/testing.ts";
 
 const { ask, call, control } = testService();
 
-const overview = () => ask<InventoryOverview>("GET /inventory/overview");
+const overview = () => ask<InventoryOverview & Inventory>("GET /inventory/overview");
 const rowOf = async (sku: string) => (await overview()).rows.find(({ seller_sku }) => seller_sku === sku)!;
 const stocked = async () => (await overview()).rows.find((row) => row.lots === 0 && row.available! > 2)!;
 const upload = (path: string, text: string) =>
@@ -118,7 +119,7 @@ test("a part named twice is one part", async () => {
 });
 
 test("the listings report stays pending until a check finds it, and then changes FBM offers", async () => {
-  const ownStock = ({ rows }: InventoryOverview) => rows.filter((row) => row.channel === "FBM");
+  const ownStock = ({ rows }: Inventory) => rows.filter((row) => row.channel === "FBM");
   await ask("POST /inventory/sync");
   control.advance(2 * MINUTE);
   const before = await overview();

@@ -1,6 +1,6 @@
 /** The stock figures, for every page that shows any. */
 
-import type { InventoryOverview, InventoryRow } from "#core/api/records/inventory.ts";
+import type { InventoryRow, InventoryTotals } from "#core/api/records/inventory.ts";
 import { accountOf } from "#service/account/account.ts";
 import { money } from "#service/account/money.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -9,8 +9,13 @@ import { bundlesOf } from "./bundles.ts";
 import { rowOf } from "./rows.ts";
 import { planOf, skuSettingsOf } from "./settings.ts";
 
+export interface Inventory {
+  rows: InventoryRow[];
+  kpis: Required<InventoryTotals>;
+}
+
 /** Hidden SKUs are among the rows and in no total. Buy costs alone make no inventory before Amazon has been read. */
-export function inventoryOf(workspace: Workspace): Pick<InventoryOverview, "rows" | "kpis"> {
+export function inventoryOf(workspace: Workspace): Inventory {
   const account = accountOf(workspace);
   const plan = planOf(workspace);
   const settings = skuSettingsOf(workspace);
@@ -21,7 +26,7 @@ export function inventoryOf(workspace: Workspace): Pick<InventoryOverview, "rows
   return { rows, kpis: totalsOf(rows) };
 }
 
-export function totalsOf(all: readonly InventoryRow[]): InventoryOverview["kpis"] {
+export function totalsOf(all: readonly InventoryRow[]): Inventory["kpis"] {
   const rows = all.filter(({ hidden }) => !hidden);
   const count = (holds: (row: InventoryRow) => boolean) => rows.filter(holds).length;
   const units = (key: "available" | "inbound" | "reserved") => ({

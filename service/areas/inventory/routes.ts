@@ -10,7 +10,7 @@ import { agingRoutes } from "./aging.ts";
 import { bundleAnswers, bundleRoutes } from "./bundles.ts";
 import { costLotRoutes } from "./cost-lots.ts";
 import { fileRoutes } from "./files.ts";
-import { inventoryOf } from "./inventory.ts";
+import { type Inventory, inventoryOf } from "./inventory.ts";
 import {
   changeSkuSettings,
   planFields,
@@ -28,7 +28,7 @@ const NOTES = [
   "Hidden SKUs are left out of every total and of the restock plan.",
 ];
 
-function overviewOf(workspace: Workspace): InventoryOverview {
+function overviewOf(workspace: Workspace): InventoryOverview & Inventory {
   const account = accountOf(workspace);
   const { rows, kpis } = inventoryOf(workspace);
   const { at, listings } = syncedOf(workspace);

@@ -108,7 +108,7 @@ async function readSheet({ body }: Context): Promise<Sheet> {
 }
 
 /** An amount as a spreadsheet writes it: "$1,200.50". */
-export const plainAmount = (cell: string) => cell.replace(/^\$\s*/, "").replace(/,(?=\d{3}(\D|$))/g, "");
+export const plainAmount = (cell: string) => cell.replace(/^\p{Sc}\s*/u, "").replace(/,(?=\d{3}(\D|$))/g, "");
 
 /** The changes under the names and in the form that people read. */
 function described(workspace: Workspace, { min, max, map, buyCost, strategyId, enabled, notes }: Changes) {

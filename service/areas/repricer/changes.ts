@@ -6,7 +6,7 @@ import { amount } from "#service/kernel/fields.ts";
 import { findListing, type Listing, setPrices, strategyOf } from "./listings.ts";
 import { optimiserUsage, priorityUsage } from "./plan.ts";
 import { recalculate } from "./pricing/decisions.ts";
-import { dollars } from "./pricing/targets.ts";
+import { written } from "./pricing/targets.ts";
 import type { Settings } from "./settings.ts";
 import { findStrategy } from "./strategies.ts";
 
@@ -41,7 +41,7 @@ export function objection(listing: Listing, wanted: Changes): string | null {
   const changes = differences(listing, wanted);
   const { min, max } = { ...prices, ...changes };
   if (min !== null && max !== null && min > max)
-    return `The min price (${dollars(min)}) is above the max price (${dollars(max)}).`;
+    return `The min price (${written(listing, min)}) is above the max price (${written(listing, max)}).`;
 
   if (changes.strategyId) {
     const strategy = findStrategy(workspace, changes.strategyId);

@@ -19,6 +19,7 @@ export interface Listing {
   title: string | null;
   itemId: string | null;
   marketplaceId: string;
+  currency: string;
   fulfillment: "FBA" | "FBM";
   quantity: number | null;
 }
@@ -38,6 +39,7 @@ export function listingOf(workspace: Workspace, settings: Settings): Listing | u
       title: product.title,
       itemId,
       marketplaceId: "WALMART_US",
+      currency: "USD",
       fulfillment: "FBM",
       quantity,
     };
@@ -53,6 +55,7 @@ export function listingOf(workspace: Workspace, settings: Settings): Listing | u
     title: own.title,
     itemId: own.asin,
     marketplaceId: own.marketplace.id,
+    currency: own.marketplace.currency,
     fulfillment: own.channel,
     quantity: own.available,
   };

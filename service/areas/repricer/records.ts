@@ -51,6 +51,7 @@ function basics(listing: Listing, now: number) {
     asin: listing.itemId,
     marketplace_id: listing.marketplaceId,
     fulfillment: listing.fulfillment,
+    currency: listing.currency,
     current_price: money(listing.prices.price),
     enabled: settings.enabled,
     hyperdrive: settings.priority,

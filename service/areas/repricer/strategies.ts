@@ -1,10 +1,10 @@
-import type { RepricerChannel, Strategy } from "#core/api/records/repricer-strategies.ts";
+import type { RepricerChannel, Strategy, StrategyConfig } from "#core/api/records/repricer-strategies.ts";
 import { normalizeStrategyConfig } from "#features/repricer/strategy-config.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
-export type StoredStrategy = Omit<Strategy, "kind" | "listings">;
+export type StoredStrategy = Omit<Strategy, "kind" | "listings" | "config"> & { config: StrategyConfig };
 
 const template = (
   key: string,

@@ -50,6 +50,10 @@ export function currencyCode(given?: string | null): string {
   return /^[a-z]{3}$/i.test(code) ? code : "XXX";
 }
 
+/** "$", "€", "CA$". */
+export const currencySign = (currency?: string | null): string =>
+  currencyFormat(currencyCode(currency)).format(0).replace(/[\d.\s]/g, "");
+
 export function formatCurrency(value: unknown, currency?: string | null): string | null {
   const amount = toNumberOrNull(value);
   return amount === null ? null : currencyFormat(currencyCode(currency)).format(amount);

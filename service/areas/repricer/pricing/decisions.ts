@@ -11,7 +11,7 @@ import { decide } from "./engine.ts";
 import { breakEven, economicsOf, limitsOf } from "./limits.ts";
 import { type Decision, decisionsOf, lastChangeAt, latencyOf, log } from "./log.ts";
 import { competitionOf } from "./market.ts";
-import { dollars, type Verdict, verdict } from "./targets.ts";
+import { written, type Verdict, verdict } from "./targets.ts";
 
 const priceWriter = switchOf("repricer.writer", ["configured", "missing"]);
 
@@ -22,11 +22,11 @@ function verdictOn(listing: Listing, at: number): Verdict & { blocked?: true } {
   } = listing;
   if (fixed) {
     const price = Math.max(fixed.price, prices.map ?? 0);
-    const raised = price > fixed.price ? ` MAP is ${dollars(price)}.` : "";
+    const raised = price > fixed.price ? ` MAP is ${written(listing, price)}.` : "";
     return verdict(
       price === prices.price ? null : price,
       "fixed_price",
-      `The price is fixed at ${dollars(fixed.price)}.${raised}`,
+      `The price is fixed at ${written(listing, fixed.price)}.${raised}`,
     );
   }
   const problem = diagnosticsOf(listing).find(({ blocking }) => blocking);
@@ -38,6 +38,7 @@ function verdictOn(listing: Listing, at: number): Verdict & { blocked?: true } {
   return decide({
     ...competitionOf(listing)!,
     config: strategyOf(listing)!.config,
+    currency: listing.currency,
     price: prices.price,
     min: min!,
     max: max!,

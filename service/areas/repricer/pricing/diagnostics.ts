@@ -2,7 +2,7 @@ import type { ListingDiagnostic } from "#core/api/records/repricer.ts";
 import { type Listing, strategyOf } from "../listings.ts";
 import { economicsOf, limitsOf } from "./limits.ts";
 import { isObserved } from "./market.ts";
-import { dollars } from "./targets.ts";
+import { written } from "./targets.ts";
 
 const problem =
   (severity: string) =>
@@ -32,7 +32,7 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
       min > max &&
       error(
         "min_above_max",
-        `The min (${dollars(min)}) is above the max (${dollars(max)}).`,
+        `The min (${written(listing, min)}) is above the max (${written(listing, max)}).`,
         "Lower the min or its profit target, or raise the max.",
       ),
     !isObserved(listing) &&
@@ -52,7 +52,7 @@ export function diagnosticsOf(listing: Listing): ListingDiagnostic[] {
       economics.profit(min) < 0 &&
       warning(
         "min_loses_money",
-        `A sale at the min loses ${dollars(-economics.profit(min))}.`,
+        `A sale at the min loses ${written(listing, -economics.profit(min))}.`,
         "Raise the min, or take it from a profit target.",
       ),
     map !== null &&

@@ -13,6 +13,7 @@ const rival = (price: number, type: Rival["type"] = "fba"): Rival => ({
 });
 
 const USUAL = {
+  currency: "USD",
   price: 2000,
   min: 1500,
   max: 3000,

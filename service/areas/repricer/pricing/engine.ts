@@ -1,5 +1,5 @@
 import { centsOf } from "#service/account/money.ts";
-import { dollars, type Situation, stepsOf, targetOf, type Verdict, verdict } from "./targets.ts";
+import { written, type Situation, stepsOf, targetOf, type Verdict, verdict } from "./targets.ts";
 
 /** The strategy's target, held within the safety rails. No cap and no "keep" leaves a price outside its limits. */
 export function decide(situation: Situation): Verdict {
@@ -28,16 +28,16 @@ export function decide(situation: Situation): Verdict {
     hold(
       price + Math.sign(reachable - price) * cap,
       "change_capped",
-      `One change is at most ${dollars(cap)}.`,
+      `One change is at most ${written(situation, cap)}.`,
     );
   if (next !== price && Math.abs(next - price) < centsOf(config.min_change))
     hold(price, "change_too_small", "The change would be smaller than the minimum.");
   if (next !== price && situation.minutesSinceChange * 60 < config.cooldown_seconds)
     hold(price, "cooldown", "The last change is too recent.");
 
-  if (next > situation.max) hold(situation.max, "held_at_max", `Your max is ${dollars(situation.max)}.`);
+  if (next > situation.max) hold(situation.max, "held_at_max", `Your max is ${written(situation, situation.max)}.`);
   if (next < min)
-    hold(min, "held_at_min", `Your ${min < situation.min ? "break-even floor" : "min"} is ${dollars(min)}.`);
-  if (map !== null && next < map) hold(map, "held_at_map", `MAP is ${dollars(map)}.`);
+    hold(min, "held_at_min", `Your ${min < situation.min ? "break-even floor" : "min"} is ${written(situation, min)}.`);
+  if (map !== null && next < map) hold(map, "held_at_map", `MAP is ${written(situation, map)}.`);
   return verdict(next === price ? null : next, reason, explanation);
 }

@@ -11,6 +11,7 @@ import type { Competition, Rival } from "./market.ts";
 /** All that a price is decided on. */
 export interface Situation extends Competition {
   config: StrategyConfig;
+  currency: string;
   price: Cents;
   min: Cents;
   max: Cents;
@@ -39,7 +40,8 @@ export const verdict = (price: Cents | null, reason: string, explanation: string
   explanation,
 });
 
-export const dollars = (cents: Cents) => formatCurrency(cents / 100)!;
+/** An amount as a sentence about the listing writes it. */
+export const written = ({ currency }: { currency: string }, cents: Cents) => formatCurrency(cents / 100, currency)!;
 
 const share = (price: Cents, pct: string | null) => Math.round((price * Number(pct)) / 100);
 
@@ -116,7 +118,7 @@ function towards(
   return verdict(
     price,
     "follow_target",
-    `${name} is ${dollars(rival.price)}, so the target is ${dollars(price)}.`,
+    `${name} is ${written(situation, rival.price)}, so the target is ${written(situation, price)}.`,
   );
 }
 
@@ -168,7 +170,8 @@ function whileSuppressed({ config, max, minutesSinceChange }: Situation, counted
   );
 }
 
-function whileWinning({ config, price, minutesSinceChange }: Situation, next: Rival): Verdict {
+function whileWinning(situation: Situation, next: Rival): Verdict {
+  const { config, price, minutesSinceChange } = situation;
   const { maintain } = config.buy_box;
   const [step] = stepsOf(price, maintain.raise_step_amount, maintain.raise_step_pct);
   const gap = maintain.stay_below_next_competitor_by;
@@ -178,7 +181,7 @@ function whileWinning({ config, price, minutesSinceChange }: Situation, next: Ri
   return verdict(
     Math.min(price + step, ceiling),
     "raise_while_winning",
-    `You hold the Buy Box, and the next offer is ${dollars(next.price)}.`,
+    `You hold the Buy Box, and the next offer is ${written(situation, next.price)}.`,
   );
 }
 
@@ -194,7 +197,7 @@ function byRules(situation: Situation, counted: Rival[]): Verdict {
   const { enabled, step_amount, step_pct } = config.buy_box.pursue;
   const [step] = enabled ? stepsOf(price, step_amount, step_pct) : [];
   if (!step || aim.price === null || price - aim.price <= step) return aim;
-  return verdict(price - step, "pursue_buy_box", `${aim.explanation} It moves in steps of ${dollars(step)}.`);
+  return verdict(price - step, "pursue_buy_box", `${aim.explanation} It moves in steps of ${written(situation, step)}.`);
 }
 
 function byAge({ config: { liquidation }, price, min, max, ageDays }: Situation, counted: Rival[]): Verdict {
@@ -238,7 +241,7 @@ function byProfit(situation: Situation, counted: Rival[]): Verdict {
   return verdict(
     best!,
     "best_expected_profit",
-    `With the lowest competitor at ${dollars(lowest)}, ${dollars(best!)} earns the most per day (${dollars(profit(best!))} a unit).`,
+    `With the lowest competitor at ${written(situation, lowest)}, ${written(situation, best!)} earns the most per day (${written(situation, profit(best!))} a unit).`,
   );
 }
 

@@ -5,7 +5,7 @@ import { MINUTE } from "#service/kernel/clock.ts";
 import { type Changes, change, fixPrice, objection } from "../changes.ts";
 import { ageOf, type Listing } from "../listings.ts";
 import { centsOrNull, costsOf } from "../pricing/limits.ts";
-import { dollars } from "../pricing/targets.ts";
+import { written } from "../pricing/targets.ts";
 import { findStrategy } from "../strategies.ts";
 
 /** "*" stands for anything. */
@@ -77,17 +77,17 @@ function changesBy(action: Exclude<WorkflowAction, { type: "pause" }>, listing: 
 }
 
 function inWords(
-  { workspace }: Listing,
+  listing: Listing,
   { strategyId, enabled, priority, min, max, map }: Changes,
 ): string[] {
   const onOff = (name: string, on?: boolean) => on !== undefined && `${name} ${on ? "on" : "off"}`;
   return [
-    strategyId && `strategy “${findStrategy(workspace, strategyId)?.name}”`,
+    strategyId && `strategy “${findStrategy(listing.workspace, strategyId)?.name}”`,
     onOff("repricing", enabled),
     onOff("priority repricing", priority),
-    min && `min ${dollars(min)}`,
-    max && `max ${dollars(max)}`,
-    map && `MAP ${dollars(map)}`,
+    min && `min ${written(listing, min)}`,
+    max && `max ${written(listing, max)}`,
+    map && `MAP ${written(listing, map)}`,
   ].filter((words) => typeof words === "string");
 }
 
@@ -103,7 +103,7 @@ export function act(
     if (action.type === "pause") {
       const price = centsOf(action.price!);
       fixPrice(listing, { price, until: at + Number(action.minutes) * MINUTE }, at, "workflow");
-      changes.push(`paused at ${dollars(price)} for ${action.minutes} min`);
+      changes.push(`paused at ${written(listing, price)} for ${action.minutes} min`);
       continue;
     }
     const wanted = changesBy(action, listing);

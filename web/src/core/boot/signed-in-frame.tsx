@@ -1,4 +1,5 @@
-import { Fragment, Suspense } from "react";
+import { CurrencyProvider } from "#ui/money/money-currency.tsx";
+import { Suspense } from "react";
 import { useOutlet } from "react-router";
 import { KeepaSheetHost } from "#features/keepa/keepa-sheet-host.tsx";
 import { useUnsentLeadEdits } from "#features/sourcing/use-unsent-lead-edits.ts";
@@ -23,15 +24,15 @@ function PageOutlet() {
 
 /** The page stands under the workspace's key: nothing half done in one can be saved in another. */
 export default function SignedInFrame() {
-  const { session } = useAuth();
+  const { session, me } = useAuth();
   useUnsentLeadEdits();
   return (
     <TooltipProvider>
       <SignedInShell>
-        <Fragment key={session?.organizationId}>
+        <CurrencyProvider key={session?.organizationId} currency={me?.currency}>
           <PageOutlet />
           <KeepaSheetHost />
-        </Fragment>
+        </CurrencyProvider>
       </SignedInShell>
     </TooltipProvider>
   );

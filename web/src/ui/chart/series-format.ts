@@ -1,13 +1,13 @@
 import type { SeriesUnit } from "#core/api/records/keepa.ts";
-import { formatCompact, formatCurrency, formatDecimal, formatInteger } from "../format.ts";
+import { currencySign, formatCompact, formatCurrency, formatDecimal, formatInteger } from "../format.ts";
 
 export type { SeriesUnit };
 
 /** A value of a series in full, for tooltips. */
-export function formatSeriesValue(value: number, unit: SeriesUnit = "number"): string {
+export function formatSeriesValue(value: number, unit: SeriesUnit = "number", currency?: string): string {
   switch (unit) {
     case "dollars":
-      return formatCurrency(value) ?? "";
+      return formatCurrency(value, currency) ?? "";
     case "rank":
       return `#${formatInteger(value)}`;
     case "count":
@@ -22,12 +22,12 @@ export function formatSeriesValue(value: number, unit: SeriesUnit = "number"): s
 }
 
 /** A value as short as an axis needs it. No rank is 0 or less, so such a tick stays blank. */
-export function formatAxisTick(value: number, unit: SeriesUnit = "number"): string {
+export function formatAxisTick(value: number, unit: SeriesUnit = "number", currency?: string): string {
   const size = Math.abs(value);
   switch (unit) {
     case "dollars":
-      if (size >= 1000) return `$${formatCompact(value)}`;
-      return `$${Number.isInteger(value) ? value : value.toFixed(2)}`;
+      if (size >= 1000) return `${currencySign(currency)}${formatCompact(value)}`;
+      return `${currencySign(currency)}${Number.isInteger(value) ? value : value.toFixed(2)}`;
     case "rank":
       if (value <= 0) return "";
       return `#${size >= 10_000 ? formatCompact(value) : formatInteger(value)}`;

@@ -56,6 +56,8 @@ interface TimeSeriesChartProps {
   /** Whether the time axis is labelled. */
   xAxis?: boolean;
   yAxisWidth?: number;
+  /** Of the series in money, where it isn't US dollars. */
+  currency?: string;
   height?: number;
   ariaLabel: string;
 }
@@ -73,6 +75,7 @@ export function TimeSeriesChart({
   reverseLeft = false,
   reverseRight = false,
   legend,
+  currency,
   syncId,
   xAxis = true,
   yAxisWidth,
@@ -149,7 +152,7 @@ export function TimeSeriesChart({
               orientation={side}
               reversed={isReversed[side]}
               width={yAxisWidth ?? (unit === "rank" ? RANK_AXIS_WIDTH : AXIS_WIDTHS[side])}
-              tickFormatter={(value) => formatAxisTick(value, unit)}
+              tickFormatter={(value) => formatAxisTick(value, unit, currency)}
               interval={0}
               {...(domain && {
                 domain: [domain.min, domain.max],
@@ -176,7 +179,7 @@ export function TimeSeriesChart({
                       key: one.key,
                       swatch: <SeriesSwatch style={styleOf(one)} />,
                       name: one.label,
-                      value: value === null ? absent : formatSeriesValue(value, one.unit),
+                      value: value === null ? absent : formatSeriesValue(value, one.unit, currency),
                       isMissing: value === null,
                     };
                   })}

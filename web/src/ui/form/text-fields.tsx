@@ -1,3 +1,5 @@
+import { currencySign } from "../format.ts";
+import { useCurrency } from "../money/money-currency.tsx";
 /** Fields that hold a text, exactly as it is typed: numbers and days too. */
 import type { ComponentProps, ElementType } from "react";
 import type { FieldValues } from "react-hook-form";
@@ -49,7 +51,7 @@ export function NumberField<Values extends FieldValues>(props: NumberFieldProps<
 }
 
 export const MoneyField = <Values extends FieldValues>(props: NumberFieldProps<Values>) => (
-  <NumberField prefix="$" {...props} />
+  <NumberField prefix={currencySign(useCurrency())} {...props} />
 );
 
 export const PercentField = <Values extends FieldValues>(props: NumberFieldProps<Values>) => (

@@ -12,9 +12,11 @@ export const CurrencyProvider = ({ currency, children }: CurrencyProviderProps) 
   <CurrencyContext value={currency}>{children}</CurrencyContext>
 );
 
-/** Formats amounts in the currency of the screen around. */
+/** The currency of the screen around: the workspace's, unless a page names another. */
+export const useCurrency = () => useContext(CurrencyContext);
+
 export function useMoneyFormatter() {
-  const currency = useContext(CurrencyContext);
+  const currency = useCurrency();
   return useCallback((amount: unknown) => formatCurrency(amount, currency), [currency]);
 }
 
@@ -46,9 +48,9 @@ export function formatCompactMoney(value: unknown, currency?: string): string {
     .join("");
 }
 
-/** A dollar label with a plain hyphen: "-$1.5k". */
-export function formatMoneyTick(value: number): string {
+/** A label with a plain hyphen: "-$1.5k". */
+export function formatMoneyTick(value: number, sign = "$"): string {
   const size = Math.abs(value);
   const text = size < 1000 ? String(Math.round(size)) : `${(size / 1000).toFixed(size < 10_000 ? 1 : 0)}k`;
-  return `${value < 0 ? "-" : ""}$${text}`;
+  return `${value < 0 ? "-" : ""}${sign}${text}`;
 }

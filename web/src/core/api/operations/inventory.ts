@@ -23,7 +23,7 @@ export const deleteCostLot = (id: string) => apiClient.delete(path`/finance/cost
 
 export const inventory = (query: object = {}) => apiClient.get("/inventory", { query });
 
-export const syncInventory = () => apiClient.post<{ listings: string }>("/inventory/sync");
+export const syncInventory = () => apiClient.post<{ listings?: string }>("/inventory/sync");
 
 export const inventoryOverview = () => apiClient.get<InventoryOverview>("/inventory/overview");
 

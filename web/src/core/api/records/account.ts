@@ -32,6 +32,8 @@ export interface MeRecord {
   organization_id: string;
   organization_name?: string;
   role: WorkspaceRole;
+  /** What the workspace sells in; US dollars when absent. */
+  currency?: string;
   organizations: OrganizationRef[];
   is_demo_workspace?: boolean;
   demo_workspaces_available: boolean;

@@ -3,7 +3,6 @@ import type { Decimal } from "./common.ts";
 /** What one batch of a SKU was bought for. */
 export interface CostLot {
   id: string;
-  seller_sku: string;
   units: number;
   unit_cost: Decimal;
   extra_unit_cost: Decimal;
@@ -108,29 +107,32 @@ export interface Bundle {
   components: { seller_sku: string; title: string | null; quantity: number; available: number | null }[];
 }
 
-export interface InventoryOverview {
-  rows: InventoryRow[];
-  kpis: {
-    skus: number;
-    fba_skus: number;
-    fbm_skus: number;
-    unlisted_skus: number;
-    hidden_skus: number;
+/** A count that is absent is 0. */
+export interface InventoryTotals {
+    skus?: number;
+    fba_skus?: number;
+    fbm_skus?: number;
+    unlisted_skus?: number;
+    hidden_skus?: number;
     value_at_cost: { value: Decimal | null; unknown_skus: number };
     expected_sales_value: { value: Decimal | null; unknown_skus: number };
     units_available: { value: number | null };
     units_inbound: { value: number | null };
     units_reserved: { value: number | null };
-    reorder_now: number;
-    out_of_stock: number;
-  };
-  currency: string;
+    reorder_now?: number;
+    out_of_stock?: number;
+  }
+
+export interface InventoryOverview {
+  rows?: InventoryRow[];
+  kpis?: InventoryTotals;
+  currency?: string;
   is_demo: boolean;
   fba_as_of: string | null;
   notes: string[];
   future_lots: number;
-  listings_status: string;
-  preferences: RestockPlanSettings;
+  listings_status: string | null;
+  preferences?: RestockPlanSettings;
   bundles: Bundle[];
 }
 
@@ -186,7 +188,7 @@ export interface AgingReport {
   as_of: string | null;
   report_id: string | null;
   is_demo: boolean;
-  source: string;
+  source?: string;
   currency: string | null;
   units_aged_181_plus: number | null;
   units_aged_complete: boolean;

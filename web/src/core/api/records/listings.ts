@@ -123,7 +123,7 @@ export type SubmissionsQuery = {
 };
 
 export interface SubmissionList extends ListPage<ListingSubmission> {
-  counts: Partial<Record<SubmissionStatus | "all", number>>;
+  counts?: Partial<Record<SubmissionStatus | "all", number>>;
 }
 
 export type OfferPayload = {
@@ -246,7 +246,7 @@ export interface SkuPreview {
   ok: boolean;
   sku: string | null;
   length: number | null;
-  taken: boolean;
+  taken?: boolean;
   error: string | null;
 }
 

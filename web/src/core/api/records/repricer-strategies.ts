@@ -80,8 +80,14 @@ export interface StrategyBody {
   config: StrategyConfig;
 }
 
-export interface Strategy extends StrategyBody {
+type Sparse<Whole> = Whole extends unknown[] ? Whole : { [Key in keyof Whole]?: Sparse<Whole[Key]> };
+
+/** As it is stored: any setting may be left out, and then has its default. */
+export type StoredStrategyConfig = Sparse<StrategyConfig>;
+
+export interface Strategy extends Omit<StrategyBody, "config"> {
   id: string;
+  config: StoredStrategyConfig;
   kind: StrategyKind;
   is_default: boolean;
   /** Set on the preconfigured ones. */

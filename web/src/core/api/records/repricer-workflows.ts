@@ -48,8 +48,10 @@ export interface WorkflowBody {
   actions: WorkflowAction[];
 }
 
-export interface Workflow extends WorkflowBody {
+export interface Workflow extends Omit<WorkflowBody, "enabled"> {
   id: string;
+  /** On when absent. */
+  enabled?: boolean;
   last_run_at: string | null;
   next_run_at: string | null;
 }

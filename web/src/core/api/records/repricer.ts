@@ -80,6 +80,8 @@ interface ListingBasics {
   asin: string | null;
   marketplace_id: string | null;
   fulfillment: "FBA" | "FBM" | null;
+  /** Of all its amounts; US dollars when absent. */
+  currency?: string;
   current_price: Money;
   min_price: Money;
   max_price: Money;
@@ -403,7 +405,7 @@ export interface CostImportProblem {
 export type CostImportRow = Record<string, Decimal | null | undefined>;
 
 export interface CostImportPreview {
-  rows: number;
+  rows?: number;
   matched?: number | null;
   unmatched: number;
   /** Rows whose min is above their max. */

@@ -48,7 +48,7 @@ export interface StoredOfferPrice {
 }
 
 export interface ItemPrep {
-  prepCategory: string;
+  prepCategory?: string;
   prepTypes?: string[];
 }
 
@@ -166,7 +166,7 @@ export interface InboundShipment {
   quote_amount: number | null;
   quote_currency: string | null;
   transport_option_id: string | null;
-  delivery_window: { startDate: string; endDate: string } | null;
+  delivery_window: { startDate?: string; endDate: string } | null;
   delivery_window_options?: DeliveryWindowOption[];
   voidable_until: string | null;
   labels_available: boolean;
@@ -243,7 +243,7 @@ export interface ShipmentPlan {
   amazon_plan_id: string | null;
   amazon_observed_at: string | null;
   marketplace_id: string;
-  ship_from: ShipFromAddress | null;
+  ship_from: Partial<ShipFromAddress> | null;
   contact: ShipmentContact | null;
   shipping_mode: ShippingMode | null;
   ready_to_ship: string | null;
@@ -322,7 +322,7 @@ export interface ProductSearchHit {
 export interface CasePackPreview {
   added: number;
   cased_skus: string[];
-  removed_boxes: number[];
+  removed_boxes: (number | string)[];
   removed_units: number;
   uncased_skus: string[];
 }
@@ -369,7 +369,7 @@ export interface AmazonStepAnswer {
 }
 
 export interface ShipmentDefaults {
-  ship_from: ShipFromAddress | null;
+  ship_from: Partial<ShipFromAddress> | null;
   prep_owner: UnitOwner;
   label_owner: UnitOwner;
   box_content_source: BoxContentSource;
@@ -382,7 +382,7 @@ export interface ShipmentDefaults {
 }
 
 export interface LabelSettings {
-  format: string;
+  format?: string;
   include_title?: boolean;
   include_expiration?: boolean;
   condition?: string;

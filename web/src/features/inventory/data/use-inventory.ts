@@ -46,7 +46,7 @@ export function useInventoryMutations() {
     key: ["inventory", "sync"],
     send: () => endpoints.syncInventory(),
     refreshes,
-    says: ({ listings }) => `Inventory synced from Amazon.${AFTER_SYNC[listings] ?? ""}`,
+    says: ({ listings = "" }) => `Inventory synced from Amazon.${AFTER_SYNC[listings] ?? ""}`,
     fails: (error) => !missingConnection(error) && failureText(error, "Sync failed"),
   });
 

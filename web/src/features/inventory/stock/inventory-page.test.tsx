@@ -11,7 +11,7 @@ const openInventory = (query = "", opening: Opening = {}) =>
   openPage(`/inventory${query}`, {
     ...opening,
     async before(backstage) {
-      const { rows } = await backstage.ask<InventoryOverview>("/inventory/overview");
+      const { rows } = await backstage.ask<Required<InventoryOverview>>("/inventory/overview");
       const kept = [rows.find((row) => row.status === "out_of_stock"), rows[0], rows.at(-1)];
       const skus = rows.filter((row) => !kept.includes(row)).map((row) => row.seller_sku);
       await backstage.ask("POST /inventory/hide", { skus, hidden: true }, { role: "owner" });
@@ -28,10 +28,10 @@ async function press(page: OpenPage, name: string | RegExp) {
 
 test("a SKU that is out of stock and to reorder needs attention once, and the figure filters", async () => {
   const page = await openInventory();
-  const { kpis } = await page.ask<InventoryOverview>("/inventory/overview");
+  const { kpis } = await page.ask<Required<InventoryOverview>>("/inventory/overview");
   expect(kpis.out_of_stock).toBe(1);
   await press(page, new RegExp(`^Needs attention: ${kpis.reorder_now} SKU`));
-  expect(page.main.getAllByRole("button", { name: /^Show details for/ })).toHaveLength(kpis.reorder_now);
+  expect(page.main.getAllByRole("button", { name: /^Show details for/ })).toHaveLength(kpis.reorder_now!);
 
   await page.user.type(page.main.getByRole("searchbox"), "no such thing");
   await press(page, "Clear filters");

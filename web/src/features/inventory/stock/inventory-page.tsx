@@ -57,7 +57,8 @@ export function InventoryPage() {
         overview?.kpis && (
           <div className="grid gap-2.5">
             <InventorySummary
-              overview={overview}
+              kpis={overview.kpis}
+ rows={rows}
               status={filters.status}
               onStatusChange={(status) => setFilters({ ...filters, status })}
             />

@@ -1,4 +1,4 @@
-import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { InventoryRow, InventoryTotals } from "#core/api/records/inventory.ts";
 import { UnknownValue } from "#ui/explain.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
 import { countOf, formatInteger, toNumberOrNull } from "#ui/format.ts";
@@ -8,7 +8,8 @@ import { STOCK_AT_COST_LABEL } from "../data/words.ts";
 import { needingAttention } from "./stock-words.ts";
 
 interface InventorySummaryProps {
-  overview: InventoryOverview;
+  kpis: InventoryTotals;
+  rows: readonly InventoryRow[];
   status: StatusFilter;
   onStatusChange: (status: StatusFilter) => void;
 }
@@ -16,12 +17,11 @@ interface InventorySummaryProps {
 const leftOut = (skus: number, lacking: string) =>
   skus > 0 && `${countOf(skus, "SKU")} without ${lacking} not included`;
 
-export function InventorySummary({ overview, status, onStatusChange }: InventorySummaryProps) {
+export function InventorySummary({ kpis, rows, status, onStatusChange }: InventorySummaryProps) {
   const money = useMoneyFormatter();
-  const { kpis } = overview;
   const { value_at_cost: atCost, expected_sales_value: atPrice } = kpis;
   const isUnvalued = atCost.unknown_skus > 0 && toNumberOrNull(atCost.value) === 0;
-  const attention = needingAttention(overview);
+  const attention = needingAttention(kpis, rows);
   const isFiltered = status === "reorder";
 
   return (
@@ -63,7 +63,7 @@ export function InventorySummary({ overview, status, onStatusChange }: Inventory
             "0 SKUs"
           )
         }
-        detail={`${formatInteger(kpis.reorder_now)} to reorder now, ${formatInteger(kpis.out_of_stock)} out of stock`}
+        detail={`${formatInteger(kpis.reorder_now ?? 0)} to reorder now, ${formatInteger(kpis.out_of_stock ?? 0)} out of stock`}
       />
     </SummaryBand>
   );

@@ -58,7 +58,7 @@ export function StockBySku({
     [filtered, wanted, stateOf],
   );
   const checkedRows = useMemo(
-    () => overview.rows.filter((row) => checked.has(row.seller_sku)),
+    () => overview.rows?.filter((row) => checked.has(row.seller_sku)) ?? [],
     [overview.rows, checked],
   );
 

@@ -1,9 +1,9 @@
-import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { InventoryOverview, InventoryRow, InventoryTotals } from "#core/api/records/inventory.ts";
 import { countOf, formatInteger } from "#ui/format.ts";
 import { isPurchaseOnlyRow } from "../data/rows.ts";
 import { BUY_COST_NOTE, rewordInventoryNotes } from "../data/words.ts";
 
-function skuCounts({ skus, fba_skus, fbm_skus, unlisted_skus }: InventoryOverview["kpis"]): string {
+function skuCounts({ skus = 0, fba_skus = 0, fbm_skus = 0, unlisted_skus = 0 }: InventoryTotals): string {
   const purchases = unlisted_skus > 0 ? `, ${formatInteger(unlisted_skus)} from your purchases` : "";
   return ` ${countOf(skus, "SKU")}: ${formatInteger(fba_skus)} FBA, ${formatInteger(fbm_skus)} FBM${purchases}.`;
 }
@@ -21,13 +21,13 @@ export const inventoryNotes = ({ notes, future_lots, rows }: InventoryOverview) 
         `${countOf(future_lots, "buy cost")} dated after today ${future_lots === 1 ? "is" : "are"} not stock yet and not valued.`,
       ]
     : []),
-  rows.some(isPurchaseOnlyRow)
+  rows?.some(isPurchaseOnlyRow)
     ? "Rows marked “Your purchases” are stock known only from your buy costs (valued first in, first out), not from an Amazon report."
     : BUY_COST_NOTE,
 ];
 
 /** Most SKUs that are out of stock are also to reorder. They count once. */
-export const needingAttention = ({ kpis, rows }: InventoryOverview) =>
-  kpis.reorder_now +
-  kpis.out_of_stock -
+export const needingAttention = ({ reorder_now = 0, out_of_stock = 0 }: InventoryTotals, rows: readonly InventoryRow[]) =>
+  reorder_now +
+  out_of_stock -
   rows.filter((row) => !row.hidden && row.reorder_now && row.status === "out_of_stock").length;

@@ -1,3 +1,4 @@
+import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import type { ReactNode } from "react";
 import type { ListingBatchRow } from "#core/api/records/listings.ts";
 import { byLayout } from "#ui/by-layout.tsx";
@@ -18,7 +19,6 @@ import {
   SubmissionStatusBadge,
 } from "../parts/badges.tsx";
 import { Note } from "../parts/notices.tsx";
-import { optionalMoney } from "../parts/words.ts";
 
 interface RowsLook {
   caption: string;
@@ -66,7 +66,7 @@ const tableOf = (look: RowsLook): { caption: string; columns: DataTableColumn<Li
       id: "price",
       header: "Price",
       numeric: true,
-      cell: ({ price }) => optionalMoney(price) ?? <NotReported why="No price" />,
+      cell: ({ price }) => <MoneyAmount v={price} fallback={<NotReported why="No price" />} />,
     },
     {
       id: "channel",

@@ -1,3 +1,4 @@
+import { useCurrency } from "#ui/money/money-currency.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { dotted } from "#ui/format.ts";
 import { buildOfferPayload, type OfferDraft } from "../offer-draft.ts";
@@ -13,7 +14,7 @@ const PRICE_SOURCES = {
   buy_box_fetched: "Buy Box (fetched)",
 };
 
-function sentRows(form: OfferDraft): Fact[] {
+function sentRows(form: OfferDraft, currency?: string | null): Fact[] {
   const body = buildOfferPayload(form);
   const shipping: Fact[] =
     body.fulfillment === "FBM"
@@ -32,17 +33,17 @@ function sentRows(form: OfferDraft): Fact[] {
     ["Product type", body.product_type ?? NO_TYPE],
     ["Condition", conditionLabel(body.condition)],
     ["Fulfillment", FULFILLMENT_LABELS[body.fulfillment]],
-    ["Price", dotted(optionalMoney(body.price), PRICE_SOURCES[body.price_source])],
-    ["Min / max", limitsText(body)],
-    ["MAP", optionalMoney(body.map_price)],
+    ["Price", dotted(optionalMoney(body.price, currency), PRICE_SOURCES[body.price_source])],
+    ["Min / max", limitsText({ ...body, currency })],
+    ["MAP", optionalMoney(body.map_price, currency)],
     ...shipping,
     ["Condition note", body.condition_note],
-    ["Unit cost", optionalMoney(body.cost)],
+    ["Unit cost", optionalMoney(body.cost, currency)],
     ["Supplier", body.supplier],
   ];
 }
 
-function typedRows(form: OfferDraft): Fact[] {
+function typedRows(form: OfferDraft, currency?: string | null): Fact[] {
   const { quantity, handling_time_days: days } = form;
   const isFba = form.fulfillment === "FBA";
   const fbm = dotted(
@@ -54,13 +55,13 @@ function typedRows(form: OfferDraft): Fact[] {
     ["ASIN", form.asin],
     ["Product type", form.product_type || NO_TYPE],
     ["Condition", conditionLabel(form.condition)],
-    ["Price", optionalMoney(form.price)],
-    ["Min / max", limitsText(form)],
-    ["MAP", optionalMoney(form.map_price)],
+    ["Price", optionalMoney(form.price, currency)],
+    ["Min / max", limitsText({ ...form, currency })],
+    ["MAP", optionalMoney(form.map_price, currency)],
     ["Fulfillment", isFba ? FULFILLMENT_LABELS.FBA : fbm],
     ["SKU", form.sku || NO_SKU],
     ["FBA prep", isFba ? prepText(form.prep_category, form.prep_types) : null],
-    ["Cost", optionalMoney(form.cost)],
+    ["Cost", optionalMoney(form.cost, currency)],
     ["Supplier", form.supplier],
   ];
 }
@@ -69,7 +70,7 @@ const rowsOf = byLayout(sentRows, typedRows);
 
 export const OfferSummary = ({ form, className }: { form: OfferDraft; className?: string }) => (
   <ListingFactsList
-    rows={rowsOf(form)}
+    rows={rowsOf(form, useCurrency())}
     empty={<span className="text-ink-3">Not set</span>}
     className={className}
   />

@@ -18,14 +18,14 @@ import {
 } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import { Plot } from "#ui/chart/plot.tsx";
-import { formatInteger, toNumberOrNull } from "#ui/format.ts";
-import { formatMoneyTick } from "#ui/money/money-currency.tsx";
+import { currencySign, formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { formatMoneyTick, useCurrency } from "#ui/money/money-currency.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { repricerMoney } from "../parts/vocabulary.ts";
 
 const LOOK = byLayout(
   {
-    moneyTick: (value: number) => `${value < 0 ? "-" : ""}$${Math.abs(value)}`,
+    moneyTick: (value: number, sign: string) => `${value < 0 ? "-" : ""}${sign}${Math.abs(value)}`,
     movementTitle: "Price movement (average change of sent prices)",
     noShare: "No data",
     noChange: "No change sent",
@@ -60,6 +60,7 @@ export function RepricerAnalyticsCharts({ series }: Pick<RepricerAnalytics, "ser
     revenue: toNumberOrNull(it.revenue),
     profit: toNumberOrNull(it.profit),
   }));
+  const currency = useCurrency();
   const id = useChartId();
   const split = zeroSplitStroke(
     `${id}-profit`,
@@ -77,8 +78,8 @@ export function RepricerAnalyticsCharts({ series }: Pick<RepricerAnalytics, "ser
           { label: "Sales", color: ink },
           { label: "Estimated profit", color: positive },
         ]}
-        axis={{ tickFormatter: LOOK.moneyTick }}
-        format={repricerMoney}
+        axis={{ tickFormatter: (value) => LOOK.moneyTick(value, currencySign(currency)) }}
+        format={(value) => repricerMoney(value, currency)}
       >
         {split.defs}
         <Line dataKey="revenue" name="Sales" {...chartLineProps()} strokeWidth={2} />

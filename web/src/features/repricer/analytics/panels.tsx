@@ -1,8 +1,10 @@
+import { MoneyAmount, useMoneyFormatter } from "#ui/money/money-currency.tsx";
+import { Amount } from "../parts/amount.tsx";
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
 import { clampPercent } from "#ui/arithmetic.ts";
 import { Bullets } from "#ui/bullets.tsx";
 import { UnknownValue } from "#ui/explain.tsx";
-import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
+import { formatInteger, formatPercent } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { Link } from "#ui/link.tsx";
 import { Panel } from "#ui/panel.tsx";
@@ -13,11 +15,12 @@ import { EmptyState } from "#ui/states.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
 import { DecisionStatusBadge, RepricerStockBadge } from "../parts/badges.tsx";
 import { type PlainColumn, PlainTable } from "../parts/plain-table.tsx";
-import { listingPath, repricerLabel, repricerMoney, triggerLabel } from "../parts/vocabulary.ts";
+import { listingPath, repricerLabel, triggerLabel } from "../parts/vocabulary.ts";
 
 const MOST_ACTIVITY = 30;
 
 export function ResultsPanel({ start, end, totals }: RepricerAnalytics) {
+  const money = useMoneyFormatter();
   const share = totals.buy_box_pct;
   const noSales = <UnknownValue why="No settled sales" />;
   const noCost = <UnknownValue why="Needs every sold unit's cost" />;
@@ -29,11 +32,11 @@ export function ResultsPanel({ start, end, totals }: RepricerAnalytics) {
     >
       <StatGrid cols={4}>
         <StatCell label="Revenue">
-          {formatCurrency(totals.revenue) ?? <UnknownValue why="No settled sales stored for this period" />}
+          {money(totals.revenue) ?? <UnknownValue why="No settled sales stored for this period" />}
         </StatCell>
         <StatCell label="Estimated profit">
           <span className={Number(totals.net_profit) < 0 ? "text-negative" : undefined}>
-            {formatCurrency(totals.net_profit) ??
+            {money(totals.net_profit) ??
               (totals.skus_missing_cost > 0 ? (
                 <UnknownValue why={`${formatInteger(totals.skus_missing_cost)} SKU(s) sold without a cost`} />
               ) : (
@@ -63,8 +66,8 @@ export function ResultsPanel({ start, end, totals }: RepricerAnalytics) {
         <StatCell label="Units" size="sm">
           {formatInteger(totals.units) ?? noSales}
         </StatCell>
-        <StatCell label="Fees" size="sm" detail={`COGS ${formatCurrency(totals.cogs) ?? "unknown"}`}>
-          {formatCurrency(totals.fees) ?? noSales}
+        <StatCell label="Fees" size="sm" detail={`COGS ${money(totals.cogs) ?? "unknown"}`}>
+          {money(totals.fees) ?? noSales}
         </StatCell>
       </StatGrid>
     </Panel>
@@ -77,12 +80,22 @@ const figure = (
   header: string,
   cell: (product: Product) => string | null,
   reason = "Not reported",
+): PlainColumn<Product> => ({
+  header,
+  numeric: true,
+  cell: (product) => cell(product) ?? <UnknownCell reason={reason} />,
+});
+
+const amount = (
+  header: string,
+  field: keyof Product,
+  reason = "Not reported",
   className?: string,
 ): PlainColumn<Product> => ({
   header,
   numeric: true,
   className,
-  cell: (product) => cell(product) ?? <UnknownCell reason={reason} />,
+  cell: (product) => <MoneyAmount v={product[field]} fallback={<UnknownCell reason={reason} />} />,
 });
 
 const NO_LOT = "A unit sold without a cost lot";
@@ -105,11 +118,11 @@ const PRODUCT_COLUMNS: PlainColumn<Product>[] = [
     ),
   },
   figure("Units", (it) => formatInteger(it.units)),
-  figure("Revenue", (it) => formatCurrency(it.revenue)),
-  figure("Fees", (it) => formatCurrency(it.fees)),
-  { ...figure("Refunds", (it) => formatCurrency(it.refunds)), priority: "medium" },
-  figure("COGS", (it) => formatCurrency(it.cogs), NO_LOT),
-  figure("Profit", (it) => formatCurrency(it.net_profit), NO_LOT, "font-medium text-ink"),
+  amount("Revenue", "revenue"),
+  amount("Fees", "fees"),
+  { ...amount("Refunds", "refunds"), priority: "medium" },
+  amount("COGS", "cogs", NO_LOT),
+  amount("Profit", "net_profit", NO_LOT, "font-medium text-ink"),
   figure("ROI", (it) => formatPercent(it.roi_pct), "Unknown cost"),
   figure("Price updates", (it) => formatInteger(it.price_updates)),
   figure("Buy Box", (it) => formatPercent(it.buy_box_pct), "No observations"),
@@ -153,7 +166,7 @@ export const ActivityPanel = ({ activity }: RepricerAnalytics) => (
               {it.sku}
             </span>
             <span className="text-right">
-              {repricerMoney(it.old_price)} → {repricerMoney(it.new_price)}
+              <Amount of={it.old_price} /> → <Amount of={it.new_price} />
             </span>
             <DecisionStatusBadge status={it.status} />
             <span className="text-ink-3 text-meta">

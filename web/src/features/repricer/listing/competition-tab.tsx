@@ -1,3 +1,4 @@
+import { Amount } from "../parts/amount.tsx";
 import type {
   CompetitorOffer,
   ListingDiagnostic,
@@ -15,7 +16,7 @@ import { TEXT_LINK } from "#ui/text-styles.ts";
 import { StatusText, type Tone } from "#ui/tone.tsx";
 import { RepricerStockBadge } from "../parts/badges.tsx";
 import { type PlainColumn, PlainTable } from "../parts/plain-table.tsx";
-import { entryOf, repricerLabel, repricerMoney } from "../parts/vocabulary.ts";
+import { entryOf, repricerLabel } from "../parts/vocabulary.ts";
 
 type OfDetail = { detail: RepricerListingDetail };
 
@@ -69,13 +70,13 @@ const OFFER_COLUMNS: PlainColumn<CompetitorOffer>[] = [
     cell: (it) => SELLER_TYPES[it.seller_type] + (it.is_prime ? " · Prime" : ""),
   },
   { header: "Condition", cell: (it) => repricerLabel(it.sub_condition || it.condition) },
-  { header: "Price", numeric: true, cell: (it) => repricerMoney(it.price) },
-  { header: "Shipping", numeric: true, cell: (it) => repricerMoney(it.shipping) },
+  { header: "Price", numeric: true, cell: (it) => <Amount of={it.price} /> },
+  { header: "Shipping", numeric: true, cell: (it) => <Amount of={it.shipping} /> },
   {
     header: "Landed",
     numeric: true,
     className: "font-medium text-ink",
-    cell: (it) => repricerMoney(it.landed),
+    cell: (it) => <Amount of={it.landed} />,
   },
   {
     header: "Feedback",

@@ -1,3 +1,4 @@
+import { Amount } from "../parts/amount.tsx";
 import { useMemo } from "react";
 import type {
   PriceHistoryPoint,
@@ -13,7 +14,7 @@ import { EmptyState } from "#ui/states.tsx";
 import { DecisionStatusBadge } from "../parts/badges.tsx";
 import { type PlainColumn, PlainTable } from "../parts/plain-table.tsx";
 import { useRepricerRole } from "../parts/requests.ts";
-import { repricerLabel, repricerMoney, triggerLabel } from "../parts/vocabulary.ts";
+import { repricerLabel, triggerLabel } from "../parts/vocabulary.ts";
 import type { ListingCommands } from "./use-listing-commands.ts";
 
 type Submit = ListingCommands["submit"];
@@ -24,7 +25,7 @@ export const HistoryTab = ({ detail, submit }: { detail: RepricerListingDetail; 
       title="Price history"
       description="Your price, the Buy Box and the lowest competitor, from stored observations (30 days)."
     >
-      <PriceHistoryChart history={detail.price_history} />
+      <PriceHistoryChart history={detail.price_history} currency={detail.settings.currency} />
     </Panel>
     <Panel
       title="Activity log"
@@ -42,7 +43,7 @@ const SERIES = [
   ["lowest", "Lowest competitor", "lowest_price"],
 ] as const;
 
-function PriceHistoryChart({ history }: { history: PriceHistoryPoint[] }) {
+function PriceHistoryChart({ history, currency }: { history: PriceHistoryPoint[]; currency?: string }) {
   const series = useMemo(
     () =>
       SERIES.map(
@@ -67,6 +68,7 @@ function PriceHistoryChart({ history }: { history: PriceHistoryPoint[] }) {
   return (
     <TimeSeriesChart
       series={series}
+      currency={currency}
       height={256}
       ariaLabel={`Price history: ${history.length} observations over the last 30 days.`}
     />
@@ -76,12 +78,12 @@ function PriceHistoryChart({ history }: { history: PriceHistoryPoint[] }) {
 const COLUMNS: PlainColumn<RepricerDecision>[] = [
   { header: "When", cell: (it) => <RelativeTime at={it.created_at} /> },
   { header: "Trigger", cell: (it) => triggerLabel(it.trigger) },
-  { header: "From", numeric: true, cell: (it) => repricerMoney(it.old_price) },
+  { header: "From", numeric: true, cell: (it) => <Amount of={it.old_price} /> },
   {
     header: "To",
     numeric: true,
     className: "font-medium text-ink",
-    cell: (it) => (it.new_price === null ? "Keep" : repricerMoney(it.new_price)),
+    cell: (it) => (it.new_price === null ? "Keep" : <Amount of={it.new_price} />),
   },
   {
     header: "Why",

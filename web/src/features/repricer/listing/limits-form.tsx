@@ -90,7 +90,7 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
           placeholder="From inventory"
           hint={
             costs && costs.buy_cost !== null
-              ? `From ${repricerLabel(costs.buy_cost_source)}: ${repricerMoney(costs.buy_cost)}`
+              ? `From ${repricerLabel(costs.buy_cost_source)}: ${repricerMoney(costs.buy_cost, settings.currency)}`
               : "Unknown: add a cost lot in Inventory or enter it here"
           }
         />

@@ -1,3 +1,5 @@
+import { useCurrency } from "#ui/money/money-currency.tsx";
+import { Amount } from "../parts/amount.tsx";
 import type { LimitBreakdown, LimitsPreview } from "#core/api/records/repricer.ts";
 import { Callout } from "#ui/callout.tsx";
 import { formatPercent } from "#ui/format.ts";
@@ -8,7 +10,8 @@ import { isMinAboveMax } from "./limit-values.ts";
 
 export function LimitsPreviewBlock({ preview }: { preview: LimitsPreview }) {
   const { missing, floor } = preview;
-  const [min, max] = [preview.min_price, preview.max_price].map(repricerMoney);
+  const currency = useCurrency();
+  const [min, max] = [preview.min_price, preview.max_price].map((it) => repricerMoney(it, currency));
   const isUnusable = isMinAboveMax(preview);
   const figure = `font-semibold ${isUnusable ? "text-negative" : "text-ink"}`;
   return (
@@ -22,7 +25,7 @@ export function LimitsPreviewBlock({ preview }: { preview: LimitsPreview }) {
       ) : (
         <p className="text-ink-2">
           Min <span className={figure}>{min}</span> · max <span className={figure}>{max}</span>
-          {floor !== null && ` · break-even floor ${repricerMoney(floor)}`}
+          {floor !== null && ` · break-even floor ${repricerMoney(floor, currency)}`}
         </p>
       )}
       {isUnusable && (
@@ -43,19 +46,19 @@ export function LimitsPreviewBlock({ preview }: { preview: LimitsPreview }) {
 const Breakdown = ({ title, at }: { title: string; at: LimitBreakdown }) => (
   <Well>
     <h4 className="flex justify-between gap-3 pb-1 font-semibold text-ink">
-      {title} <span>{repricerMoney(at.price)}</span>
+      {title} <span><Amount of={at.price} /></span>
     </h4>
     <KeyValueList className="*:min-h-8">
       {at.lines.map(({ key, label, amount }) => (
         <KeyValueRow key={key} label={label}>
-          {repricerMoney(amount)}
+          <Amount of={amount} />
         </KeyValueRow>
       ))}
       <KeyValueRow
         label="Net profit"
         valueClassName={`font-medium ${Number(at.net_profit) < 0 ? "text-negative" : "text-positive"}`}
       >
-        {repricerMoney(at.net_profit)}
+        <Amount of={at.net_profit} />
       </KeyValueRow>
       <KeyValueRow label="ROI · margin">
         {[at.roi_pct, at.margin_pct].map((pct) => formatPercent(pct) ?? "Unknown").join(" · ")}

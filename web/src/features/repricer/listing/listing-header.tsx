@@ -126,10 +126,10 @@ export function ListingHeader({ detail, commands: { marketRead, replay }, tabs }
 
 function PriceSummary({ detail: { settings, buy_box_status } }: { detail: RepricerListingDetail }) {
   const { label, tone, help } = buyBoxStatusOf(buy_box_status);
-  const { computed_limits: limits, last_competitor_event_at: at } = settings;
+  const { computed_limits: limits, last_competitor_event_at: at, currency } = settings;
   return (
     <SummaryBand label="Price and Buy Box">
-      <HeroMetric label="Your price" value={formatCurrency(settings.current_price)} />
+      <HeroMetric label="Your price" value={formatCurrency(settings.current_price, currency)} />
       <Metric
         label="Buy Box"
         hint={help}
@@ -142,7 +142,7 @@ function PriceSummary({ detail: { settings, buy_box_status } }: { detail: Repric
         value={
           limits?.min_price === undefined
             ? null
-            : `${repricerMoney(limits.min_price)} – ${repricerMoney(limits.max_price)}`
+            : `${repricerMoney(limits.min_price, currency)} – ${repricerMoney(limits.max_price, currency)}`
         }
       />
     </SummaryBand>

@@ -67,3 +67,9 @@ test("an amount that the service refuses stays in its field", async () => {
   expect(page.toasts()).toEqual(["FBA fee: Enter a number."]);
   expect(page.main.getByLabelText<HTMLInputElement>("FBA fee").value).toBe("abc");
 });
+
+test.each(["Competition", "Price history"])("a listing that sells in euros shows euros under %s", async (tab) => {
+  const { page } = await openListing(tab, { workspace: "europe" });
+  expect(page.main.queryAllByText(/€\d/)).not.toEqual([]);
+  expect(page.main.queryAllByText(/\$\d/)).toEqual([]);
+});

@@ -1,3 +1,4 @@
+import { CurrencyProvider } from "#ui/money/money-currency.tsx";
 import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
 import { useRouteParams } from "#core/session/router-hooks.ts";
 import { Callout } from "#ui/callout.tsx";
@@ -15,7 +16,7 @@ import { useListingCommands } from "./use-listing-commands.ts";
 export function RepricerListingPage() {
   const { id = "" } = useRouteParams();
   const { data, error, isLoading, refetch } = useRepricerDetail(id);
-  if (data) return <Listing key={id} detail={data} />;
+  if (data) return <CurrencyProvider currency={data.settings.currency}><Listing key={id} detail={data} /></CurrencyProvider>;
   return (
     <div className="grid gap-6">
       <h1 className="sr-only">Repriced listing</h1>

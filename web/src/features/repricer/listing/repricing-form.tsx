@@ -1,3 +1,4 @@
+import { Amount } from "../parts/amount.tsx";
 import { useState } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
@@ -16,7 +17,7 @@ import { PanelSubhead } from "#ui/panel.tsx";
 import { ReadOnly, StrategySelect, SwitchControl, TextControl } from "../parts/controls.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
-import { planUsageText, REPRICER_NOTES, repricerMoney } from "../parts/vocabulary.ts";
+import { planUsageText, REPRICER_NOTES } from "../parts/vocabulary.ts";
 import { localInputToUtc } from "../time-zones.ts";
 
 const onOff = (on: boolean) => (on ? "on" : "off");
@@ -89,7 +90,7 @@ function FixedPrice({ settings }: { settings: RepricerListingSettings }) {
   return (
     <div className="flex flex-wrap items-center justify-between gap-3">
       <p>
-        Fixed at {repricerMoney(settings.manual_price)} until{" "}
+        Fixed at <Amount of={settings.manual_price} /> until{" "}
         {formatDateTime(settings.manual_until) ?? "you resume"}. It never goes below MAP.
       </p>
       {useRepricerRole().canWrite && (

@@ -1,3 +1,4 @@
+import { Amount } from "../parts/amount.tsx";
 import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
 import { formatRelativeTime } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
@@ -6,7 +7,7 @@ import { ProgressBar } from "#ui/progress-bar.tsx";
 import { Section } from "#ui/section.tsx";
 import { Surface } from "#ui/surface.tsx";
 import { TEXT_LINK } from "#ui/text-styles.ts";
-import { planLimitLabel, planUsageText, REPRICER_NOTES, repricerMoney } from "../parts/vocabulary.ts";
+import { planLimitLabel, planUsageText, REPRICER_NOTES } from "../parts/vocabulary.ts";
 import { aggressivenessOf } from "../strategies/plain-words.ts";
 import { LimitsAndCostsForm } from "./limits-form.tsx";
 import { ListingRepricingForm } from "./repricing-form.tsx";
@@ -80,7 +81,7 @@ function OptimiserPanel({ detail: { strategy, maven } }: OfDetail) {
       {maven ? (
         <div>
           <p className="text-ink">
-            Last decision {formatRelativeTime(maven.at)}: {repricerMoney(maven.new_price)}
+            Last decision {formatRelativeTime(maven.at)}: <Amount of={maven.new_price} />
           </p>
           <p>{maven.explanation}</p>
         </div>

@@ -5,15 +5,15 @@ import { useRepricerWrite } from "../parts/requests.ts";
 import { channelName, repricerMoney } from "../parts/vocabulary.ts";
 
 /** A price that reached the service but wasn't applied is an outcome, not a failure. */
-function tellOutcome({ status, new_price, error }: RepricerDecision, where = "") {
+function tellOutcome({ status, new_price, error }: RepricerDecision, currency?: string, where = "") {
   if (status === "submitted" || status === "accepted")
-    toast.success(`Sent ${repricerMoney(new_price)}${where}. When it shows isn't guaranteed.`);
+    toast.success(`Sent ${repricerMoney(new_price, currency)}${where}. When it shows isn't guaranteed.`);
   else toast(error || `Outcome: ${status}. Zanquill didn't retry.`);
 }
 
 export type ListingCommands = ReturnType<typeof useListingCommands>;
 
-export function useListingCommands({ id, channel }: RepricerListingSettings) {
+export function useListingCommands({ id, channel, currency }: RepricerListingSettings) {
   const marketRead = useRepricerWrite({
     send: () => repricerApi.marketRead(id),
     onSuccess: ({ event, reason }) =>
@@ -25,18 +25,18 @@ export function useListingCommands({ id, channel }: RepricerListingSettings) {
   const replay = useRepricerWrite({
     send: (submits: boolean) => repricerApi.replay(id, submits),
     onSuccess(decision, submits) {
-      if (submits) return tellOutcome(decision, ` to ${channelName(channel)}`);
+      if (submits) return tellOutcome(decision, currency, ` to ${channelName(channel)}`);
       const outcome =
         decision.new_price === null
           ? "keeps the price"
-          : `would price it at ${repricerMoney(decision.new_price)}`;
+          : `would price it at ${repricerMoney(decision.new_price, currency)}`;
       toast.success(`Replayed: the strategy ${outcome}.`);
     },
     fails: "Replay failed",
   });
   const submit = useRepricerWrite({
     send: repricerApi.submitDecision,
-    onSuccess: (decision) => tellOutcome(decision),
+    onSuccess: (decision) => tellOutcome(decision, currency),
     fails: "Not sent",
   });
   return { marketRead, replay, submit, error: replay.error ?? marketRead.error ?? submit.error };

@@ -78,21 +78,21 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
       <UnknownCell reason="No price stored yet" />
     ) : (
       <>
-        <span className="font-medium text-ink">{repricerMoney(row.current_price)}</span>
-        {row.mode === "manual" && <span className={WARNING}>Fixed {repricerMoney(row.manual_price)}</span>}
+        <span className="font-medium text-ink">{repricerMoney(row.current_price, row.currency)}</span>
+        {row.mode === "manual" && <span className={WARNING}>Fixed {repricerMoney(row.manual_price, row.currency)}</span>}
         {row.price_state === "unknown" && (
           <span className={`${WARNING} whitespace-normal`}>Outcome unknown</span>
         )}
       </>
     ),
-  limits: ({ min_price, max_price, limits_source }) =>
+  limits: ({ min_price, max_price, limits_source, currency }) =>
     min_price === null && max_price === null ? (
       <span title="Set a min and a max before repricing" className="text-warning">
         Not set
       </span>
     ) : (
       <span title={`Source: ${limits_source}`} className="@max-7xl/main:whitespace-normal">
-        {repricerMoney(min_price)}&nbsp;– {repricerMoney(max_price)}
+        {repricerMoney(min_price, currency)}&nbsp;– {repricerMoney(max_price, currency)}
       </span>
     ),
   buy_box: (row) => <BuyBoxBadge status={row.buy_box_status} at={row.buy_box_observed_at} />,
@@ -136,8 +136,8 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
   last_event: (row) => (
     <RelativeTime at={row.last_competitor_event_at} fallback={<span className="text-ink-3">None yet</span>} />
   ),
-  cost: ({ unit_cost }) =>
-    unit_cost === null ? <span className="text-warning">Missing</span> : repricerMoney(unit_cost),
+  cost: ({ unit_cost, currency }) =>
+    unit_cost === null ? <span className="text-warning">Missing</span> : repricerMoney(unit_cost, currency),
   notes: ({ notes }) =>
     notes ? (
       <span className="line-clamp-2 w-48 whitespace-normal">{notes}</span>

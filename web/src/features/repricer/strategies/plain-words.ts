@@ -1,28 +1,25 @@
-import type { StrategyCondition, StrategyConfig } from "#core/api/records/repricer-strategies.ts";
 import { labelIn } from "#ui/choices.ts";
+import type { StrategyCondition, StoredStrategyConfig } from "#core/api/records/repricer-strategies.ts";
 import { countOf, toNumberOrNull } from "#ui/format.ts";
 import { isInverted } from "../parts/is-inverted.ts";
 import { entryOf } from "../parts/vocabulary.ts";
 import { getConfigPath } from "../strategy-config.ts";
 import { STRATEGY_TARGETS } from "./options.ts";
 
-/** A stored configuration may lack any block. */
-type Config = Partial<StrategyConfig>;
-
-const numberAt = (config: Config, path: string) => toNumberOrNull(getConfigPath(config, path));
-const textAt = (config: Config, path: string, usual = "") => String(getConfigPath(config, path) ?? usual);
+const numberAt = (config: StoredStrategyConfig, path: string) => toNumberOrNull(getConfigPath(config, path));
+const textAt = (config: StoredStrategyConfig, path: string, usual = "") => String(getConfigPath(config, path) ?? usual);
 const dollars = (amount: number | null) => `$${amount?.toFixed(2) ?? "—"}`;
 const present = (sentences: unknown[]) => sentences.filter((sentence) => typeof sentence === "string");
 
-export const aggressivenessOf = (config: Config) => numberAt(config, "maven.aggressiveness") ?? 50;
+export const aggressivenessOf = (config: StoredStrategyConfig) => numberAt(config, "maven.aggressiveness") ?? 50;
 
 /** "50/100 (balanced)". */
-export function aggressivenessText(config: Config): string {
+export function aggressivenessText(config: StoredStrategyConfig): string {
   const value = aggressivenessOf(config);
   return `${value}/100 (${value < 40 ? "margin first" : value > 60 ? "velocity first" : "balanced"})`;
 }
 
-export function strategySummary(config: Config | null | undefined): string {
+export function strategySummary(config: StoredStrategyConfig | null | undefined): string {
   if (!config) return "No strategy";
   if (config.kind === "maven")
     return `Profit optimiser: best expected profit per day, aggressiveness ${aggressivenessText(config)}.`;
@@ -39,7 +36,7 @@ export function strategySummary(config: Config | null | undefined): string {
   return `${target}: ${entryOf(words, config.adjustment?.mode) ?? `stay ${by}% above`}.`;
 }
 
-export function strategyPlainWords(config: Config): string {
+export function strategyPlainWords(config: StoredStrategyConfig): string {
   const isRule = (config.kind ?? "rule") === "rule";
   const stepOf = (block: string, step: string) =>
     isRule &&
@@ -102,7 +99,7 @@ function conditionWarnings({ name, when, then }: StrategyCondition, place: numbe
 }
 
 /** The contradictions that keep a strategy from being saved. */
-export function strategyWarnings(config: Config): string[] {
+export function strategyWarnings(config: StoredStrategyConfig): string[] {
   const [least, most] = [numberAt(config, "min_change"), numberAt(config, "max_change_amount")];
   return present([
     ...(config.conditions ?? []).flatMap(conditionWarnings),

@@ -1,7 +1,7 @@
 import { ChevronDown } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { repricerApi } from "#core/api/operations/repricer.ts";
-import type { StrategyBody } from "#core/api/records/repricer-strategies.ts";
+import type { Strategy, StrategyBody } from "#core/api/records/repricer-strategies.ts";
 import { Bullets } from "#ui/bullets.tsx";
 import { Button } from "#ui/button.tsx";
 import { Callout, CalloutTitle } from "#ui/callout.tsx";
@@ -18,7 +18,7 @@ import { strategyPlainWords, strategyWarnings } from "./plain-words.ts";
 import { BuyBoxFields, CompeteFields, SafetyFields } from "./rule-fields.tsx";
 
 /** A new strategy and a copy have no id. */
-export type StrategyStart = StrategyBody & { id?: string };
+export type StrategyStart = Pick<Strategy, keyof StrategyBody> & { id?: string };
 
 const STRATEGY_EDITOR_STEPS = [
   { key: "basics", title: "Basics", help: "Name, channel and how it prices" },

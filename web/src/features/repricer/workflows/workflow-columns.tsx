@@ -1,3 +1,4 @@
+import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Fragment } from "react";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
@@ -17,7 +18,7 @@ async function readAfresh(id: string) {
   return workflowBody(stored);
 }
 
-function WorkflowEnabledSwitch({ workflow: { id, name, enabled } }: { workflow: Workflow }) {
+function WorkflowEnabledSwitch({ workflow: { id, name, enabled = true } }: { workflow: Workflow }) {
   const { canWrite } = useRepricerRole();
   const turn = useRepricerWrite({
     send: (enabled: boolean) =>
@@ -39,8 +40,9 @@ function WorkflowEnabledSwitch({ workflow: { id, name, enabled } }: { workflow: 
   );
 }
 
-function WorkflowName({ workflow: { name, enabled, trigger, actions } }: { workflow: Workflow }) {
+function WorkflowName({ workflow: { name, enabled = true, trigger, actions } }: { workflow: Workflow }) {
   const strategies = useRepricerStrategies().data;
+  const currency = useCurrency();
   const strategyName = (id: string) => strategies?.find((it) => it.id === id)?.name ?? "a strategy";
   return (
     <div className="py-1 wrap-anywhere">
@@ -51,7 +53,7 @@ function WorkflowName({ workflow: { name, enabled, trigger, actions } }: { workf
         {[...actions.entries()].map(([place, action]) => (
           <Fragment key={place}>
             <span className="text-ink-3">, then </span>
-            {actionSummary(action, strategyName)}
+            {actionSummary(action, strategyName, currency)}
           </Fragment>
         ))}
       </p>
@@ -91,7 +93,7 @@ export const WORKFLOW_COLUMNS: DataTableColumn<Workflow>[] = [
     priority: "medium",
     sortable: true,
     sortValue: (it) => it.next_run_at,
-    cell: ({ next_run_at, enabled }) =>
+    cell: ({ next_run_at, enabled = true }) =>
       formatDateTime(next_run_at) ?? (
         <span
           title={enabled ? "Runs when a listing is imported, or isn't scheduled" : "Off"}

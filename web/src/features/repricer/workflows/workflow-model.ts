@@ -36,7 +36,7 @@ export const newWorkflowDraft = (): WorkflowBody => ({
   actions: [{ type: "enable" }],
 });
 
-export const workflowBody = ({ name, enabled, trigger, filters, actions }: Workflow): WorkflowBody => ({
+export const workflowBody = ({ name, enabled = true, trigger, filters, actions }: Workflow): WorkflowBody => ({
   name,
   enabled,
   trigger,
@@ -83,17 +83,17 @@ export function triggerSummary({ type, schedule }: WorkflowTrigger): string {
   }
 }
 
-export function actionSummary(action: WorkflowAction, strategyName: (id: string) => string): string {
+export function actionSummary(action: WorkflowAction, strategyName: (id: string) => string, currency?: string | null): string {
   const { type } = action;
   switch (action.type) {
     case "assign_strategy":
       return `Assign “${strategyName(action.strategy_id ?? "")}”`;
     case "pause":
-      return `Pause at ${repricerMoney(action.price)} for ${action.minutes ?? "?"} min`;
+      return `Pause at ${repricerMoney(action.price, currency)} for ${action.minutes ?? "?"} min`;
     case "switch_by_age":
       return `Strategy by age (${action.buckets?.length ?? 0} steps)`;
     case "set_limits":
-      return `Set limits ${repricerMoney(action.min_price)} – ${repricerMoney(action.max_price)}`;
+      return `Set limits ${repricerMoney(action.min_price, currency)} – ${repricerMoney(action.max_price, currency)}`;
     case "set_hyperdrive":
       return `Priority repricing ${action.value ? "on" : "off"}`;
     default:

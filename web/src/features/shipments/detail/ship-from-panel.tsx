@@ -27,10 +27,10 @@ const SHIP_FROM_PANEL_FIELDS = [
   { key: "phoneNumber", label: "Phone", required: true, most: 50 },
 ] as const;
 
-const sameShipFrom = (a: ShipFromAddress, b: ShipFromAddress | null) =>
+const sameShipFrom = (a: Partial<ShipFromAddress>, b: Partial<ShipFromAddress> | null) =>
   b !== null && SHIP_FROM_PANEL_FIELDS.every(({ key }) => (a[key] ?? "") === (b[key] ?? ""));
 
-const named = (address: ShipFromAddress | null | undefined) => (address?.name ? address : null);
+const named = (address: Partial<ShipFromAddress> | null | undefined) => (address?.name ? address : null);
 
 export function ShipFromPanel({ plan }: { plan: ShipmentPlan }) {
   const { canDraft } = useShipmentRoles();
@@ -114,7 +114,7 @@ const addressSchema = z
 
 interface AddressFormProps {
   planId: string;
-  start: ShipFromAddress | null;
+  start: Partial<ShipFromAddress> | null;
   onClose(saved?: ShipFromAddress): void;
   children: ReactNode;
 }

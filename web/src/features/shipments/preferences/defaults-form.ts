@@ -17,7 +17,7 @@ export const SHIP_FROM_FIELDS = [
 
 export type TypedAddress = Record<keyof ShipFromAddress, string>;
 
-export const typedAddress = (address: ShipFromAddress | null | undefined): TypedAddress => ({
+export const typedAddress = (address: Partial<ShipFromAddress> | null | undefined): TypedAddress => ({
   name: address?.name ?? "",
   companyName: address?.companyName ?? "",
   addressLine1: address?.addressLine1 ?? "",

@@ -1,9 +1,10 @@
+import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { useQuery } from "@tanstack/react-query";
 import { type ReactNode, useId } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { PlanItem, PlanItemChanges } from "#core/api/records/shipments.ts";
 import { FormField } from "#ui/form-field.tsx";
-import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
+import { toNumberOrNull } from "#ui/format.ts";
 import { Well } from "#ui/surface.tsx";
 import { ChoiceSelect } from "../plan/choice-select.tsx";
 import { CommitInput } from "./commit-input.tsx";
@@ -28,6 +29,7 @@ export function ItemDetails({
     queryFn: endpoints.suppliers,
     enabled: canEditCosts,
   });
+  const money = useMoneyFormatter();
   const choices = [
     { value: "", label: "No supplier" },
     ...suppliers.map(({ id, name }) => ({ value: id, label: name })),
@@ -35,7 +37,7 @@ export function ItemDetails({
 
   return (
     <Well padding="sm" className="grid grid-cols-2 gap-3 @2xl:grid-cols-4">
-      <Detail label="Buy cost per unit" editable={canEditCosts} text={formatCurrency(unit_cost) ?? "Not set"}>
+      <Detail label="Buy cost per unit" editable={canEditCosts} text={money(unit_cost) ?? "Not set"}>
         {(id) => (
           <CommitInput
             id={id}

@@ -17,7 +17,7 @@ import {
 } from "#ui/dialog.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
-import { MoneyField, TextField } from "#ui/form/text-fields.tsx";
+import { NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { unlessForbidden } from "#ui/use-write.ts";
@@ -108,7 +108,8 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
               placeholder="Q4 candidates"
             />
           )}
-          <MoneyField
+          <NumberField
+ prefix="$"
             form={form}
             name="target"
             label={`${TARGET_BUY_COST_LABEL} per unit (optional)`}

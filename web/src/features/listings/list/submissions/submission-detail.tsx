@@ -1,3 +1,4 @@
+import { useCurrency } from "#ui/money/money-currency.tsx";
 import type { ReactNode } from "react";
 import type { ListingSubmission } from "#core/api/records/listings.ts";
 import { byLayout } from "#ui/by-layout.tsx";
@@ -49,7 +50,7 @@ const AuraTop = ({ submission }: OfSubmission) => (
 
 const SleekFacts = ({ submission }: OfSubmission) => (
   <DetailSection title="Request">
-    <ListingFactsList rows={submissionRequestRows(submission.payload)} />
+    <ListingFactsList rows={submissionRequestRows(submission.payload, useCurrency())} />
     <ListingFactsList
       rows={[
         ["Product type", submission.product_type],
@@ -64,7 +65,7 @@ const SleekFacts = ({ submission }: OfSubmission) => (
 );
 
 function AuraFacts({ submission }: OfSubmission) {
-  const request = new Map(submissionRequestRows(submission.payload));
+  const request = new Map(submissionRequestRows(submission.payload, useCurrency()));
   return (
     <DetailSection title="Details">
       <ListingFactsList

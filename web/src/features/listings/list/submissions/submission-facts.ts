@@ -25,19 +25,19 @@ const FIELD_LABELS = new Map([
   ["template_id", "SKU format"],
 ]);
 
-function fieldText(name: string, value: unknown): string | null {
+function fieldText(name: string, value: unknown, currency?: string | null): string | null {
   if (Array.isArray(value)) return humanizeCodes(value.map(String));
   if (value === undefined || value === "" || typeof value === "object") return null;
   const text = String(value);
   if (name === "condition") return conditionLabel(text);
-  if (name.endsWith("price") || name === "cost") return moneyText(text);
+  if (name.endsWith("price") || name === "cost") return moneyText(text, currency);
   if (name === "price_source" || name === "prep_category") return humanizeCode(text);
   return name === "price_observed_at" ? formatDateTime(text) : text;
 }
 
 /** What a request held, in its own order. */
-export const submissionRequestRows = (payload: ListingSubmission["payload"]) =>
+export const submissionRequestRows = (payload: ListingSubmission["payload"], currency?: string | null) =>
   Object.entries(payload ?? {}).flatMap(([name, value]) => {
-    const text = fieldText(name, value);
+    const text = fieldText(name, value, currency);
     return text ? [[FIELD_LABELS.get(name) ?? humanizeCode(name), text] as const] : [];
   });

@@ -38,7 +38,7 @@ export function SubmissionsTab({ sku, onEverySku, ...choosing }: TabProps) {
   const choices = SUBMISSION_STATUS_FILTERS.map((value) => ({
     value,
     label: value ? SUBMISSION_STATUSES[value].label : "All",
-    count: list.answer?.counts[value ?? "all"],
+    count: list.answer?.counts?.[value ?? "all"],
   }));
 
   return (

@@ -1,3 +1,5 @@
+import { currencySign } from "#ui/format.ts";
+import { useCurrency } from "#ui/money/money-currency.tsx";
 import { type ComponentProps, type ReactNode, useId } from "react";
 import type { FieldPathByValue } from "react-hook-form";
 import { byLayout } from "#ui/by-layout.tsx";
@@ -57,5 +59,5 @@ export function OfferField({
 const AMOUNT = byLayout<{ placeholder?: string }>({ placeholder: "0.00" }, {});
 
 export const AmountField = (props: OfferFieldProps) => (
-  <OfferField prefix="$" inputMode="decimal" optional placeholder={AMOUNT.placeholder} {...props} />
+  <OfferField prefix={currencySign(useCurrency())} inputMode="decimal" optional placeholder={AMOUNT.placeholder} {...props} />
 );

@@ -1,3 +1,5 @@
+import { currencyCode } from "#ui/format.ts";
+import { useCurrency } from "#ui/money/money-currency.tsx";
 import { useId } from "react";
 import { byLayout } from "#ui/by-layout.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
@@ -13,7 +15,7 @@ import { BuyBoxBlock } from "./buy-box-block.tsx";
 import { AmountField, OfferField, type SectionProps } from "./offer-field.tsx";
 import { useBuyBox } from "./use-buy-box.ts";
 
-const HINTS = byLayout<Partial<Record<"price" | "template" | "max" | "cost" | "supplier", string>>>(
+const HINTS = byLayout<Partial<Record<"template" | "max" | "cost" | "supplier", string>>>(
   {
     template: "Blank uses your default in Seller Central.",
     max: "Amazon blocks prices above it.",
@@ -21,10 +23,13 @@ const HINTS = byLayout<Partial<Record<"price" | "template" | "max" | "cost" | "s
     supplier: "Used by {SUPPLIER} in SKU formats.",
   },
   {
-    price: "Your selling price in USD.",
     template: "Your shipping settings name or ID. Blank uses the default.",
     cost: "What one unit cost you; used for {COST} in SKU formats and your profit.",
   },
+);
+const priceHint = byLayout<(currency: string) => string | undefined>(
+  () => undefined,
+  (currency) => `Your selling price in ${currency}.`,
 );
 const NOTE = byLayout({ rows: 3 }, { rows: 2 });
 
@@ -35,6 +40,7 @@ const TRIO = "grid items-start gap-4 @lg:grid-cols-3";
 export function OfferTermsSection({ flow }: SectionProps) {
   const { form, set } = flow;
   const buyBox = useBuyBox(flow);
+  const currency = currencyCode(useCurrency());
   const noteId = useId();
   return (
     <div className="@container grid gap-4">
@@ -60,7 +66,7 @@ export function OfferTermsSection({ flow }: SectionProps) {
           label="Price"
           optional={false}
           placeholder="0.00"
-          hint={buyBox.priceNote ?? HINTS.price}
+          hint={buyBox.priceNote ?? priceHint(currency)}
         />
         <BuyBoxBlock buyBox={buyBox} hasAsin={flow.asin !== null} />
       </div>
