@@ -127,12 +127,13 @@ export function settingsRecord(listing: Listing, now: number): RepricerListingSe
 
 function offersOf(listing: Listing, { rivals, status }: Competition): CompetitorOffer[] {
   const id = sellerIdOf(listing.workspace);
-  const { rating, ratingCount } = listing.workspace.world.seller(id)!;
+  // Only a seller at Amazon.com is part of the world.
+  const self = listing.workspace.world.seller(id);
   const own: Rival = {
     id,
     type: "you",
     price: listing.prices.price,
-    feedback: { pct: rating, count: ratingCount },
+    feedback: self ? { pct: self.rating, count: self.ratingCount } : null,
     handlingDays: 0,
     grade: listing.own ? gradeOf(listing.own) : undefined,
   };

@@ -68,8 +68,17 @@ test("an amount that the service refuses stays in its field", async () => {
   expect(page.main.getByLabelText<HTMLInputElement>("FBA fee").value).toBe("abc");
 });
 
-test.each(["Competition", "Price history"])("a listing that sells in euros shows euros under %s", async (tab) => {
-  const { page } = await openListing(tab, { workspace: "europe" });
+test("a listing that sells in euros shows euros, in its offers and in the service's sentences", async () => {
+  const page = await openPage("/repricer/workflows", { workspace: "europe" });
+  await page.ask("POST /repricer/listings/sync");
+  const [listing] = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items;
+  await page.go(`/repricer/listings/${listing?.settings_id}`);
   expect(page.main.queryAllByText(/€\d/)).not.toEqual([]);
   expect(page.main.queryAllByText(/\$\d/)).toEqual([]);
+
+  await page.user.click(page.main.getByText("Settings"));
+  await page.user.type(page.main.getByLabelText("Price"), "321{Enter}");
+  await page.settled();
+  await page.user.click(page.main.getByText("Price history"));
+  page.main.getByText(/The price is fixed at €321.00/);
 });
