@@ -6,7 +6,6 @@ import type {
   ProfitAndLoss,
   Report,
 } from "#core/api/records/business.ts";
-import type { Inventory } from "#service/areas/inventory/inventory.ts";
 import type {
   ProfitBreakdown,
   ProfitDashboard,
@@ -17,6 +16,7 @@ import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
 import { REPORT_TYPE_FIELDS } from "#features/business/report-definition.ts";
 import { accountOf } from "#service/account/account.ts";
 import { dayText, FIRST_DAY, parseDay } from "#service/account/days.ts";
+import type { Inventory } from "#service/areas/inventory/inventory.ts";
 import { observationsOf } from "#service/areas/research/observations.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";

@@ -7,7 +7,7 @@ import { accountOf } from "#service/account/account.ts";
 import type { NewLot } from "#service/account/changes.ts";
 import { type Day, dayText, parseDay } from "#service/account/days.ts";
 import { centsOf, money } from "#service/account/money.ts";
-import type { Lot, Sku } from "#service/account/sku.ts";
+import type { Lot } from "#service/account/sku.ts";
 import { asin } from "#service/kernel/fields.ts";
 import { uuidOf } from "#service/kernel/random.ts";
 import { found } from "#service/kernel/refusal.ts";

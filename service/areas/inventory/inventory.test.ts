@@ -1,4 +1,3 @@
-import type { Inventory } from "./inventory.ts";
 import { expect, test } from "vitest";
 import type {
   AgingReport,
@@ -9,6 +8,7 @@ import type {
 import { inventoryCsvTemplate } from "#features/inventory/csv-templates.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
+import type { Inventory } from "./inventory.ts";
 
 const { ask, call, control } = testService();
 

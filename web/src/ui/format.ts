@@ -52,7 +52,9 @@ export function currencyCode(given?: string | null): string {
 
 /** "$", "€", "CA$". */
 export const currencySign = (currency?: string | null): string =>
-  currencyFormat(currencyCode(currency)).format(0).replace(/[\d.\s]/g, "");
+  currencyFormat(currencyCode(currency))
+    .format(0)
+    .replace(/[\d.\s]/g, "");
 
 export function formatCurrency(value: unknown, currency?: string | null): string | null {
   const amount = toNumberOrNull(value);

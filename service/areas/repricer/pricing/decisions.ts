@@ -11,7 +11,7 @@ import { decide } from "./engine.ts";
 import { breakEven, economicsOf, limitsOf } from "./limits.ts";
 import { type Decision, decisionsOf, lastChangeAt, latencyOf, log } from "./log.ts";
 import { competitionOf } from "./market.ts";
-import { written, type Verdict, verdict } from "./targets.ts";
+import { type Verdict, verdict, written } from "./targets.ts";
 
 const priceWriter = switchOf("repricer.writer", ["configured", "missing"]);
 

@@ -1,5 +1,5 @@
 import { centsOf } from "#service/account/money.ts";
-import { written, type Situation, stepsOf, targetOf, type Verdict, verdict } from "./targets.ts";
+import { type Situation, stepsOf, targetOf, type Verdict, verdict, written } from "./targets.ts";
 
 /** The strategy's target, held within the safety rails. No cap and no "keep" leaves a price outside its limits. */
 export function decide(situation: Situation): Verdict {
@@ -35,9 +35,14 @@ export function decide(situation: Situation): Verdict {
   if (next !== price && situation.minutesSinceChange * 60 < config.cooldown_seconds)
     hold(price, "cooldown", "The last change is too recent.");
 
-  if (next > situation.max) hold(situation.max, "held_at_max", `Your max is ${written(situation, situation.max)}.`);
+  if (next > situation.max)
+    hold(situation.max, "held_at_max", `Your max is ${written(situation, situation.max)}.`);
   if (next < min)
-    hold(min, "held_at_min", `Your ${min < situation.min ? "break-even floor" : "min"} is ${written(situation, min)}.`);
+    hold(
+      min,
+      "held_at_min",
+      `Your ${min < situation.min ? "break-even floor" : "min"} is ${written(situation, min)}.`,
+    );
   if (map !== null && next < map) hold(map, "held_at_map", `MAP is ${written(situation, map)}.`);
   return verdict(next === price ? null : next, reason, explanation);
 }

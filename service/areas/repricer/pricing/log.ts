@@ -8,7 +8,7 @@ import { derivedOf, stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Listing } from "../listings.ts";
 import { isObserved, toBeatOn } from "./market.ts";
-import { written, type Verdict } from "./targets.ts";
+import { type Verdict, written } from "./targets.ts";
 
 export interface Decision extends Verdict {
   /** Begins with its listing's id and a dot. */
@@ -31,7 +31,12 @@ const pasts = derivedOf((_: Workspace) => new Map<string, Decision[]>());
 
 export const latencyOf = (id: string) => 180 + (hash(id) % 1400);
 
-function pastReason(listing: Listing, price: Cents, { min, max }: { min: Cents | null; max: Cents | null }, lowest: Cents[]) {
+function pastReason(
+  listing: Listing,
+  price: Cents,
+  { min, max }: { min: Cents | null; max: Cents | null },
+  lowest: Cents[],
+) {
   const [before, after] = lowest.map((it) => written(listing, it));
   const market = `The price to beat ${before === after ? "stayed at" : `went from ${before} to`} ${after}.`;
   const limit = price === min ? "min" : price === max && "max";
@@ -60,7 +65,8 @@ function pastOf(listing: Listing): Decision[] {
       from,
       price: price === from ? null : price,
       ...pastReason(
- listing, price,
+        listing,
+        price,
         past,
         [day - 7, day].map((it) => toBeatOn(listing, it)),
       ),

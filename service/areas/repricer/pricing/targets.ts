@@ -41,7 +41,8 @@ export const verdict = (price: Cents | null, reason: string, explanation: string
 });
 
 /** An amount as a sentence about the listing writes it. */
-export const written = ({ currency }: { currency: string }, cents: Cents) => formatCurrency(cents / 100, currency)!;
+export const written = ({ currency }: { currency: string }, cents: Cents) =>
+  formatCurrency(cents / 100, currency)!;
 
 const share = (price: Cents, pct: string | null) => Math.round((price * Number(pct)) / 100);
 
@@ -197,7 +198,11 @@ function byRules(situation: Situation, counted: Rival[]): Verdict {
   const { enabled, step_amount, step_pct } = config.buy_box.pursue;
   const [step] = enabled ? stepsOf(price, step_amount, step_pct) : [];
   if (!step || aim.price === null || price - aim.price <= step) return aim;
-  return verdict(price - step, "pursue_buy_box", `${aim.explanation} It moves in steps of ${written(situation, step)}.`);
+  return verdict(
+    price - step,
+    "pursue_buy_box",
+    `${aim.explanation} It moves in steps of ${written(situation, step)}.`,
+  );
 }
 
 function byAge({ config: { liquidation }, price, min, max, ageDays }: Situation, counted: Rival[]): Verdict {

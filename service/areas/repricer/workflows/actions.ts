@@ -76,10 +76,7 @@ function changesBy(action: Exclude<WorkflowAction, { type: "pause" }>, listing: 
   }
 }
 
-function inWords(
-  listing: Listing,
-  { strategyId, enabled, priority, min, max, map }: Changes,
-): string[] {
+function inWords(listing: Listing, { strategyId, enabled, priority, min, max, map }: Changes): string[] {
   const onOff = (name: string, on?: boolean) => on !== undefined && `${name} ${on ? "on" : "off"}`;
   return [
     strategyId && `strategy “${findStrategy(listing.workspace, strategyId)?.name}”`,

@@ -1,4 +1,3 @@
-import { CurrencyProvider } from "#ui/money/money-currency.tsx";
 import { Suspense } from "react";
 import { useOutlet } from "react-router";
 import { KeepaSheetHost } from "#features/keepa/keepa-sheet-host.tsx";
@@ -6,6 +5,7 @@ import { useUnsentLeadEdits } from "#features/sourcing/use-unsent-lead-edits.ts"
 import { setFrameFooter } from "#frame/frame-footer.tsx";
 import { SignedInShell } from "#frame/signed-in-shell.tsx";
 import { Contained } from "#ui/contained.tsx";
+import { CurrencyProvider } from "#ui/money/money-currency.tsx";
 import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
 import { TooltipProvider } from "#ui/tooltip.tsx";
 import { useAuth } from "../session/desktop-auth-context.tsx";

@@ -1,10 +1,10 @@
-import { currencySign } from "../format.ts";
-import { useCurrency } from "../money/money-currency.tsx";
 /** Fields that hold a text, exactly as it is typed: numbers and days too. */
 import type { ComponentProps, ElementType } from "react";
 import type { FieldValues } from "react-hook-form";
 import { FormField } from "../form-field.tsx";
+import { currencySign } from "../format.ts";
 import { Input } from "../input.tsx";
+import { useCurrency } from "../money/money-currency.tsx";
 import { Textarea } from "../textarea.tsx";
 import { UnitInput } from "../unit-input.tsx";
 import { type FieldProps, useField } from "./use-field.ts";

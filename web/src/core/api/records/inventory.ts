@@ -109,19 +109,19 @@ export interface Bundle {
 
 /** A count that is absent is 0. */
 export interface InventoryTotals {
-    skus?: number;
-    fba_skus?: number;
-    fbm_skus?: number;
-    unlisted_skus?: number;
-    hidden_skus?: number;
-    value_at_cost: { value: Decimal | null; unknown_skus: number };
-    expected_sales_value: { value: Decimal | null; unknown_skus: number };
-    units_available: { value: number | null };
-    units_inbound: { value: number | null };
-    units_reserved: { value: number | null };
-    reorder_now?: number;
-    out_of_stock?: number;
-  }
+  skus?: number;
+  fba_skus?: number;
+  fbm_skus?: number;
+  unlisted_skus?: number;
+  hidden_skus?: number;
+  value_at_cost: { value: Decimal | null; unknown_skus: number };
+  expected_sales_value: { value: Decimal | null; unknown_skus: number };
+  units_available: { value: number | null };
+  units_inbound: { value: number | null };
+  units_reserved: { value: number | null };
+  reorder_now?: number;
+  out_of_stock?: number;
+}
 
 export interface InventoryOverview {
   rows?: InventoryRow[];

@@ -53,7 +53,9 @@ export function RestockPage() {
       extra={hasRows && <InventoryExportMenu mutations={mutations} />}
       metrics={hasRows && <RestockSummary {...summary} />}
     >
-      {overview?.preferences && <PlanSettingsDisclosure plan={overview.preferences} save={mutations.savePreferences} />}
+      {overview?.preferences && (
+        <PlanSettingsDisclosure plan={overview.preferences} save={mutations.savePreferences} />
+      )}
       {!overview ? (
         error ? (
           <ErrorState thing="your restock plan" error={error} onRetry={refetch} />

@@ -58,7 +58,7 @@ export function InventoryPage() {
           <div className="grid gap-2.5">
             <InventorySummary
               kpis={overview.kpis}
- rows={rows}
+              rows={rows}
               status={filters.status}
               onStatusChange={(status) => setFilters({ ...filters, status })}
             />

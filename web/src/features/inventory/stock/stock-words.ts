@@ -27,7 +27,10 @@ export const inventoryNotes = ({ notes, future_lots, rows }: InventoryOverview) 
 ];
 
 /** Most SKUs that are out of stock are also to reorder. They count once. */
-export const needingAttention = ({ reorder_now = 0, out_of_stock = 0 }: InventoryTotals, rows: readonly InventoryRow[]) =>
+export const needingAttention = (
+  { reorder_now = 0, out_of_stock = 0 }: InventoryTotals,
+  rows: readonly InventoryRow[],
+) =>
   reorder_now +
   out_of_stock -
   rows.filter((row) => !row.hidden && row.reorder_now && row.status === "out_of_stock").length;

@@ -1,9 +1,9 @@
-import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import type { ReactNode } from "react";
 import type { ListingBatchRow } from "#core/api/records/listings.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
+import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { TEXT_LINK } from "#ui/text-styles.ts";

@@ -1,6 +1,6 @@
-import { useCurrency } from "#ui/money/money-currency.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { dotted } from "#ui/format.ts";
+import { useCurrency } from "#ui/money/money-currency.tsx";
 import { buildOfferPayload, type OfferDraft } from "../offer-draft.ts";
 import { conditionLabel } from "../offer-terms.ts";
 import { type Fact, ListingFactsList } from "../parts/facts.tsx";

@@ -1,4 +1,3 @@
-import { Amount } from "../parts/amount.tsx";
 import type {
   CompetitorOffer,
   ListingDiagnostic,
@@ -14,6 +13,7 @@ import { EmptyState } from "#ui/states.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
 import { TEXT_LINK } from "#ui/text-styles.ts";
 import { StatusText, type Tone } from "#ui/tone.tsx";
+import { Amount } from "../parts/amount.tsx";
 import { RepricerStockBadge } from "../parts/badges.tsx";
 import { type PlainColumn, PlainTable } from "../parts/plain-table.tsx";
 import { entryOf, repricerLabel } from "../parts/vocabulary.ts";

@@ -1,4 +1,3 @@
-import { Amount } from "../parts/amount.tsx";
 import { useMemo } from "react";
 import type {
   PriceHistoryPoint,
@@ -11,6 +10,7 @@ import { formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { Panel } from "#ui/panel.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { EmptyState } from "#ui/states.tsx";
+import { Amount } from "../parts/amount.tsx";
 import { DecisionStatusBadge } from "../parts/badges.tsx";
 import { type PlainColumn, PlainTable } from "../parts/plain-table.tsx";
 import { useRepricerRole } from "../parts/requests.ts";

@@ -1,10 +1,10 @@
-import { useCurrency } from "#ui/money/money-currency.tsx";
-import { Amount } from "../parts/amount.tsx";
 import type { LimitBreakdown, LimitsPreview } from "#core/api/records/repricer.ts";
 import { Callout } from "#ui/callout.tsx";
 import { formatPercent } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Well } from "#ui/surface.tsx";
+import { Amount } from "../parts/amount.tsx";
 import { repricerLabel, repricerMoney } from "../parts/vocabulary.ts";
 import { isMinAboveMax } from "./limit-values.ts";
 
@@ -46,7 +46,10 @@ export function LimitsPreviewBlock({ preview }: { preview: LimitsPreview }) {
 const Breakdown = ({ title, at }: { title: string; at: LimitBreakdown }) => (
   <Well>
     <h4 className="flex justify-between gap-3 pb-1 font-semibold text-ink">
-      {title} <span><Amount of={at.price} /></span>
+      {title}{" "}
+      <span>
+        <Amount of={at.price} />
+      </span>
     </h4>
     <KeyValueList className="*:min-h-8">
       {at.lines.map(({ key, label, amount }) => (

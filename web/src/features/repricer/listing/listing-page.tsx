@@ -1,8 +1,8 @@
-import { CurrencyProvider } from "#ui/money/money-currency.tsx";
 import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
 import { useRouteParams } from "#core/session/router-hooks.ts";
 import { Callout } from "#ui/callout.tsx";
 import { HeaderSkeleton, TableSkeleton } from "#ui/loading.tsx";
+import { CurrencyProvider } from "#ui/money/money-currency.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
 import { RepricerErrorAlert, RepricerRoleNote } from "../parts/notices.tsx";
@@ -16,7 +16,12 @@ import { useListingCommands } from "./use-listing-commands.ts";
 export function RepricerListingPage() {
   const { id = "" } = useRouteParams();
   const { data, error, isLoading, refetch } = useRepricerDetail(id);
-  if (data) return <CurrencyProvider currency={data.settings.currency}><Listing key={id} detail={data} /></CurrencyProvider>;
+  if (data)
+    return (
+      <CurrencyProvider currency={data.settings.currency}>
+        <Listing key={id} detail={data} />
+      </CurrencyProvider>
+    );
   return (
     <div className="grid gap-6">
       <h1 className="sr-only">Repriced listing</h1>

@@ -1,4 +1,3 @@
-import { Amount } from "../parts/amount.tsx";
 import { useState } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
@@ -14,6 +13,7 @@ import { MoneyField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { formatDateTime } from "#ui/format.ts";
 import { PanelSubhead } from "#ui/panel.tsx";
+import { Amount } from "../parts/amount.tsx";
 import { ReadOnly, StrategySelect, SwitchControl, TextControl } from "../parts/controls.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";

@@ -1,4 +1,3 @@
-import { Amount } from "../parts/amount.tsx";
 import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
 import { formatRelativeTime } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
@@ -7,6 +6,7 @@ import { ProgressBar } from "#ui/progress-bar.tsx";
 import { Section } from "#ui/section.tsx";
 import { Surface } from "#ui/surface.tsx";
 import { TEXT_LINK } from "#ui/text-styles.ts";
+import { Amount } from "../parts/amount.tsx";
 import { planLimitLabel, planUsageText, REPRICER_NOTES } from "../parts/vocabulary.ts";
 import { aggressivenessOf } from "../strategies/plain-words.ts";
 import { LimitsAndCostsForm } from "./limits-form.tsx";

@@ -79,7 +79,9 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
     ) : (
       <>
         <span className="font-medium text-ink">{repricerMoney(row.current_price, row.currency)}</span>
-        {row.mode === "manual" && <span className={WARNING}>Fixed {repricerMoney(row.manual_price, row.currency)}</span>}
+        {row.mode === "manual" && (
+          <span className={WARNING}>Fixed {repricerMoney(row.manual_price, row.currency)}</span>
+        )}
         {row.price_state === "unknown" && (
           <span className={`${WARNING} whitespace-normal`}>Outcome unknown</span>
         )}

@@ -96,7 +96,8 @@ export const repricerLabel = (word: string | null | undefined) =>
 export const triggerLabel = (trigger: string) =>
   entryOf(DECISION_TRIGGER_LABELS, trigger) ?? repricerLabel(trigger);
 
-export const repricerMoney = (amount: unknown, currency?: string | null) => formatCurrency(amount, currency) ?? "Unknown";
+export const repricerMoney = (amount: unknown, currency?: string | null) =>
+  formatCurrency(amount, currency) ?? "Unknown";
 
 export const CHANNELS: readonly { value: RepricerChannel; label: string }[] = [
   { value: "amazon", label: "Amazon" },

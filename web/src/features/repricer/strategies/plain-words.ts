@@ -1,5 +1,5 @@
+import type { StoredStrategyConfig, StrategyCondition } from "#core/api/records/repricer-strategies.ts";
 import { labelIn } from "#ui/choices.ts";
-import type { StrategyCondition, StoredStrategyConfig } from "#core/api/records/repricer-strategies.ts";
 import { countOf, toNumberOrNull } from "#ui/format.ts";
 import { isInverted } from "../parts/is-inverted.ts";
 import { entryOf } from "../parts/vocabulary.ts";
@@ -7,11 +7,13 @@ import { getConfigPath } from "../strategy-config.ts";
 import { STRATEGY_TARGETS } from "./options.ts";
 
 const numberAt = (config: StoredStrategyConfig, path: string) => toNumberOrNull(getConfigPath(config, path));
-const textAt = (config: StoredStrategyConfig, path: string, usual = "") => String(getConfigPath(config, path) ?? usual);
+const textAt = (config: StoredStrategyConfig, path: string, usual = "") =>
+  String(getConfigPath(config, path) ?? usual);
 const dollars = (amount: number | null) => `$${amount?.toFixed(2) ?? "—"}`;
 const present = (sentences: unknown[]) => sentences.filter((sentence) => typeof sentence === "string");
 
-export const aggressivenessOf = (config: StoredStrategyConfig) => numberAt(config, "maven.aggressiveness") ?? 50;
+export const aggressivenessOf = (config: StoredStrategyConfig) =>
+  numberAt(config, "maven.aggressiveness") ?? 50;
 
 /** "50/100 (balanced)". */
 export function aggressivenessText(config: StoredStrategyConfig): string {

@@ -1,8 +1,8 @@
-import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Fragment } from "react";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import { formatDateTime } from "#ui/format.ts";
+import { useCurrency } from "#ui/money/money-currency.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { Switch } from "#ui/switch.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";

@@ -36,7 +36,13 @@ export const newWorkflowDraft = (): WorkflowBody => ({
   actions: [{ type: "enable" }],
 });
 
-export const workflowBody = ({ name, enabled = true, trigger, filters, actions }: Workflow): WorkflowBody => ({
+export const workflowBody = ({
+  name,
+  enabled = true,
+  trigger,
+  filters,
+  actions,
+}: Workflow): WorkflowBody => ({
   name,
   enabled,
   trigger,
@@ -83,7 +89,11 @@ export function triggerSummary({ type, schedule }: WorkflowTrigger): string {
   }
 }
 
-export function actionSummary(action: WorkflowAction, strategyName: (id: string) => string, currency?: string | null): string {
+export function actionSummary(
+  action: WorkflowAction,
+  strategyName: (id: string) => string,
+  currency?: string | null,
+): string {
   const { type } = action;
   switch (action.type) {
     case "assign_strategy":

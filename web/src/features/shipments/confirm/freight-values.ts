@@ -43,7 +43,10 @@ const typedPallet = ({ quantity, length, width, height, weight, stackable }: Pal
   stackable,
 });
 
-export function freightValues(plan: ShipmentPlan, usualShipFrom?: Partial<ShipFromAddress> | null): FreightValues {
+export function freightValues(
+  plan: ShipmentPlan,
+  usualShipFrom?: Partial<ShipFromAddress> | null,
+): FreightValues {
   const { contact, freight } = plan;
   const shipFrom = usualShipFrom ?? plan.ship_from;
   return {

@@ -1,4 +1,3 @@
-import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { ChevronDown, Printer, Trash2 } from "lucide-react";
 import { memo, useId, useState } from "react";
 import type { CostLotState, ItemPrep, PlanItem } from "#core/api/records/shipments.ts";
@@ -8,6 +7,7 @@ import { Button } from "#ui/button.tsx";
 import { labelIn } from "#ui/choices.ts";
 import { FormField } from "#ui/form-field.tsx";
 import { dotted, formatInteger } from "#ui/format.ts";
+import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/popover.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { ChoiceSelect } from "../plan/choice-select.tsx";
@@ -99,7 +99,11 @@ export const PlanItemRow = memo(function PlanItemRow({
             {formatInteger(item.packed)} of {formatInteger(quantity)} packed
           </span>
         )}
-        {item.unit_cost != null && <span>Cost <MoneyAmount v={item.unit_cost} /></span>}
+        {item.unit_cost != null && (
+          <span>
+            Cost <MoneyAmount v={item.unit_cost} />
+          </span>
+        )}
         {item.supplier_name && <span>{item.supplier_name}</span>}
         {item.expiration && <span>Expires {item.expiration}</span>}
         {item.cost_lot && <CostLotBadge lot={item.cost_lot} />}

@@ -109,7 +109,7 @@ export function WatchlistDialog({ asin, cost, source, open, onOpenChange }: Watc
             />
           )}
           <NumberField
- prefix="$"
+            prefix="$"
             form={form}
             name="target"
             label={`${TARGET_BUY_COST_LABEL} per unit (optional)`}

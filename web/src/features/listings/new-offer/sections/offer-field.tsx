@@ -1,9 +1,9 @@
-import { currencySign } from "#ui/format.ts";
-import { useCurrency } from "#ui/money/money-currency.tsx";
 import { type ComponentProps, type ReactNode, useId } from "react";
 import type { FieldPathByValue } from "react-hook-form";
 import { byLayout } from "#ui/by-layout.tsx";
 import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
+import { currencySign } from "#ui/format.ts";
+import { useCurrency } from "#ui/money/money-currency.tsx";
 import { UnitInput } from "#ui/unit-input.tsx";
 import type { OfferDraft } from "../../offer-draft.ts";
 import type { OfferFlow } from "../use-offer-draft.ts";
@@ -59,5 +59,11 @@ export function OfferField({
 const AMOUNT = byLayout<{ placeholder?: string }>({ placeholder: "0.00" }, {});
 
 export const AmountField = (props: OfferFieldProps) => (
-  <OfferField prefix={currencySign(useCurrency())} inputMode="decimal" optional placeholder={AMOUNT.placeholder} {...props} />
+  <OfferField
+    prefix={currencySign(useCurrency())}
+    inputMode="decimal"
+    optional
+    placeholder={AMOUNT.placeholder}
+    {...props}
+  />
 );

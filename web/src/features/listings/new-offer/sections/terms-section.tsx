@@ -1,9 +1,9 @@
-import { currencyCode } from "#ui/format.ts";
-import { useCurrency } from "#ui/money/money-currency.tsx";
 import { useId } from "react";
 import { byLayout } from "#ui/by-layout.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { FormField } from "#ui/form-field.tsx";
+import { currencyCode } from "#ui/format.ts";
+import { useCurrency } from "#ui/money/money-currency.tsx";
 import { Textarea } from "#ui/textarea.tsx";
 import { ToggleGroup, ToggleGroupItem } from "#ui/toggle-group.tsx";
 import { prepTypeLabel } from "../../amazon-names.ts";
