@@ -4,7 +4,7 @@ import { US } from "#service/kernel/samples.ts";
 
 const SELLER_ID = /^A[A-Z\d]{9,20}$/i;
 const SELLER_LINK =
-  /^(?:https?:\/\/)?(?:[\w-]+\.)*amazon(?:\.[a-z]{2,3}){1,2}\/\S*?[?&](seller|me|smid)=([^&#\s]*)\S*$/i;
+  /^(?:https?:\/\/)?(?:[\w-]+\.)*amazon(?:\.[a-z]{2,3}){1,2}\/(?:shops\/|\S*?[?&](seller|me|smid)=)([^/?&#\s]*)\S*$/i;
 const LINK_KINDS: Record<string, string> = { seller: "profile_url", me: "storefront_url", smid: "offer_url" };
 
 export const NOT_A_SELLER = "That isn't a seller ID, or an Amazon link with seller=, me= or smid= in it.";
@@ -12,10 +12,10 @@ export const IS_AMAZON = "This is Amazon itself, which has no storefront to trac
 
 /** The seller that an id or a link names, whether or not there is one. */
 export function readSellerInput(text: string): ParsedSellerInput | null {
-  const [, parameter, id = text.trim()] = SELLER_LINK.exec(text.trim()) ?? [];
+  const [link, parameter = "me", id = text.trim()] = SELLER_LINK.exec(text.trim()) ?? [];
   if (!SELLER_ID.test(id)) return null;
   return {
-    input_kind: parameter ? LINK_KINDS[parameter.toLowerCase()]! : "seller_id",
+    input_kind: link ? LINK_KINDS[parameter.toLowerCase()]! : "seller_id",
     seller_id: id.toUpperCase(),
     marketplace: US.name,
     marketplace_id: US.id,

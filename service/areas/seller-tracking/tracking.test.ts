@@ -156,7 +156,7 @@ it("fills in details for nothing only where they are free", async () => {
 it("reads a pasted list, and imports what is ready", async () => {
   const [known] = await sellers();
   const { rows } = await preview(
-    `a1b2c3d4e5f6g7 A2B2C3D4E5F6G7\nhttps://www.amazon.com/s?me=A3B2C3D4E5F6G7, Appliances Inc\n\nA1B2C3D4E5F6G7,${AMAZON.id}\nnobody\n${known!.seller_id}\tOurs\tx;y\tA note`,
+    `a1b2c3d4e5f6g7 amazon.com/shops/A2B2C3D4E5F6G7?ref=a\nhttps://www.amazon.com/s?me=A3B2C3D4E5F6G7, Appliances Inc\n\nA1B2C3D4E5F6G7,${AMAZON.id}\nnobody\n${known!.seller_id}\tOurs\tx;y\tA note`,
   );
   expect(rows.map(({ status, name }) => [status, name])).toEqual([
     ["ready", null],

@@ -55,6 +55,7 @@ export function SellerRows({
   const selected = sellers.filter(({ id }) => selection.has(id)).length;
   const isAll = selected === sellers.length;
   const isWide = !inspected;
+  const reviewsPriority = isWide ? undefined : "medium";
   const showsTags = isWide && sellers.some(({ tags }) => tags?.length);
   return (
     <Panel as="div" className="overflow-clip">
@@ -81,6 +82,7 @@ export function SellerRows({
                 label="Reviews"
                 by="rating_count"
                 title="Lifetime seller ratings"
+                priority={reviewsPriority}
                 {...sorting}
               />
               <TableHead>Storefront</TableHead>
@@ -141,7 +143,9 @@ export function SellerRows({
                     <TableCell numeric>
                       {typeof seller.rating_pct === "number" ? `${seller.rating_pct}%` : NO_RATING}
                     </TableCell>
-                    <TableCell numeric>{formatInteger(seller.rating_count) ?? NO_RATING}</TableCell>
+                    <TableCell numeric priority={reviewsPriority}>
+                      {formatInteger(seller.rating_count) ?? NO_RATING}
+                    </TableCell>
                     <TableCell>
                       <TrackingStatusBadge seller={seller} />
                     </TableCell>
@@ -193,12 +197,13 @@ function TrackedSellerSortHeader({
   label,
   by,
   title,
+  priority,
   sort,
   onSort,
-}: Sorting & { label: string; by: SellerSort; title?: string }) {
+}: Sorting & { label: string; by: SellerSort; title?: string; priority?: "medium" }) {
   const isActive = sort === by;
   return (
-    <TableHead numeric>
+    <TableHead numeric priority={priority}>
       <SortButton
         title={title}
         aria-label={
