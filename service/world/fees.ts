@@ -1,9 +1,9 @@
 /** What Amazon charges, in cents: the product page quotes these, and the seller's own sales pay them. */
 import type { Product } from "./products.ts";
 
-const LEAST_REFERRAL = 30;
+export const LEAST_REFERRAL = 30;
 /** Below this price fulfilment is cheaper. */
-const LOW_PRICE = 1000;
+export const LOW_PRICE = 1000;
 const LOW_PRICE_RELIEF = 77;
 
 export function sizeTierOf({ weight, dimensions: [long, middle, short] }: Product) {

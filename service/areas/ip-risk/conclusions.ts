@@ -36,15 +36,20 @@ const gravest = (drops: readonly Drop[]) =>
 const dropText = ({ lost, before, after }: Drop) =>
   `${lost} of ${before.count} sellers left around ${dateText(after.at)}`;
 
-export function headlineOf({ history: { product }, category, drops }: Evidence): string {
+export function headlineOf({ history: { product }, category, drops, events }: Evidence): string {
   const [worst] = gravest(drops);
   const isListed = isOnComplaintsList(product);
   const listed = `${product.brand} is on the reported-complaints list`;
   if (category === "insufficient_data") return `${TOO_THIN}${isListed ? ` ${listed}.` : ""}`;
   if (!worst) {
-    return isListed
-      ? `Sellers came and went normally in this window, but ${listed}. Make sure you may resell it before you buy.`
-      : "Sellers came and went normally in this window: nothing here looks like a brand having them removed.";
+    const isChurning = events.some(({ kind, finding }) => kind === "rapid_churn" && finding);
+    const calm = isChurning
+      ? "No group of sellers left in this window"
+      : "Sellers came and went normally in this window";
+    if (isListed) return `${calm}, but ${listed}. Make sure you may resell it before you buy.`;
+    return isChurning
+      ? `${calm}, but offers kept appearing and vanishing within minutes. That is mostly harmless; look closer before a large order.`
+      : `${calm}: nothing here looks like a brand having them removed.`;
   }
   const andListed = isListed ? `, and ${listed}` : "";
   return category === "moderate"

@@ -34,7 +34,12 @@ const sum = (amounts: Amount[]): Amount =>
     .filter((amount) => !amount?.isZero())
     .reduce((total, amount) => total && amount && total.add(amount), ZERO as Amount);
 
-export function calculateProfit(inputs: CalculatorInputs, targets: BuyingTargets): ProfitResult {
+/** `schedule` is for inputs whose fees were quoted for their own price: the break-even price is another one. */
+export function calculateProfit(
+  inputs: CalculatorInputs,
+  targets: BuyingTargets,
+  schedule?: Partial<CalculatorInputs>,
+): ProfitResult {
   const price = decimalOf(inputs.sale_price);
   const cost = decimalOf(inputs.acquisition_cost);
   const unit = unitAt(inputs, price, cost);
@@ -51,7 +56,7 @@ export function calculateProfit(inputs: CalculatorInputs, targets: BuyingTargets
     landed_cost_excl_acquisition: inCents(free.landedCost),
     other_costs_total: inCents(unit.otherCosts),
     total_costs: inCents(unit.costs),
-    breakeven_sale_price: inCents(breakEvenPrice(inputs, cost)),
+    breakeven_sale_price: inCents(breakEvenPrice({ ...inputs, ...schedule }, cost)),
     breakeven_acquisition_cost: inCents(free.profit && downToCents(free.profit.div(perDollarOfCost(inputs)))),
     ...maxCost(inputs, targets, price),
     target_checks: targetChecks(unit, targets),

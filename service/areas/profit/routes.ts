@@ -79,6 +79,10 @@ export const profitRoutes = [
   post("/calculator/profit", { right: "member", audit: false }, ({ body }): CalculatorAnswer => {
     const { inputs, targets, quantity, est_monthly_units_for_you: monthly } = body(profitQuestion);
     const result = calculateProfit(inputs, targets);
+    if (inputs.referral_fee?.mode === "amount" && result.breakeven_sale_price !== null)
+      result.warnings.push(
+        "A fixed referral fee doesn't follow the price in the break-even price and the scenarios.",
+      );
     return { result, ...(quantity && { batch: batchOf(inputs, quantity, monthly) }) };
   }),
   post("/calculator/scenarios", { right: "member", audit: false }, ({ body }): ScenarioRow[] => {

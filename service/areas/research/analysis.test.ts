@@ -41,6 +41,17 @@ test("a run keeps the fulfilment, and a viewer's leaves the team's cost alone", 
   expect(await ask(`GET ${PRODUCT}`)).toMatchObject({ fulfillment: "FBM", quick_info: { cost_price: "4" } });
 });
 
+test.each(["1", "9"])(
+  "at the break-even price of a cost of %s, Amazon's fees leave nothing",
+  async (cost) => {
+    const { profit } = await analyse(EXAMPLE.asin, { cost });
+    const there = await ask<ProductAnalysis>(`POST ${PRODUCT}/fees`, {
+      sale_price: profit.breakeven_sale_price,
+    });
+    expect(["0.00", "0.01"]).toContain(there.profit.net_profit);
+  },
+);
+
 test("the fees beside the verdict are those of the breakdown", async () => {
   await change({ storage_months: "6", inbound_placement: "minimal" });
   const { fees, profit } = await analyse();

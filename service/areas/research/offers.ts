@@ -3,7 +3,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
 import { provenanceOf } from "./catalog.ts";
 
-/** Amazon names only the cheapest offers, and counts all. */
+/** A look at the market names only the cheapest offers, and counts all. An analysis lists every one. */
 export const OFFERS_NAMED = 20;
 
 /** A product's offers as Amazon reported them at a moment. */
@@ -20,7 +20,7 @@ export function offersOf(workspace: Workspace, product: Product, at: number, isU
     amazon_is_seller: offers.some(({ fulfillment }) => fulfillment === "AMZ"),
     lowest_fba_price: fba[0]?.price ?? null,
     lowest_fbm_price: fbm[0]?.price ?? null,
-    offers: offers.slice(0, OFFERS_NAMED).map(({ seller, fulfillment, buyBox, price }) => ({
+    offers: offers.map(({ seller, fulfillment, buyBox, price }) => ({
       seller_id: seller.id,
       fulfillment,
       is_featured_offer: buyBox,

@@ -4,7 +4,7 @@ import type { CalculatorInputs, Fulfillment, ProfitResult } from "#core/api/reco
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { calculateProfit } from "#service/areas/profit/profit.ts";
 import { DAY } from "#service/kernel/clock.ts";
-import { feesOf, placementFee, storageFee } from "#service/world/fees.ts";
+import { feesOf, LEAST_REFERRAL, LOW_PRICE, placementFee, storageFee } from "#service/world/fees.ts";
 import { primePrice } from "#service/world/market.ts";
 import type { Product, World } from "#service/world/world.ts";
 import { quirkOf } from "./quirks.ts";
@@ -135,9 +135,36 @@ export function profitInputs(
   };
 }
 
+/** The fees at every price. Those that weren't quoted stay unknown. */
+function scheduleOf(product: Product, { fulfillment }: Terms, quote: FeeQuote): Partial<CalculatorInputs> {
+  const rate_pct = new Decimal(product.category.referralRate).mul(100).toString();
+  const feeAt = (cents: number) => dollars(feesOf(product, cents).fulfilment);
+  return {
+    referral_fee: {
+      mode: "schedule",
+      tiers: [{ up_to: null, rate_pct }],
+      tier_basis: "whole",
+      min_fee: dollars(LEAST_REFERRAL),
+    },
+    ...(fulfillment === "FBA" &&
+      quote.fulfilment !== null && {
+        fulfillment_fee: null,
+        fulfillment_bands: [
+          { up_to: dollars(LOW_PRICE - 1), fee: feeAt(LOW_PRICE - 1) },
+          { up_to: null, fee: feeAt(LOW_PRICE) },
+        ],
+      }),
+  };
+}
+
 export const profitOf = (
   product: Product,
   criteria: SourcingSettings,
   terms: Terms,
-  quote?: FeeQuote | null,
-): ProfitResult => calculateProfit(profitInputs(product, criteria, terms, quote), criteria);
+  quote = quoteFees(product, terms),
+): ProfitResult =>
+  calculateProfit(
+    profitInputs(product, criteria, terms, quote),
+    criteria,
+    quote ? scheduleOf(product, terms, quote) : {},
+  );

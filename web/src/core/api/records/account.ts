@@ -43,8 +43,8 @@ export interface MeRecord {
   data_mode_detail: string | null;
   missing_amazon_roles: string[];
   /** Both planes' lists are shown as one. */
-  combined_source_lists: boolean;
-  settings_setup_pending: boolean;
+  combined_source_lists?: boolean;
+  settings_setup_pending?: boolean;
   auth_mode: AuthConfig["auth_mode"];
   app_env: string;
   /** Null until the person chose a layout; absent from a service that keeps none. */

@@ -164,7 +164,7 @@ export interface KeepaProductAnalysis {
   /** In cents. */
   fba_fee: number | null;
   referral_fee_pct: number | null;
-  summary: Pick<KeepaRow, "buy_box" | "buy_box_avg_90d" | "bsr">;
+  summary: Partial<Pick<KeepaRow, "buy_box" | "buy_box_avg_90d" | "bsr">>;
   prices_now?: { buy_box: number | null; prime_exclusive: number | null; prime_exclusive_active: boolean };
   demand: KeepaDemand;
   competition: KeepaCompetition;

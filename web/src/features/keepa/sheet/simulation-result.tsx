@@ -73,7 +73,7 @@ export function SimulationResult({ simulation }: { simulation: KeepaSimulation }
   const { expected } = scenarios;
   if (!expected) return null;
   const sensitivity = Object.entries(simulation.fee_sensitivity_at_expected_price)
-    .map(([name, { profit }]) => `${name} fees → ${formatCurrency(profit)}`)
+    .map(([name, { profit }]) => `${name} fees → ${formatCurrency(profit) ?? "Unknown"}`)
     .join(" · ");
 
   return (

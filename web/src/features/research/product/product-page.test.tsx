@@ -1,5 +1,6 @@
 import { act, fireEvent, screen, within } from "@testing-library/react";
 import { expect, test } from "vitest";
+import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { chooseWorkspace } from "#core/session/session-store.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { WORKSPACES } from "#service/kernel/service.ts";
@@ -132,4 +133,19 @@ test.each([
 ])("%s opens %s", async (address, name) => {
   const page = await open(address);
   page.main.getByRole("tab", { name, selected: true });
+});
+
+test("an older analysis, without checks and with bare risk codes, is shown", async () => {
+  const page = await open("?tab=risks", {
+    async before({ ask, control }) {
+      const {
+        checks: _,
+        fees_current: __,
+        ...older
+      } = await ask<ProductAnalysis>(`POST ${PRODUCT}/analyze`, {});
+      control.fault({ path: PRODUCT, status: 200, body: { ...older, risk_flags: ["price_volatility", 7] } });
+    },
+  });
+  page.main.getByRole("button", { name: /^Price swings Volatile/ });
+  page.main.getByRole("button", { name: /^Eligibility Eligible/ });
 });
