@@ -1,5 +1,6 @@
 import type { ComponentProps } from "react";
 import { mergeClasses } from "./merge-classes.ts";
+import { slotted } from "./slotted.tsx";
 
 export type CalloutTone = "info" | "caution" | "down" | "up";
 
@@ -45,29 +46,16 @@ export function Callout({ variant = "neutral", className, ...attributes }: Callo
   );
 }
 
-export const CalloutTitle = ({ className, ...attributes }: ComponentProps<"div">) => (
-  <div
-    data-slot="alert-title"
-    className={mergeClasses("font-semibold text-ink [&_a]:underline [&_a]:underline-offset-3", className)}
-    {...attributes}
-  />
+export const CalloutTitle = slotted(
+  "div",
+  "alert-title",
+  "font-semibold text-ink [&_a]:underline [&_a]:underline-offset-3",
 );
 
-export const CalloutDescription = ({ className, ...attributes }: ComponentProps<"div">) => (
-  <div
-    data-slot="alert-description"
-    className={mergeClasses(
-      "max-w-[80ch] text-ink-2 [&_a]:text-accent-text [&_a]:underline [&_a]:underline-offset-3 [&_p:not(:last-child)]:mb-2",
-      className,
-    )}
-    {...attributes}
-  />
+export const CalloutDescription = slotted(
+  "div",
+  "alert-description",
+  "max-w-[80ch] text-ink-2 [&_a]:text-accent-text [&_a]:underline [&_a]:underline-offset-3 [&_p:not(:last-child)]:mb-2",
 );
 
-export const CalloutAction = ({ className, ...attributes }: ComponentProps<"div">) => (
-  <div
-    data-slot="alert-action"
-    className={mergeClasses("absolute top-1.5 right-2", className)}
-    {...attributes}
-  />
-);
+export const CalloutAction = slotted("div", "alert-action", "absolute top-1.5 right-2");

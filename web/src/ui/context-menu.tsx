@@ -18,6 +18,7 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from "./dropdown-menu.tsx";
+import { slotted } from "./slotted.tsx";
 
 interface Opening {
   x: number;
@@ -133,12 +134,6 @@ function OpenMenu({ opening: { x, y, byKey, home }, ...attributes }: ContentProp
   );
 }
 
-export const ContextMenuItem = (props: ComponentProps<typeof DropdownMenuItem>) => (
-  <DropdownMenuItem data-slot="context-menu-item" {...props} />
-);
-
-export const ContextMenuLabel = (props: ComponentProps<typeof DropdownMenuLabel>) => (
-  <DropdownMenuLabel data-slot="context-menu-label" {...props} />
-);
-
-export const ContextMenuSeparator = () => <DropdownMenuSeparator data-slot="context-menu-separator" />;
+export const ContextMenuItem = slotted(DropdownMenuItem, "context-menu-item");
+export const ContextMenuLabel = slotted(DropdownMenuLabel, "context-menu-label");
+export const ContextMenuSeparator = slotted(DropdownMenuSeparator, "context-menu-separator");

@@ -1,26 +1,15 @@
-import { X } from "lucide-react";
 import { Dialog as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { Button } from "./button.tsx";
 import { Contained } from "./contained.tsx";
-import { useDialogFocusReturn } from "./focus.ts";
 import { mergeClasses } from "./merge-classes.ts";
-import { keepSecondClick } from "./second-click.ts";
-
-export { focusOrMain, mainElement, useDialogFocusReturn, useEscapeClose } from "./focus.ts";
-
-/** What lies between a modal surface and the page. */
-export const SCRIM_CLASS = "ui-scrim fixed inset-0 z-50 transition-opacity duration-150 starting:opacity-0";
+import { CornerClose, ModalContent } from "./modal-content.tsx";
+import { slotted } from "./slotted.tsx";
 
 export const Dialog = Primitive.Root;
 
-export const DialogTrigger = (props: ComponentProps<typeof Primitive.Trigger>) => (
-  <Primitive.Trigger data-slot="dialog-trigger" {...props} />
-);
-
-export const DialogClose = (props: ComponentProps<typeof Primitive.Close>) => (
-  <Primitive.Close data-slot="dialog-close" {...props} />
-);
+export const DialogTrigger = slotted(Primitive.Trigger, "dialog-trigger");
+export const DialogClose = slotted(Primitive.Close, "dialog-close");
 
 interface DialogContentProps extends ComponentProps<typeof Primitive.Content> {
   size?: "sm" | "md";
@@ -32,50 +21,33 @@ const WIDTH = { sm: "sm:max-w-[440px]", md: "sm:max-w-[560px]" };
 export function DialogContent({
   size,
   showCloseButton = true,
-  onOpenAutoFocus,
-  onCloseAutoFocus,
   className,
   children,
   ...attributes
 }: DialogContentProps) {
-  const focusHandlers = useDialogFocusReturn(onOpenAutoFocus, onCloseAutoFocus);
   return (
-    <Primitive.Portal>
-      <Primitive.Overlay data-slot="dialog-overlay" className={SCRIM_CLASS} />
-      <Primitive.Content
-        data-slot="dialog-content"
-        className={mergeClasses(
-          "fixed top-1/2 left-1/2 z-50 grid max-h-[calc(100dvh-4rem)] w-[calc(100vw-2rem)] -translate-1/2 gap-4 overflow-y-auto",
-          "rounded-dialog bg-raised p-5 text-copy text-ink shadow-pop inset-ring inset-ring-float-edge outline-none aura:gap-5 aura:p-6",
-          "transition-[opacity,scale] duration-150 ease-out starting:scale-[0.97] starting:opacity-0",
-          size ? WIDTH[size] : "sm:max-w-lg",
-          className,
-        )}
-        onClickCapture={keepSecondClick}
-        {...attributes}
-        {...focusHandlers}
-      >
-        <Contained thing="this dialog">{children}</Contained>
-        {showCloseButton && (
-          <DialogClose asChild>
-            <Button variant="plain" size="icon-sm" className="absolute top-3 right-3 aura:top-4 aura:right-4">
-              <X aria-hidden="true" />
-              <span className="sr-only">Close</span>
-            </Button>
-          </DialogClose>
-        )}
-      </Primitive.Content>
-    </Primitive.Portal>
+    <ModalContent
+      kind="dialog"
+      className={mergeClasses(
+        "top-1/2 left-1/2 grid max-h-[calc(100dvh-4rem)] w-[calc(100vw-2rem)] -translate-1/2 gap-4",
+        "rounded-dialog p-5 aura:gap-5 aura:p-6",
+        "transition-[opacity,scale] duration-150 starting:scale-[0.97]",
+        size ? WIDTH[size] : "sm:max-w-lg",
+        className,
+      )}
+      {...attributes}
+    >
+      <Contained thing="this dialog">{children}</Contained>
+      {showCloseButton && (
+        <DialogClose asChild>
+          <CornerClose />
+        </DialogClose>
+      )}
+    </ModalContent>
   );
 }
 
-export const DialogHeader = ({ className, ...attributes }: ComponentProps<"div">) => (
-  <div
-    data-slot="dialog-header"
-    className={mergeClasses("flex flex-col gap-1.5 pr-8", className)}
-    {...attributes}
-  />
-);
+export const DialogHeader = slotted("div", "dialog-header", "flex flex-col gap-1.5 pr-8");
 
 interface DialogFooterProps extends ComponentProps<"div"> {
   showCloseButton?: boolean;
@@ -105,21 +77,9 @@ export const DialogFooter = ({
   </div>
 );
 
-export const DialogTitle = ({ className, ...attributes }: ComponentProps<typeof Primitive.Title>) => (
-  <Primitive.Title
-    data-slot="dialog-title"
-    className={mergeClasses("font-semibold text-ink text-section", className)}
-    {...attributes}
-  />
-);
-
-export const DialogDescription = ({
-  className,
-  ...attributes
-}: ComponentProps<typeof Primitive.Description>) => (
-  <Primitive.Description
-    data-slot="dialog-description"
-    className={mergeClasses("text-copy text-ink-2 [&_a]:underline [&_a]:underline-offset-3", className)}
-    {...attributes}
-  />
+export const DialogTitle = slotted(Primitive.Title, "dialog-title", "font-semibold text-ink text-section");
+export const DialogDescription = slotted(
+  Primitive.Description,
+  "dialog-description",
+  "text-copy text-ink-2 [&_a]:underline [&_a]:underline-offset-3",
 );

@@ -1,23 +1,18 @@
 import { Check, ChevronRight, Dot } from "lucide-react";
 import { DropdownMenu as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
-import {
-  MARK_ROOM,
-  MENU_ITEM,
-  MENU_LABEL,
-  MENU_PANEL,
-  MENU_SEPARATOR,
-  MENU_SHORTCUT,
-} from "./menu-styles.ts";
+import { MARK_ROOM, MENU_ITEM, MENU_LABEL, MENU_PANEL } from "./menu-styles.ts";
 import { mergeClasses } from "./merge-classes.ts";
+import { slotted } from "./slotted.tsx";
+
+const IN_WINDOW =
+  "max-h-(--radix-dropdown-menu-content-available-height) origin-(--radix-dropdown-menu-content-transform-origin)";
 
 export const DropdownMenu = Primitive.Root;
 export const DropdownMenuRadioGroup = Primitive.RadioGroup;
 export const DropdownMenuSub = Primitive.Sub;
 
-export const DropdownMenuTrigger = (props: ComponentProps<typeof Primitive.Trigger>) => (
-  <Primitive.Trigger data-slot="dropdown-menu-trigger" {...props} />
-);
+export const DropdownMenuTrigger = slotted(Primitive.Trigger, "dropdown-menu-trigger");
 
 export const DropdownMenuContent = ({
   sideOffset = 4,
@@ -31,11 +26,7 @@ export const DropdownMenuContent = ({
       sideOffset={sideOffset}
       align={align}
       collisionPadding={8}
-      className={mergeClasses(
-        MENU_PANEL,
-        "max-h-(--radix-dropdown-menu-content-available-height) origin-(--radix-dropdown-menu-content-transform-origin)",
-        className,
-      )}
+      className={mergeClasses(MENU_PANEL, IN_WINDOW, className)}
       {...attributes}
     />
   </Primitive.Portal>
@@ -88,32 +79,18 @@ export const DropdownMenuRadioItem = ({
   </Primitive.RadioItem>
 );
 
-export const DropdownMenuLabel = ({ className, ...attributes }: ComponentProps<typeof Primitive.Label>) => (
-  <Primitive.Label
-    data-slot="dropdown-menu-label"
-    className={mergeClasses(MENU_LABEL, className)}
-    {...attributes}
-  />
-);
-
-export const DropdownMenuSeparator = ({
-  className,
-  ...attributes
-}: ComponentProps<typeof Primitive.Separator>) => (
-  <Primitive.Separator
-    data-slot="dropdown-menu-separator"
-    className={mergeClasses(MENU_SEPARATOR, className)}
-    {...attributes}
-  />
+export const DropdownMenuLabel = slotted(Primitive.Label, "dropdown-menu-label", MENU_LABEL);
+export const DropdownMenuSeparator = slotted(
+  Primitive.Separator,
+  "dropdown-menu-separator",
+  "-mx-1 my-1 h-px bg-rule aura:-mx-1.5",
 );
 
 /** The keys that do the same as the entry. */
-export const DropdownMenuShortcut = ({ className, ...attributes }: ComponentProps<"span">) => (
-  <span
-    data-slot="dropdown-menu-shortcut"
-    className={mergeClasses(MENU_SHORTCUT, className)}
-    {...attributes}
-  />
+export const DropdownMenuShortcut = slotted(
+  "span",
+  "dropdown-menu-shortcut",
+  "ml-auto pl-6 text-ink-3 text-label tracking-wide",
 );
 
 export const DropdownMenuSubTrigger = ({
@@ -139,11 +116,7 @@ export const DropdownMenuSubContent = ({
     <Primitive.SubContent
       data-slot="dropdown-menu-sub-content"
       sideOffset={4}
-      className={mergeClasses(
-        MENU_PANEL,
-        "max-h-(--radix-dropdown-menu-content-available-height) origin-(--radix-dropdown-menu-content-transform-origin)",
-        className,
-      )}
+      className={mergeClasses(MENU_PANEL, IN_WINDOW, className)}
       {...attributes}
     />
   </Primitive.Portal>

@@ -1,17 +1,13 @@
 import type { ComponentProps, ReactNode } from "react";
 import { ExplainText } from "./explain.tsx";
 import { mergeClasses } from "./merge-classes.ts";
+import { slotted } from "./slotted.tsx";
 
 /** Rows of a label and its value. */
-export const KeyValueList = ({ className, ...attributes }: ComponentProps<"dl">) => (
-  <dl
-    data-slot="key-value-list"
-    className={mergeClasses(
-      "text-copy in-data-[slot=panel-body]:not-in-data-flush:-my-2 in-data-flush:*:px-panel",
-      className,
-    )}
-    {...attributes}
-  />
+export const KeyValueList = slotted(
+  "dl",
+  "key-value-list",
+  "text-copy in-data-[slot=panel-body]:not-in-data-flush:-my-2 in-data-flush:*:px-panel",
 );
 
 interface KeyValueRowProps extends ComponentProps<"div"> {

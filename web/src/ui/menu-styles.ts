@@ -18,5 +18,3 @@ export const MENU_ITEM = [
 export const MARK_ROOM = "pr-8 aura:pr-8";
 
 export const MENU_LABEL = "truncate px-2 py-1.5 font-medium text-ink-3 text-label aura:px-2.5";
-export const MENU_SEPARATOR = "-mx-1 my-1 h-px bg-rule aura:-mx-1.5";
-export const MENU_SHORTCUT = "ml-auto pl-6 text-ink-3 text-label tracking-wide";

@@ -8,6 +8,7 @@ import {
 } from "react";
 import { Contained, thingTitled } from "./contained.tsx";
 import { mergeClasses } from "./merge-classes.ts";
+import { slotted } from "./slotted.tsx";
 import { RAISED_BLOCK } from "./surface.tsx";
 import { LABEL_STYLE } from "./text-styles.ts";
 
@@ -131,12 +132,10 @@ export const PanelBody = ({ flush = false, className, ...attributes }: PanelBody
   />
 );
 
-export const PanelFooter = ({ className, ...attributes }: ComponentProps<"div">) => (
-  <div
-    data-slot="panel-footer"
-    className={mergeClasses("mt-auto border-rule border-t px-panel py-2.5 text-label text-ink-3", className)}
-    {...attributes}
-  />
+export const PanelFooter = slotted(
+  "div",
+  "panel-footer",
+  "mt-auto border-rule border-t px-panel py-2.5 text-label text-ink-3",
 );
 
 interface PanelSubheadProps {

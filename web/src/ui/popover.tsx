@@ -2,17 +2,13 @@ import { Popover as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { Contained } from "./contained.tsx";
 import { mergeClasses } from "./merge-classes.ts";
+import { slotted } from "./slotted.tsx";
 import { POP_IN } from "./text-styles.ts";
 
 export const Popover = Primitive.Root;
 
-export const PopoverTrigger = (props: ComponentProps<typeof Primitive.Trigger>) => (
-  <Primitive.Trigger data-slot="popover-trigger" {...props} />
-);
-
-export const PopoverAnchor = (props: ComponentProps<typeof Primitive.Anchor>) => (
-  <Primitive.Anchor data-slot="popover-anchor" {...props} />
-);
+export const PopoverTrigger = slotted(Primitive.Trigger, "popover-trigger");
+export const PopoverAnchor = slotted(Primitive.Anchor, "popover-anchor");
 
 export const PopoverContent = ({
   align = "center",
@@ -39,18 +35,6 @@ export const PopoverContent = ({
   </Primitive.Portal>
 );
 
-export const PopoverHeader = ({ className, ...attributes }: ComponentProps<"div">) => (
-  <div
-    data-slot="popover-header"
-    className={mergeClasses("flex flex-col gap-0.5", className)}
-    {...attributes}
-  />
-);
-
-export const PopoverTitle = ({ className, ...attributes }: ComponentProps<"div">) => (
-  <div data-slot="popover-title" className={mergeClasses("font-medium", className)} {...attributes} />
-);
-
-export const PopoverDescription = ({ className, ...attributes }: ComponentProps<"p">) => (
-  <p data-slot="popover-description" className={mergeClasses("text-ink-2", className)} {...attributes} />
-);
+export const PopoverHeader = slotted("div", "popover-header", "flex flex-col gap-0.5");
+export const PopoverTitle = slotted("div", "popover-title", "font-medium");
+export const PopoverDescription = slotted("p", "popover-description", "text-ink-2");

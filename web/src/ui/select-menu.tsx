@@ -5,12 +5,11 @@ import { BareButton } from "./bare-button.tsx";
 import { FIELD_CLASS } from "./input.tsx";
 import { MARK_ROOM, MENU_ITEM, MENU_PANEL } from "./menu-styles.ts";
 import { mergeClasses } from "./merge-classes.ts";
+import { slotted } from "./slotted.tsx";
 
 export const Select = Primitive.Root;
 
-export const SelectValue = (props: ComponentProps<typeof Primitive.Value>) => (
-  <Primitive.Value data-slot="select-value" {...props} />
-);
+export const SelectValue = slotted(Primitive.Value, "select-value");
 
 interface SelectTriggerProps extends ComponentProps<typeof Primitive.Trigger> {
   size?: "md" | "sm";

@@ -1,14 +1,11 @@
 import type { ComponentProps, ReactNode } from "react";
-import { Area, AreaChart, Bar, BarChart, CartesianGrid, Tooltip, XAxis, YAxis } from "recharts";
+import { Area, AreaChart, Bar, BarChart, CartesianGrid } from "recharts";
+import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis } from "#ui/chart/chart-parts.tsx";
 import {
   AreaGradient,
   BAR_RADIUS_END,
   BAR_RADIUS_TOP,
-  CHART_AXIS_PROPS,
-  CHART_BAR_CURSOR_PROPS,
   CHART_COLORS,
-  CHART_CURSOR_PROPS,
-  CHART_GRID_PROPS,
   CHART_VERTICAL_GRID_PROPS,
   chartAreaProps,
   useChartId,
@@ -83,15 +80,10 @@ export function EntityAreaChart({
     <Plot label={ariaLabel} height={height}>
       <AreaChart data={data} accessibilityLayer={false} margin={{ top: 8, right: 8, bottom: 0, left: 0 }}>
         <AreaGradient id={gradient} color={color} />
-        <CartesianGrid {...CHART_GRID_PROPS} />
-        <XAxis {...CHART_AXIS_PROPS} dataKey={xKey} tickMargin={8} minTickGap={16} />
-        <YAxis {...CHART_AXIS_PROPS} width="auto" reversed={reversed} tickFormatter={(value) => fmt(value)} />
-        <Tooltip
-          cursor={CHART_CURSOR_PROPS}
-          filterNull={false}
-          isAnimationActive={false}
-          content={<EntityChartTooltip name={name} fmt={fmt} tone={tone} />}
-        />
+        <ChartGrid />
+        <ChartXAxis dataKey={xKey} tickMargin={8} minTickGap={16} />
+        <ChartYAxis width="auto" reversed={reversed} tickFormatter={(value) => fmt(value)} />
+        <ChartTooltip content={<EntityChartTooltip name={name} fmt={fmt} tone={tone} />} />
         <Area
           {...chartAreaProps(gradient, color)}
           type="monotone"
@@ -136,21 +128,17 @@ export const EntityBarChart = ({
       {horizontal ? (
         <>
           <CartesianGrid {...CHART_VERTICAL_GRID_PROPS} />
-          <XAxis {...CHART_AXIS_PROPS} type="number" allowDecimals={false} />
-          <YAxis {...CHART_AXIS_PROPS} type="category" dataKey={xKey} width={labelWidth} interval={0} />
+          <ChartXAxis type="number" allowDecimals={false} />
+          <ChartYAxis type="category" dataKey={xKey} width={labelWidth} interval={0} />
         </>
       ) : (
         <>
-          <CartesianGrid {...CHART_GRID_PROPS} />
-          <XAxis {...CHART_AXIS_PROPS} dataKey={xKey} tickMargin={8} interval="preserveStartEnd" />
-          <YAxis {...CHART_AXIS_PROPS} width={36} allowDecimals={false} />
+          <ChartGrid />
+          <ChartXAxis dataKey={xKey} tickMargin={8} interval="preserveStartEnd" />
+          <ChartYAxis width={36} allowDecimals={false} />
         </>
       )}
-      <Tooltip
-        cursor={CHART_BAR_CURSOR_PROPS}
-        isAnimationActive={false}
-        content={<EntityChartTooltip name={name} tone={tone} />}
-      />
+      <ChartTooltip bars filterNull content={<EntityChartTooltip name={name} tone={tone} />} />
       <Bar
         dataKey={yKey}
         name={name}

@@ -4,6 +4,7 @@ import type { ComponentProps } from "react";
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from "#ui/dialog.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { FRAME_OVERLAY_MARK } from "#ui/overlays.ts";
+import { slotted } from "#ui/slotted.tsx";
 import { KEY_CAP } from "../key-combo.tsx";
 
 /** A field above the list that its arrow keys walk through. */
@@ -67,35 +68,23 @@ export const CommandInput = ({ className, ...attributes }: ComponentProps<typeof
   </div>
 );
 
-export const CommandList = ({ className, ...attributes }: ComponentProps<typeof Command.List>) => (
-  <Command.List
-    data-slot="command-list"
-    className={mergeClasses(
-      "max-h-[min(64vh,34rem)] scroll-py-1.5 overflow-y-auto overscroll-contain p-1.5 outline-none aura:scroll-py-2 aura:p-2",
-      className,
-    )}
-    {...attributes}
-  />
+export const CommandList = slotted(
+  Command.List,
+  "command-list",
+  "max-h-[min(64vh,34rem)] scroll-py-1.5 overflow-y-auto overscroll-contain p-1.5 outline-none aura:scroll-py-2 aura:p-2",
 );
 
-export const CommandEmpty = ({ className, ...attributes }: ComponentProps<typeof Command.Empty>) => (
-  <Command.Empty
-    data-slot="command-empty"
-    className={mergeClasses("px-3 py-8 text-center text-copy text-ink-2", className)}
-    {...attributes}
-  />
+export const CommandEmpty = slotted(
+  Command.Empty,
+  "command-empty",
+  "px-3 py-8 text-center text-copy text-ink-2",
 );
 
-export const CommandGroup = ({ className, ...attributes }: ComponentProps<typeof Command.Group>) => (
-  <Command.Group
-    data-slot="command-group"
-    className={mergeClasses(
-      "not-first:mt-2 **:[[cmdk-group-heading]]:px-2.5 aura:**:[[cmdk-group-heading]]:px-3 **:[[cmdk-group-heading]]:py-1.5 **:[[cmdk-group-heading]]:font-medium **:[[cmdk-group-heading]]:text-ink-3 **:[[cmdk-group-heading]]:text-meta",
-      "sleek:**:[[cmdk-group-heading]]:uppercase sleek:**:[[cmdk-group-heading]]:tracking-[0.05em]",
-      className,
-    )}
-    {...attributes}
-  />
+export const CommandGroup = slotted(
+  Command.Group,
+  "command-group",
+  "not-first:mt-2 **:[[cmdk-group-heading]]:px-2.5 aura:**:[[cmdk-group-heading]]:px-3 **:[[cmdk-group-heading]]:py-1.5 **:[[cmdk-group-heading]]:font-medium **:[[cmdk-group-heading]]:text-ink-3 **:[[cmdk-group-heading]]:text-meta",
+  "sleek:**:[[cmdk-group-heading]]:uppercase sleek:**:[[cmdk-group-heading]]:tracking-[0.05em]",
 );
 
 export const CommandItem = ({ className, children, ...attributes }: ComponentProps<typeof Command.Item>) => (
@@ -118,10 +107,4 @@ export const CommandItem = ({ className, children, ...attributes }: ComponentPro
 );
 
 /** The keys that do the same as the item. */
-export const CommandShortcut = ({ className, ...attributes }: ComponentProps<"span">) => (
-  <span
-    data-slot="command-shortcut"
-    className={mergeClasses(KEY_CAP, "ml-auto shrink-0", className)}
-    {...attributes}
-  />
-);
+export const CommandShortcut = slotted("span", "command-shortcut", KEY_CAP, "ml-auto shrink-0");

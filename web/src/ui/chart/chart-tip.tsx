@@ -49,7 +49,7 @@ interface ChartTipProps<Row> {
   chip?: (label: string, row: Row) => ReactNode;
 }
 
-/** The `content` of a chart's tooltip, which needs `filterNull={false}` to name what is missing. */
+/** The `content` of a `ChartTooltip`. */
 export function ChartTip<Row>({
   active,
   payload = [],

@@ -1,14 +1,13 @@
 import type { ReactNode } from "react";
-import { Area, AreaChart, Bar, BarChart, CartesianGrid, Tooltip, XAxis, YAxis } from "recharts";
+import { Area, AreaChart, Bar, BarChart, Tooltip } from "recharts";
 import type { DataPlane } from "#core/api/plane.ts";
+import { ChartGrid, ChartXAxis, ChartYAxis } from "./chart-parts.tsx";
 import {
   AreaGradient,
   BAR_RADIUS_TOP,
-  CHART_AXIS_PROPS,
   CHART_BAR_CURSOR_PROPS,
   CHART_COLORS,
   CHART_CURSOR_PROPS,
-  CHART_GRID_PROPS,
   CHART_TOOLTIP_PROPS,
   chartAreaProps,
   useChartId,
@@ -49,14 +48,9 @@ export function MiniBarChart<Row extends object>({
   return (
     <Plot role="figure" label={label} height={height}>
       <BarChart data={data} margin={MARGIN} barCategoryGap="28%">
-        <CartesianGrid {...CHART_GRID_PROPS} />
-        <XAxis
-          dataKey={(row: Row) => row[xKey]}
-          interval={EVENLY}
-          {...CHART_AXIS_PROPS}
-          {...(slanted && SLANTED)}
-        />
-        <YAxis allowDecimals={false} tickFormatter={shorten} {...CHART_AXIS_PROPS} />
+        <ChartGrid />
+        <ChartXAxis dataKey={(row: Row) => row[xKey]} interval={EVENLY} {...(slanted && SLANTED)} />
+        <ChartYAxis allowDecimals={false} tickFormatter={shorten} />
         <Tooltip {...CHART_TOOLTIP_PROPS} cursor={CHART_BAR_CURSOR_PROPS} />
         <Bar
           dataKey={(row: Row) => row[yKey]}
@@ -86,9 +80,9 @@ export function WeeklyTrendChart({ data, label, height = 180, plane = "amazon" }
     <Plot role="figure" label={label} height={height}>
       <AreaChart data={data} margin={MARGIN}>
         <AreaGradient id={gradient} color={color} />
-        <CartesianGrid {...CHART_GRID_PROPS} />
-        <XAxis dataKey="week" interval={EVENLY} {...CHART_AXIS_PROPS} />
-        <YAxis tickFormatter={shorten} {...CHART_AXIS_PROPS} />
+        <ChartGrid />
+        <ChartXAxis dataKey="week" interval={EVENLY} />
+        <ChartYAxis tickFormatter={shorten} />
         <Tooltip {...CHART_TOOLTIP_PROPS} cursor={CHART_CURSOR_PROPS} />
         <Area
           type="monotone"

@@ -1,22 +1,8 @@
 import { useMemo, useState } from "react";
-import {
-  CartesianGrid,
-  ComposedChart,
-  Line,
-  ReferenceArea,
-  ReferenceLine,
-  Tooltip,
-  XAxis,
-  YAxis,
-} from "recharts";
+import { ComposedChart, Line, ReferenceArea, ReferenceLine } from "recharts";
+import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis } from "./chart-parts.tsx";
 import { type BucketRow, toEpochMs } from "./chart-series.ts";
-import {
-  CHART_AXIS_PROPS,
-  CHART_COLORS,
-  CHART_CURSOR_PROPS,
-  CHART_GRID_PROPS,
-  chartSeriesStyle,
-} from "./chart-style.tsx";
+import { CHART_COLORS, chartSeriesStyle } from "./chart-style.tsx";
 import { TipBody } from "./chart-tip.tsx";
 import { Extremes } from "./extremes.tsx";
 import { Plot } from "./plot.tsx";
@@ -128,9 +114,8 @@ export function TimeSeriesChart({
             left: 0,
           }}
         >
-          <CartesianGrid {...CHART_GRID_PROPS} yAxisId={axes[0]!.side} />
-          <XAxis
-            {...CHART_AXIS_PROPS}
+          <ChartGrid yAxisId={axes[0]!.side} />
+          <ChartXAxis
             dataKey="t"
             type="number"
             scale="time"
@@ -145,9 +130,8 @@ export function TimeSeriesChart({
             {...(!xAxis && { tick: false })}
           />
           {axes.map(({ side, unit, domain }) => (
-            <YAxis
+            <ChartYAxis
               key={side}
-              {...CHART_AXIS_PROPS}
               yAxisId={side}
               orientation={side}
               reversed={isReversed[side]}
@@ -162,10 +146,7 @@ export function TimeSeriesChart({
             />
           ))}
           {marks.map((mark, index) => markOf(mark, index + 1, axes[0]!.side))}
-          <Tooltip
-            cursor={CHART_CURSOR_PROPS}
-            filterNull={false}
-            isAnimationActive={false}
+          <ChartTooltip
             content={({ active, payload }) => {
               const row = payload[0]?.payload as BucketRow | undefined;
               if (!active || !row) return null;

@@ -1,22 +1,11 @@
 import { useState } from "react";
-import {
-  Bar,
-  CartesianGrid,
-  ComposedChart,
-  Line,
-  ResponsiveContainer,
-  Tooltip,
-  XAxis,
-  YAxis,
-} from "recharts";
+import { Bar, ComposedChart, Line, ResponsiveContainer } from "recharts";
 import { ChartLegend } from "../chart/chart-legend.tsx";
+import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis } from "../chart/chart-parts.tsx";
 import type { SeriesPoint } from "../chart/chart-series.ts";
 import {
   BAR_RADIUS_TOP,
-  CHART_AXIS_PROPS,
   CHART_COLORS,
-  CHART_CURSOR_PROPS,
-  CHART_GRID_PROPS,
   chartLineProps,
   chartSeriesStyle,
   useChartId,
@@ -140,15 +129,10 @@ function ProfitChart() {
       <ResponsiveContainer width="100%" height={220}>
         <ComposedChart data={PROFIT} margin={{ top: 8, right: 8, bottom: 0, left: -8 }} barCategoryGap="28%">
           {defs}
-          <CartesianGrid {...CHART_GRID_PROPS} />
-          <XAxis dataKey="week" interval="equidistantPreserveEnd" {...CHART_AXIS_PROPS} />
-          <YAxis tickFormatter={(value) => formatCompactMoney(value)} {...CHART_AXIS_PROPS} />
-          <Tooltip
-            cursor={CHART_CURSOR_PROPS}
-            filterNull={false}
-            isAnimationActive={false}
-            content={<ChartTip format={(value) => formatCurrency(value)} />}
-          />
+          <ChartGrid />
+          <ChartXAxis dataKey="week" interval="equidistantPreserveEnd" />
+          <ChartYAxis tickFormatter={(value) => formatCompactMoney(value)} />
+          <ChartTooltip content={<ChartTip format={(value) => formatCurrency(value)} />} />
           <Bar
             dataKey="revenue"
             name="Revenue"

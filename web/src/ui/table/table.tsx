@@ -3,6 +3,7 @@ import { ArrowDown, ArrowUp } from "lucide-react";
 import { type ComponentProps, createContext, type ReactNode, use } from "react";
 import { ExplainText } from "../explain.tsx";
 import { mergeClasses } from "../merge-classes.ts";
+import { slotted } from "../slotted.tsx";
 import { steppedRows } from "../stepped-rows.ts";
 import { ColumnResizer } from "./column-resizer.tsx";
 import type { TableDensity } from "./density.ts";
@@ -51,12 +52,10 @@ export const TableFooter = (attributes: ComponentProps<"tfoot">) => (
   <tfoot data-slot="table-footer" {...attributes} />
 );
 export const TableRow = (attributes: ComponentProps<"tr">) => <tr data-slot="table-row" {...attributes} />;
-export const TableCaption = ({ className, ...attributes }: ComponentProps<"caption">) => (
-  <caption
-    data-slot="table-caption"
-    className={mergeClasses("px-2 py-2 text-left text-ink-3 text-meta aura:px-3", className)}
-    {...attributes}
-  />
+export const TableCaption = slotted(
+  "caption",
+  "table-caption",
+  "px-2 py-2 text-left text-ink-3 text-meta aura:px-3",
 );
 
 interface CellLook {

@@ -1,6 +1,5 @@
-import { YAxis } from "recharts";
+import { ChartYAxis } from "#ui/chart/chart-parts.tsx";
 import { extentOf } from "#ui/chart/chart-series.ts";
-import { CHART_AXIS_PROPS } from "#ui/chart/chart-style.tsx";
 import { niceTicks } from "#ui/chart/value-axis.ts";
 import { formatCompactMoney } from "#ui/money/money-currency.tsx";
 
@@ -15,8 +14,7 @@ export function MoneyAxis({ values, currency, width }: MoneyAxisProps) {
   const [low, high] = extentOf([0, ...values.filter((value) => value !== null)]);
   const ticks = niceTicks(low, Math.max(high, low + 5), 6).filter((tick) => tick >= low);
   return (
-    <YAxis
-      {...CHART_AXIS_PROPS}
+    <ChartYAxis
       width={width}
       domain={[low, ticks.at(-1)!]}
       ticks={ticks}

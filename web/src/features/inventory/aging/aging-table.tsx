@@ -19,7 +19,7 @@ import {
 } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { type Sort, toggleSort } from "../data/rows.ts";
-import { TIGHT_WHEN_NARROW, UNDER_FIGURE } from "../table/cells.tsx";
+import { UNDER_FIGURE } from "../table/cells.tsx";
 import { researchAction } from "../table/row-menu.tsx";
 import { skuOf } from "../table/stock-table.tsx";
 import { AGE_BUCKETS, agedUnits, isTextColumn, sortAgingRows } from "./aging.ts";
@@ -144,7 +144,6 @@ export function AgingTable({ rows }: { rows: readonly AgingRow[] }) {
       density={useResolvedDensity(true)}
       stickyHeader
       resizableColumns={false}
-      className={TIGHT_WHEN_NARROW}
     >
       <TableCaption className="sr-only">
         Inventory age by SKU. Units aged 181 to 365 days are shown in amber, over 365 days in red. Column

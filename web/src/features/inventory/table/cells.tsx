@@ -45,9 +45,6 @@ export const None = ({ title }: { title?: string }) => (
   </span>
 );
 
-/** A table that is wider than its frame loses its sticky head, and scrolls sideways only below its last row. */
-export const TIGHT_WHEN_NARROW = "@max-4xl/table:[--cell-x:6px]";
-
 /** The small line under a cell's figure. */
 export const UNDER_FIGURE = "block text-ink-3 text-meta";
 

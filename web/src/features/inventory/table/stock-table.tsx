@@ -12,7 +12,7 @@ import { TableRows } from "#ui/table/table-rows.tsx";
 import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { toggleSort } from "../data/rows.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";
-import { ProductCell, TIGHT_WHEN_NARROW } from "./cells.tsx";
+import { ProductCell } from "./cells.tsx";
 import type { StockColumn } from "./columns.tsx";
 import { stockRowMenu } from "./row-menu.tsx";
 import type { StockTableState } from "./use-stock-table.ts";
@@ -53,7 +53,6 @@ export function StockTable({ rows, columns, caption, state, onHide }: StockTable
         density={density}
         stickyHeader
         resizableColumns={false}
-        className={TIGHT_WHEN_NARROW}
       >
         <TableCaption className="sr-only">{caption}</TableCaption>
         <TableHeader>

@@ -5,15 +5,7 @@ import type { IpRiskAssessment, IpRiskEvent } from "#core/api/records/ip-risk.ts
 import { Bullets } from "#ui/bullets.tsx";
 import { Button } from "#ui/button.tsx";
 import { ExplainText } from "#ui/explain.tsx";
-import {
-  Table,
-  TableBody,
-  TableCaption,
-  TableCell,
-  TableHead,
-  TableHeader,
-  TableRow,
-} from "#ui/table/table.tsx";
+import { PlainTable } from "#ui/table/plain-table.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { InlineFigures, StrengthMeter } from "../card/marks.tsx";
 import { FlaggedMomentCard } from "../snippet/flagged-moment-card.tsx";
@@ -150,42 +142,34 @@ export const DetectedEvents = ({ assessment: { events }, onShow }: EventSectionP
     {events.length === 0 ? (
       <ReportNote>No drops, exits, entries or gaps were detected in this window.</ReportNote>
     ) : (
-      <Table resizableColumns={false} className="text-label [&_td]:whitespace-normal [&_:is(td,th)]:px-1.5">
-        <TableCaption className="sr-only">Events detected in Keepa's history, in time order</TableCaption>
-        <TableHeader>
-          <TableRow>
-            <TableHead numeric>#</TableHead>
-            <TableHead>When</TableHead>
-            <TableHead>Event</TableHead>
-            <TableHead>Figures</TableHead>
-            <TableHead>Strength</TableHead>
-            <TableHead>
-              <span className="sr-only">Chart</span>
-            </TableHead>
-          </TableRow>
-        </TableHeader>
-        <TableBody>
-          {events.map((event, i) => (
-            <TableRow key={event.id}>
-              <TableCell numeric className="text-ink-3">
-                {i + 1}
-              </TableCell>
-              <TableCell className="w-24 min-w-24 text-ink-2">{exactTime(event.at)}</TableCell>
-              <TableCell>
-                <p className="font-medium">{event.title}</p>
-                <p className="text-ink-3">{IP_RISK_EVENT_TITLES[event.type]}</p>
-              </TableCell>
-              <TableCell className="text-ink-2">{eventSummary(event) || "None"}</TableCell>
-              <TableCell>
-                <StrengthMeter strength={event.strength} className="w-auto" />
-              </TableCell>
-              <TableCell>
-                <ShowButton event={event} number={i + 1} onShow={onShow} />
-              </TableCell>
-            </TableRow>
-          ))}
-        </TableBody>
-      </Table>
+      <PlainTable
+        caption="Events detected in Keepa's history, in time order"
+        className="text-label [&_td]:whitespace-normal [&_:is(td,th)]:px-1.5"
+        rows={events}
+        columns={[
+          { header: "#", numeric: true, cell: (_, place) => place + 1, className: "text-ink-3" },
+          { header: "When", cell: ({ at }) => exactTime(at), className: "w-24 min-w-24 text-ink-2" },
+          {
+            header: "Event",
+            cell: ({ title, type }) => (
+              <>
+                <p className="font-medium">{title}</p>
+                <p className="text-ink-3">{IP_RISK_EVENT_TITLES[type]}</p>
+              </>
+            ),
+          },
+          { header: "Figures", cell: (event) => eventSummary(event) || "None", className: "text-ink-2" },
+          {
+            header: "Strength",
+            cell: ({ strength }) => <StrengthMeter strength={strength} className="w-auto" />,
+          },
+          {
+            header: "Chart",
+            hideHeader: true,
+            cell: (event, place) => <ShowButton event={event} number={place + 1} onShow={onShow} />,
+          },
+        ]}
+      />
     )}
   </IpRiskReportSection>
 );

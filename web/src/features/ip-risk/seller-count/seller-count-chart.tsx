@@ -1,27 +1,11 @@
 import { useMemo } from "react";
-import {
-  Area,
-  CartesianGrid,
-  ComposedChart,
-  Line,
-  ReferenceArea,
-  ReferenceDot,
-  ReferenceLine,
-  Tooltip,
-  XAxis,
-  YAxis,
-} from "recharts";
+import { Area, ComposedChart, Line, ReferenceArea, ReferenceDot, ReferenceLine, YAxis } from "recharts";
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
 import { Button } from "#ui/button.tsx";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
+import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis } from "#ui/chart/chart-parts.tsx";
 import { extentOf, isFiniteNumber } from "#ui/chart/chart-series.ts";
-import {
-  CHART_AXIS_PROPS,
-  CHART_COLORS,
-  CHART_CURSOR_PROPS,
-  CHART_GRID_PROPS,
-  chartLineProps,
-} from "#ui/chart/chart-style.tsx";
+import { CHART_COLORS, chartLineProps } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import type { Interval } from "#ui/chart/event-marks.ts";
 import { formatDateTime } from "#ui/format.ts";
@@ -96,9 +80,8 @@ export function SellerCountChart({
           margin={MARGIN}
           accessibilityLayer={false}
         >
-          <CartesianGrid {...CHART_GRID_PROPS} />
-          <XAxis
-            {...CHART_AXIS_PROPS}
+          <ChartGrid />
+          <ChartXAxis
             dataKey="t"
             type="number"
             scale="time"
@@ -109,18 +92,9 @@ export function SellerCountChart({
             minTickGap={32}
             tickMargin={8}
           />
-          <YAxis
-            {...CHART_AXIS_PROPS}
-            width={AXIS_WIDTH}
-            ticks={levels}
-            domain={extentOf(levels)}
-            allowDataOverflow
-          />
+          <ChartYAxis width={AXIS_WIDTH} ticks={levels} domain={extentOf(levels)} allowDataOverflow />
           <YAxis yAxisId="amazon" hide width={0} domain={[0, 8]} />
-          <Tooltip
-            cursor={CHART_CURSOR_PROPS}
-            filterNull={false}
-            isAnimationActive={false}
+          <ChartTooltip
             content={<ChartTip format={valueText} chip={(time) => formatDateTime(Number(time))} />}
           />
           {bands.map((band) => shaded(band, SHADE, 0.05))}

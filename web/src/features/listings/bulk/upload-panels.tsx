@@ -8,15 +8,7 @@ import { dotted, formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { ErrorState } from "#ui/states.tsx";
-import {
-  Table,
-  TableBody,
-  TableCaption,
-  TableCell,
-  TableHead,
-  TableHeader,
-  TableRow,
-} from "#ui/table/table.tsx";
+import { PlainTable } from "#ui/table/plain-table.tsx";
 import { useListingPermissions } from "../data/permissions.ts";
 import { useListingBatches, useSkuTemplates } from "../data/queries.ts";
 import { Code } from "../parts/badges.tsx";
@@ -50,30 +42,17 @@ export const TemplateButton = ({ fileName }: { fileName: string }) => (
 
 const ColumnGuide = () => (
   <Disclosure summary="Which columns?">
-    <Table density="compact" resizableColumns={false}>
-      <TableCaption className="sr-only">Bulk upload columns</TableCaption>
-      <TableHeader>
-        <TableRow>
-          {["Column", "Needed", "What it is", "Example"].map((heading) => (
-            <TableHead key={heading}>{heading}</TableHead>
-          ))}
-        </TableRow>
-      </TableHeader>
-      <TableBody>
-        {LISTINGS_BULK_COLUMNS.map(([column, needed, meaning, example]) => (
-          <TableRow key={column}>
-            <TableCell>
-              <Code>{column}</Code>
-            </TableCell>
-            <TableCell>{needed}</TableCell>
-            <TableCell className="whitespace-normal text-ink-2">{meaning}</TableCell>
-            <TableCell>
-              <Code>{example}</Code>
-            </TableCell>
-          </TableRow>
-        ))}
-      </TableBody>
-    </Table>
+    <PlainTable
+      caption="Bulk upload columns"
+      density="compact"
+      rows={LISTINGS_BULK_COLUMNS}
+      columns={[
+        { header: "Column", cell: ([column]) => <Code>{column}</Code> },
+        { header: "Needed", cell: ([, needed]) => needed },
+        { header: "What it is", cell: ([, , meaning]) => meaning, className: "whitespace-normal text-ink-2" },
+        { header: "Example", cell: ([, , , example]) => <Code>{example}</Code> },
+      ]}
+    />
   </Disclosure>
 );
 

@@ -7,15 +7,7 @@ import { byLayout } from "#ui/by-layout.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
-import {
-  Table,
-  TableBody,
-  TableCaption,
-  TableCell,
-  TableHead,
-  TableHeader,
-  TableRow,
-} from "#ui/table/table.tsx";
+import { PlainTable } from "#ui/table/plain-table.tsx";
 import { useListingPermissions } from "../data/permissions.ts";
 import { useSkuTemplates } from "../data/queries.ts";
 import { BUILTIN_SKU_FORMAT } from "../offer-terms.ts";
@@ -110,25 +102,14 @@ export function SkuFormatsPage() {
         title="Tokens"
         description="Put these in a pattern; anything else is kept as typed."
       >
-        <Table resizableColumns={false}>
-          <TableCaption className="sr-only">SKU format tokens</TableCaption>
-          <TableHeader>
-            <TableRow>
-              <TableHead>Token</TableHead>
-              <TableHead>What it becomes</TableHead>
-            </TableRow>
-          </TableHeader>
-          <TableBody>
-            {SKU_TEMPLATE_TOKENS.map(({ token, help }) => (
-              <TableRow key={token}>
-                <TableCell>
-                  <Code>{token}</Code>
-                </TableCell>
-                <TableCell className="text-ink-2">{help}</TableCell>
-              </TableRow>
-            ))}
-          </TableBody>
-        </Table>
+        <PlainTable
+          caption="SKU format tokens"
+          rows={SKU_TEMPLATE_TOKENS}
+          columns={[
+            { header: "Token", cell: ({ token }) => <Code>{token}</Code> },
+            { header: "What it becomes", cell: ({ help }) => help, className: "text-ink-2" },
+          ]}
+        />
       </SettingsSection>
     </SettingsFrame>
   );

@@ -22,14 +22,14 @@ export const CategoryTable = ({
   categories,
   ...state
 }: PreferencesState & { categories: NotificationCategoryInfo[] }) => (
-  <Table resizableColumns={false} className="@max-xl/table:[--cell-x:8px]">
+  <Table resizableColumns={false}>
     <TableCaption className="sr-only">Notification channels by category</TableCaption>
     <TableHeader>
       <TableRow>
         <TableHead>Category</TableHead>
         <TableHead>Email</TableHead>
         <TableHead>In app</TableHead>
-        <TableHead className="@max-xl/table:whitespace-normal">Desktop pop-up</TableHead>
+        <TableHead>Desktop pop-up</TableHead>
       </TableRow>
     </TableHeader>
     <TableBody>

@@ -1,16 +1,13 @@
 import type { ComponentProps, ReactNode } from "react";
-import { Area, Bar, CartesianGrid, ComposedChart, Line, Tooltip, XAxis, YAxis } from "recharts";
+import { Area, Bar, ComposedChart, Line } from "recharts";
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
+import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis } from "#ui/chart/chart-parts.tsx";
 import {
   AreaGradient,
   BAR_RADIUS_TOP,
-  CHART_AXIS_PROPS,
-  CHART_BAR_CURSOR_PROPS,
   CHART_COLORS,
-  CHART_CURSOR_PROPS,
-  CHART_GRID_PROPS,
   chartAreaProps,
   chartLineProps,
   useChartId,
@@ -146,7 +143,7 @@ interface DailyChartProps {
   title: string;
   sentence: string;
   legend: ComponentProps<typeof ChartLegend>["items"];
-  axis: ComponentProps<typeof YAxis>;
+  axis: ComponentProps<typeof ChartYAxis>;
   format: (value: number) => ReactNode;
   missing?: string;
   wide?: boolean;
@@ -180,15 +177,10 @@ const DailyChart = ({
         barGap={0}
         margin={{ top: 8, right: 8, bottom: 0, left: 0 }}
       >
-        <CartesianGrid {...CHART_GRID_PROPS} />
-        <XAxis dataKey="day" minTickGap={32} {...CHART_AXIS_PROPS} />
-        <YAxis width="auto" {...CHART_AXIS_PROPS} {...axis} />
-        <Tooltip
-          cursor={bars ? CHART_BAR_CURSOR_PROPS : CHART_CURSOR_PROPS}
-          filterNull={false}
-          isAnimationActive={false}
-          content={<ChartTip format={format} missing={missing} />}
-        />
+        <ChartGrid />
+        <ChartXAxis dataKey="day" minTickGap={32} />
+        <ChartYAxis width="auto" {...axis} />
+        <ChartTooltip bars={bars} content={<ChartTip format={format} missing={missing} />} />
         {children}
       </ComposedChart>
     </Plot>

@@ -11,10 +11,10 @@ import { ProgressBar } from "#ui/progress-bar.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
 import { EmptyState } from "#ui/states.tsx";
+import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
 import { Amount } from "../parts/amount.tsx";
 import { DecisionStatusBadge, RepricerStockBadge } from "../parts/badges.tsx";
-import { type PlainColumn, PlainTable } from "../parts/plain-table.tsx";
 import { listingPath, repricerLabel, triggerLabel } from "../parts/vocabulary.ts";
 
 const MOST_ACTIVITY = 30;
@@ -103,7 +103,7 @@ const NO_LOT = "A unit sold without a cost lot";
 const PRODUCT_COLUMNS: PlainColumn<Product>[] = [
   {
     header: "Product",
-    className: "w-full min-w-38 max-w-0",
+    className: "w-full in-data-snug:min-w-38 min-w-64 max-w-0",
     cell: ({ settings_id, title, sku, asin }) => (
       <>
         <Link

@@ -10,12 +10,12 @@ import { Link } from "#ui/link.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { EmptyState } from "#ui/states.tsx";
+import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
 import { TEXT_LINK } from "#ui/text-styles.ts";
 import { StatusText, type Tone } from "#ui/tone.tsx";
 import { Amount } from "../parts/amount.tsx";
 import { RepricerStockBadge } from "../parts/badges.tsx";
-import { type PlainColumn, PlainTable } from "../parts/plain-table.tsx";
 import { entryOf, repricerLabel } from "../parts/vocabulary.ts";
 
 type OfDetail = { detail: RepricerListingDetail };

@@ -10,9 +10,9 @@ import { formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { Panel } from "#ui/panel.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { EmptyState } from "#ui/states.tsx";
+import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
 import { Amount } from "../parts/amount.tsx";
 import { DecisionStatusBadge } from "../parts/badges.tsx";
-import { type PlainColumn, PlainTable } from "../parts/plain-table.tsx";
 import { useRepricerRole } from "../parts/requests.ts";
 import { repricerLabel, triggerLabel } from "../parts/vocabulary.ts";
 import type { ListingCommands } from "./use-listing-commands.ts";
@@ -116,7 +116,7 @@ function DecisionLog({ decisions, submit }: { decisions: RepricerDecision[]; sub
   const state = submit.stateOf(newest.id);
   const command: PlainColumn<RepricerDecision> = {
     header: "Command",
-    pinned: true,
+    sticky: "end",
     hideHeader: true,
     cell: (decision) =>
       decision === newest && (

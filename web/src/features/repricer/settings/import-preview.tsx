@@ -1,7 +1,7 @@
 import type { CostImportPreview, CostImportRow } from "#core/api/records/repricer.ts";
 import { Callout } from "#ui/callout.tsx";
+import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
 import { StatusText } from "#ui/tone.tsx";
-import { type PlainColumn, PlainTable } from "../parts/plain-table.tsx";
 import {
   COST_IMPORT_FIELDS,
   importRowMinAboveMax,
@@ -31,7 +31,7 @@ export function ImportPreview({ preview }: { preview: CostImportPreview }) {
     })),
     {
       header: "Check",
-      pinned: true,
+      sticky: "end",
       cell: (row) =>
         isRefused(row) ? (
           <StatusText

@@ -1,4 +1,5 @@
 /** What the Orders and the Requests tab draw alike. */
+
 import type { LucideIcon } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
 import { Button } from "#ui/button.tsx";
@@ -9,6 +10,7 @@ import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { Pager, rangeText } from "#ui/table/pager.tsx";
+import { TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { ToolbarGroup, ToolbarSeparator } from "#ui/toolbar.tsx";
 import type { Write } from "#ui/use-write.ts";
 import { REVIEW_PAGE_SIZE } from "./use-review-list.ts";
@@ -101,3 +103,33 @@ export function SendButton({
     </Button>
   );
 }
+
+/** Both lists begin with the order and its products, and end with what can be done. */
+export const OrderListHeader = ({ children }: { children: ReactNode }) => (
+  <TableHeader>
+    <TableRow>
+      <TableHead>Order</TableHead>
+      <TableHead priority="medium" data-folded="">
+        Products
+      </TableHead>
+      {children}
+      <TableHead sticky="end" className="text-right">
+        Action
+      </TableHead>
+    </TableRow>
+  </TableHeader>
+);
+
+/** Where the table is narrow, the products fold under the order. */
+export const OrderCells = ({ id, detail, products }: { id: string; detail: string; products: ReactNode }) => (
+  <>
+    <TableCell>
+      <span className="font-medium text-ink">{id}</span>
+      <span className={SUBLINE}>{detail}</span>
+      <div data-fold="medium" className="text-ink-3 text-label">
+        {products}
+      </div>
+    </TableCell>
+    <TableCell priority="medium">{products}</TableCell>
+  </>
+);

@@ -8,14 +8,22 @@ import { Label } from "#ui/label.tsx";
 import { EmptyState } from "#ui/states.tsx";
 import { Switch } from "#ui/switch.tsx";
 import type { RowMarks } from "#ui/table/rows-in-view.tsx";
-import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { Table, TableCell, TableHead, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { Toolbar, ToolbarGroup } from "#ui/toolbar.tsx";
 import { ActionResultNote, ProductValues, RequestStateBadge } from "../page/review-parts.tsx";
 import type { ReviewTabProps } from "../page/use-review-actions.ts";
 import { CONNECT_FIRST } from "../page/vocabulary.ts";
-import { OrderedFilter, PagedList, SearchGroup, SendButton, SUBLINE } from "./list-parts.tsx";
+import {
+  OrderCells,
+  OrderedFilter,
+  OrderListHeader,
+  PagedList,
+  SearchGroup,
+  SendButton,
+  SUBLINE,
+} from "./list-parts.tsx";
 import { ReviewWindowBar } from "./review-window-bar.tsx";
 import { useReviewList } from "./use-review-list.ts";
 
@@ -74,22 +82,13 @@ export function ReviewOrdersTab(tab: ReviewTabProps) {
         }
       >
         <Table aria-label="Stored orders" resizableColumns={false} stickyHeader>
-          <TableHeader>
-            <TableRow>
-              <TableHead>Order</TableHead>
-              <TableHead priority="medium" data-folded="">
-                Products
-              </TableHead>
-              <TableHead>Status</TableHead>
-              <TableHead priority="low" data-folded="">
-                Window
-              </TableHead>
-              <TableHead>Review request</TableHead>
-              <TableHead sticky="end" className="text-right">
-                Action
-              </TableHead>
-            </TableRow>
-          </TableHeader>
+          <OrderListHeader>
+            <TableHead>Status</TableHead>
+            <TableHead priority="low" data-folded="">
+              Window
+            </TableHead>
+            <TableHead>Review request</TableHead>
+          </OrderListHeader>
           <TableRows rows={list.answer?.items ?? []} rowKey={({ amazon_order_id }) => amazon_order_id}>
             {(order, marks) => <ReviewOrderRow order={order} marks={marks} {...tab} />}
           </TableRows>
@@ -116,16 +115,11 @@ function ReviewOrderRow({ order, marks, overview: { can_manage, connected }, act
   );
   return (
     <TableRow {...marks}>
-      <TableCell>
-        <span className="font-medium text-ink">{id}</span>
-        <span className={SUBLINE}>
-          {formatDate(order.purchase_date)} · {countOf(window.age_days, "day")} ago
-        </span>
-        <div data-fold="medium" className="text-ink-3 text-label">
-          {products}
-        </div>
-      </TableCell>
-      <TableCell priority="medium">{products}</TableCell>
+      <OrderCells
+        id={id}
+        detail={`${formatDate(order.purchase_date)} · ${countOf(window.age_days, "day")} ago`}
+        products={products}
+      />
       <TableCell>
         {order.status || "Status not stored"}
         <span className="flex gap-2 text-label">

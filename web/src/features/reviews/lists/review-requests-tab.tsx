@@ -12,14 +12,22 @@ import { dotted, formatDate, formatDateTime, formatInteger } from "#ui/format.ts
 import { NativeSelect } from "#ui/native-select.tsx";
 import { EmptyState } from "#ui/states.tsx";
 import type { RowMarks } from "#ui/table/rows-in-view.tsx";
-import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { Table, TableCell, TableHead, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { Toolbar, ToolbarButton, ToolbarGroup } from "#ui/toolbar.tsx";
 import { useReviewCampaigns } from "../page/queries.ts";
 import { ActionResultNote, ProductValues, RequestStateBadge } from "../page/review-parts.tsx";
 import type { ReviewTabProps } from "../page/use-review-actions.ts";
 import { REQUEST_STATES } from "../page/vocabulary.ts";
-import { OrderedFilter, PagedList, SearchGroup, SendButton, SUBLINE } from "./list-parts.tsx";
+import {
+  OrderCells,
+  OrderedFilter,
+  OrderListHeader,
+  PagedList,
+  SearchGroup,
+  SendButton,
+  SUBLINE,
+} from "./list-parts.tsx";
 import { useReviewList } from "./use-review-list.ts";
 
 type StateFilter = ReviewRequestState | "all";
@@ -81,20 +89,11 @@ export function ReviewRequestsTab(tab: ReviewTabProps) {
         }
       >
         <Table aria-label="Review requests" resizableColumns={false} stickyHeader>
-          <TableHeader>
-            <TableRow>
-              <TableHead>Order</TableHead>
-              <TableHead priority="medium" data-folded="">
-                Products
-              </TableHead>
-              <TableHead>Campaign</TableHead>
-              <TableHead>State</TableHead>
-              <TableHead>Why / next step</TableHead>
-              <TableHead sticky="end" className="text-right">
-                Action
-              </TableHead>
-            </TableRow>
-          </TableHeader>
+          <OrderListHeader>
+            <TableHead>Campaign</TableHead>
+            <TableHead>State</TableHead>
+            <TableHead>Why / next step</TableHead>
+          </OrderListHeader>
           <TableRows rows={list.answer?.items ?? []} rowKey={({ id }) => id}>
             {(request, marks) => <ReviewRequestRow request={request} marks={marks} {...tab} />}
           </TableRows>
@@ -164,16 +163,11 @@ function ReviewRequestRow({ request, marks, overview, actions }: ReviewRequestRo
   const products = <ProductValues values={[...request.skus, ...request.asins]} />;
   return (
     <TableRow {...marks}>
-      <TableCell>
-        <span className="font-medium text-ink">{request.amazon_order_id}</span>
-        <span className={SUBLINE}>
-          {ordered ? `Ordered ${formatDate(ordered)}` : "Order date not stored"}
-        </span>
-        <div data-fold="medium" className="text-ink-3 text-label">
-          {products}
-        </div>
-      </TableCell>
-      <TableCell priority="medium">{products}</TableCell>
+      <OrderCells
+        id={request.amazon_order_id}
+        detail={ordered ? `Ordered ${formatDate(ordered)}` : "Order date not stored"}
+        products={products}
+      />
       <TableCell className="wrap-anywhere min-w-30 max-w-48 whitespace-normal">
         {request.campaign_name ??
           (request.origin === "manual" ? (

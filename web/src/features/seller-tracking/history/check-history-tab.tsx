@@ -6,7 +6,7 @@ import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { LoadingBlock, TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
 import { StatusText, type Tone } from "#ui/tone.tsx";
 import { CompareChecksPanel } from "./compare-checks-panel.tsx";
 import { StorefrontSizeChart } from "./storefront-size-chart.tsx";
@@ -65,48 +65,40 @@ export function CheckHistoryTab({ competitorId, keepaOk }: { competitorId: strin
   );
 }
 
+const COLUMNS: PlainColumn<StorefrontCheck>[] = [
+  {
+    header: "Checked",
+    cell: ({ observed_at, trigger }) => (
+      <>
+        {formatDateTime(observed_at)}{" "}
+        <span className="block text-ink-3 text-meta">{TRIGGER_WORDS.get(trigger) ?? "Scheduled"}</span>
+      </>
+    ),
+  },
+  {
+    header: "Result",
+    cell: ({ status }) => (
+      <StatusText {...(CHECK_RESULT_LABELS.get(status) ?? { tone: "fail", children: "Error" })} />
+    ),
+  },
+  {
+    header: "Products",
+    numeric: true,
+    cell: ({ asin_count }) =>
+      formatInteger(asin_count) ?? <PlainUnknownValue why="This check read no complete list" />,
+  },
+  { header: "New", numeric: true, cell: ({ new_count }) => formatInteger(new_count) },
+  { header: "Removed", numeric: true, cell: ({ removed_count }) => formatInteger(removed_count) },
+  { header: "Tokens", numeric: true, cell: ({ tokens }) => formatInteger(tokens) },
+  {
+    header: "Notes",
+    cell: ({ notes }) => notes?.join(" "),
+    className: "whitespace-normal text-ink-2 text-label",
+  },
+];
+
 const ChecksTable = ({ checks }: { checks: readonly StorefrontCheck[] }) => (
   <Panel flush title="Checks">
-    <Table aria-label="Storefront checks" stickyHeader>
-      <TableHeader>
-        <TableRow>
-          <TableHead>Checked</TableHead>
-          <TableHead>Result</TableHead>
-          <TableHead numeric>Products</TableHead>
-          <TableHead numeric>New</TableHead>
-          <TableHead numeric>Removed</TableHead>
-          <TableHead numeric>Tokens</TableHead>
-          <TableHead>Notes</TableHead>
-        </TableRow>
-      </TableHeader>
-      <TableBody>
-        {checks.map((check) => (
-          <TableRow key={check.id}>
-            <TableCell className="whitespace-nowrap">
-              {formatDateTime(check.observed_at)}{" "}
-              <span className="block text-ink-3 text-meta">
-                {TRIGGER_WORDS.get(check.trigger) ?? "Scheduled"}
-              </span>
-            </TableCell>
-            <TableCell>
-              <StatusText
-                {...(CHECK_RESULT_LABELS.get(check.status) ?? { tone: "fail", children: "Error" })}
-              />
-            </TableCell>
-            <TableCell numeric>
-              {formatInteger(check.asin_count) ?? (
-                <PlainUnknownValue why="This check read no complete list" />
-              )}
-            </TableCell>
-            <TableCell numeric>{formatInteger(check.new_count)}</TableCell>
-            <TableCell numeric>{formatInteger(check.removed_count)}</TableCell>
-            <TableCell numeric>{formatInteger(check.tokens)}</TableCell>
-            <TableCell className="whitespace-normal text-ink-2 text-label">
-              {check.notes?.join(" ")}
-            </TableCell>
-          </TableRow>
-        ))}
-      </TableBody>
-    </Table>
+    <PlainTable caption="Storefront checks" rows={checks} stickyHeader resizableColumns columns={COLUMNS} />
   </Panel>
 );

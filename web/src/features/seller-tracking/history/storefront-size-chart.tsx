@@ -1,15 +1,9 @@
-import { CartesianGrid, Line, Tooltip, XAxis, YAxis } from "recharts";
+import { Line, LineChart } from "recharts";
 import type { StorefrontCheck } from "#core/api/records/seller-tracking.ts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
-import {
-  CHART_AXIS_PROPS,
-  CHART_COLORS,
-  CHART_CURSOR_PROPS,
-  CHART_GRID_PROPS,
-  chartLineProps,
-} from "#ui/chart/chart-style.tsx";
+import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis } from "#ui/chart/chart-parts.tsx";
+import { CHART_COLORS, chartLineProps } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
-import { LineChart } from "#ui/chart/line-chart.ts";
 import { Plot } from "#ui/chart/plot.tsx";
 import { formatDate, formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/panel.tsx";
@@ -39,15 +33,10 @@ export function StorefrontSizeChart({ checks }: { checks: readonly StorefrontChe
     <Panel title={TITLE} actions={<ChartLegend items={LINES} />}>
       <Plot role="figure" label={TITLE} height={224}>
         <LineChart data={points} accessibilityLayer={false} margin={{ top: 8, right: 8, bottom: 0, left: 0 }}>
-          <CartesianGrid {...CHART_GRID_PROPS} />
-          <XAxis {...CHART_AXIS_PROPS} dataKey="day" tickMargin={8} minTickGap={32} />
-          <YAxis {...CHART_AXIS_PROPS} width="auto" allowDecimals={false} domain={["auto", "auto"]} />
-          <Tooltip
-            cursor={CHART_CURSOR_PROPS}
-            filterNull={false}
-            isAnimationActive={false}
-            content={<ChartTip format={formatInteger} />}
-          />
+          <ChartGrid />
+          <ChartXAxis dataKey="day" tickMargin={8} minTickGap={32} />
+          <ChartYAxis width="auto" allowDecimals={false} domain={["auto", "auto"]} />
+          <ChartTooltip content={<ChartTip format={formatInteger} />} />
           {LINES.map(({ key, label, color, look }) => (
             <Line
               key={key}

@@ -4,15 +4,7 @@ import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
 import { Disclosure } from "#ui/disclosure.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { ErrorState } from "#ui/states.tsx";
-import {
-  Table,
-  TableBody,
-  TableCaption,
-  TableCell,
-  TableHead,
-  TableHeader,
-  TableRow,
-} from "#ui/table/table.tsx";
+import { PlainTable } from "#ui/table/plain-table.tsx";
 import { SettingsFrame } from "../settings-frame.tsx";
 import { SettingsSection } from "../settings-section.tsx";
 import { Budgets } from "./budgets.tsx";
@@ -64,23 +56,15 @@ const CostEstimates = ({ costs }: { costs: Record<string, number> }) => (
       usage shows.
     </p>
     <div className="max-w-md">
-      <Table density="compact" resizableColumns={false}>
-        <TableCaption className="sr-only">Keepa token cost estimates</TableCaption>
-        <TableHeader>
-          <TableRow>
-            <TableHead>Request</TableHead>
-            <TableHead numeric>Tokens</TableHead>
-          </TableRow>
-        </TableHeader>
-        <TableBody>
-          {Object.entries(costs).map(([request, tokens]) => (
-            <TableRow key={request}>
-              <TableCell className="capitalize">{spacedKey(request)}</TableCell>
-              <TableCell numeric>{tokens}</TableCell>
-            </TableRow>
-          ))}
-        </TableBody>
-      </Table>
+      <PlainTable
+        caption="Keepa token cost estimates"
+        density="compact"
+        rows={Object.entries(costs)}
+        columns={[
+          { header: "Request", cell: ([request]) => spacedKey(request), className: "capitalize" },
+          { header: "Tokens", numeric: true, cell: ([, tokens]) => tokens },
+        ]}
+      />
     </div>
   </Disclosure>
 );

@@ -8,15 +8,7 @@ import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { EmptyState } from "#ui/states.tsx";
-import {
-  Table,
-  TableBody,
-  TableCaption,
-  TableCell,
-  TableHead,
-  TableHeader,
-  TableRow,
-} from "#ui/table/table.tsx";
+import { PlainTable } from "#ui/table/plain-table.tsx";
 import { SettingsSection } from "../settings-section.tsx";
 import {
   KEEPA_USAGE_GROUPS,
@@ -99,34 +91,24 @@ function UsageTable({ rows, group, period }: UsageTableProps) {
       </EmptyState>
     );
   return (
-    <Table density="compact" resizableColumns={false}>
-      <TableCaption className="sr-only">
-        Keepa tokens by {heading.toLowerCase()}, {period}
-      </TableCaption>
-      <TableHeader>
-        <TableRow>
-          <TableHead>{heading}</TableHead>
-          <TableHead className="w-2/5">
-            <span className="sr-only">Share of tokens</span>
-          </TableHead>
-          <TableHead numeric>Tokens</TableHead>
-          <TableHead numeric>Calls</TableHead>
-        </TableRow>
-      </TableHeader>
-      <TableBody>
-        {rows.map(({ key, label, share, tokens, calls }) => (
-          <TableRow key={key}>
-            <TableCell className="capitalize">{label}</TableCell>
-            <TableCell>
-              {share !== null && (
-                <div className="h-1.5 rounded-pill bg-accent" style={{ width: `${Math.max(1, share)}%` }} />
-              )}
-            </TableCell>
-            <TableCell numeric>{formatInteger(tokens)}</TableCell>
-            <TableCell numeric>{formatInteger(calls)}</TableCell>
-          </TableRow>
-        ))}
-      </TableBody>
-    </Table>
+    <PlainTable
+      caption={`Keepa tokens by ${heading.toLowerCase()}, ${period}`}
+      density="compact"
+      rows={rows}
+      columns={[
+        { header: heading, cell: ({ label }) => label, className: "capitalize" },
+        {
+          header: "Share of tokens",
+          hideHeader: true,
+          headerClassName: "w-2/5",
+          cell: ({ share }) =>
+            share !== null && (
+              <div className="h-1.5 rounded-pill bg-accent" style={{ width: `${Math.max(1, share)}%` }} />
+            ),
+        },
+        { header: "Tokens", numeric: true, cell: ({ tokens }) => formatInteger(tokens) },
+        { header: "Calls", numeric: true, cell: ({ calls }) => formatInteger(calls) },
+      ]}
+    />
   );
 }

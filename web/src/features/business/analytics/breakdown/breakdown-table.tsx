@@ -17,7 +17,6 @@ import {
   TableRow,
 } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
-import { FIGURE_TABLE } from "../figure-table.ts";
 import { formatFigure, isBelowZero } from "../profit-format.ts";
 import {
   BREAKDOWN_FIGURES,
@@ -82,7 +81,6 @@ export function BreakdownTable({ breakdown, answer }: { breakdown: Breakdown; an
       stickyHeader
       resizableColumns={false}
       density={MANNER.density}
-      className={FIGURE_TABLE}
       aria-label={`Profit by ${dimension.label}`}
     >
       <TableHeader>
@@ -168,7 +166,7 @@ function SortHeader({ label, column, priority, sort, onSort }: SortHeaderProps) 
       priority={priority}
       sort={order}
       onSort={() => onSort(column)}
-      className={isLabel ? "w-full min-w-52" : undefined}
+      className={isLabel ? "w-full in-data-snug:min-w-52 min-w-80" : undefined}
     >
       {label}
       {MANNER.speaksOrder && <span className="sr-only">{order ? SORTED[order] : ", sort"}</span>}

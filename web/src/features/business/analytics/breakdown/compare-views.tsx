@@ -1,8 +1,9 @@
-import { Line, Tooltip, YAxis } from "recharts";
+import { Line } from "recharts";
 import type { ProfitComparison } from "#core/api/records/profit-analytics.ts";
 import { Badge } from "#ui/badge.tsx";
 import { ChartLegend, ChartSwatch } from "#ui/chart/chart-legend.tsx";
-import { CHART_AXIS_PROPS, CHART_CURSOR_PROPS, chartLineProps } from "#ui/chart/chart-style.tsx";
+import { ChartTooltip, ChartYAxis } from "#ui/chart/chart-parts.tsx";
+import { chartLineProps } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { formatFigure } from "../profit-format.ts";
@@ -78,16 +79,12 @@ export function CompareChart({
       {COMPARE.isFull && <ChartLegend items={lines} />}
       <div role="img" aria-label={COMPARE.chartLabel(series, noun)}>
         <BucketChart points={compareChartRows(items, series, COMPARE.countsPartial)} height={260}>
-          <YAxis
-            {...CHART_AXIS_PROPS}
+          <ChartYAxis
             width="auto"
             allowDecimals={!isUnits}
             tickFormatter={isUnits ? undefined : (value) => COMPARE.moneyTick(value, currency)}
           />
-          <Tooltip
-            cursor={CHART_CURSOR_PROPS}
-            filterNull={false}
-            isAnimationActive={false}
+          <ChartTooltip
             content={
               <ChartTip format={(value) => formatFigure(isUnits ? "count" : "money", value, currency)} />
             }

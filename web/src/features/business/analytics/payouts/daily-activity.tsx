@@ -1,19 +1,13 @@
 import type { UseQueryResult } from "@tanstack/react-query";
 import type { ReactNode } from "react";
-import { Bar, Line, Tooltip, YAxis } from "recharts";
+import { Bar, Line } from "recharts";
 import type { LabelledDays, ProfitTrend } from "#core/api/records/profit-analytics.ts";
 import { Answered } from "#ui/answered.tsx";
 import { sumOf } from "#ui/arithmetic.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
-import {
-  BAR_RADIUS_TOP,
-  CHART_AXIS_PROPS,
-  CHART_BAR_CURSOR_PROPS,
-  CHART_COLORS,
-  CHART_CURSOR_PROPS,
-  chartLineProps,
-} from "#ui/chart/chart-style.tsx";
+import { ChartTooltip, ChartYAxis } from "#ui/chart/chart-parts.tsx";
+import { BAR_RADIUS_TOP, CHART_COLORS, chartLineProps } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import { formatCurrency, formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { LoadingBlock } from "#ui/loading.tsx";
@@ -85,7 +79,6 @@ function DailyActivityCharts({ trend }: { trend: ProfitTrend }) {
     sumOf(trend.points, (point) => Number(point[field] ?? 0));
   const [sales, fees, units] = [money(total("revenue")), money(total("fees")), total("units")];
   const summary = `${rows.length} days. Sales ${sales}, Amazon fees ${fees}, ${units} units.`;
-  const tip = { filterNull: false, isAnimationActive: false };
   return (
     <div className="grid gap-x-10 gap-y-6 @4xl:grid-cols-[3fr_2fr]">
       <p className="sr-only">{summary}</p>
@@ -103,11 +96,7 @@ function DailyActivityCharts({ trend }: { trend: ProfitTrend }) {
       >
         <BucketChart points={rows} height={220}>
           <MoneyAxis width={48} currency={currency} values={rows.flatMap((row) => [row.revenue, row.fees])} />
-          <Tooltip
-            {...tip}
-            cursor={CHART_CURSOR_PROPS}
-            content={<ChartTip format={money} chip={headingOf} />}
-          />
+          <ChartTooltip content={<ChartTip format={money} chip={headingOf} />} />
           <Line name="Sales" dataKey="revenue" type="monotone" {...chartLineProps()} strokeWidth={2} />
           <Line name="Amazon fees" dataKey="fees" type="monotone" {...chartLineProps(CHART_COLORS.ink2)} />
         </BucketChart>
@@ -122,12 +111,8 @@ function DailyActivityCharts({ trend }: { trend: ProfitTrend }) {
         }
       >
         <BucketChart points={rows} height={220}>
-          <YAxis {...CHART_AXIS_PROPS} width={40} allowDecimals={false} />
-          <Tooltip
-            {...tip}
-            cursor={CHART_BAR_CURSOR_PROPS}
-            content={<ChartTip format={formatInteger} chip={headingOf} />}
-          />
+          <ChartYAxis width={40} allowDecimals={false} />
+          <ChartTooltip bars content={<ChartTip format={formatInteger} chip={headingOf} />} />
           <Bar
             name="Units"
             dataKey="units"

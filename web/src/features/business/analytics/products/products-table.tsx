@@ -15,7 +15,6 @@ import { matching } from "#ui/typed-text.ts";
 import { ArrowLink } from "../../parts/arrow-link.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
 import { nextSort, type RowSort } from "../../parts/row-order.ts";
-import { FIGURE_TABLE } from "../figure-table.ts";
 import { formatFigure, isBelowZero } from "../profit-format.ts";
 import { PRODUCT_PROFIT_COLUMNS, type ProductColumn } from "./product-columns.ts";
 
@@ -60,10 +59,10 @@ export function ProductProfitTable({
         </>
       }
     >
-      <Table stickyHeader aria-label="Profit per product" className={FIGURE_TABLE}>
+      <Table stickyHeader aria-label="Profit per product">
         <TableHeader>
           <TableRow>
-            <TableHead className="w-full min-w-40">Product</TableHead>
+            <TableHead className="w-full in-data-snug:min-w-40 min-w-72">Product</TableHead>
             {PRODUCT_PROFIT_COLUMNS.map(({ key, label, priority }) => (
               <TableHead
                 key={key}

@@ -1,14 +1,8 @@
 import { type ComponentProps, useState } from "react";
-import { Bar, Line, Tooltip, YAxis } from "recharts";
+import { Bar, Line } from "recharts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
-import {
-  BAR_RADIUS_TOP,
-  CHART_AXIS_PROPS,
-  CHART_BAR_CURSOR_PROPS,
-  CHART_COLORS,
-  CHART_CURSOR_PROPS,
-  chartLineProps,
-} from "#ui/chart/chart-style.tsx";
+import { ChartTooltip, ChartYAxis } from "#ui/chart/chart-parts.tsx";
+import { BAR_RADIUS_TOP, CHART_COLORS, chartLineProps } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import { SegmentSwitch } from "#ui/segment-switch.tsx";
 import { MoneyAxis } from "../../parts/money-axis.tsx";
@@ -89,10 +83,8 @@ export function AuraTrend({ range, step, compare }: ProfitChoice) {
               readout={(point) => readoutOf(point.range, point, currency)}
               marker={{ stroke: axis, strokeDasharray: "3 4" }}
             >
-              <Tooltip
-                cursor={isMoney ? CHART_CURSOR_PROPS : CHART_BAR_CURSOR_PROPS}
-                filterNull={false}
-                isAnimationActive={false}
+              <ChartTooltip
+                bars={!isMoney}
                 content={
                   <ChartTip
                     chip={headingOf}
@@ -140,13 +132,7 @@ const MoneySeries = ({
 }: Shown & { amounts: (number | null)[]; currency?: string }) => (
   <>
     <MoneyAxis width={56} currency={currency} values={amounts} />
-    <YAxis
-      {...CHART_AXIS_PROPS}
-      yAxisId="percent"
-      orientation="right"
-      width={44}
-      tickFormatter={percentTick}
-    />
+    <ChartYAxis yAxisId="percent" orientation="right" width={44} tickFormatter={percentTick} />
     {isComparing && (
       <Line
         name="Comparison revenue"
@@ -185,7 +171,7 @@ const BARS = { radius: BAR_RADIUS_TOP, maxBarSize: 28, isAnimationActive: false 
 
 const UnitSeries = ({ isComparing }: Shown) => (
   <>
-    <YAxis {...CHART_AXIS_PROPS} width={44} allowDecimals={false} />
+    <ChartYAxis width={44} allowDecimals={false} />
     <Bar name="Units" dataKey="units" fill={ink} {...BARS} />
     {isComparing && <Bar name="Comparison units" dataKey="prevUnits" fill={ink3} {...BARS} />}
   </>

@@ -1,12 +1,11 @@
 import { useState } from "react";
-import { Area, Bar, type DotItemDotProps, Line, ReferenceLine, Tooltip, YAxis } from "recharts";
+import { Area, Bar, type DotItemDotProps, Line, ReferenceLine } from "recharts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
+import { ChartTooltip, ChartYAxis } from "#ui/chart/chart-parts.tsx";
 import {
   AreaGradient,
   BAR_RADIUS_TOP,
-  CHART_AXIS_PROPS,
-  CHART_BAR_CURSOR_PROPS,
   CHART_COLORS,
   CHART_CURSOR_PROPS,
   chartAreaProps,
@@ -96,10 +95,7 @@ function MoneyChart({ points, step, currency, isComparing }: MoneyChartProps) {
         {profitLine.defs}
         <MoneyAxis width={52} currency={currency} values={points.flatMap(amountsOf)} />
         <ReferenceLine y={0} stroke={ink4} />
-        <Tooltip
-          cursor={CHART_CURSOR_PROPS}
-          filterNull={false}
-          isAnimationActive={false}
+        <ChartTooltip
           content={({ active, payload: [first] }) =>
             active && first && <TrendTooltip point={first.payload} currency={currency} />
           }
@@ -178,18 +174,15 @@ function LowerChart({ points }: { points: TrendChartPoint[] }) {
       </div>
       <div role="img" aria-label={isMargin ? "Margin per bucket" : "Units sold per bucket"}>
         <BucketChart key={shown} points={points} height={170}>
-          <YAxis
-            {...CHART_AXIS_PROPS}
+          <ChartYAxis
             width={52}
             tickCount={4}
             interval={0}
             allowDecimals={false}
             tickFormatter={isMargin ? percentTick : undefined}
           />
-          <Tooltip
-            cursor={isMargin ? CHART_CURSOR_PROPS : CHART_BAR_CURSOR_PROPS}
-            filterNull={false}
-            isAnimationActive={false}
+          <ChartTooltip
+            bars={!isMargin}
             content={
               <ChartTip format={(value) => (isMargin ? formatPercent(value) : formatInteger(value))} />
             }

@@ -2,10 +2,10 @@
 
 import type { UseQueryResult } from "@tanstack/react-query";
 import { type ComponentProps, type ReactNode, useMemo } from "react";
-import { CartesianGrid, ComposedChart, ReferenceLine, XAxis } from "recharts";
+import { ComposedChart, ReferenceLine } from "recharts";
 import type { ProfitTrend } from "#core/api/records/profit-analytics.ts";
 import { Answered } from "#ui/answered.tsx";
-import { CHART_AXIS_PROPS, CHART_GRID_PROPS } from "#ui/chart/chart-style.tsx";
+import { ChartGrid, ChartXAxis } from "#ui/chart/chart-parts.tsx";
 import { LoadingBlock } from "#ui/loading.tsx";
 import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
 import { Panel } from "#ui/panel.tsx";
@@ -59,8 +59,8 @@ export const BucketChart = ({ points, height, tickGap = 28, children }: BucketCh
     accessibilityLayer={false}
     margin={{ top: 8, right: 12, bottom: 0, left: 0 }}
   >
-    <CartesianGrid {...CHART_GRID_PROPS} />
-    <XAxis dataKey="label" {...CHART_AXIS_PROPS} minTickGap={tickGap} tickMargin={8} />
+    <ChartGrid />
+    <ChartXAxis dataKey="label" minTickGap={tickGap} tickMargin={8} />
     {children}
   </ComposedChart>
 );

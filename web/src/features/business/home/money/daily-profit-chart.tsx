@@ -1,13 +1,7 @@
 import { useMemo } from "react";
-import { Bar, CartesianGrid, ComposedChart, Line, Rectangle, ReferenceLine, Tooltip, XAxis } from "recharts";
-import {
-  BAR_RADIUS_TOP,
-  CHART_AXIS_PROPS,
-  CHART_COLORS,
-  CHART_GRID_PROPS,
-  CHART_TOOLTIP_STYLE,
-  chartLineProps,
-} from "#ui/chart/chart-style.tsx";
+import { Bar, ComposedChart, Line, Rectangle, ReferenceLine } from "recharts";
+import { ChartGrid, ChartTooltip, ChartXAxis } from "#ui/chart/chart-parts.tsx";
+import { BAR_RADIUS_TOP, CHART_COLORS, CHART_TOOLTIP_STYLE, chartLineProps } from "#ui/chart/chart-style.tsx";
 import { shortDayLabel } from "#ui/filter/date-range.ts";
 import { formatCurrency, formatInteger } from "#ui/format.ts";
 import { useMotionAllowed } from "#ui/use-motion.ts";
@@ -52,9 +46,8 @@ export function DailyProfitChart({ days, currency, label }: DailyProfitChartProp
         barCategoryGap="14%"
         className="**:[svg]:overflow-visible"
       >
-        <CartesianGrid {...CHART_GRID_PROPS} />
-        <XAxis
-          {...CHART_AXIS_PROPS}
+        <ChartGrid />
+        <ChartXAxis
           dataKey="date"
           ticks={dayTicks(dates(days))}
           interval={0}
@@ -70,10 +63,8 @@ export function DailyProfitChart({ days, currency, label }: DailyProfitChartProp
           <ReferenceLine y={0} stroke={axis} strokeOpacity={0.6} />
         )}
         <NotPostedBand places={dates(pendingRun(days))} of={days.length} />
-        <Tooltip
+        <ChartTooltip
           cursor={<SlotCursor count={days.length} />}
-          filterNull={false}
-          isAnimationActive={false}
           content={({ active, label: date }) => {
             const day = active && days.find((it) => it.date === date);
             return day && <ChartReadout day={day} currency={currency} />;

@@ -8,7 +8,7 @@ import { SellerLocationMap } from "#ui/seller-map/seller-location-map.tsx";
 import { offerLocationPoints } from "#ui/seller-map/seller-locations.ts";
 import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
 import { NotEnoughData } from "#ui/states.tsx";
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { PlainTable } from "#ui/table/plain-table.tsx";
 import { channelSplit, featuredOfferHolder } from "../product-words.ts";
 
 export function ProductOffersTab({ offers, error }: { offers: ProductOffers | null; error: string | null }) {
@@ -100,30 +100,28 @@ const Sellers = memo(function Sellers({ offers }: { offers: ProductOffer[] }) {
         description="Each seller's landed price (price plus shipping)."
         flush
       >
-        <Table aria-label="Offers by seller" density="regular" resizableColumns={false}>
-          <TableHeader>
-            <TableRow>
-              <TableHead>Seller</TableHead>
-              <TableHead>Channel</TableHead>
-              <TableHead numeric>Landed price</TableHead>
-            </TableRow>
-          </TableHeader>
-          <TableBody>
-            {offers.map(({ seller_id, is_featured_offer, fulfillment, landed_price }, place) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: an offer has nothing of its own but its place
-              <TableRow key={place}>
-                <TableCell>
-                  <span className="flex items-center gap-2">
-                    {seller_id ? <span className="font-mono">{seller_id}</span> : <PlainUnknownValue />}
-                    {is_featured_offer && <Badge variant="mark">Featured</Badge>}
-                  </span>
-                </TableCell>
-                <TableCell>{fulfillment}</TableCell>
-                <TableCell numeric>{formatCurrency(landed_price) ?? <PlainUnknownValue />}</TableCell>
-              </TableRow>
-            ))}
-          </TableBody>
-        </Table>
+        <PlainTable
+          caption="Offers by seller"
+          density="regular"
+          rows={offers}
+          columns={[
+            {
+              header: "Seller",
+              cell: ({ seller_id, is_featured_offer }) => (
+                <span className="flex items-center gap-2">
+                  {seller_id ? <span className="font-mono">{seller_id}</span> : <PlainUnknownValue />}
+                  {is_featured_offer && <Badge variant="mark">Featured</Badge>}
+                </span>
+              ),
+            },
+            { header: "Channel", cell: ({ fulfillment }) => fulfillment },
+            {
+              header: "Landed price",
+              numeric: true,
+              cell: ({ landed_price }) => formatCurrency(landed_price) ?? <PlainUnknownValue />,
+            },
+          ]}
+        />
       </Panel>
       <Panel
         title="Seller locations"

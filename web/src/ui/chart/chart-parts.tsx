@@ -1,0 +1,28 @@
+/** The library's grid, axes and tooltip in the look that all charts share. */
+
+import type { ComponentProps } from "react";
+import { CartesianGrid, Tooltip, XAxis, type XAxisProps, YAxis, type YAxisProps } from "recharts";
+import {
+  CHART_AXIS_PROPS,
+  CHART_BAR_CURSOR_PROPS,
+  CHART_CURSOR_PROPS,
+  CHART_GRID_PROPS,
+} from "./chart-style.tsx";
+
+export const ChartGrid = (props: ComponentProps<typeof CartesianGrid>) => (
+  <CartesianGrid {...CHART_GRID_PROPS} {...props} />
+);
+
+export const ChartXAxis = (props: XAxisProps) => <XAxis {...CHART_AXIS_PROPS} {...props} />;
+
+export const ChartYAxis = (props: YAxisProps) => <YAxis {...CHART_AXIS_PROPS} {...props} />;
+
+/** Missing values reach its `content`, too. Over bars the cursor is a band, elsewhere a line. */
+export const ChartTooltip = ({ bars, ...props }: ComponentProps<typeof Tooltip> & { bars?: boolean }) => (
+  <Tooltip
+    cursor={bars ? CHART_BAR_CURSOR_PROPS : CHART_CURSOR_PROPS}
+    filterNull={false}
+    isAnimationActive={false}
+    {...props}
+  />
+);
