@@ -1,4 +1,4 @@
-import type { ComponentProps } from "react";
+import type { ComponentProps, ReactNode } from "react";
 import { FIELD_CLASS } from "./input.tsx";
 import { mergeClasses } from "./merge-classes.ts";
 import { useDisabled } from "./use-disabled.ts";
@@ -13,3 +13,16 @@ export const NativeSelect = ({ className, ...attributes }: ComponentProps<"selec
     {...useDisabled(attributes)}
   />
 );
+
+interface Option {
+  value: unknown;
+  label: ReactNode;
+  disabled?: boolean;
+}
+
+export const Options = ({ of }: { of: readonly Option[] }) =>
+  of.map(({ value, label, disabled }) => (
+    <option key={String(value)} value={String(value)} disabled={disabled}>
+      {label}
+    </option>
+  ));

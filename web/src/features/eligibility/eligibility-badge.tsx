@@ -2,7 +2,7 @@ import type { LeadEligibility } from "#core/api/records/sourcing.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { StatusText, type Tone } from "#ui/tone.tsx";
 
-export const ELIGIBILITY_BADGES: Record<LeadEligibility, { label: string; tone: Tone }> = {
+const ELIGIBILITY_BADGES: Record<LeadEligibility, { label: string; tone: Tone }> = {
   eligible: { label: "Eligible", tone: "pass" },
   restricted: { label: "Restricted", tone: "fail" },
   unknown: { label: "Unknown", tone: "unknown" },

@@ -23,7 +23,7 @@ const FINDING_TONE_SEVERITY = new Map<string, FindingSeverity>([
 
 export const UNSETTLED_SECTION_STATUSES: readonly string[] = ["unknown", "insufficient_data", "unavailable"];
 
-export const severityOfTone = (tone: string) => FINDING_TONE_SEVERITY.get(tone) ?? "unknown";
+const severityOfTone = (tone: string) => FINDING_TONE_SEVERITY.get(tone) ?? "unknown";
 
 export function findingPeriodLabel(days?: number | null): string | null {
   if (!days) return null;

@@ -3,6 +3,7 @@ import type { Ref } from "react";
 import type { InventoryEligibilityItem } from "#core/api/records/eligibility.ts";
 import { formatRelativeTime } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import {
   ANSWER_BLOCK,
@@ -64,9 +65,7 @@ export function InventoryEligibilityCell({
       {age && (
         <span className="text-ink-2 text-meta">
           Checked {age}
-          {!item?.fresh && state !== "not_checked" && (
-            <span className="text-ink-3"> · re-check for today's answer</span>
-          )}
+          {!item?.fresh && state !== "not_checked" && <Muted> · re-check for today's answer</Muted>}
         </span>
       )}
       {item && state === "approval_required" && <ApprovalActions item={item} {...tracking} />}

@@ -6,6 +6,7 @@ import { Button } from "#ui/button.tsx";
 import { PlaneNote } from "#ui/data-plane.tsx";
 import { formatRelativeTime } from "#ui/format.ts";
 import { Panel, PanelBody, PanelHeader } from "#ui/panel.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import {
   Table,
   TableBody,
@@ -117,7 +118,7 @@ const CheckTable = ({ checks }: { checks: Check[] }) => (
           </TableCell>
           <TableCell>
             {label}
-            {!required && <span className="text-ink-3"> (optional)</span>}
+            {!required && <Muted> (optional)</Muted>}
           </TableCell>
           <TableCell className="text-ink-2">
             {operation} · role {role}

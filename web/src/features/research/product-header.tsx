@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import type { ProductCatalog } from "#core/api/records/research.ts";
+import { Muted } from "#ui/quiet-line.tsx";
 import { listingIdentity } from "./listing-identity.ts";
 import { ProductImage } from "./product-image.tsx";
 
@@ -18,7 +19,7 @@ export const ProductHeader = ({ catalog, facts, actions }: ProductHeaderProps) =
       )}
       <div className="grid min-w-0 flex-1 gap-1.5">
         <h1 className="line-clamp-2 font-semibold text-ink text-title tracking-tight aura:text-headline">
-          {catalog.title || <span className="text-ink-3">Untitled product</span>}
+          {catalog.title || <Muted>Untitled product</Muted>}
         </h1>
         <dl aria-label="Listing identity" className="flex flex-wrap gap-x-4 gap-y-0.5 text-label">
           {listingIdentity(catalog, { withRank: !facts }).map(([label, value]) => (

@@ -5,6 +5,7 @@ import type { RootCategoryMatch } from "#core/api/records/sellers.ts";
 import { Button } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { useKeepaRequest } from "./use-keepa-request.ts";
 
 const MOST_MATCHES = 12;
@@ -65,10 +66,7 @@ export function KeepaCategoryPicker({ selection, onChange, disabled }: KeepaCate
           {matches.map((match) => (
             <li key={match.id}>
               <Button type="button" size="xs" onClick={() => add(match)}>
-                {nameOf(match)}{" "}
-                {Boolean(match.products) && (
-                  <span className="text-ink-3">{formatInteger(match.products)}</span>
-                )}
+                {nameOf(match)} {Boolean(match.products) && <Muted>{formatInteger(match.products)}</Muted>}
               </Button>
             </li>
           ))}

@@ -4,7 +4,7 @@ import type { FieldPathByValue, FieldPathValue, FieldValues } from "react-hook-f
 import { Checkbox } from "../checkbox.tsx";
 import { FieldNote, FormField, ToggleFormField } from "../form-field.tsx";
 import { mergeClasses } from "../merge-classes.ts";
-import { NativeSelect } from "../native-select.tsx";
+import { NativeSelect, Options } from "../native-select.tsx";
 import { Switch } from "../switch.tsx";
 import { SEGMENT, SEGMENT_GROUP } from "../text-styles.ts";
 import { useDisabled } from "../use-disabled.ts";
@@ -31,11 +31,7 @@ export function SelectField<Values extends FieldValues, Name extends ChoiceName<
         {!options.some((option) => option.value === value) && (
           <option value={value}>{value || placeholder}</option>
         )}
-        {options.map((option) => (
-          <option key={option.value} value={option.value} disabled={option.disabled}>
-            {option.label}
-          </option>
-        ))}
+        <Options of={options} />
       </NativeSelect>
     </FormField>
   );

@@ -2,11 +2,10 @@ import { Plus, RefreshCw } from "lucide-react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { Button } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { StickyColumn } from "#ui/sticky-column.tsx";
-import { TEXT_LINK } from "#ui/text-styles.ts";
+import { TextLink } from "#ui/text-link.tsx";
 import { useWrite } from "#ui/use-write.ts";
 import { AlertRuleList } from "../rule-list/alert-rule-list.tsx";
 import { SellerActivityRuleRow } from "../seller-activity/seller-activity-rule-row.tsx";
@@ -33,10 +32,7 @@ export function AlertsPage() {
             checks your Amazon-account rules every few hours; Keepa rules run on Keepa's schedule. A seller
             activity alert tells you when chosen sellers start, stop or reprice offers on products you choose.
             To hear when a seller adds or removes products anywhere in their storefront,{" "}
-            <Link href="/competitors" className={TEXT_LINK}>
-              track the seller
-            </Link>
-            .
+            <TextLink href="/competitors">track the seller</TextLink>.
           </>
         }
         secondaryActions={<CheckRulesButton />}

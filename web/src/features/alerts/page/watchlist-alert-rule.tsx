@@ -1,10 +1,9 @@
 import { useQuery } from "@tanstack/react-query";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import { Callout } from "#ui/callout.tsx";
-import { Link } from "#ui/link.tsx";
 import { LoadingBlock } from "#ui/loading.tsx";
 import { SheetBody } from "#ui/sheet.tsx";
-import { TEXT_LINK } from "#ui/text-styles.ts";
+import { TextLink } from "#ui/text-link.tsx";
 import { AlertRuleForm } from "../alert-rule-form.tsx";
 import type { EditorWiring } from "../rule-list/alert-rule-editor-sheet.tsx";
 
@@ -35,9 +34,9 @@ export function WatchlistAlertRule({ id, plane, wiring, onCreate }: WatchlistAle
         <p role="status" className="text-copy text-ink-2">
           {list ? `“${list.name}” has no products yet. ` : "Zanquill couldn't find that watchlist. "}
           Add products to it, or{" "}
-          <Link href="/alerts" replace className={TEXT_LINK} onClick={onCreate}>
+          <TextLink href="/alerts" replace onClick={onCreate}>
             create a rule for one product
-          </Link>
+          </TextLink>
           .
         </p>
       </SheetBody>

@@ -1,8 +1,9 @@
 import { Copy, Pencil, Trash2 } from "lucide-react";
 import { researchLink } from "#features/research/product-links.ts";
 import { Button } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
+import { TextLink } from "#ui/text-link.tsx";
 import { TEXT_LINK } from "#ui/text-styles.ts";
 import { StatusText } from "#ui/tone.tsx";
 import {
@@ -78,11 +79,7 @@ export function AlertRuleRow({ rule, switching, onSwitch, onTask }: AlertRuleRow
         <span className={enabled ? "font-medium text-ink" : "font-medium"}>{alertRuleSummary(rule)}</span>
         {" · "}
         {(!asin || rule.product_title) && `${product} `}
-        {productPage && (
-          <Link href={productPage} className={TEXT_LINK}>
-            {asin}
-          </Link>
-        )}
+        {productPage && <TextLink href={productPage}>{asin}</TextLink>}
         {` · ${alertChannelsText(rule.channels)} · ${alertCooldownSummary(rule)}`}
       </p>
       {problem && (
@@ -93,11 +90,7 @@ export function AlertRuleRow({ rule, switching, onSwitch, onTask }: AlertRuleRow
               Edit rule
             </button>
           )}
-          {fix === "integrations" && (
-            <Link href="/integrations" className={TEXT_LINK}>
-              Check Discord
-            </Link>
-          )}
+          {fix === "integrations" && <TextLink href="/integrations">Check Discord</TextLink>}
         </p>
       )}
     </RuleRow>
@@ -119,10 +112,10 @@ function LastResult({
       </>
     );
   }
-  if (!last_checked_at) return <span className="text-ink-3">Not checked yet</span>;
+  if (!last_checked_at) return <Muted>Not checked yet</Muted>;
   return (
-    <span className="text-ink-3">
+    <Muted>
       Checked <RelativeTime at={last_checked_at} />, not triggered
-    </span>
+    </Muted>
   );
 }

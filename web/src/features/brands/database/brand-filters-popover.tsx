@@ -4,7 +4,7 @@ import { Button } from "#ui/button.tsx";
 import { BarPopover } from "#ui/filter/bar-popover.tsx";
 import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
-import { NativeSelect } from "#ui/native-select.tsx";
+import { NativeSelect, Options } from "#ui/native-select.tsx";
 import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "#ui/numeric-input.ts";
 import {
   AMAZON_OPTIONS,
@@ -95,11 +95,7 @@ function BrandFiltersForm({ applied, categories, onApply }: BrandFiltersProps) {
       >
         {options ? (
           <NativeSelect {...control}>
-            {options.map(({ value, label }) => (
-              <option key={value} value={value}>
-                {label}
-              </option>
-            ))}
+            <Options of={options} />
           </NativeSelect>
         ) : (
           <Input {...control} inputMode="decimal" autoComplete="off" />

@@ -4,6 +4,7 @@ import { Badge } from "#ui/badge.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { formatCurrency, formatDateTime, humanizeLabel } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import {
   Table,
@@ -65,7 +66,7 @@ export function LatestOrdersTable({ limit }: { limit: number }) {
             <TableCell>
               <Status>{humanizeLabel(order.status)}</Status>
             </TableCell>
-            <TableCell>{order.fulfillment_channel ?? <span className="text-ink-3">Unknown</span>}</TableCell>
+            <TableCell>{order.fulfillment_channel ?? <Muted>Unknown</Muted>}</TableCell>
             <TableCell>
               {order.items.map(({ order_item_id, quantity, asin, seller_sku }) => (
                 <div key={order_item_id}>

@@ -5,6 +5,7 @@ import { formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { useResolvedDensity } from "#ui/table/density.ts";
 import { RowActions, RowButtons } from "#ui/table/row-actions.tsx";
 import type { RowMarks } from "#ui/table/rows-in-view.tsx";
@@ -62,7 +63,7 @@ const bucketColumn = ({ key, short, severity }: (typeof AGE_BUCKETS)[number]): A
 });
 
 function AgedValueCell({ row }: { row: AgingRow }) {
-  if (agedUnits(row) === 0) return <span className="text-ink-3">None aged</span>;
+  if (agedUnits(row) === 0) return <Muted>None aged</Muted>;
   const hasCost = row.unit_cost !== null;
   if (row.value_aged_181_plus === null)
     return (

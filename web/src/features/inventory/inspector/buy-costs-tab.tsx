@@ -7,6 +7,7 @@ import { DateField, NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { formatDate, formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { steppedRows } from "#ui/stepped-rows.ts";
 import { useSkuCostLots } from "../data/use-inventory.ts";
@@ -120,7 +121,7 @@ function BuyCostList({ row, mutations: { deleteLot } }: FormTabProps) {
             <p>
               {formatInteger(lot.units)} × {money(lot.landed_unit_cost)}
               {Boolean(toNumberOrNull(lot.extra_unit_cost)) && (
-                <span className="text-ink-3">{` (${money(lot.unit_cost)} + ${money(lot.extra_unit_cost)} extras)`}</span>
+                <Muted>{` (${money(lot.unit_cost)} + ${money(lot.extra_unit_cost)} extras)`}</Muted>
               )}
             </p>
             <p className="truncate text-ink-3 text-label">

@@ -1,5 +1,6 @@
 import { formatInteger, formatPercent } from "#ui/format.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
 import { TONE_TEXT_CLASS } from "#ui/tone.tsx";
 import {
@@ -21,7 +22,7 @@ export const RESTOCK_COLUMNS: StockColumn[] = [
     numeric: true,
     render: (row) =>
       row.effective_source_cost === null ? (
-        <span className="text-ink-3">Not set</span>
+        <Muted>Not set</Muted>
       ) : (
         <div title={discountSummary(row) ?? undefined}>
           <MoneyAmount v={row.effective_source_cost} />

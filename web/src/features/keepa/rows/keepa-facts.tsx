@@ -3,6 +3,7 @@ import type { KeepaScorePart } from "#core/api/records/keepa.ts";
 import { UnknownValue } from "#ui/explain.tsx";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
+import { Muted } from "#ui/quiet-line.tsx";
 
 export const KeepaUnknownMark = ({ why = "Keepa returned no value" }: { why?: string }) => (
   <UnknownValue why={why} />
@@ -61,7 +62,7 @@ export const ScoreBreakdown = ({
           <span className="text-ink-2">{label}</span>
           <span className="whitespace-nowrap">
             {value ?? <UnknownValue />}
-            <span className="text-ink-3"> × {Math.round(weight * 100)}%</span>
+            <Muted> × {Math.round(weight * 100)}%</Muted>
           </span>
         </div>
         <div aria-hidden="true" className="h-1 overflow-hidden rounded-full bg-well">

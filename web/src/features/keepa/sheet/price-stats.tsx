@@ -1,5 +1,6 @@
 import type { KeepaPriceWindow, KeepaProductAnalysis } from "#core/api/records/keepa.ts";
 import { formatCurrency, formatDateTime, parseServerTime } from "#ui/format.ts";
+import { Muted } from "#ui/quiet-line.tsx";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { KeepaUnknownMark } from "../rows/keepa-facts.tsx";
@@ -35,7 +36,7 @@ export const KeepaPriceStats = ({ analysis }: { analysis: KeepaProductAnalysis }
             numeric
             title={current ? `Observed ${formatDateTime(parseServerTime(current.observed_at))}` : undefined}
           >
-            {formatCurrency(current?.value) ?? <span className="text-ink-3">no offer</span>}
+            {formatCurrency(current?.value) ?? <Muted>no offer</Muted>}
           </TableCell>
           {WINDOWS.map((window) => (
             <TableCell key={window} numeric>

@@ -4,6 +4,7 @@ import { byLayout } from "#ui/by-layout.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { TEXT_LINK } from "#ui/text-styles.ts";
@@ -153,9 +154,9 @@ const TABLE = byLayout(
     caption: "The rows of this upload, with problems found and what was sent.",
     channel: "Channel",
     problems: "Problems",
-    noProblems: <span className="text-ink-3">None</span>,
+    noProblems: <Muted>None</Muted>,
     sku: (sku) => sku,
-    noQuantity: (isFba) => (isFba ? <span className="text-ink-3">FBA</span> : <NotReported />),
+    noQuantity: (isFba) => (isFba ? <Muted>FBA</Muted> : <NotReported />),
     ready: "Ready",
     issues: (count) => countOf(count, "Amazon issue"),
   }),

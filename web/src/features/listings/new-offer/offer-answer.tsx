@@ -4,9 +4,8 @@ import type { ListingSubmission } from "#core/api/records/listings.ts";
 import { Button } from "#ui/button.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { Callout, CalloutDescription, CalloutTitle } from "#ui/callout.tsx";
-import { Link } from "#ui/link.tsx";
 import { LinkButton } from "#ui/link-button.tsx";
-import { TEXT_LINK } from "#ui/text-styles.ts";
+import { TextLink } from "#ui/text-link.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { codeWords } from "../amazon-names.ts";
 import { useListingPermissions } from "../data/permissions.ts";
@@ -49,9 +48,7 @@ const SLEEK: Views = {
   draft: ({ sub }) => (
     <p>
       <StatusText tone="pass">Saved as draft {sub.sku}.</StatusText> Nothing was sent to Amazon.{" "}
-      <Link href={submissionLink(sub.id)} className={TEXT_LINK}>
-        Open the draft
-      </Link>
+      <TextLink href={submissionLink(sub.id)}>Open the draft</TextLink>
     </p>
   ),
   validate: ({ sub }) => (

@@ -1,6 +1,7 @@
 import { byLayout } from "#ui/by-layout.tsx";
 import { dotted } from "#ui/format.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { buildOfferPayload, type OfferDraft } from "../offer-draft.ts";
 import { conditionLabel } from "../offer-terms.ts";
 import { type Fact, ListingFactsList } from "../parts/facts.tsx";
@@ -69,9 +70,5 @@ function typedRows(form: OfferDraft, currency?: string | null): Fact[] {
 const rowsOf = byLayout(sentRows, typedRows);
 
 export const OfferSummary = ({ form, className }: { form: OfferDraft; className?: string }) => (
-  <ListingFactsList
-    rows={rowsOf(form, useCurrency())}
-    empty={<span className="text-ink-3">Not set</span>}
-    className={className}
-  />
+  <ListingFactsList rows={rowsOf(form, useCurrency())} empty={<Muted>Not set</Muted>} className={className} />
 );

@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from "react";
 import type { SkuTemplate } from "#core/api/records/listings.ts";
 import { FormField } from "#ui/form-field.tsx";
-import { NativeSelect } from "#ui/native-select.tsx";
+import { NativeSelect, Options } from "#ui/native-select.tsx";
 
 export interface Choice {
   value: string;
@@ -27,11 +27,7 @@ export function ChoiceField({ none, choices, value, onChange, ...frame }: Choice
     <FormField htmlFor={id} {...frame}>
       <NativeSelect id={id} value={value ?? ""} onChange={({ target }) => onChange(target.value)}>
         {none && <option value="">{none}</option>}
-        {choices.map((choice) => (
-          <option key={choice.value} value={choice.value}>
-            {choice.label}
-          </option>
-        ))}
+        <Options of={choices} />
       </NativeSelect>
     </FormField>
   );

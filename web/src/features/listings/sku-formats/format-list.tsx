@@ -4,6 +4,7 @@ import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { byLayout } from "#ui/by-layout.tsx";
 import { formatInteger } from "#ui/format.ts";
+import { Muted } from "#ui/quiet-line.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
 import { useListingPermissions } from "../data/permissions.ts";
@@ -131,9 +132,7 @@ function AuraFormats({ formats, onEdit }: ListProps) {
             <TableCell>
               <Code>{format.pattern}</Code>
             </TableCell>
-            <TableCell>
-              {format.example ? <Code>{format.example}</Code> : <span className="text-ink-3">None yet</span>}
-            </TableCell>
+            <TableCell>{format.example ? <Code>{format.example}</Code> : <Muted>None yet</Muted>}</TableCell>
             <TableCell numeric>{format.next_seq}</TableCell>
             {canSubmit && (
               <TableCell>

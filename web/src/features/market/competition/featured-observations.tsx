@@ -3,7 +3,7 @@ import { PlainUnknownValue } from "#ui/explain.tsx";
 import { formatDateTime } from "#ui/format.ts";
 import { Panel, PanelSubhead } from "#ui/panel.tsx";
 import { PercentTrack } from "#ui/percent-track.tsx";
-import { QuietLine } from "#ui/quiet-line.tsx";
+import { Muted, QuietLine } from "#ui/quiet-line.tsx";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { MarketTable, TableScrollBox } from "../parts/market-table.tsx";
 import { fulfillmentWord, NOT_GIVEN } from "./competition-words.ts";
@@ -30,7 +30,7 @@ export const FeaturedObservations = ({ result }: { result: CompetitionResult }) 
 );
 
 const Holder = ({ id }: { id: string | null }) =>
-  id ? <span className="font-mono">{id}</span> : <span className="text-ink-3">No Featured Offer</span>;
+  id ? <span className="font-mono">{id}</span> : <Muted>No Featured Offer</Muted>;
 
 const Shares = ({ shares }: { shares: FeaturedShare[] }) => (
   <div>

@@ -5,6 +5,7 @@ import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { formatCurrency, formatInteger } from "#ui/format.ts";
 import { PercentTrack } from "#ui/percent-track.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { NOT_GIVEN, type ShareMap } from "./competition-words.ts";
 
@@ -13,8 +14,7 @@ export const SELLER_LINK = "rounded-tag text-ink underline-offset-3 hover:underl
 export const priceOrUnknown = (price: Decimal | null, why = NOT_GIVEN) =>
   formatCurrency(price) ?? <PlainUnknownValue why={why} />;
 
-export const primeWord = (isPrime: boolean | null) =>
-  isPrime ? "Prime" : <span className="text-ink-3">No</span>;
+export const primeWord = (isPrime: boolean | null) => (isPrime ? "Prime" : <Muted>No</Muted>);
 
 interface FeedbackCellProps {
   percent: number | null;

@@ -8,6 +8,7 @@ import { useLayout } from "#ui/layout/store.ts";
 import { Link } from "#ui/link.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { dollars, FigureCell, MISSING, rankText } from "./figures.tsx";
@@ -72,7 +73,7 @@ function ProductRow({ product }: { product: ObservedProductRow }) {
       />
       <TableCell>
         {!eligibility ? (
-          <span className="text-ink-3">Not checked</span>
+          <Muted>Not checked</Muted>
         ) : isToned ? (
           <StatusText
             tone={eligibility === "eligible" ? "pass" : eligibility === "restricted" ? "warn" : "neutral"}

@@ -2,6 +2,7 @@ import type { SearchTermReport } from "#core/api/records/market.ts";
 import { Badge } from "#ui/badge.tsx";
 import { formatDateTime, formatInteger } from "#ui/format.ts";
 import { Panel } from "#ui/panel.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { RowActions, RowButtons } from "#ui/table/row-actions.tsx";
 import { TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
@@ -106,7 +107,7 @@ function ReportCells({ report }: { report: SearchTermReport }) {
 }
 
 function RowCount({ report }: { report: SearchTermReport }) {
-  if (!isDone(report)) return <span className="text-ink-3">Not ready</span>;
+  if (!isDone(report)) return <Muted>Not ready</Muted>;
   const count = formatInteger(report.rows?.length ?? 0);
   const cut = truncationOf(report);
   if (!cut) return count;

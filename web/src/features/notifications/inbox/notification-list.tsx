@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { KEY_CAP } from "#frame/key-combo.tsx";
-import { Link } from "#ui/link.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { LABEL_STYLE, TEXT_LINK } from "#ui/text-styles.ts";
+import { TextLink } from "#ui/text-link.tsx";
+import { LABEL_STYLE } from "#ui/text-styles.ts";
 import { type FeedFilter, type FeedItem, itemKey } from "../feed/feed.ts";
 import type { NotificationFeed } from "../feed/use-notification-feed.ts";
 import { useSetRead } from "../feed/use-read-marks.ts";
@@ -83,14 +83,7 @@ const Key = ({ children }: { children: string }) => <kbd className={KEY_CAP}>{ch
 const NoNotifications = () => (
   <EmptyState title="No notifications">
     When an alert rule fires, stock runs low or a new lead is found, it shows up here. Set up your first rule
-    on the{" "}
-    <Link href="/alerts" className={TEXT_LINK}>
-      Alert rules
-    </Link>{" "}
-    page, and choose what also reaches you by email in{" "}
-    <Link href="/settings/notifications" className={TEXT_LINK}>
-      notification settings
-    </Link>
-    .
+    on the <TextLink href="/alerts">Alert rules</TextLink> page, and choose what also reaches you by email in{" "}
+    <TextLink href="/settings/notifications">notification settings</TextLink>.
   </EmptyState>
 );

@@ -9,12 +9,11 @@ import { SettingsRow, SettingsSection } from "#features/settings/settings-sectio
 import { Button } from "#ui/button.tsx";
 import { Input } from "#ui/input.tsx";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
-import { Link } from "#ui/link.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { Well } from "#ui/surface.tsx";
 import { Switch } from "#ui/switch.tsx";
-import { TEXT_LINK } from "#ui/text-styles.ts";
+import { TextLink } from "#ui/text-link.tsx";
 import { useWrite } from "#ui/use-write.ts";
 import { CategoryTable } from "./category-table.tsx";
 import { type PreferencesState, useNotificationPreferences } from "./use-notification-preferences.ts";
@@ -80,11 +79,7 @@ function NotificationPreferencesPanel() {
         Settings apply to you in this organization only. Security notices are always emailed. Notifications
         come from {API_CONFIG.notificationSender} and security notices from {API_CONFIG.securitySender}, and
         replies reach our support team. Alerts can also post to a Discord channel: an owner or admin sets its
-        webhook under{" "}
-        <Link href="/integrations#discord" className={TEXT_LINK}>
-          Integrations › Discord
-        </Link>
-        .
+        webhook under <TextLink href="/integrations#discord">Integrations › Discord</TextLink>.
       </p>
     </>
   );

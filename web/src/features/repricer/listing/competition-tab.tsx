@@ -6,13 +6,12 @@ import type {
 import { UnknownValue } from "#ui/explain.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { Link } from "#ui/link.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { EmptyState } from "#ui/states.tsx";
 import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
-import { TEXT_LINK } from "#ui/text-styles.ts";
+import { TextLink } from "#ui/text-link.tsx";
 import { StatusText, type Tone } from "#ui/tone.tsx";
 import { Amount } from "../parts/amount.tsx";
 import { RepricerStockBadge } from "../parts/badges.tsx";
@@ -49,10 +48,7 @@ export const CompetitionTab = ({ detail }: OfDetail) => (
         {detail.listing.issues.length > 0 && (
           <p className="text-ink-2">
             Amazon reports {detail.listing.issues.length} issue(s) on this listing: see{" "}
-            <Link href="/listings" className={TEXT_LINK}>
-              Listings
-            </Link>
-            .
+            <TextLink href="/listings">Listings</TextLink>.
           </p>
         )}
       </Panel>

@@ -4,11 +4,10 @@ import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
 import { Button } from "#ui/button.tsx";
 import { type FigureTone, HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
 import { dotted, formatCurrency, formatDateTime, formatRelativeTime } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
-import { TEXT_LINK } from "#ui/text-styles.ts";
+import { TextLink } from "#ui/text-link.tsx";
 import { AutomationBadge } from "../parts/badges.tsx";
 import { useRepricerRole } from "../parts/requests.ts";
 import {
@@ -64,9 +63,9 @@ export function ListingHeader({ detail, commands: { marketRead, replay }, tabs }
           {url && (
             <>
               {" · "}
-              <Link href={url} target="_blank" rel="noreferrer" className={TEXT_LINK}>
+              <TextLink href={url} target="_blank" rel="noreferrer">
                 View on {channelName(settings.channel)}
-              </Link>
+              </TextLink>
             </>
           )}
         </p>

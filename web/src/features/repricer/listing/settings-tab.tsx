@@ -1,11 +1,10 @@
 import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
 import { formatRelativeTime } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { Link } from "#ui/link.tsx";
 import { ProgressBar } from "#ui/progress-bar.tsx";
 import { Section } from "#ui/section.tsx";
 import { Surface } from "#ui/surface.tsx";
-import { TEXT_LINK } from "#ui/text-styles.ts";
+import { TextLink } from "#ui/text-link.tsx";
 import { Amount } from "../parts/amount.tsx";
 import { planLimitLabel, planUsageText, REPRICER_NOTES } from "../parts/vocabulary.ts";
 import { aggressivenessOf } from "../strategies/plain-words.ts";
@@ -75,9 +74,7 @@ function OptimiserPanel({ detail: { strategy, maven } }: OfDetail) {
           <span>Velocity first</span>
         </p>
       </div>
-      <Link href="/repricer/strategies" className={TEXT_LINK}>
-        Change it in Strategies
-      </Link>
+      <TextLink href="/repricer/strategies">Change it in Strategies</TextLink>
       {maven ? (
         <div>
           <p className="text-ink">

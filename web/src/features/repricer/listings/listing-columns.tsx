@@ -5,6 +5,7 @@ import { formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { UnknownCell } from "#ui/table/table.tsx";
@@ -131,13 +132,11 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
   hyperdrive: (row) => <OnOrOff on={row.hyperdrive} />,
   last_change: (row) => (
     <span className="flex flex-col">
-      <RelativeTime at={row.last_price_change_at} fallback={<span className="text-ink-3">Never</span>} />
+      <RelativeTime at={row.last_price_change_at} fallback={<Muted>Never</Muted>} />
       {row.last_decision && <DecisionStatusBadge status={row.last_decision.status} />}
     </span>
   ),
-  last_event: (row) => (
-    <RelativeTime at={row.last_competitor_event_at} fallback={<span className="text-ink-3">None yet</span>} />
-  ),
+  last_event: (row) => <RelativeTime at={row.last_competitor_event_at} fallback={<Muted>None yet</Muted>} />,
   cost: ({ unit_cost, currency }) =>
     unit_cost === null ? <span className="text-warning">Missing</span> : repricerMoney(unit_cost, currency),
   notes: ({ notes }) =>

@@ -7,7 +7,7 @@ import { Checkbox } from "#ui/checkbox.tsx";
 import { isSame } from "#ui/form/values.ts";
 import { FormField, ToggleFormField } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
-import { NativeSelect } from "#ui/native-select.tsx";
+import { NativeSelect, Options } from "#ui/native-select.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { Textarea } from "#ui/textarea.tsx";
 
@@ -122,11 +122,7 @@ export function SelectControl<Value>({
             {placeholder ?? String(value ?? "")}
           </option>
         )}
-        {options.map((option) => (
-          <option key={String(option.value)} value={String(option.value)}>
-            {option.label}
-          </option>
-        ))}
+        <Options of={options} />
       </NativeSelect>
     </FormField>
   );

@@ -1,5 +1,6 @@
 import type { CostImportPreview, CostImportRow } from "#core/api/records/repricer.ts";
 import { Callout } from "#ui/callout.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import {
@@ -21,7 +22,7 @@ export function ImportPreview({ preview }: { preview: CostImportPreview }) {
       header: label,
       cell(row: CostImportRow) {
         const value = row[key] ?? "";
-        if (value === "") return <span className="text-ink-3">Not set</span>;
+        if (value === "") return <Muted>Not set</Muted>;
         return (key === "min_price" || key === "max_price") && isRefused(row) ? (
           <StatusText tone="fail">{value}</StatusText>
         ) : (

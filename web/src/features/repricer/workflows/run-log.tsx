@@ -1,4 +1,5 @@
 import { TableSkeleton } from "#ui/loading.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { RepricerStatusBadge } from "../parts/badges.tsx";
@@ -38,7 +39,7 @@ export function WorkflowRunLog({ id }: { id: string }) {
             {...(entryOf(STATUSES, run.status) ?? { label: run.status, tone: "neutral" })}
           />
           <span>
-            {runCounts(run)} · <span className="text-ink-3">{runDetails(run)}</span>
+            {runCounts(run)} · <Muted>{runDetails(run)}</Muted>
           </span>
         </li>
       ))}

@@ -3,6 +3,7 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
 import { formatDateTime } from "#ui/format.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { Switch } from "#ui/switch.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
@@ -48,11 +49,11 @@ function WorkflowName({ workflow: { name, enabled = true, trigger, actions } }: 
     <div className="py-1 wrap-anywhere">
       <div className={`font-medium ${enabled ? "text-ink" : "text-ink-3"}`}>{name}</div>
       <p className="text-ink-2 text-label">
-        {trigger.type !== "new_listing" && <span className="text-ink-3">When </span>}
+        {trigger.type !== "new_listing" && <Muted>When </Muted>}
         {triggerSummary(trigger)}
         {[...actions.entries()].map(([place, action]) => (
           <Fragment key={place}>
-            <span className="text-ink-3">, then </span>
+            <Muted>, then </Muted>
             {actionSummary(action, strategyName, currency)}
           </Fragment>
         ))}
@@ -84,7 +85,7 @@ export const WORKFLOW_COLUMNS: DataTableColumn<Workflow>[] = [
     width: 140,
     sortable: true,
     sortValue: (it) => it.last_run_at,
-    cell: (it) => <RelativeTime at={it.last_run_at} fallback={<span className="text-ink-3">Never</span>} />,
+    cell: (it) => <RelativeTime at={it.last_run_at} fallback={<Muted>Never</Muted>} />,
   },
   {
     id: "next_run",

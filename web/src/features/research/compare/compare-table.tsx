@@ -6,6 +6,7 @@ import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { FormField } from "#ui/form-field.tsx";
 import { Link } from "#ui/link.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { UnitInput } from "#ui/unit-input.tsx";
 import { ProductImage } from "../product-image.tsx";
 import { productPageLink } from "../product-links.ts";
@@ -70,9 +71,7 @@ export function CompareTable({ products, setCost }: Pick<Comparison, "products" 
                       <CompareCell row={row} analysis={analysis} hasCost={cost.value.trim() !== ""} />
                     </div>
                   ) : (
-                    <span className="text-ink-3">
-                      {analysis === null ? "Not analyzed yet" : "Unavailable"}
-                    </span>
+                    <Muted>{analysis === null ? "Not analyzed yet" : "Unavailable"}</Muted>
                   )}
                 </td>
               ))}

@@ -3,10 +3,11 @@ import { type FormEvent, type RefObject, useId, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { ProductIdType } from "#core/api/records/research.ts";
 import { Button } from "#ui/button.tsx";
+import { choicesFrom } from "#ui/choices.ts";
 import { mainElement } from "#ui/focus.ts";
 import { FormField } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
-import { NativeSelect } from "#ui/native-select.tsx";
+import { NativeSelect, Options } from "#ui/native-select.tsx";
 import { isPageKey, PAGE_SEARCH_MARK, useWindowKeys } from "#ui/page-keys.ts";
 import { Panel } from "#ui/panel.tsx";
 import { singleSpaced } from "#ui/typed-text.ts";
@@ -65,11 +66,7 @@ export function LookupPanel({ search, onLookUp }: LookupPanelProps) {
             value={idType}
             onChange={(event) => setIdType(event.target.value as ProductIdType)}
           >
-            {Object.entries(ID_TYPES).map(([value, label]) => (
-              <option key={value} value={value}>
-                {label}
-              </option>
-            ))}
+            <Options of={choicesFrom(ID_TYPES)} />
           </NativeSelect>
         </FormField>
         <Button type="submit" variant="primary" disabled={!typed.trim()} className="h-field">

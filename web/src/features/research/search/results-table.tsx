@@ -7,6 +7,7 @@ import { copyAsin } from "#ui/clipboard.ts";
 import { dotted, formatInteger } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { DataStatusBadge } from "#ui/provenance.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { type RowActionSet, RowButtons } from "#ui/table/row-actions.tsx";
@@ -129,7 +130,7 @@ const COLUMNS: DataTableColumn<CatalogItem>[] = [
     numeric: true,
     cell: (item) => {
       const rank = rootRankOf(item);
-      return rank ? `#${formatInteger(rank.rank)}` : <span className="text-ink-3">Unknown: no rank</span>;
+      return rank ? `#${formatInteger(rank.rank)}` : <Muted>Unknown: no rank</Muted>;
     },
   },
 ];

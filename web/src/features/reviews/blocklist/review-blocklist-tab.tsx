@@ -3,6 +3,7 @@ import { Button } from "#ui/button.tsx";
 import { formatDate } from "#ui/format.ts";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { Section } from "#ui/section.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { Surface } from "#ui/surface.tsx";
@@ -65,7 +66,7 @@ function BlockedOrders({ overview, actions: { unblock } }: ReviewTabProps) {
             <TableRow {...marks}>
               <TableCell className="font-medium text-ink">{order}</TableCell>
               <TableCell className="wrap-anywhere min-w-40 whitespace-normal">
-                {note ?? <span className="text-ink-3">No note</span>}
+                {note ?? <Muted>No note</Muted>}
               </TableCell>
               <TableCell>{formatDate(created_at) ?? "Date not stored"}</TableCell>
               <TableCell>

@@ -10,6 +10,7 @@ import { sumOf } from "#ui/arithmetic.ts";
 import { ANY_DATE } from "#ui/filter/date-range.ts";
 import { dotted, formatDate, formatDateTime, formatInteger } from "#ui/format.ts";
 import { NativeSelect } from "#ui/native-select.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { EmptyState } from "#ui/states.tsx";
 import type { RowMarks } from "#ui/table/rows-in-view.tsx";
 import { Table, TableCell, TableHead, TableRow } from "#ui/table/table.tsx";
@@ -170,11 +171,7 @@ function ReviewRequestRow({ request, marks, overview, actions }: ReviewRequestRo
       />
       <TableCell className="wrap-anywhere min-w-30 max-w-48 whitespace-normal">
         {request.campaign_name ??
-          (request.origin === "manual" ? (
-            "Requested by hand"
-          ) : (
-            <span className="text-ink-3">No campaign</span>
-          ))}
+          (request.origin === "manual" ? "Requested by hand" : <Muted>No campaign</Muted>)}
       </TableCell>
       <TableCell className="whitespace-normal">
         <RequestStateBadge state={request.state} />

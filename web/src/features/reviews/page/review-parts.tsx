@@ -1,4 +1,5 @@
 import type { ReviewOrder, ReviewRequestState } from "#core/api/records/reviews.ts";
+import { Muted } from "#ui/quiet-line.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import type { ReviewActionOutcome } from "./use-review-actions.ts";
 import { REQUEST_STATES, type StateWords, WINDOW_STATES } from "./vocabulary.ts";
@@ -9,7 +10,7 @@ const StateText = ({ words, otherwise }: { words: StateWords | undefined; otherw
       {words.label}
     </StatusText>
   ) : (
-    <span className="text-ink-3">{otherwise}</span>
+    <Muted>{otherwise}</Muted>
   );
 
 export const RequestStateBadge = ({ state }: { state: ReviewRequestState | null }) => (
@@ -33,7 +34,7 @@ export const ActionResultNote = ({ result }: { result: ReviewActionOutcome | und
   );
 
 export function ProductValues({ values }: { values: readonly string[] }) {
-  if (values.length === 0) return <span className="text-ink-3">None stored</span>;
+  if (values.length === 0) return <Muted>None stored</Muted>;
   return (
     <span title={values.join(", ")} className="flex max-w-[22ch]">
       <span className="truncate">{values.slice(0, 2).join(", ")}</span>

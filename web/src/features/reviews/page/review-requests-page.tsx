@@ -6,6 +6,7 @@ import { countOf, formatRelativeTime } from "#ui/format.ts";
 import { LinkButton } from "#ui/link-button.tsx";
 import { HeaderSkeleton, LoadingBlock } from "#ui/loading.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
 import { type AddressForm, useAddressState } from "#ui/use-address-state.ts";
@@ -80,7 +81,7 @@ export function ReviewRequestsPage() {
 function OverviewLine({ overview, onLook }: { overview: ReviewOverview; onLook: () => void }) {
   const synced = formatRelativeTime(overview.orders_synced_at);
   const doubtful = (overview.counts.failed ?? 0) + (overview.counts.unknown ?? 0);
-  const dot = <span className="text-ink-3"> · </span>;
+  const dot = <Muted> · </Muted>;
   return (
     <>
       {countOf(overview.campaigns_active, "campaign")} on

@@ -1,6 +1,6 @@
 import { tintedBox } from "#ui/callout.tsx";
+import { TextLink } from "#ui/text-link.tsx";
 import { trackedSellerLink } from "../links.ts";
-import { TextLink } from "../parts/text-link.tsx";
 import { importStatusOf } from "./review-rows.ts";
 import type { ImportOutcome } from "./use-seller-import.ts";
 

@@ -3,10 +3,11 @@ import type { TrackingOverview } from "#core/api/records/seller-tracking.ts";
 import { UnknownValue } from "#ui/explain.tsx";
 import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
 import { formatInteger } from "#ui/format.ts";
+import { Muted } from "#ui/quiet-line.tsx";
+import { TextLink } from "#ui/text-link.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { sellerActivityLink } from "../links.ts";
 import { StorefrontUnavailableNotice } from "../parts/seller-parts.tsx";
-import { TextLink } from "../parts/text-link.tsx";
 import { dailyChecksSummary } from "./daily-checks.ts";
 
 interface OfOverview {
@@ -121,6 +122,6 @@ const TrackingCapability = ({
   <li className="col-span-full grid grid-cols-subgrid">
     <span className="font-medium text-ink-2">{label}</span>
     <StatusText tone={isOn ? "pass" : "unknown"}>{isOn ? "On" : "Off"}</StatusText>
-    <span className="text-ink-3">{children}</span>
+    <Muted>{children}</Muted>
   </li>
 );

@@ -1,8 +1,8 @@
 import { sellerLink } from "#features/sellers/seller-links.ts";
 import { Callout } from "#ui/callout.tsx";
 import { Spinner } from "#ui/spinner.tsx";
+import { TextLink } from "#ui/text-link.tsx";
 import { trackedSellerLink } from "../links.ts";
-import { TextLink } from "../parts/text-link.tsx";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 import type { TrackSellerForm } from "./use-track-seller.ts";
 

@@ -14,8 +14,8 @@ import {
 import { FormField } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
 import { useLayout } from "#ui/layout/store.ts";
+import { TextLink } from "#ui/text-link.tsx";
 import { sellerActivityLink } from "../links.ts";
-import { TextLink } from "../parts/text-link.tsx";
 import { SellerReading } from "./seller-reading.tsx";
 import { useTrackSeller } from "./use-track-seller.ts";
 

@@ -7,7 +7,7 @@ import { LinkButton } from "#ui/link-button.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { Panel } from "#ui/panel.tsx";
-import { QuietLine } from "#ui/quiet-line.tsx";
+import { Muted, QuietLine } from "#ui/quiet-line.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
@@ -47,7 +47,7 @@ const OVERLAP_COLUMNS: DataTableColumn<SellerComparison["overlap"][number]>[] = 
     header: "Sellers",
     cell: ({ a, b }) => (
       <>
-        {a} <span className="text-ink-3">and</span> {b}
+        {a} <Muted>and</Muted> {b}
       </>
     ),
   },

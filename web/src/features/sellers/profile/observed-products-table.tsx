@@ -5,6 +5,7 @@ import { researchLink } from "#features/research/product-links.ts";
 import { PlainUnknownValue } from "#ui/explain.tsx";
 import { dotted, formatInteger } from "#ui/format.ts";
 import { NameLink } from "#ui/name-link.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
@@ -18,7 +19,7 @@ import { ProductRowActions } from "../product-row-actions.tsx";
 
 type ObservedProduct = NonNullable<ObservedSeller["products"]>[number];
 
-const NO = <span className="text-ink-3">No</span>;
+const NO = <Muted>No</Muted>;
 
 const COLUMNS: DataTableColumn<ObservedProduct>[] = [
   {

@@ -1,6 +1,7 @@
 import { Columns3, Radar } from "lucide-react";
 import { Button } from "#ui/button.tsx";
 import { LinkButton } from "#ui/link-button.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { floatingFootBar } from "#ui/window-foot.ts";
 import { canCompare } from "../compare/comparison.ts";
 import { compareSellersLink } from "../seller-links.ts";
@@ -26,7 +27,7 @@ export const SelectionBar = ({ ids, tracking, onTrack, onClear }: SelectionBarPr
         Compare
       </LinkButton>
     ) : (
-      <span className="text-ink-3">Select 2–5 to compare</span>
+      <Muted>Select 2–5 to compare</Muted>
     )}
     <Button type="button" size="sm" loading={tracking} disabled={tracking} onClick={onTrack}>
       <Radar aria-hidden="true" />

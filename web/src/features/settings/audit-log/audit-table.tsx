@@ -2,6 +2,7 @@ import { PanelRight } from "lucide-react";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
 import { Badge } from "#ui/badge.tsx";
 import { formatDateTime } from "#ui/format.ts";
+import { Muted } from "#ui/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { Pager, rangeText } from "#ui/table/pager.tsx";
@@ -46,7 +47,7 @@ const COLUMNS: DataTableColumn<AuditLogEntry>[] = [
     truncate: true,
     className: "w-1/2 min-w-16 max-w-0",
     title: ({ target }) => target ?? undefined,
-    cell: ({ target }) => target ?? <span className="text-ink-3">None</span>,
+    cell: ({ target }) => target ?? <Muted>None</Muted>,
   },
 ];
 

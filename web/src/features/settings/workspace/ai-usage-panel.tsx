@@ -5,6 +5,7 @@ import { AssistantReadOnlyNote } from "#frame/assistant/composer.tsx";
 import { shortModelId } from "#frame/assistant/engine-badge.tsx";
 import { Bullets } from "#ui/bullets.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { FIGURE_STYLE } from "#ui/text-styles.ts";
 import { StatusText } from "#ui/tone.tsx";
@@ -37,7 +38,7 @@ export function AiUsagePanel() {
         <StatusText tone={usage.enabled ? "pass" : "neutral"}>
           Amazon Bedrock {usage.enabled ? "on" : "off"}
         </StatusText>
-        <span className="text-ink-3">{modelText(usage)}</span>
+        <Muted>{modelText(usage)}</Muted>
       </p>
       <div className="grid gap-x-8 gap-y-4 sm:grid-cols-2">
         <AiUsageMeter

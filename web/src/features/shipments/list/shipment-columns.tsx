@@ -1,6 +1,7 @@
 import type { ShipmentSummary } from "#core/api/records/shipments.ts";
 import { formatInteger, formatRelativeTime, parseServerTime } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { UnknownCell } from "#ui/table/table.tsx";
 import { amazonWord } from "../plan/amazon-terms.ts";
@@ -63,7 +64,7 @@ export const shipmentListColumns: DataTableColumn<ShipmentSummary>[] = [
       ) : (
         <>
           <span className="font-mono text-label">{shipment_ids.join(", ")}</span>
-          {destinations.length > 0 && <span className="text-ink-3"> · {destinations.join(", ")}</span>}
+          {destinations.length > 0 && <Muted> · {destinations.join(", ")}</Muted>}
         </>
       ),
   },

@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { NativeSelect } from "#ui/native-select.tsx";
+import { NativeSelect, Options } from "#ui/native-select.tsx";
 
 interface ChoiceSelectProps<Value extends string>
   extends Omit<ComponentProps<"select">, "value" | "onChange"> {
@@ -27,10 +27,6 @@ export const ChoiceSelect = <Value extends string>({
     }}
   >
     {!options.some((option) => option.value === value) && <option value={value}>{otherwise}</option>}
-    {options.map((option) => (
-      <option key={option.value} value={option.value}>
-        {option.label}
-      </option>
-    ))}
+    <Options of={options} />
   </NativeSelect>
 );

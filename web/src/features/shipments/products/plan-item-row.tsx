@@ -9,6 +9,7 @@ import { FormField } from "#ui/form-field.tsx";
 import { dotted, formatInteger } from "#ui/format.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/popover.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { ChoiceSelect } from "../plan/choice-select.tsx";
 import { FeaturedOfferPrice } from "../plan/plan-parts.tsx";
@@ -160,7 +161,7 @@ function Quantities({ item, canEditItem, onChange }: ItemProps) {
         {canEditItem ? (
           <>
             {field("units_per_box", "Units per box", "per box")}
-            <span className="text-ink-3">×</span>
+            <Muted>×</Muted>
             {field("boxes", "Boxes", "boxes")}
           </>
         ) : units_per_box && boxes ? (

@@ -4,7 +4,7 @@ import { SettingsSection } from "#features/settings/settings-section.tsx";
 import { useField } from "#ui/form/use-field.ts";
 import { FieldNote } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
-import { NativeSelect } from "#ui/native-select.tsx";
+import { NativeSelect, Options } from "#ui/native-select.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { Textarea } from "#ui/textarea.tsx";
 import { Tooltip, TooltipContent, TooltipTrigger } from "#ui/tooltip.tsx";
@@ -118,11 +118,7 @@ function OtherSetting({ form, field }: SettingProps<Exclude<CriteriaField, { kin
     <SettingsField field={field}>
       {field.kind === "choice" && (
         <NativeSelect id={id} value={String(value)} onChange={onChange}>
-          {field.options.map(({ value, label }) => (
-            <option key={value} value={value}>
-              {label}
-            </option>
-          ))}
+          <Options of={field.options} />
         </NativeSelect>
       )}
       {field.kind === "switch" && (

@@ -1,8 +1,10 @@
 /** The small pieces that show one fact of a lead. */
+
 import type { Lead } from "#core/api/records/sourcing.ts";
 import { leadMaxCostState } from "#features/profit/max-cost.ts";
 import { ExplainText, UnknownValue } from "#ui/explain.tsx";
 import { NoMaxCostMark } from "#ui/max-cost.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { explainLeadScore, leadScoreText, sortRiskFlags } from "./lead-texts.ts";
 
@@ -36,7 +38,7 @@ export function LeadWarningsCell({ flags }: { flags: Lead["risk_flags"] }) {
   const sorted = sortRiskFlags(flags);
   const labels = sorted.map(({ label }) => label);
   const [worst] = sorted;
-  if (!worst) return <span className="text-ink-3">None</span>;
+  if (!worst) return <Muted>None</Muted>;
   return (
     <span title={labels.join(", ")} className="relative flex max-w-32 items-center gap-1">
       <StatusText tone={worst.tone} className="block truncate">

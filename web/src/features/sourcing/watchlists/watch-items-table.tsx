@@ -10,6 +10,7 @@ import { formatCurrency, formatDate } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
 import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions.tsx";
 import { Table, TableCaption, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
@@ -151,14 +152,12 @@ function WatchItemCells({ item, rules }: { item: WatchItem; rules: WatchingRules
         )}
       </TableCell>
       <TableCell className={eligibility === "Unknown" ? "text-ink-3" : undefined}>{eligibility}</TableCell>
-      <TableCell numeric>
-        {formatCurrency(item.target_buy_cost) ?? <span className="text-ink-3">Not set</span>}
-      </TableCell>
+      <TableCell numeric>{formatCurrency(item.target_buy_cost) ?? <Muted>Not set</Muted>}</TableCell>
       <TableCell>
         <WatchItemAlertCell asin={asin} rules={rules} />
       </TableCell>
       <TableCell priority="low" title={note ?? undefined} className="max-w-56 truncate text-ink-2">
-        {note || <span className="text-ink-3">No note</span>}
+        {note || <Muted>No note</Muted>}
       </TableCell>
       <TableCell priority="low" className="text-ink-2">
         {formatDate(item.created_at)}

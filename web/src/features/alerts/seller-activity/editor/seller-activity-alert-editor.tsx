@@ -1,11 +1,10 @@
 import type { MonitoredProduct } from "#core/api/records/alerts.ts";
 import { Button } from "#ui/button.tsx";
 import { Callout } from "#ui/callout.tsx";
-import { Link } from "#ui/link.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { SheetBody, SheetFooter } from "#ui/sheet.tsx";
 import { ErrorState } from "#ui/states.tsx";
-import { TEXT_LINK } from "#ui/text-styles.ts";
+import { TextLink } from "#ui/text-link.tsx";
 import { useOfferWatch } from "../use-offer-watch.ts";
 import { isManual } from "../vocabulary.ts";
 import { loadedValue } from "./form-value.ts";
@@ -34,10 +33,7 @@ export function SellerActivityAlertEditor(props: Omit<OfferWatchFormOptions, "in
         <Callout role="status">
           <p>
             A seller activity alert checks sellers' offers through your Amazon account. Connect it on the{" "}
-            <Link href="/integrations" className={TEXT_LINK}>
-              Integrations page
-            </Link>{" "}
-            first. {data.status.reason}
+            <TextLink href="/integrations">Integrations page</TextLink> first. {data.status.reason}
           </p>
         </Callout>
       )}

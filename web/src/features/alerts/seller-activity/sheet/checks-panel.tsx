@@ -10,6 +10,7 @@ import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { LinkButton } from "#ui/link-button.tsx";
 import { LoadingBlock, TableSkeleton } from "#ui/loading.tsx";
 import { Panel, PanelBody } from "#ui/panel.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
 import { OfferWatchChangesFeed } from "./changes-feed.tsx";
@@ -128,10 +129,7 @@ const OfferWatchCoverage = ({ status }: { status: OfferWatchStatus }) => (
       </KeyValueRow>
       <KeyValueRow label="Each product checked">every {status.interval_hours} hours</KeyValueRow>
       <KeyValueRow label="Last run">
-        <RelativeTime
-          at={status.last_check?.started_at}
-          fallback={<span className="text-ink-3">Not run yet</span>}
-        />
+        <RelativeTime at={status.last_check?.started_at} fallback={<Muted>Not run yet</Muted>} />
       </KeyValueRow>
     </KeyValueList>
   </Panel>

@@ -2,6 +2,7 @@ import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
 import { researchLink } from "#features/research/product-links.ts";
 import { formatInteger } from "#ui/format.ts";
 import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { type RowActionSet, RowActions } from "#ui/table/row-actions.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
@@ -109,7 +110,7 @@ const OfferCounts = ({
   product: OfferWatchProduct;
 }) =>
   total_offers == null ? (
-    <span className="text-ink-3">Unknown</span>
+    <Muted>Unknown</Muted>
   ) : (
     <>
       {formatInteger(total_offers)}

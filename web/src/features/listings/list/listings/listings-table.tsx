@@ -3,6 +3,7 @@ import type { Listing } from "#core/api/records/listings.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
 import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { StatusText } from "#ui/tone.tsx";
 import { conditionLabel } from "../../offer-terms.ts";
@@ -96,7 +97,7 @@ const figures = (words: { noPrice: string; between: string; source: string }): C
             .join(words.between)}
         </StatusText>
       ) : (
-        <span className="text-ink-3">None</span>
+        <Muted>None</Muted>
       ),
   },
   {

@@ -1,6 +1,7 @@
 import type { ListingSubmission } from "#core/api/records/listings.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { countOf, dotted } from "#ui/format.ts";
+import { Muted } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { StatusText } from "#ui/tone.tsx";
@@ -14,7 +15,7 @@ import { kindLabel } from "./submission-facts.ts";
 
 type Column = DataTableColumn<ListingSubmission>;
 
-const NONE = <span className="text-ink-3">None</span>;
+const NONE = <Muted>None</Muted>;
 const AMAZON = { id: "amazon", header: "Amazon", priority: "medium" } as const;
 const ISSUES = { id: "issues", header: "Issues", numeric: true, priority: "medium" } as const;
 const STATUS: Column = {

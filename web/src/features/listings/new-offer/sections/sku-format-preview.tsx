@@ -1,8 +1,7 @@
 import type { ReactNode } from "react";
 import type { SkuTemplate } from "#core/api/records/listings.ts";
 import { byLayout } from "#ui/by-layout.tsx";
-import { Link } from "#ui/link.tsx";
-import { TEXT_LINK } from "#ui/text-styles.ts";
+import { TextLink } from "#ui/text-link.tsx";
 import { listingErrorMessage } from "../../data/listing-errors.ts";
 import { useSkuTemplates } from "../../data/queries.ts";
 import { useSkuExample } from "../../data/use-sku-example.ts";
@@ -13,11 +12,7 @@ import { Note } from "../../parts/notices.tsx";
 import { SKU_FORMATS_PATH } from "../../parts/page-frame.tsx";
 import type { SectionProps } from "./offer-field.tsx";
 
-const formatsLink = (words: string) => (
-  <Link href={SKU_FORMATS_PATH} className={TEXT_LINK}>
-    {words}
-  </Link>
-);
+const formatsLink = (words: string) => <TextLink href={SKU_FORMATS_PATH}>{words}</TextLink>;
 
 interface PreviewWords {
   noFormats: ReactNode;

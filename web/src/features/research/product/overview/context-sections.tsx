@@ -11,6 +11,7 @@ import { countOf, formatDate, formatInteger, humanizeLabel } from "#ui/format.ts
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { LEAD_STATUS_LABELS } from "#ui/lead-status.ts";
 import { Link } from "#ui/link.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { failureText } from "#ui/use-write.ts";
 import { notesQuery } from "../product-queries.ts";
 import { weightText } from "../product-words.ts";
@@ -111,5 +112,5 @@ interface AbsentProps {
 /** A read that failed doesn't say that there is nothing. */
 function Absent({ read: { data, error }, loading, none }: AbsentProps) {
   if (!data && error) return <PlainUnknownValue why={failureText(error)} />;
-  return <span className="text-ink-3">{data ? none : loading}</span>;
+  return <Muted>{data ? none : loading}</Muted>;
 }

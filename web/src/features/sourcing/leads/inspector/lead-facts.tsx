@@ -5,6 +5,7 @@ import { UnknownValue } from "#ui/explain.tsx";
 import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { LEAD_STATUS_LABELS } from "#ui/lead-status.ts";
+import { Muted } from "#ui/quiet-line.tsx";
 import { StatusText } from "#ui/tone.tsx";
 import { LEAD_STAGE_TONES, stageOf } from "../../lead-stages.ts";
 import { LeadEligibility } from "../lead-marks.tsx";
@@ -19,7 +20,7 @@ import {
 } from "../lead-texts.ts";
 
 const ROWS = "*:min-h-8 *:py-1";
-const NOT_SET = <span className="text-ink-3">Not set</span>;
+const NOT_SET = <Muted>Not set</Muted>;
 
 export function LeadNumbers({ lead }: { lead: Lead }) {
   const score = leadScoreText(lead);

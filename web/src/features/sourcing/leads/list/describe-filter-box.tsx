@@ -9,6 +9,7 @@ import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { FormField } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { ErrorState } from "#ui/states.tsx";
 import { useWrite } from "#ui/use-write.ts";
 
@@ -99,7 +100,7 @@ const Understood = ({
           ))}
         </ul>
       ) : (
-        <span className="text-ink-3">No filters recognised. Try naming a price, rank or keyword.</span>
+        <Muted>No filters recognised. Try naming a price, rank or keyword.</Muted>
       )}
       <AssistantEngineBadge engine={engine} className="ml-auto" />
     </div>

@@ -5,6 +5,7 @@ import { Tag } from "#ui/badge.tsx";
 import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { Muted } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
@@ -137,9 +138,7 @@ function earning(
   return <span className={`${className} ${Number(value) < 0 ? "text-negative" : ""}`}>{text}</span>;
 }
 
-const when = (time: string | null) => (
-  <RelativeTime at={time} fallback={<span className="text-ink-3">Not recorded</span>} />
-);
+const when = (time: string | null) => <RelativeTime at={time} fallback={<Muted>Not recorded</Muted>} />;
 
 function ProductCell({ lead, isMarked }: { lead: PlaneLead; isMarked: boolean }) {
   const { title, asin, brand, supplier_name: supplier, supplier_sku: sku } = lead;
@@ -180,7 +179,7 @@ const TAGS_SHOWN = 2;
 
 const LeadTagsCell = ({ tags, colorOf }: { tags: readonly string[]; colorOf: ColorOf }) =>
   tags.length === 0 ? (
-    <span className="text-ink-3">None</span>
+    <Muted>None</Muted>
   ) : (
     <span title={tags.join(", ")} className="flex items-center gap-1">
       {tags.slice(0, TAGS_SHOWN).map((name) => (
