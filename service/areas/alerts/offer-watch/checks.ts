@@ -1,5 +1,5 @@
 import type { OfferWatchRun, OfferWatchStatus } from "#core/api/records/alerts.ts";
-import { hasAmazon, NO_AMAZON } from "#service/kernel/access.ts";
+import { hasAmazon } from "#service/kernel/access.ts";
 import { HOUR, iso, MINUTE, SECOND } from "#service/kernel/clock.ts";
 import { routine } from "#service/kernel/due.ts";
 import { job } from "#service/kernel/jobs.ts";
@@ -11,7 +11,7 @@ import { checksOfLastDay, finishRun, skip, startRun } from "./run.ts";
 import { offerWatchOf } from "./state.ts";
 
 function obstacle(workspace: Workspace): string | null {
-  if (!hasAmazon(workspace)) return NO_AMAZON.reason;
+  if (!hasAmazon(workspace)) return "Checks can't run without an Amazon seller account.";
   return offerWatchOf(workspace).settings.enabled ? null : "Checks don't run while this alert is paused.";
 }
 
