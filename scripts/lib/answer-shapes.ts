@@ -84,7 +84,8 @@ function oneOf(choices: Shape[]): Shape {
 
 const PLAIN: [TypeFlags, Shape][] = [
   [TypeFlags.Any | TypeFlags.Unknown, "anything"],
-  [TypeFlags.Null | TypeFlags.Undefined | TypeFlags.Void | TypeFlags.Never, "nothing"],
+  [TypeFlags.Null, "null"],
+  [TypeFlags.Undefined | TypeFlags.Void | TypeFlags.Never, "absent"],
   [TypeFlags.StringLike, "string"],
   [TypeFlags.NumberLike, "number"],
   [TypeFlags.BooleanLike, "boolean"],

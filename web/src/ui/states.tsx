@@ -2,6 +2,7 @@ import { RotateCw } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
 import { detailOf, isApiError } from "#core/api/api-error.ts";
 import { Button } from "./button.tsx";
+import { Callout } from "./callout.tsx";
 import { classifyApiError, describeError, errorMessage } from "./classify-error.ts";
 import { humanizeLabel } from "./format.ts";
 import { LinkButton } from "./link-button.tsx";
@@ -273,6 +274,25 @@ export function ErrorState({
     </StateBlock>
   );
 }
+
+interface PartMissingProps extends BlockProps {
+  children: ReactNode;
+  onRetry: () => void;
+}
+
+/** Beside a list that is put together from several answers, when one of them failed. */
+export const PartMissing = ({ children, onRetry, className }: PartMissingProps) => (
+  <Callout
+    variant="caution"
+    role="status"
+    className={mergeClasses("flex w-auto flex-wrap items-center justify-between gap-2", className)}
+  >
+    {children}
+    <Button type="button" variant="ghost" size="sm" onClick={() => onRetry()}>
+      Try again
+    </Button>
+  </Callout>
+);
 
 const isMfaRequiredMessage = (message: string) => /multi-factor authentication required/i.test(message);
 

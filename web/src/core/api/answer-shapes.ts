@@ -2,10 +2,18 @@ import { isRecord } from "./api-error.ts";
 
 /**
  * What of a type can be seen in JSON. A number stands for one of the `records`. It is lenient where a newer service
- * may differ: any text is a word of a union, null and absent are both "nothing", and further members are ignored.
+ * may differ: any text is a word of a union, null and absent stand for each other, and further members are ignored.
  */
 export type Shape =
-  "anything" | "nothing" | "string" | "number" | "boolean" | { oneOf: Shape[] } | { list: Shape } | number;
+  | "anything"
+  | "null"
+  | "absent"
+  | "string"
+  | "number"
+  | "boolean"
+  | { oneOf: Shape[] }
+  | { list: Shape }
+  | number;
 
 export interface RecordShape {
   members: Record<string, Shape>;
@@ -22,20 +30,32 @@ export interface AnswerShapes {
   records: RecordShape[];
 }
 
-/** Tells where an answer isn't what its operation's type says, such as "answer.items[3].cost", if anywhere. */
+const names = (shape: Shape, nothing: "null" | "absent"): boolean =>
+  shape === nothing ||
+  shape === "anything" ||
+  (typeof shape === "object" && "oneOf" in shape && shape.oneOf.includes(nothing));
+
+/**
+ * Tells where an answer isn't what its operation's type says, such as "answer.items[3].cost", if anywhere. In one that
+ * fits, a member without a value is made null or absent, as its type has it: `= []` and `!== null` rely on that.
+ */
 export function createAnswerCheck({ routes, records }: AnswerShapes) {
   const patterns = Object.entries(routes).map(([route, shape]) => ({ segments: route.split("/"), shape }));
+  /** Put off until the whole answer fits, since a record may be held against several choices. */
+  const mends: (() => void)[] = [];
 
   function misfit(value: unknown, shape: Shape): string | undefined {
     if (shape === "anything") return undefined;
-    if (shape === "nothing") return value === null || value === undefined ? undefined : "";
+    if (shape === "null" || shape === "absent") return value === null || value === undefined ? undefined : "";
     if (typeof shape === "string") return typeof value === shape ? undefined : "";
     if (typeof shape === "number") return isRecord(value) ? misfitOfRecord(value, records[shape]!) : "";
     if ("oneOf" in shape) {
       let deepest = "";
+      const planned = mends.length;
       for (const choice of shape.oneOf) {
         const place = misfit(value, choice);
         if (place === undefined) return undefined;
+        mends.length = planned;
         if (place.length > deepest.length) deepest = place;
       }
       return deepest;
@@ -49,8 +69,12 @@ export function createAnswerCheck({ routes, records }: AnswerShapes) {
 
   function misfitOfRecord(record: Record<string, unknown>, { members, values, mayBeEmpty }: RecordShape) {
     for (const name in values !== undefined ? { ...members, ...record } : members) {
-      const place = misfit(record[name], Object.hasOwn(members, name) ? members[name]! : values!);
+      const value = record[name];
+      const shape = Object.hasOwn(members, name) ? members[name]! : values!;
+      const place = misfit(value, shape);
       if (place !== undefined) return `.${name}${place}`;
+      if (value === null && !names(shape, "null")) mends.push(() => delete record[name]);
+      if (value === undefined && !names(shape, "absent")) mends.push(() => (record[name] = null));
     }
     return mayBeEmpty || Object.keys(record).some((name) => name in members) ? undefined : "";
   }
@@ -62,6 +86,7 @@ export function createAnswerCheck({ routes, records }: AnswerShapes) {
         segments.length === asked.length && segments.every((it, at) => it === "*" || it === asked[at]),
     );
     const place = pattern && misfit(answer, pattern.shape);
+    for (const mend of mends.splice(0)) if (place === undefined) mend();
     return place === undefined ? undefined : `answer${place}`;
   };
 }

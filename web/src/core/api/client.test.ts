@@ -299,10 +299,32 @@ describe("an answer is held against its operation's type", () => {
   test.each<[what: string, body: unknown]>([
     ["an empty list", []],
     ["a record with a member that is new to us", [{ ...tag, pinned: true }]],
-    ["a record that leaves out what may be null", [{ ...tag, color: undefined }]],
   ])("%s is one", async (_, body) => {
     answer(json(body));
     expect(await tags()).toEqual(body);
+  });
+
+  test("a member without a value arrives as its type has it, null or absent", async () => {
+    answer(json([{ ...tag, color: undefined }]));
+    expect(await tags()).toStrictEqual([tag]);
+    answer(json({ updated: 1, requested: null }));
+    expect(await endpoints.bulkLeads({ ids: ["1"], delete: true })).toStrictEqual({ updated: 1 });
+  });
+
+  test.each<[what: string, init: ResponseInit, isFile: boolean]>([
+    ["a page", { headers: { "Content-Type": "text/html; charset=utf-8" } }, false],
+    ["JSON", { headers: { "Content-Type": "application/json" } }, false],
+    ["no content", { status: 204 }, false],
+    ["a table without a name", { headers: { "Content-Type": "text/csv" } }, true],
+    [
+      "a page with a name",
+      { headers: { "Content-Type": "text/html", "Content-Disposition": "attachment; filename=a.html" } },
+      true,
+    ],
+  ])("%s, %j, is a file: %s", async (_, init, isFile) => {
+    answer(() => new Response(null, init));
+    const [{ status }] = await Promise.allSettled([apiClient.blob("/leads/export.csv")]);
+    expect(status === "fulfilled").toBe(isFile);
   });
 
   test.each<[body: unknown, at: string]>([

@@ -239,12 +239,13 @@ const requestJson = <T>(method: Method, path: string, options: RequestOptions = 
   });
 
 const requestFile = (method: Method, path: string, options: RequestOptions = {}) =>
-  exchange<FileAnswer>(method, path, options, async (response) => ({
-    answer: {
-      blob: await response.blob(),
-      filename: fileNameFromDisposition(response.headers.get("Content-Disposition")),
-    },
-  }));
+  exchange<FileAnswer>(method, path, options, async (response) => {
+    const filename = fileNameFromDisposition(response.headers.get("Content-Disposition"));
+    // Such as a gateway's own page, which would be saved under the name of the export.
+    const isMessage = !filename && /\b(json|html)\b/i.test(response.headers.get("Content-Type") ?? "");
+    if (isMessage || response.status === 204) throw unreadableAnswer(response.status, { retryable: true });
+    return { answer: { blob: await response.blob(), filename } };
+  });
 
 const isJobHandle = (answer: unknown): answer is JobHandle =>
   isRecord(answer) && typeof answer.job_id === "string" && typeof answer.status_url === "string";

@@ -1,11 +1,7 @@
 import { fireEvent, screen } from "@testing-library/react";
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { EXAMPLE } from "#service/world/products.ts";
 import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
-
-afterEach(() => {
-  vi.restoreAllMocks();
-});
 
 const RECOVERY_MS = 10_000;
 const DRAFT = "Which lamps sell";
@@ -37,21 +33,18 @@ function expectWorkToGoOn(page: OpenPage, cause: string) {
   expect(screen.queryAllByText("Harbor & Lane"), cause).not.toEqual([]);
 }
 
-test.each([
-  ["sleek", ["{}", "[]", "null"]],
-  ["aura", ['{"odd":true}']],
-  ["sleek", ['{"odd":true}']],
-] as const)(
-  "in %s any one request may be answered with %j: no text is lost, and all comes back",
-  async (layout, bodies) => {
-    vi.spyOn(console, "error").mockImplementation(() => {});
+const NONSENSE = ["{}", "[]", "null", '{"odd":true}', "<html>"];
+
+test.each(["sleek", "aura"] as const)(
+  "in %s any one request may be answered with nonsense: no text is lost, and all comes back",
+  async (layout) => {
     const usual = await beginWork({ layout });
     const paths = [...new Set(usual.sent("GET *").map(({ path }) => path))];
     expect(paths).toEqual(expect.arrayContaining(["/me", "/products/search"]));
     usual.close();
 
     for (const [index, path] of paths.entries()) {
-      const body = bodies[index % bodies.length];
+      const body = NONSENSE[index % NONSENSE.length];
       const page = await beginWork({
         layout,
         before: ({ control }) => control.fault({ path, status: 200, body }),
@@ -125,14 +118,33 @@ test.each(FORMS)("what is typed in $address outlasts three minutes without the s
   expect(field().value).toBe(form.text);
 });
 
-test("figures that a first answer with wrong members spoiled come back by themselves", async () => {
-  const page = await openPage("/", {
-    before: ({ control }) => control.fault({ path: "/business/analytics", status: 200, body: { odd: true } }),
+test.each([
+  ["/", "/business/analytics", "your sales and profit"],
+  ["/settings/sheets", "/sheets/targets", "your sheets"],
+  ["/settings/workspace", "/organization/invitations", "the invitations"],
+])("on %s a spoiled %s is named, and comes back by itself", async (address, path, thing) => {
+  const page = await openPage(address, {
+    before: ({ control }) => control.fault({ path, status: 200, body: { odd: true } }),
   });
-  expect(failures()).not.toEqual([]);
+  expect(failures()).toEqual([expect.stringContaining(`Couldn't load ${thing}`)]);
   page.control.clearFaults();
   await page.pass(RECOVERY_MS);
   expect(failures()).toEqual([]);
+});
+
+test("words that are new to us draw like any other", async () => {
+  const page = await openPage("/ungating", {
+    async before({ control, ask }) {
+      const [record] = await ask<object[]>("/approvals");
+      control.fault({
+        path: "/approvals",
+        status: 200,
+        body: [{ ...record, scope: "sub_brand", state: "x" }],
+      });
+    },
+  });
+  await page.user.click(page.main.getByText("Sub brand"));
+  await screen.findByText(/^Sub brand approval/);
 });
 
 test("a save that is answered with wrong members keeps what was typed, and doesn't count as done", async () => {

@@ -15,7 +15,6 @@ import { acceptHostState, chooseWorkspace, sessionStore } from "./session-store.
 
 export { desktopBridge } from "../api/desktop-bridge.ts";
 
-/** What the developer sign-in uses for a field left empty. */
 const ASK_AGAIN_MS = 10_000;
 
 export interface DesktopSession {

@@ -130,18 +130,20 @@ export function leadMaxCostState(lead: Lead): MaxCostState {
   if (lead.figures_stale) {
     return unknown("Its cost, price or fulfillment changed. Refresh the lead to work out Max cost");
   }
-  const { lines, max_cost_unknown_reason, max_cost_binding_constraint, max_cost_targets } =
-    lead.fee_assumptions ?? {};
-  const hasLines = Array.isArray(lines) && lines.length > 0;
-  const before = hasLines ? costsBeforeYourCost({ lines }, lead.sale_price) : null;
-  const reason = typeof max_cost_unknown_reason === "string" ? max_cost_unknown_reason : null;
+  const {
+    lines,
+    max_cost_unknown_reason: reason,
+    max_cost_binding_constraint,
+    max_cost_targets,
+  } = lead.fee_assumptions ?? {};
+  const before = lines?.length ? costsBeforeYourCost({ lines }, lead.sale_price) : null;
   if (reason === "infeasible" || (!reason && before && before.left <= 0)) {
     return none(maxCostWhyNone(max_cost_binding_constraint, max_cost_targets, before));
   }
   if (reason) return unknown(unknownText(reason));
   if (toNumberOrNull(lead.sale_price) === null) return unknown(NEEDS_PRICE);
   return unknown(
-    hasLines ? "Saved before Max cost was worked out. Refresh the lead to work it out" : NEEDS_FEES,
+    lines?.length ? "Saved before Max cost was worked out. Refresh the lead to work it out" : NEEDS_FEES,
   );
 }
 

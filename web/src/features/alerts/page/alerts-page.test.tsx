@@ -73,6 +73,18 @@ test("rules that can't be read aren't said never to have fired", async () => {
   expect(page.main.queryByText(/^No rule has fired yet/)).toBeNull();
 });
 
+test.each(["/keepa/alerts/rules", "/competitors"])(
+  "without %s the list says it isn't whole",
+  async (path) => {
+    const page = await openPage("/alerts", { before: ({ control }) => control.fault({ path, status: 500 }) });
+    const notice = page.main.getByText(/^Some of your rules couldn't be loaded/);
+    page.control.clearFaults();
+    await page.user.click(page.main.getByRole("button", { name: "Try again" }));
+    await page.settled();
+    expect(notice.isConnected).toBe(false);
+  },
+);
+
 test("a save keeps what a colleague changed in the rule meanwhile", async () => {
   const page = await openPage("/alerts");
   const rules = () => page.ask<AlertRule[]>("GET /alerts/rules");

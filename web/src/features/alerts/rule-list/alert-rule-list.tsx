@@ -1,12 +1,14 @@
 import { type ReactNode, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { isOutage } from "#core/session/recovery.ts";
 import { Button } from "#ui/button.tsx";
 import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { EmptyState, ErrorState, PartMissing } from "#ui/states.tsx";
 import { steppedRows } from "#ui/stepped-rows.ts";
 import { useWrite } from "#ui/use-write.ts";
 import { AlertRuleForm } from "../alert-rule-form.tsx";
+import { useOfferWatch } from "../seller-activity/use-offer-watch.ts";
 import { type PlaneAlertRule, useAlertRules } from "../use-alert-rules.ts";
 import { AlertRuleEditorSheet } from "./alert-rule-editor-sheet.tsx";
 import { AlertRuleRow, type RuleTask } from "./alert-rule-row.tsx";
@@ -27,9 +29,22 @@ export function AlertRuleList(props: AlertRuleListProps) {
   const Task = opened?.task === "delete" ? DeleteRuleDialog : RuleEditor;
   return (
     <>
+      <MissingRules />
       <Rules {...props} onOpen={setOpened} />
       {opened && <Task {...opened} onClose={() => setOpened(null)} />}
     </>
+  );
+}
+
+function MissingRules() {
+  const rules = useAlertRules();
+  const offerWatch = useOfferWatch();
+  const failed = [rules, offerWatch].filter(({ error }) => error && isOutage(error));
+  if (!rules.data || failed.length === 0) return null;
+  return (
+    <PartMissing className="mx-panel mb-3" onRetry={() => failed.map((read) => read.refetch())}>
+      Some of your rules couldn't be loaded, so they may be missing below.
+    </PartMissing>
   );
 }
 

@@ -5,11 +5,11 @@ import { FieldRows } from "#ui/form/field-rows.tsx";
 import { DateField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import type { FormHandle } from "#ui/form/use-form.ts";
 import type { ApprovalFormValues } from "./approval-form.ts";
-import { APPROVAL_SCOPE_LABELS, APPROVAL_STATE_BADGES, APPROVAL_STATES } from "./approval-record.ts";
+import { APPROVAL_STATE_BADGES, APPROVAL_STATES, scopeLabel } from "./approval-record.ts";
 
 const APPROVAL_SCOPE_OPTIONS = (["asin", "brand", "category"] as const).map((value) => ({
   value,
-  label: APPROVAL_SCOPE_LABELS[value],
+  label: scopeLabel(value),
 }));
 
 const STATE_OPTIONS = APPROVAL_STATES.map((value) => ({ value, label: APPROVAL_STATE_BADGES[value].label }));

@@ -14,11 +14,11 @@ import { useWrite } from "#ui/use-write.ts";
 import { ApprovalDocuments } from "./approval-documents.tsx";
 import { ApprovalDateCell, ApprovalStateBadge } from "./approval-parts.tsx";
 import {
-  APPROVAL_SCOPE_LABELS,
   checklistProgress,
   EXPIRY_WARNING_DAYS,
   normalizeChecklist,
   REMINDER_WARNING_DAYS,
+  scopeLabel,
   stateOf,
 } from "./approval-record.ts";
 import { APPROVAL_READERS, useChecklistTick } from "./use-approvals.ts";
@@ -37,7 +37,7 @@ export function ApprovalRecordDetail(props: ApprovalRecordDetailProps) {
       <div>
         <h3 className="wrap-anywhere font-semibold text-ink text-title">{record.scope_value}</h3>
         <p className="text-ink-3 text-label">
-          {APPROVAL_SCOPE_LABELS[record.scope]} approval · updated {formatRelativeTime(record.updated_at)}
+          {scopeLabel(record.scope)} approval · updated {formatRelativeTime(record.updated_at)}
         </p>
       </div>
       <div className="flex flex-wrap gap-x-10 gap-y-3">
@@ -121,7 +121,7 @@ function RecordActions({
             }
             title={
               <span className="wrap-anywhere">
-                Delete the {APPROVAL_SCOPE_LABELS[scope].toLowerCase()} approval for “{scope_value}”?
+                Delete the {scopeLabel(scope).toLowerCase()} approval for “{scope_value}”?
               </span>
             }
             description="This removes the record, its checklist and every uploaded document. Nothing changes in Seller Central."

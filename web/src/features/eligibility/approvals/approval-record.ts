@@ -6,13 +6,16 @@ import type {
 } from "#core/api/records/eligibility.ts";
 import { oneOf } from "#ui/choices.ts";
 import { DAY_MS } from "#ui/durations.ts";
+import { humanizeLabel } from "#ui/format.ts";
 import type { Tone } from "#ui/tone.tsx";
 
-export const APPROVAL_SCOPE_LABELS: Record<ApprovalScope, string> = {
+const SCOPE_LABELS: Record<ApprovalScope, string> = {
   asin: "ASIN",
   brand: "Brand",
   category: "Category",
 };
+
+export const scopeLabel = (scope: ApprovalScope): string => SCOPE_LABELS[scope] ?? humanizeLabel(scope);
 
 export const APPROVAL_STATES = [
   "not_started",

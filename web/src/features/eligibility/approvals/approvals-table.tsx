@@ -9,12 +9,7 @@ import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/ta
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { useCanEdit } from "#ui/use-can-edit.ts";
 import { ApprovalDateCell, ApprovalStateBadge, ChecklistProgress } from "./approval-parts.tsx";
-import {
-  APPROVAL_SCOPE_LABELS,
-  EXPIRY_WARNING_DAYS,
-  REMINDER_WARNING_DAYS,
-  stateOf,
-} from "./approval-record.ts";
+import { EXPIRY_WARNING_DAYS, REMINDER_WARNING_DAYS, scopeLabel, stateOf } from "./approval-record.ts";
 
 interface ApprovalsTableProps {
   records: ApprovalRecord[];
@@ -91,7 +86,7 @@ function ApprovalRecordRow({ record, marks, selected, onOpen, onEdit }: Approval
           >
             {record.scope_value}
           </button>
-          <span className="block text-ink-3 text-label">{APPROVAL_SCOPE_LABELS[record.scope]}</span>
+          <span className="block text-ink-3 text-label">{scopeLabel(record.scope)}</span>
         </TableCell>
         <TableCell>
           <ApprovalStateBadge state={stateOf(record)} />

@@ -13,7 +13,7 @@ import { SubNav, UNGATING_SUB_NAV } from "#ui/sub-nav.tsx";
 import { useCanEdit } from "#ui/use-can-edit.ts";
 import { ApprovalEditorSheet } from "./approval-editor-sheet.tsx";
 import { ApprovalFilters } from "./approval-filters.tsx";
-import { APPROVAL_SCOPE_LABELS, type ApprovalFilter, filterApprovals } from "./approval-record.ts";
+import { type ApprovalFilter, filterApprovals, scopeLabel } from "./approval-record.ts";
 import { ApprovalRecordDetail } from "./approval-record-detail.tsx";
 import { ApprovalsTable } from "./approvals-table.tsx";
 import { InvoiceRouteGuide } from "./invoice-route-guide.tsx";
@@ -94,7 +94,7 @@ function ApprovalList({
           storageKey="ungating"
           defaultWidth={460}
           inspectorLabel={record ? `Approval: ${record.scope_value}` : "Approval"}
-          caption={record && APPROVAL_SCOPE_LABELS[record.scope]}
+          caption={record && scopeLabel(record.scope)}
           onClose={() => select(null)}
           {...rowSteps(
             shown.map(({ id }) => id),

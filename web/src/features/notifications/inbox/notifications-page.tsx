@@ -1,12 +1,12 @@
 import { CheckCheck, Settings2 } from "lucide-react";
 import { useId, useState } from "react";
 import { Button } from "#ui/button.tsx";
-import { Callout } from "#ui/callout.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { LinkButton } from "#ui/link-button.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { Panel } from "#ui/panel.tsx";
+import { PartMissing } from "#ui/states.tsx";
 import { StickyColumn } from "#ui/sticky-column.tsx";
 import { Pager } from "#ui/table/pager.tsx";
 import { type AddressForm, useAddressState } from "#ui/use-address-state.ts";
@@ -107,16 +107,9 @@ function NotificationInbox() {
         flush
       >
         {failed.length > 0 && (
-          <Callout
-            variant="caution"
-            role="status"
-            className="mx-panel mb-3 flex w-auto flex-wrap items-center justify-between gap-2"
-          >
+          <PartMissing className="mx-panel mb-3" onRetry={feed.retryFailed}>
             {planesText(failed)} notifications couldn't be loaded, so they're missing below.
-            <Button type="button" variant="ghost" size="sm" onClick={feed.retryFailed}>
-              Try again
-            </Button>
-          </Callout>
+          </PartMissing>
         )}
         <NotificationList feed={feed} show={show} />
         {feed.pages > 1 && !feed.error && (

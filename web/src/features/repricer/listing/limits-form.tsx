@@ -59,7 +59,9 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
   const form = useForm({
     schema: AS_TYPED,
     defaults: limitValuesOf(settings),
-    onSubmit: (values) => update.run(saveBody(values)),
+    send: (values) => update.runAsync(saveBody(values)),
+    fails: false,
+    onSuccess: preview.drop,
   });
   const [min, max, maxKind] = useWatch({
     control: form.control,
@@ -67,6 +69,17 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
   });
   const field = { form, disabled: !canWrite };
   const answer = preview.shown?.answer;
+  const followTarget = () =>
+    update.run(
+      { limit_rule: ruleOf(form.getValues()), min_price: null, max_price: null },
+      {
+        onSuccess() {
+          form.resetField("min_price");
+          form.resetField("max_price");
+          preview.drop();
+        },
+      },
+    );
 
   return (
     <div className="grid gap-4 text-copy">
@@ -148,12 +161,7 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
         {answer && <LimitsPreviewBlock preview={answer} />}
       </div>
       {canWrite && answer && answer.min_price !== null && !isMinAboveMax(answer) && (
-        <Button
-          onClick={() =>
-            update.run({ limit_rule: ruleOf(form.getValues()), min_price: null, max_price: null })
-          }
-          className="justify-self-start"
-        >
+        <Button onClick={followTarget} className="justify-self-start">
           Use the profit target (clears manual min/max)
         </Button>
       )}

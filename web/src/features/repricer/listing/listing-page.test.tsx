@@ -82,3 +82,16 @@ test("a listing that sells in euros shows euros, in its offers and in the servic
   await page.user.click(page.main.getByText("Price history"));
   page.main.getByText(/The price is fixed at €321.00/);
 });
+
+test("typed limits and notes outlast another change of the listing", async () => {
+  const { page, press } = await openListing("Settings");
+  const field = (label: string) => page.main.getByLabelText<HTMLInputElement>(label);
+  await page.user.clear(field("Notes"));
+  await page.user.type(field("FBA fee"), "4.5");
+  await page.user.type(field("Notes"), "Ask");
+  const saved = page.hold("PATCH /repricer/listings/*");
+  await press("Save note");
+  await page.user.type(field("Notes"), " Ann");
+  await saved.release();
+  expect([field("FBA fee").value, field("Notes").value]).toEqual(["4.5", "Ask Ann"]);
+});

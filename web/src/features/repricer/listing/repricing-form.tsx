@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import { repricerApi } from "#core/api/operations/repricer.ts";
@@ -9,12 +8,12 @@ import type {
 } from "#core/api/records/repricer.ts";
 import { Button } from "#ui/button.tsx";
 import { Form } from "#ui/form/form.tsx";
-import { MoneyField, TextField } from "#ui/form/text-fields.tsx";
+import { MoneyField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { formatDateTime } from "#ui/format.ts";
 import { PanelSubhead } from "#ui/panel.tsx";
 import { Amount } from "../parts/amount.tsx";
-import { ReadOnly, StrategySelect, SwitchControl, TextControl } from "../parts/controls.tsx";
+import { ReadOnly, StrategySelect, SwitchControl } from "../parts/controls.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { planUsageText, REPRICER_NOTES } from "../parts/vocabulary.ts";
@@ -26,13 +25,17 @@ const onOff = (on: boolean) => (on ? "on" : "off");
 export function ListingRepricingForm({ detail: { settings, limits } }: { detail: RepricerListingDetail }) {
   const { canWrite } = useRepricerRole();
   const strategies = useRepricerStrategies(settings.channel).data;
-  const storedNote = settings.notes ?? "";
-  const [note, setNote] = useState(storedNote);
   const update = useRepricerWrite({
     send: ([changes]: [RepricerListingChanges, says: string]) =>
       repricerApi.updateListing(settings.id, changes),
     says: (_, [, words]) => words,
     fails: "Not saved",
+  });
+  const note = useForm({
+    schema: z.object({ notes: z.string() }),
+    defaults: { notes: settings.notes ?? "" },
+    send: ({ notes }) => update.runAsync([{ notes: notes || null }, "Note saved."]),
+    fails: false,
   });
   const plan = limits.find(({ key }) => key === "repricer.max_fast_listings");
 
@@ -66,13 +69,9 @@ export function ListingRepricingForm({ detail: { settings, limits } }: { detail:
             }
           />
         )}
-        <TextControl label="Notes" rows={3} value={note} onChange={setNote} />
-        {canWrite && note !== storedNote && (
-          <Button
-            size="sm"
-            onClick={() => update.run([{ notes: note || null }, "Note saved."])}
-            className="justify-self-start"
-          >
+        <TextareaField form={note} name="notes" label="Notes" rows={3} disabled={!canWrite} />
+        {canWrite && note.isDirty && (
+          <Button size="sm" onClick={note.submit} className="justify-self-start">
             Save note
           </Button>
         )}

@@ -14,13 +14,13 @@ import { ListingRepricingForm } from "./repricing-form.tsx";
 type OfDetail = { detail: RepricerListingDetail };
 
 export const SettingsTab = ({ detail }: OfDetail) => (
-  <Surface as="div" padding="lg" className="max-w-4xl">
+  <Surface key={detail.settings.id} as="div" padding="lg" className="max-w-4xl">
     <Section
       headingAs="h2"
       title="Repricing"
       description="Strategy, on/off, priority repricing, notes and a manual fixed price."
     >
-      <ListingRepricingForm key={detail.settings.notes} detail={detail} />
+      <ListingRepricingForm detail={detail} />
     </Section>
     <Section
       headingAs="h2"
@@ -28,7 +28,7 @@ export const SettingsTab = ({ detail }: OfDetail) => (
       title="Min, max, MAP and costs"
       description="Enforced on the server before any price is sent."
     >
-      <LimitsAndCostsForm key={detail.settings.updated_at} settings={detail.settings} />
+      <LimitsAndCostsForm settings={detail.settings} />
     </Section>
     <Section
       headingAs="h2"

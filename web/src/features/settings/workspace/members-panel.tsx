@@ -1,6 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { Answered } from "#ui/answered.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { ErrorState } from "#ui/states.tsx";
@@ -25,7 +26,9 @@ export function MembersPanel() {
         <>
           <MembersTable members={members.data} me={me} />
           <InviteForm roles={assignableRoles(me.role)} />
-          <InvitationList invitations={invitations.data ?? []} />
+          <Answered query={invitations} thing="the invitations" loading={null}>
+            {(answer) => <InvitationList invitations={answer} />}
+          </Answered>
         </>
       ) : (
         <p className="text-ink-2">Only owners and admins can manage members.</p>

@@ -2,6 +2,7 @@ import { Sheet } from "lucide-react";
 import { useState } from "react";
 import { needsConnection } from "#core/api/api-error.ts";
 import type { DataPlane } from "#core/api/plane.ts";
+import { isOutage } from "#core/session/recovery.ts";
 import { useSendLeadsToSheet, useSheetsTargets } from "#features/integrations/sheets-targets-data.ts";
 import { Button } from "#ui/button.tsx";
 import { countOf } from "#ui/format.ts";
@@ -13,6 +14,7 @@ import {
   PopoverTitle,
   PopoverTrigger,
 } from "#ui/popover.tsx";
+import { ErrorState } from "#ui/states.tsx";
 import { ConnectSheetsNotice, NewSheetsTarget, OpenSheetLink } from "./new-sheets-target.tsx";
 
 interface Selection {
@@ -55,7 +57,7 @@ const KeepaLeadsSheetsNotice = () => (
 /** Lives while the menu is open, with the selection that it was opened on. */
 function SendLeadsToSheetMenu(given: Selection) {
   const [leadIds] = useState(given.leadIds);
-  const { data: targets = [], isPending, error } = useSheetsTargets();
+  const { data: targets = [], isPending, error, refetch } = useSheetsTargets();
   const send = useSendLeadsToSheet(leadIds);
   const selection = leadIds ? countOf(leadIds.length, "selected lead") : "all leads";
   return (
@@ -71,9 +73,13 @@ function SendLeadsToSheetMenu(given: Selection) {
           Loading your sheets…
         </p>
       )}
-      {!isPending && targets.length === 0 && (
-        <p className="text-ink-2 group-has-[fieldset]/sheets:hidden">No sheets yet. Configure one below.</p>
-      )}
+      {!isPending &&
+        targets.length === 0 &&
+        (error && isOutage(error) ? (
+          <ErrorState thing="your sheets" error={error} onRetry={refetch} />
+        ) : (
+          <p className="text-ink-2 group-has-[fieldset]/sheets:hidden">No sheets yet. Configure one below.</p>
+        ))}
       {targets.length > 0 && (
         <ul aria-label="Your Google Sheets" className="divide-y divide-rule border-rule border-y">
           {targets.map(({ id, name, sheet_name, scope, url }) => (

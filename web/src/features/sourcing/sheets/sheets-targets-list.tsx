@@ -1,14 +1,16 @@
 import { Trash2 } from "lucide-react";
 import type { SheetsTarget } from "#core/api/records/integrations.ts";
+import { isOutage } from "#core/session/recovery.ts";
 import { useSheetsTargetActions, useSheetsTargets } from "#features/integrations/sheets-targets-data.ts";
 import { Button } from "#ui/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { formatRelativeTime } from "#ui/format.ts";
 import { RenameInput } from "#ui/rename-input.tsx";
+import { ErrorState } from "#ui/states.tsx";
 import { NewSheetsTarget, OpenSheetLink } from "./new-sheets-target.tsx";
 
 export function SheetsTargetsList() {
-  const { data: targets = [], isPending } = useSheetsTargets();
+  const { data: targets = [], isPending, error, refetch } = useSheetsTargets();
   const actions = useSheetsTargetActions();
   return (
     <div className="grid grid-cols-1 gap-3">
@@ -22,6 +24,8 @@ export function SheetsTargetsList() {
             <SheetsTargetRow key={target.id} target={target} actions={actions} />
           ))}
         </ul>
+      ) : error && isOutage(error) ? (
+        <ErrorState thing="your sheets" error={error} onRetry={refetch} />
       ) : (
         <p role="status" className="text-copy text-ink-2">
           {isPending ? "Loading…" : "No sheets configured yet."}
