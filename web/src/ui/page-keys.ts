@@ -11,9 +11,11 @@ export function isTypingTarget(target: EventTarget | null): boolean {
   return target.closest("[role=combobox], [role=textbox]") !== null;
 }
 
+export const hasModifier = (event: KeyboardEvent) => event.metaKey || event.ctrlKey || event.altKey;
+
 /** Whether a key is pressed without a modifier, is nobody's text and hasn't been answered yet. */
 export const isFreeKey = (event: KeyboardEvent): boolean =>
-  !(event.metaKey || event.ctrlKey || event.altKey || event.defaultPrevented || isTypingTarget(event.target));
+  !(hasModifier(event) || event.defaultPrevented || isTypingTarget(event.target));
 
 /** Whether a key is free, and nothing lies above the page or the given place in it. */
 export const isPageKey = (event: KeyboardEvent, place?: Element | null): boolean =>

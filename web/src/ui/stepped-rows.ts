@@ -1,5 +1,5 @@
 import { revealFocus } from "./focus-in-sight.ts";
-import { isFreeKey } from "./page-keys.ts";
+import { hasModifier, isFreeKey } from "./page-keys.ts";
 import { controlsIn, passByOnTab, tabStops } from "./tab-stops.ts";
 
 const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
@@ -15,19 +15,24 @@ function counterpartIn(row: Element, control: HTMLElement): HTMLElement | undefi
   return stops.find(({ textContent }) => textContent && textContent === control.textContent) ?? stops[0];
 }
 
+/** Unlike a select, a date or a field with suggestions, it has no use for the arrows up and down. */
+const PLAIN_FIELD = "input:is([type=text], :not([type])):not([list], [role=combobox])";
+
+function isStepKey(event: KeyboardEvent, control: HTMLElement): boolean {
+  if (!control.matches(PLAIN_FIELD)) return isFreeKey(event);
+  return !(hasModifier(event) || event.shiftKey || event.isComposing || event.defaultPrevented);
+}
+
 /**
- * The `ref` of a list whose rows only hold links and buttons. Tab goes through one row and then leaves the list;
- * the arrows lead to the same place in the row above or below. Rows of fields stay a form, where Tab goes on.
+ * The `ref` of a list whose rows hold links, buttons and plain fields. Tab goes through one row and then leaves the
+ * list; the arrows lead to the same place in the row above or below. Rows of selects want `TableRows`.
  */
 export function steppedRows(list: HTMLElement | null): (() => void) | undefined {
   if (!list) return;
   let current: Element | undefined;
   const rows = () => [...list.children];
-  const isForm = () =>
-    list.matches("tbody") && list.querySelector("input:not([type=checkbox]), select, textarea") !== null;
 
   const stopPassing = passByOnTab(() => {
-    if (isForm()) return [];
     const candidates = [current, list.querySelector(":scope > [aria-current]"), ...rows()];
     const entered = candidates.find((row) => row?.isConnected && stopsOf(row).length > 0);
     return controlsIn(list).filter((control) => !entered?.contains(control));
@@ -40,7 +45,7 @@ export function steppedRows(list: HTMLElement | null): (() => void) | undefined 
   function step(event: KeyboardEvent): void {
     const by = STEPS[event.key];
     const control = event.target as HTMLElement;
-    if (!by || !current?.contains(control) || !isFreeKey(event) || isForm()) return;
+    if (!by || !current?.contains(control) || !isStepKey(event, control)) return;
     const all = by > 0 ? rows() : rows().reverse();
     const next = all.slice(all.indexOf(current) + 1).find((row) => stopsOf(row).length > 0);
     if (!next) return;

@@ -13,7 +13,7 @@ import { toast } from "sonner";
 import { isAbort, isApiError } from "#core/api/api-error.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { createStore } from "#core/session/store.ts";
-import { isSame } from "./form/values.ts";
+import { type IsOneField, isSame, keepEdits } from "./form/values.ts";
 import { useLatestCallback } from "./use-latest-callback.ts";
 
 /** A key stands for all that begin with it; `{ queryKey, exact: true }` for itself alone. */
@@ -262,4 +262,34 @@ export const sendWhole =
     const stored = await read();
     stopUnless(isCurrent);
     return write(typeof change === "function" ? change(stored) : { ...stored, ...change });
+  };
+
+/** A record as somebody left it in an editor, and as they found it. */
+export interface Edit<Whole> {
+  edited: Whole;
+  before: Whole;
+}
+
+/** The same for an editor: only the edited fields overwrite. Of a record that is gone, the write's answer tells. */
+export const sendEdit = <Whole, Answer>(
+  { edited, before }: Edit<Whole>,
+  read: () => Promise<NoInfer<Whole> | undefined>,
+  write: (whole: Whole) => Promise<Answer>,
+  isOneField?: IsOneField,
+) =>
+  sendWhole(
+    async () => (await read()) ?? edited,
+    write,
+  )((stored) => keepEdits(edited, before, stored, isOneField));
+
+/** A `read` for one record of a list, in the shape in which it is sent. */
+export const readListed =
+  <Listed extends { id: string }, Whole>(
+    list: () => Promise<readonly Listed[]>,
+    id: string,
+    wholeOf: (record: Listed) => Whole,
+  ) =>
+  async () => {
+    const record = (await list()).find((listed) => listed.id === id);
+    return record && wholeOf(record);
   };

@@ -1,5 +1,5 @@
 import { renderHook } from "@testing-library/react";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import {
   API_CONFIG,
   type ApiAuthProvider,
@@ -201,6 +201,17 @@ describe("a failed request", () => {
     const failure = await failureOf(apiClient.post("/things"));
     expect(failure).toMatchObject({ kind: "server", status: 0, detail: { retryable: false } });
     expect(sent[1]).toMatchObject({ url: `${API_CONFIG.apiUrl}/health`, method: "HEAD", headers: {} });
+  });
+
+  test("doesn't wait out a silent service a second time", async () => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    setApiFetch((url) =>
+      url.endsWith("/health") ? new Promise(() => {}) : Promise.reject(new Error("timeout")),
+    );
+    const failure = failureOf(apiClient.post("/things"));
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(await failure).toMatchObject({ kind: "network" });
   });
 
   test("that was cancelled stays a cancellation, also while the service is looked for", async () => {

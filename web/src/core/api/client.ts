@@ -74,6 +74,7 @@ interface JobStatus {
 
 /** How long the page waits for a deferred job: 15 minutes. */
 const JOB_WAIT_MS = 900_000;
+const PROBE_WAIT_MS = 5000;
 
 let auth: ApiAuthProvider = { getToken: () => null, getOrganizationId: () => null };
 let apiFetch: ApiFetch = (url, init) => fetch(url, init);
@@ -152,12 +153,22 @@ async function apiRequest(
   throw error;
 }
 
+/** Fails unless the service is there. One that is answers this at once. */
+function probe(signal?: AbortSignal): Promise<unknown> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(reject, PROBE_WAIT_MS);
+    apiFetch(`${API_CONFIG.apiUrl}/health`, { method: "HEAD", headers: {}, signal, cache: "no-store" })
+      .then(resolve, reject)
+      .finally(() => clearTimeout(timer));
+  });
+}
+
 async function transportFailure(failure: unknown, signal?: AbortSignal): Promise<unknown> {
   if (isAbort(failure)) return failure;
   if (isRefusal(failure))
     return new ApiError("unknown", 0, failure.message, { detail: { retryable: false } });
   try {
-    await apiFetch(`${API_CONFIG.apiUrl}/health`, { method: "HEAD", headers: {}, signal, cache: "no-store" });
+    await probe(signal);
   } catch (probeFailure) {
     if (isAbort(probeFailure)) return probeFailure;
     return new ApiError(

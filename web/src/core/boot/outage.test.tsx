@@ -1,5 +1,6 @@
 import { act, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import { acceptHostState } from "#core/session/session-store.ts";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 import { field, openPlan } from "#testing/open-plan.ts";
@@ -47,6 +48,33 @@ test("a shipment's units stay in their field through an outage, and are saved af
   page.control.clearFaults();
   await page.pass(11_000);
   expect((await page.stored()).items[0]?.quantity).toBe(77);
+});
+
+test("the search of a product that couldn't be added comes back, and gives way to the next scan", async () => {
+  const page = await openPlan("Weekend");
+  const { rows } = await page.ask<InventoryOverview>("GET /inventory/overview");
+  const sku = rows.find(
+    ({ seller_sku, fnsku }) => fnsku && !page.plan.items.some((item) => item.seller_sku === seller_sku),
+  )!.seller_sku;
+  const search = field("Search your products");
+  await page.user.type(search, sku);
+  await page.pass(300);
+  fail(page);
+  await page.press("Add");
+  expect([search.value, search.selectionStart, search.selectionEnd]).toEqual([sku, 0, sku.length]);
+});
+
+test("the toast of a failed check of the listings report goes when the report is there", async () => {
+  const page = await openPage("/inventory", { before: ({ ask }) => ask("POST /inventory/sync") });
+  fail(page);
+  await page.pass(45_000);
+  expect(page.toasts()).toContain("Down");
+  page.control.clearFaults();
+  page.control.advance(600_000);
+  await page.ask("POST /inventory/listings/check");
+  await page.pass(11_000);
+  await page.pass(500);
+  expect(page.toasts()).not.toContain("Down");
 });
 
 test("the audit log doesn't turn an owner away while their role can't be read", async () => {

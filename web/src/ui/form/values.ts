@@ -14,16 +14,26 @@ export function copyOf(value: unknown): unknown {
   return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, copyOf(part)]));
 }
 
+/** Picks out the parts whose members only make sense together, such as an amount and its unit. */
+export type IsOneField = (part: FieldValues) => boolean;
+
 /**
  * The `next` values, but for the fields that were edited since `before`. A list counts as one field: by their
  * places, its rows would be mixed up.
  */
-export function keepEdits<Value>(current: Value, before: Value, next: Value): Value;
-export function keepEdits(current: unknown, before: unknown, next: unknown): unknown {
-  if (!isPlain(current) || !isPlain(before) || !isPlain(next))
+export function keepEdits<Value>(current: Value, before: Value, next: Value, isOneField?: IsOneField): Value;
+export function keepEdits(
+  current: unknown,
+  before: unknown,
+  next: unknown,
+  isOneField?: IsOneField,
+): unknown {
+  if (!isPlain(current) || !isPlain(before) || !isPlain(next) || isOneField?.(current))
     return isSame(current, before) ? next : current;
   const names = Object.keys({ ...current, ...next });
-  return Object.fromEntries(names.map((name) => [name, keepEdits(current[name], before[name], next[name])]));
+  return Object.fromEntries(
+    names.map((name) => [name, keepEdits(current[name], before[name], next[name], isOneField)]),
+  );
 }
 
 /** The same for a list of choices: `next`, with what was added and without what was removed since `before`. */
@@ -38,4 +48,14 @@ export function keepListEdits<Item>(
     return list.filter((item) => !ids.has(idOf(item)));
   };
   return [...without(next, without(before, current)), ...without(current, [...before, ...next])];
+}
+
+/** Only the fields that were edited since `before`, for a request that leaves the others as they are. */
+export function editsOf<Values extends FieldValues>(
+  current: Values,
+  before: Values | undefined,
+): Partial<Values> {
+  const edits: Partial<Values> = {};
+  for (const name in current) if (!isSame(current[name], before?.[name])) edits[name] = current[name];
+  return edits;
 }

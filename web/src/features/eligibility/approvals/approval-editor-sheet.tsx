@@ -7,6 +7,7 @@ import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { readListed, sendEdit } from "#ui/use-write.ts";
 import { ApprovalFields } from "./approval-fields.tsx";
 import {
   APPROVAL_FORM_DEFAULTS,
@@ -42,10 +43,14 @@ function Editor({ record, onClose }: EditorProps) {
   const form = useForm({
     schema: approvalFormSchema,
     defaults,
-    send: (values) =>
+    send: (edited, before) =>
       record
-        ? endpoints.patchApproval(record.id, approvalPatchBody(values))
-        : endpoints.createApproval(approvalBody(values)),
+        ? sendEdit(
+            { edited, before },
+            readListed(endpoints.approvals, record.id, approvalFormFromRecord),
+            (values) => endpoints.patchApproval(record.id, approvalPatchBody(values)),
+          )
+        : endpoints.createApproval(approvalBody(edited)),
     says: record ? "Approval updated" : "Approval request added",
     fails: "Couldn't save",
     refreshes: APPROVAL_READERS,

@@ -2,13 +2,26 @@ import { useQueryClient } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { ungatingKeys } from "#core/api/operations/ungating.ts";
 import type { ApprovalRecord, ChecklistStep } from "#core/api/records/eligibility.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { readListed, sendWhole, useWrite } from "#ui/use-write.ts";
 import { normalizeChecklist } from "./approval-record.ts";
 
 /** Inventory names each product's record and its state. */
 export const APPROVAL_READERS = [qk.approvals, ungatingKeys.inventory];
 
 type Checklist = ApprovalRecord["checklist"];
+
+interface Tick {
+  index: number;
+  step: ChecklistStep;
+}
+
+/** A colleague may have moved the step or taken it away. */
+function ticked(checklist: Checklist, { index, step }: Tick): ChecklistStep[] {
+  const steps = normalizeChecklist(checklist);
+  const place =
+    steps[index]?.label === step.label ? index : steps.findIndex(({ label }) => label === step.label);
+  return place < 0 ? steps : steps.with(place, step);
+}
 
 /** Ticks a step at once, and takes that back if it can't be saved. One at a time for each record. */
 export function useChecklistTick({ id, checklist }: ApprovalRecord) {
@@ -21,10 +34,14 @@ export function useChecklistTick({ id, checklist }: ApprovalRecord) {
   const key = ["approvals", id, "tick"];
   const { run, pending } = useWrite({
     key,
-    async send({ next }: { before: Checklist; next: ChecklistStep[] }) {
+    async send({ before, ...change }: Tick & { before: Checklist }) {
       await cache.cancelQueries({ queryKey: qk.approvals });
-      show(next);
-      return endpoints.patchApproval(id, { checklist: next });
+      show(ticked(before, change));
+      const read = readListed(endpoints.approvals, id, (record) => record.checklist);
+      return sendWhole(
+        async () => (await read()) ?? before,
+        (checklist) => endpoints.patchApproval(id, { checklist: normalizeChecklist(checklist) }),
+      )((stored) => ticked(stored, change));
     },
     onError: (_, { before }) => show(before),
     fails: "Couldn't update the checklist",
@@ -32,11 +49,9 @@ export function useChecklistTick({ id, checklist }: ApprovalRecord) {
   });
 
   function tick(index: number) {
-    if (cache.isMutating({ mutationKey: key })) return;
-    const next = normalizeChecklist(checklist).map((step, i) =>
-      i === index ? { ...step, done: !step.done } : step,
-    );
-    run({ before: checklist, next });
+    const step = normalizeChecklist(checklist)[index];
+    if (step && !cache.isMutating({ mutationKey: key }))
+      run({ before: checklist, index, step: { ...step, done: !step.done } });
   }
   return { tick, pending };
 }

@@ -2,6 +2,7 @@ import type { EligibilityCheckResult } from "#core/api/records/eligibility.ts";
 import { ASK_AGAIN_MS, isOutage } from "#core/session/recovery.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { createStore } from "#core/session/store.ts";
+import { withdrawFailures } from "#ui/use-write.ts";
 import type { EligibilityCellInfo, EligibilityCellStatus } from "../cell-status.ts";
 import { eligibilityStateOf } from "../vocabulary.ts";
 import { CHECK_DELAY_MS, CHECK_FAILED, chunkList, createPause } from "./pacing.ts";
@@ -43,6 +44,8 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
   const liveTried = new Set<string>();
   const liveAnswered = new Set<string>();
   const inFlight = new Set<string>();
+  /** Why an ASIN went without its answer. A toast about it goes when the answer comes. */
+  const failures = new Map<string, unknown>();
   let connection: { connected: boolean | null; reason: string | null } = { connected: null, reason: null };
   let sweep: { asins: readonly string[]; cap: number; sent: number } | null = null;
   let isGone = false;
@@ -79,6 +82,7 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
     if (!isShown()) return;
     if (connection.connected === false && amazon_connected) planStored();
     connection = { connected: amazon_connected, reason };
+    withdrawFailures(items.flatMap(({ asin }) => failures.get(asin.toUpperCase()) ?? []));
     for (const item of items) {
       const asin = item.asin.toUpperCase();
       const status = eligibilityStateOf(item);
@@ -100,6 +104,7 @@ export function createCellStore(api: EligibilityCellsApi, onError: (error: unkno
     if (!isShown()) return;
     for (const asin of asins) {
       liveTried.add(asin);
+      failures.set(asin, error);
       if (!isKnown(asin)) answers.set(asin, shown);
     }
   }

@@ -10,7 +10,7 @@ import { dotted, formatInteger } from "#ui/format.ts";
 import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
 import { LABEL_STYLE } from "#ui/text-styles.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";
-import { bundleBody, CONTAINS_ITSELF, validateBundleForm } from "./bundle-rules.ts";
+import { bundleValues, CONTAINS_ITSELF, validateBundleForm } from "./bundle-rules.ts";
 
 const NEW_PART = { seller_sku: "", quantity: "1" };
 const MOST_PARTS = 50;
@@ -33,19 +33,13 @@ interface BundleEditorProps {
 export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps) {
   const id = useId();
   const [skuList, problemId] = [`${id}-skus`, `${id}-problem`];
+  const before = bundle ? bundleValues(bundle) : { bundle_sku: "", title: "", parts: [NEW_PART] };
   const form = useForm({
     schema,
-    defaults: {
-      bundle_sku: bundle?.bundle_sku ?? "",
-      title: bundle?.title ?? "",
-      parts: bundle?.components.map(({ seller_sku, quantity }) => ({
-        seller_sku,
-        quantity: String(quantity),
-      })) ?? [NEW_PART],
-    },
-    onSubmit(values) {
-      if (!validateBundleForm(values, rows).problem)
-        save.run({ id: bundle?.id, body: bundleBody(values) }, { onSuccess: onClose });
+    defaults: before,
+    onSubmit(edited) {
+      if (!validateBundleForm(edited, rows).problem)
+        save.run({ id: bundle?.id, edited, before }, { onSuccess: onClose });
     },
   });
   const { problem, self, unknownParts, namedCount, limitedBy } = validateBundleForm(form.watch(), rows);

@@ -1,4 +1,4 @@
-import type { BundleInput, InventoryRow } from "#core/api/records/inventory.ts";
+import type { Bundle, BundleInput, InventoryRow } from "#core/api/records/inventory.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 
 /** As typed. */
@@ -72,6 +72,12 @@ export function validateBundleForm(values: BundleValues, rows: readonly Inventor
     limitedBy: hasQuantities ? limitingPart(merged) : null,
   };
 }
+
+export const bundleValues = ({ bundle_sku, title, components }: Bundle): BundleValues => ({
+  bundle_sku,
+  title: title ?? "",
+  parts: components.map(({ seller_sku, quantity }) => ({ seller_sku, quantity: String(quantity) })),
+});
 
 export const bundleBody = (values: BundleValues): BundleInput => ({
   bundle_sku: values.bundle_sku.trim(),

@@ -3,10 +3,11 @@ import { toast } from "sonner";
 import { needsConnection } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { MONEY_KEYS } from "#core/api/query-keys.ts";
-import type { BundleInput } from "#core/api/records/inventory.ts";
 import { plural } from "#ui/format.ts";
+import type { RestockPlanSettings } from "#core/api/records/inventory.ts";
 import { useExport } from "#ui/use-export.ts";
-import { failureText, refresh, useWrite } from "#ui/use-write.ts";
+import { type Edit, failureText, readListed, refresh, sendEdit, useWrite } from "#ui/use-write.ts";
+import { type BundleValues, bundleBody, bundleValues } from "../bundles/bundle-rules.ts";
 import type { InventoryImportKind } from "../csv-templates.ts";
 
 export const useInventoryOverview = () =>
@@ -14,6 +15,8 @@ export const useInventoryOverview = () =>
 
 export const useSkuCostLots = (sku: string) =>
   useQuery({ queryKey: qk.skuCostLots(sku), queryFn: () => endpoints.costLots(sku) });
+
+const readBundles = async () => (await endpoints.inventoryOverview()).bundles;
 
 /** Stock and buy costs are part of every profit figure. */
 const refreshes = [["inventory"], ...MONEY_KEYS];
@@ -75,7 +78,12 @@ export function useInventoryMutations() {
       fails: "Couldn't update",
     }),
     savePreferences: useWrite({
-      send: endpoints.putInventoryPreferences,
+      send: (edit: Edit<RestockPlanSettings>) =>
+        sendEdit(
+          edit,
+          async () => (await endpoints.inventoryOverview()).preferences,
+          endpoints.putInventoryPreferences,
+        ),
       refreshes,
       says: "Restock defaults saved",
       fails: "Couldn't save the defaults",
@@ -94,8 +102,12 @@ export function useInventoryMutations() {
       fails: "Couldn't remove the buy cost",
     }),
     saveBundle: useWrite({
-      send: ({ id, body }: { id?: string; body: BundleInput }) =>
-        id ? endpoints.updateBundle(id, body) : endpoints.createBundle(body),
+      send: ({ id, ...edit }: { id?: string } & Edit<BundleValues>) =>
+        id
+          ? sendEdit(edit, readListed(readBundles, id, bundleValues), (values) =>
+              endpoints.updateBundle(id, bundleBody(values)),
+            )
+          : endpoints.createBundle(bundleBody(edit.edited)),
       refreshes,
       says: (_, { id }) => (id ? "Bundle updated" : "Bundle created"),
       fails: "Couldn't save the bundle",

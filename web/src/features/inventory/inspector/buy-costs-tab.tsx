@@ -5,6 +5,7 @@ import { Disclosure } from "#ui/disclosure.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { DateField, NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
+import { editsOf } from "#ui/form/values.ts";
 import { formatDate, formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Muted } from "#ui/quiet-line.tsx";
@@ -151,14 +152,16 @@ function DefaultCostsForm({ row, mutations: { saveSettings } }: FormTabProps) {
     schema: extraCostsSchema,
     defaults,
     checks: "change",
-    send: ({ prep, labeling, freight, other }) =>
-      saveSettings.runAsync({
+    send(costs, unedited) {
+      const { prep, labeling, freight, other } = editsOf(costs, extraCostsSchema.safeParse(unedited).data);
+      return saveSettings.runAsync({
         seller_sku: row.seller_sku,
         prep_cost: prep,
         labeling_cost: labeling,
         freight_cost: freight,
         other_cost: other,
-      }),
+      });
+    },
     fails: false,
   });
   const isValid = extraCostsSchema.safeParse(form.watch()).success;

@@ -7,6 +7,7 @@ import { openExternalLink } from "#ui/external.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
+import { editsOf } from "#ui/form/values.ts";
 import { formatPercent } from "#ui/format.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
@@ -39,7 +40,11 @@ export function SkuSourcingTab({
     schema: sourcingSchema,
     defaults,
     checks: "change",
-    send: (settings) => saveSettings.runAsync({ seller_sku: row.seller_sku, ...settings }),
+    send: (settings, unedited) =>
+      saveSettings.runAsync({
+        seller_sku: row.seller_sku,
+        ...editsOf(settings, sourcingSchema.safeParse(unedited).data),
+      }),
     fails: false,
   });
   const isValid = sourcingSchema.safeParse(form.watch()).success;

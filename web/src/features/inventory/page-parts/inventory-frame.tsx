@@ -1,5 +1,5 @@
 import { RefreshCw } from "lucide-react";
-import { type ReactNode, useEffect } from "react";
+import { type ReactNode, useEffect, useEffectEvent } from "react";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import { Button, type ButtonProps } from "#ui/button.tsx";
 import { Callout } from "#ui/callout.tsx";
@@ -8,6 +8,7 @@ import { CurrencyProvider } from "#ui/money/money-currency.tsx";
 import { PageHeader } from "#ui/page-header.tsx";
 import { ConnectionNeeded } from "#ui/states.tsx";
 import { INVENTORY_SUB_NAV, SubNav } from "#ui/sub-nav.tsx";
+import { withdrawFailures } from "#ui/use-write.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 
 const LISTINGS_CHECK_MS = 45_000;
@@ -82,11 +83,14 @@ export const SyncButton = ({ sync, size }: Pick<InventoryMutations, "sync"> & Pi
 export const CALLOUT_LINE = "flex items-center justify-between gap-4 py-2";
 
 /** Asks again, quietly, for as long as it is shown. */
-function PendingListings({ check: { run, pending } }: { check: InventoryMutations["checkListings"] }) {
+function PendingListings({ check: { run, pending, error } }: { check: InventoryMutations["checkListings"] }) {
   useEffect(() => {
     const timer = setInterval(() => run({ quiet: true }), LISTINGS_CHECK_MS);
     return () => clearInterval(timer);
   }, [run]);
+  // Once the report is there, no later check takes back the toast of a failed one.
+  const withdraw = useEffectEvent(() => withdrawFailures([error]));
+  useEffect(() => () => withdraw(), []);
 
   return (
     <Callout role="status" variant="amazon" className={CALLOUT_LINE}>

@@ -54,7 +54,7 @@ function PlanSettingsForm({ plan, save }: PlanSettingsProps) {
       low_stock_units: String(plan.low_stock_units),
       overstock_days: String(plan.overstock_days),
     },
-    send: save.runAsync,
+    send: (edited) => save.runAsync({ edited, before: plan }),
     fails: false,
   });
   const isValid = schema.safeParse(form.watch()).success;

@@ -46,7 +46,6 @@ test("a SKU's source and days are checked and saved, and outlive a look at anoth
   expect(page.sent("PUT /inventory/sku-settings")[0]?.body).toMatchObject({
     source_price: "12.99",
     alert_days: 45,
-    target_days: null,
   });
   expect(drawer.queryByLabelText("Open the saved link")).toBeNull();
 });

@@ -3,10 +3,11 @@ import type {
   ListingBatch,
   OfferPayload,
   PriceChange,
+  SkuTemplate,
   SkuTemplateFields,
 } from "#core/api/records/listings.ts";
 import { byLayout } from "#ui/by-layout.tsx";
-import { sendWhole, useWrite, type Write, type WriteOptions } from "#ui/use-write.ts";
+import { type Edit, readListed, sendEdit, useWrite, type Write, type WriteOptions } from "#ui/use-write.ts";
 import { toastListingError } from "./listing-errors.ts";
 
 type Definition<Input, Answer> = Pick<WriteOptions<Input, Answer>, "send" | "stores" | "refreshes">;
@@ -18,11 +19,12 @@ const write = <Input, Answer>(
 
 const underItsId = ({ id }: ListingBatch) => listingsKeys.batch(id);
 
-async function readTemplate(id: string): Promise<SkuTemplateFields> {
-  const stored = (await listingsApi.templates()).find((template) => template.id === id);
-  if (!stored) throw new Error("This format has been deleted meanwhile.");
-  return { name: stored.name, pattern: stored.pattern, is_default: stored.is_default };
-}
+const templateFields = ({ name, pattern, is_default }: SkuTemplateFields) => ({ name, pattern, is_default });
+
+const changeTemplate = (id: string, edit: Edit<SkuTemplateFields>) =>
+  sendEdit(edit, readListed(listingsApi.templates, id, templateFields), (body) =>
+    listingsApi.updateTemplate(id, body),
+  );
 
 /** Each is sent once, and all but the search refresh everything of the listings afterwards. */
 export const listingsMutations = {
@@ -44,15 +46,13 @@ export const listingsMutations = {
   deleteListing: write(({ id, confirmSku }: { id: string; confirmSku: string }) =>
     listingsApi.deleteListing(id, confirmSku),
   ),
-  saveTemplate: write(({ id, body }: { id?: string; body: SkuTemplateFields }) =>
-    id ? listingsApi.updateTemplate(id, body) : listingsApi.createTemplate(body),
+  saveTemplate: write(({ id, ...edit }: { id?: string } & Edit<SkuTemplateFields>) =>
+    id ? changeTemplate(id, edit) : listingsApi.createTemplate(edit.edited),
   ),
-  makeDefaultTemplate: write((id: string) =>
-    sendWhole(
-      () => readTemplate(id),
-      (body) => listingsApi.updateTemplate(id, body),
-    )({ is_default: true }),
-  ),
+  makeDefaultTemplate: write((template: SkuTemplate) => {
+    const before = templateFields(template);
+    return changeTemplate(template.id, { edited: { ...before, is_default: true }, before });
+  }),
   deleteTemplate: write(listingsApi.deleteTemplate),
   uploadBatch: write(listingsApi.uploadBatch, underItsId),
   submitBatch: write(listingsApi.submitBatch, underItsId),

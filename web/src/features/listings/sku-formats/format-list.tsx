@@ -38,7 +38,7 @@ const Name = ({ format }: { format: SkuTemplate }) => (
 interface ActionsProps {
   format: SkuTemplate;
   onEdit: ListProps["onEdit"];
-  onMakeDefault: (id: string) => void;
+  onMakeDefault: (format: SkuTemplate) => void;
   isBusy: boolean;
   /** What deletes it. */
   children: ReactNode;
@@ -47,7 +47,7 @@ interface ActionsProps {
 const Actions = ({ format, onEdit, onMakeDefault, isBusy, children }: ActionsProps) => (
   <div className="flex justify-end gap-1 aura:gap-0">
     {!format.is_default && (
-      <Button size="sm" variant="ghost" disabled={isBusy} onClick={() => onMakeDefault(format.id)}>
+      <Button size="sm" variant="ghost" disabled={isBusy} onClick={() => onMakeDefault(format)}>
         Make default
       </Button>
     )}

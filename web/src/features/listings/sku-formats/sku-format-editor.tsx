@@ -40,15 +40,16 @@ export function SkuFormatEditor({ template, isFirst, onDone }: EditorProps) {
     fallback: "Couldn't save the format",
     says: ({ name }) => EDITOR.saved(name),
   });
+  const before = {
+    name: template?.name ?? "",
+    pattern: template?.pattern ?? EDITOR.newPattern,
+    is_default: template?.is_default ?? (isFirst && EDITOR.firstIsDefault),
+  };
   const form = useForm({
     schema,
-    defaults: {
-      name: template?.name ?? "",
-      pattern: template?.pattern ?? EDITOR.newPattern,
-      is_default: template?.is_default ?? (isFirst && EDITOR.firstIsDefault),
-    },
-    onSubmit(body) {
-      if (canSave) save.run({ id: template?.id, body }, { onSuccess: onDone });
+    defaults: before,
+    onSubmit(edited) {
+      if (canSave) save.run({ id: template?.id, edited, before }, { onSuccess: onDone });
     },
   });
   const [name, pattern] = useWatch({ control: form.control, name: ["name", "pattern"] });

@@ -5,6 +5,7 @@ import { Button } from "#ui/button.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
+import { readListed, sendEdit } from "#ui/use-write.ts";
 import { splitAsins, splitKeywords } from "../parts/typed-text.ts";
 
 const schema = z.object({
@@ -12,6 +13,8 @@ const schema = z.object({
   keywords: z.string().transform(splitKeywords),
   asins: z.string().transform(splitAsins),
 });
+
+const bodyOf = ({ name, keywords = [], asins = [] }: KeywordList) => ({ name, keywords, asins });
 
 const GROWS = "[&_textarea]:max-h-64 [&_textarea]:min-h-24 [&_textarea]:resize-y";
 
@@ -29,7 +32,14 @@ export function KeywordListEditor({ list, onClose }: KeywordListEditorProps) {
       keywords: list?.keywords?.join("\n") ?? "",
       asins: list?.asins?.join("\n") ?? "",
     },
-    send: (body) => (list ? endpoints.updateKeywordList(list.id, body) : endpoints.createKeywordList(body)),
+    send: (edited) =>
+      list
+        ? sendEdit(
+            { edited, before: bodyOf(list) },
+            readListed(endpoints.keywordLists, list.id, bodyOf),
+            (body) => endpoints.updateKeywordList(list.id, body),
+          )
+        : endpoints.createKeywordList(edited),
     refreshes: [qk.keywordLists],
     says: "Keyword list saved",
     fails: "Couldn't save the list",

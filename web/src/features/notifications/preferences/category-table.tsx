@@ -3,15 +3,9 @@ import type { CategoryChannels, NotificationCategoryInfo } from "#core/api/recor
 import { Badge } from "#ui/badge.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { Switch } from "#ui/switch.tsx";
-import {
-  Table,
-  TableBody,
-  TableCaption,
-  TableCell,
-  TableHead,
-  TableHeader,
-  TableRow,
-} from "#ui/table/table.tsx";
+import type { RowMarks } from "#ui/table/rows-in-view.tsx";
+import { Table, TableCaption, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { TableRows } from "#ui/table/table-rows.tsx";
 import type { PreferencesState } from "./use-notification-preferences.ts";
 
 const DEFAULT_CATEGORY_CHANNELS: CategoryChannels = { email: "instant", in_app: true, desktop: true };
@@ -32,20 +26,19 @@ export const CategoryTable = ({
         <TableHead>Desktop pop-up</TableHead>
       </TableRow>
     </TableHeader>
-    <TableBody>
-      {categories.map((category) => (
-        <CategoryRow key={category.key} category={category} {...state} />
-      ))}
-    </TableBody>
+    <TableRows rows={categories} rowKey={({ key }) => key}>
+      {(category, marks) => <CategoryRow category={category} marks={marks} {...state} />}
+    </TableRows>
   </Table>
 );
 
 function CategoryRow({
   category,
+  marks,
   preferences,
   saving,
   save,
-}: PreferencesState & { category: NotificationCategoryInfo }) {
+}: PreferencesState & { category: NotificationCategoryInfo; marks: RowMarks }) {
   const { key, label, description, essential, marketing, email_options, in_app } = category;
   const channels = preferences.categories?.[key] ?? DEFAULT_CATEGORY_CHANNELS;
   const change = (changes: Partial<CategoryChannels>) =>
@@ -53,7 +46,7 @@ function CategoryRow({
   // A stored value that isn't offered any more still shows.
   const options = [...new Set([...email_options, channels.email])];
   return (
-    <TableRow>
+    <TableRow {...marks}>
       <TableCell className="w-full whitespace-normal py-2">
         <span className="flex items-center gap-1.5 font-medium text-ink">
           {label}

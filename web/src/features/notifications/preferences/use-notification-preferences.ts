@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { NotificationPreferences } from "#core/api/records/notifications.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { type Edit, sendEdit, useWrite } from "#ui/use-write.ts";
 
 export interface PreferencesState {
   preferences: NotificationPreferences;
@@ -14,17 +14,22 @@ export function useNotificationPreferences() {
   const read = useQuery({ queryKey: qk.notificationPrefs, queryFn: () => endpoints.notificationPrefs() });
   const write = useWrite({
     key: qk.notificationPrefs,
-    send: (whole: NotificationPreferences) => endpoints.putNotificationPrefs(whole),
+    send: (edit: Edit<NotificationPreferences>) =>
+      sendEdit(
+        edit,
+        async () => (await endpoints.notificationPrefs()).preferences,
+        endpoints.putNotificationPrefs,
+      ),
     stores: () => qk.notificationPrefs,
     refreshes: [qk.notifications],
     says: "Notification settings saved",
     fails: "Couldn't save notification settings",
   });
-  const preferences = write.running.at(-1) ?? read.data?.preferences;
+  const preferences = write.running.at(-1)?.edited ?? read.data?.preferences;
   const state: PreferencesState | undefined = preferences && {
     preferences,
     saving: write.pending,
-    save: (changes) => write.run({ ...preferences, ...changes }),
+    save: (changes) => write.run({ edited: { ...preferences, ...changes }, before: preferences }),
   };
   return { read, state };
 }

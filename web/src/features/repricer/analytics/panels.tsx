@@ -12,6 +12,7 @@ import { RelativeTime } from "#ui/relative-time.tsx";
 import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
 import { EmptyState } from "#ui/states.tsx";
 import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
+import { useFirstRows } from "#ui/table/first-rows.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
 import { Amount } from "../parts/amount.tsx";
 import { DecisionStatusBadge, RepricerStockBadge } from "../parts/badges.tsx";
@@ -128,6 +129,18 @@ const PRODUCT_COLUMNS: PlainColumn<Product>[] = [
   figure("Buy Box", (it) => formatPercent(it.buy_box_pct), "No observations"),
 ];
 
+const FIRST_PRODUCTS = 15;
+
+function ProductsTable({ products }: Pick<RepricerAnalytics, "products">) {
+  const { shown, toggle } = useFirstRows(products, FIRST_PRODUCTS, "mx-panel my-3");
+  return (
+    <>
+      <PlainTable caption="Product performance" columns={PRODUCT_COLUMNS} rows={shown} />
+      {toggle}
+    </>
+  );
+}
+
 export const ProductsPanel = ({ products }: RepricerAnalytics) => (
   <Panel
     title="Products"
@@ -139,9 +152,7 @@ export const ProductsPanel = ({ products }: RepricerAnalytics) => (
         Sales appear after your Amazon transactions or settlements are synced.
       </EmptyState>
     ) : (
-      <div className="max-h-128 overflow-y-auto">
-        <PlainTable caption="Product performance" columns={PRODUCT_COLUMNS} rows={products} />
-      </div>
+      <ProductsTable products={products} />
     )}
   </Panel>
 );

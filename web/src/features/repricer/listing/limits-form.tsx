@@ -1,11 +1,7 @@
 import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import { repricerApi } from "#core/api/operations/repricer.ts";
-import type {
-  LimitsQuestion,
-  RepricerListingChanges,
-  RepricerListingSettings,
-} from "#core/api/records/repricer.ts";
+import type { LimitRule, LimitsQuestion, RepricerListingSettings } from "#core/api/records/repricer.ts";
 import { Button } from "#ui/button.tsx";
 import { Callout } from "#ui/callout.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
@@ -13,6 +9,7 @@ import { Form } from "#ui/form/form.tsx";
 import { MoneyField, NumberField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { PanelSubhead } from "#ui/panel.tsx";
+import { type Edit, sendEdit } from "#ui/use-write.ts";
 import { isInverted } from "../parts/is-inverted.ts";
 import { useRepricerPreview, useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { repricerLabel, repricerMoney } from "../parts/vocabulary.ts";
@@ -45,11 +42,19 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
   const { id, effective_costs: costs, computed_limits: enforced } = settings;
   const { canWrite } = useRepricerRole();
   const update = useRepricerWrite({
-    send: (body: RepricerListingChanges) => repricerApi.updateListing(id, body),
-    says: (_, body) =>
-      body.limit_rule
-        ? "Min and max now follow the profit target."
-        : "Limits and costs saved. Zanquill recalculated the price and sent nothing.",
+    send: (edit: Edit<LimitValues>) =>
+      sendEdit(
+        edit,
+        () => repricerApi.listing(id).then(limitValuesOf),
+        (values) => repricerApi.updateListing(id, saveBody(values)),
+      ),
+    says: "Limits and costs saved. Zanquill recalculated the price and sent nothing.",
+    fails: "Not saved",
+  });
+  const setRule = useRepricerWrite({
+    send: (limit_rule: LimitRule) =>
+      repricerApi.updateListing(id, { limit_rule, min_price: null, max_price: null }),
+    says: "Min and max now follow the profit target.",
     fails: "Not saved",
   });
   const preview = useRepricerPreview(
@@ -59,7 +64,7 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
   const form = useForm({
     schema: AS_TYPED,
     defaults: limitValuesOf(settings),
-    send: (values) => update.runAsync(saveBody(values)),
+    send: (edited, before) => update.runAsync({ edited, before }),
     fails: false,
     onSuccess: preview.drop,
   });
@@ -70,8 +75,7 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
   const field = { form, disabled: !canWrite };
   const answer = preview.shown?.answer;
   const followTarget = () =>
-    update.run(
-      { limit_rule: ruleOf(form.getValues()), min_price: null, max_price: null },
+    setRule.run(ruleOf(form.getValues()),
       {
         onSuccess() {
           form.resetField("min_price");

@@ -3,6 +3,7 @@ import type { RepricerView } from "#core/api/records/repricer.ts";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
+import { readListed, sendEdit } from "#ui/use-write.ts";
 import { ViewsMenu } from "#ui/views-menu.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { useRepricerWrite } from "../parts/requests.ts";
@@ -64,8 +65,12 @@ function SavedViews({
     fails: "Couldn't save the view",
   });
   const rename = useRepricerWrite({
-    send: ({ id, name, is_default, config }: RepricerView) =>
-      repricerApi.updateView(id, { name, is_default, config }),
+    send: ({ id, name }: Pick<RepricerView, "id" | "name">) =>
+      sendEdit(
+        { edited: { ...viewOf(id), name }, before: viewOf(id) },
+        readListed(repricerApi.views, id, (view) => view),
+        ({ is_default, config }) => repricerApi.updateView(id, { name, is_default, config }),
+      ),
     says: (_, { name }) => `Renamed the view to “${name}”.`,
   });
   const remove = useRepricerWrite({
@@ -83,7 +88,7 @@ function SavedViews({
         create.runAsync({ name, is_default: isDefault, config: { filters, sort, columns } })
       }
       savePending={create.pending}
-      onRename={(id, name) => rename.runAsync({ ...viewOf(id), name })}
+      onRename={(id, name) => rename.runAsync({ id, name })}
       onDelete={(id) => remove.run(viewOf(id))}
       defaultOption="Open the repricer with this view"
       copy={{

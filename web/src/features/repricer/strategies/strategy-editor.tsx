@@ -6,6 +6,7 @@ import { Bullets } from "#ui/bullets.tsx";
 import { Button } from "#ui/button.tsx";
 import { Callout, CalloutTitle } from "#ui/callout.tsx";
 import { isSame } from "#ui/form/values.ts";
+import { readListed, sendEdit } from "#ui/use-write.ts";
 import { SelectControl, TextControl } from "../parts/controls.tsx";
 import { EditorSheet } from "../parts/editor-sheet.tsx";
 import { useRepricerWrite } from "../parts/requests.ts";
@@ -30,21 +31,40 @@ const STRATEGY_EDITOR_STEPS = [
 
 type Step = (typeof STRATEGY_EDITOR_STEPS)[number];
 
+const draftOf = ({ name, channel, description, config }: StrategyBody) => ({
+  name,
+  channel,
+  description: description ?? "",
+  config: normalizeStrategyConfig(config),
+});
+
+type Draft = ReturnType<typeof draftOf>;
+
+function store({ channel, name, description, config }: Draft, id?: string) {
+  const body = { name, description: description || null, config };
+  return id ? repricerApi.updateStrategy(id, body) : repricerApi.createStrategy({ ...body, channel });
+}
+
+/** An amount goes with its mode: one person's $5 must not become the other's 5%. */
+const hasMode = (part: object) => "mode" in part;
+
 export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone: () => void }) {
   const { id } = start;
-  const [opening] = useState(() => ({
-    name: start.name,
-    channel: start.channel,
-    description: start.description ?? "",
-    config: normalizeStrategyConfig(start.config),
-  }));
+  const [opening] = useState(() => draftOf(start));
   const [draft, setDraft] = useState(opening);
-  const edit = (changes: Partial<typeof draft>) => setDraft({ ...draft, ...changes });
+  const edit = (changes: Partial<Draft>) => setDraft({ ...draft, ...changes });
   const [open, setOpen] = useState<readonly Step["key"][]>(["basics"]);
   const warnings = strategyWarnings(draft.config);
   const save = useRepricerWrite({
-    send: ({ channel, ...body }: StrategyBody) =>
-      id ? repricerApi.updateStrategy(id, body) : repricerApi.createStrategy({ ...body, channel }),
+    send: (edited: Draft) =>
+      id
+        ? sendEdit(
+            { edited, before: opening },
+            readListed(repricerApi.strategies, id, draftOf),
+            (whole) => store(whole, id),
+            hasMode,
+          )
+        : store(edited),
     says: (_, { name }) => `Saved “${name}”. Listings on it are recalculated on their next event.`,
     fails: "Not saved",
   });
@@ -129,7 +149,7 @@ export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone
       changed={!isSame(opening, draft)}
       canSave={draft.name.trim() !== "" && warnings.length === 0}
       save={save}
-      onSave={() => save.run({ ...draft, description: draft.description || null }, { onSuccess: onDone })}
+      onSave={() => save.run(draft, { onSuccess: onDone })}
       onDone={onDone}
     >
       <ConfigContext value={configAccessor(draft.config, (config) => edit({ config }))}>

@@ -3,6 +3,7 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { WorkflowBody } from "#core/api/records/repricer-workflows.ts";
 import { Callout } from "#ui/callout.tsx";
 import { Section } from "#ui/section.tsx";
+import { readListed, sendEdit } from "#ui/use-write.ts";
 import { SwitchControl, TextControl } from "../parts/controls.tsx";
 import { EditorSheet } from "../parts/editor-sheet.tsx";
 import { useRepricerWrite } from "../parts/requests.ts";
@@ -11,7 +12,7 @@ import { ActionFields } from "./action-fields.tsx";
 import { FilterFields } from "./filter-fields.tsx";
 import { WorkflowRunLog } from "./run-log.tsx";
 import { TriggerFields } from "./trigger-fields.tsx";
-import { rangeMessages } from "./workflow-model.ts";
+import { rangeMessages, workflowBody } from "./workflow-model.ts";
 
 export interface WorkflowStart {
   id?: string;
@@ -21,16 +22,28 @@ export interface WorkflowStart {
 /** A field that was emptied again is the same as one that was never set. */
 const textOf = (body: WorkflowBody) => JSON.stringify(body, (_, value) => value ?? undefined);
 
+const draftOf = ({ trigger, ...rest }: WorkflowBody): WorkflowBody => ({
+  ...rest,
+  trigger: { ...trigger, schedule: trigger.schedule && migrateLegacySchedule(trigger.schedule) },
+});
+
+/** Halves of two people's schedules would make a third. */
+const isTrigger = (part: object) => "schedule" in part;
+
 export function WorkflowEditor({ id, spec, onDone }: WorkflowStart & { onDone: () => void }) {
-  const [opening] = useState((): WorkflowBody => {
-    const { schedule } = spec.trigger;
-    return { ...spec, trigger: { ...spec.trigger, schedule: schedule && migrateLegacySchedule(schedule) } };
-  });
+  const [opening] = useState(() => draftOf(spec));
   const [draft, setDraft] = useState(opening);
   const edit = (changes: Partial<WorkflowBody>) => setDraft({ ...draft, ...changes });
   const save = useRepricerWrite({
-    send: (body: WorkflowBody) =>
-      id ? repricerApi.updateWorkflow(id, body) : repricerApi.createWorkflow(body),
+    send: (edited: WorkflowBody) =>
+      id
+        ? sendEdit(
+            { edited, before: opening },
+            readListed(repricerApi.workflows, id, (stored) => draftOf(workflowBody(stored))),
+            (body) => repricerApi.updateWorkflow(id, body),
+            isTrigger,
+          )
+        : repricerApi.createWorkflow(edited),
     says: (_, { name }) => `Saved “${name}”.`,
     fails: "Not saved",
   });

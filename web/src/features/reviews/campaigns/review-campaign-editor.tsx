@@ -6,6 +6,7 @@ import { Button } from "#ui/button.tsx";
 import { tintedBox } from "#ui/callout.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { useForm } from "#ui/form/use-form.ts";
+import { copyOf } from "#ui/form/values.ts";
 import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
 import type { ReviewTabProps } from "../page/use-review-actions.ts";
 import { CampaignFields } from "./campaign-fields.tsx";
@@ -30,11 +31,8 @@ interface ReviewCampaignEditorProps extends ReviewTabProps {
 export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: ReviewCampaignEditorProps) {
   const id = useId();
   const [attempts, setAttempts] = useState(0);
-  const form = useForm({
-    schema: ANY_VALUES,
-    defaults: campaign ? campaignToForm(campaign) : REVIEW_CAMPAIGN_DEFAULTS,
-    onSubmit: () => save(false),
-  });
+  const before = campaign ? campaignToForm(campaign) : REVIEW_CAMPAIGN_DEFAULTS;
+  const form = useForm({ schema: ANY_VALUES, defaults: before, onSubmit: () => save(false) });
   const values = form.watch();
   const problems = validateCampaignForm(values);
   const showsProblems = attempts > 0 && problems.length > 0;
@@ -43,9 +41,9 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
   function save(active: boolean): void {
     setAttempts(attempts + 1);
     if (problems.length > 0 || isSaving) return;
-    const body = toCampaignInput(values);
-    if (campaign) actions.updateCampaign.run({ id: campaign.id, body }, { onSuccess: onClose });
-    else actions.createCampaign.run({ ...body, active }, { onSuccess: onClose });
+    if (campaign)
+      actions.updateCampaign.run({ id: campaign.id, edited: copyOf(values), before }, { onSuccess: onClose });
+    else actions.createCampaign.run({ ...toCampaignInput(values), active }, { onSuccess: onClose });
   }
 
   const problemList = useRef<HTMLDivElement>(null);

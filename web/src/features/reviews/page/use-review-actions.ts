@@ -4,12 +4,12 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type {
   ReviewActionResult,
   ReviewBlockResult,
-  ReviewCampaignSettings,
   ReviewOverview,
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
 import { plural } from "#ui/format.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { type Edit, readListed, sendEdit, useWrite } from "#ui/use-write.ts";
+import { campaignToForm, type ReviewCampaignForm, toCampaignInput } from "../campaigns/campaign-form.ts";
 import { reviewErrorText } from "./vocabulary.ts";
 
 export interface ReviewActionOutcome {
@@ -74,8 +74,10 @@ export function useReviewActions() {
     }),
     updateCampaign: useWrite({
       ...write("Couldn't update the campaign"),
-      send: ({ id, body }: { id: string; body: ReviewCampaignSettings }) =>
-        endpoints.updateReviewCampaign(id, body),
+      send: ({ id, ...edit }: { id: string } & Edit<ReviewCampaignForm>) =>
+        sendEdit(edit, readListed(endpoints.reviewCampaigns, id, campaignToForm), (values) =>
+          endpoints.updateReviewCampaign(id, toCampaignInput(values)),
+        ),
       says: "Campaign updated",
     }),
     activate: useWrite({

@@ -3,17 +3,24 @@ import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
 import { Button } from "#ui/button.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { useCanEdit } from "#ui/use-can-edit.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { sendWhole, useWrite } from "#ui/use-write.ts";
 import type { OfSeller } from "../parts/seller-parts.tsx";
 import { StorefrontPrefsForm } from "../prefs/storefront-prefs-form.tsx";
 import { useChangedPrefs } from "../prefs/use-changed-prefs.ts";
+import { STOREFRONT_PREF_DEFAULTS } from "../storefront-prefs.ts";
 import { trackingErrorText } from "../tracked-sellers.ts";
 
 export function StorefrontAlertSettings({ seller }: OfSeller) {
   const canEdit = useCanEdit();
-  const { value, onChange } = useChangedPrefs(seller.prefs);
+  const { value, onChange, touched } = useChangedPrefs(seller.prefs);
   const save = useWrite({
-    send: (prefs: StorefrontPrefs) => endpoints.updateTrackedSeller(seller.id, { prefs }),
+    send: sendWhole(
+      async (): Promise<StorefrontPrefs> => ({
+        ...STOREFRONT_PREF_DEFAULTS,
+        ...(await endpoints.trackedSeller(seller.id)).seller.prefs,
+      }),
+      (prefs) => endpoints.updateTrackedSeller(seller.id, { prefs }),
+    ),
     refreshes: [qk.competitorsAll],
     says: "Alert settings saved",
     fails: (error) => trackingErrorText(error, "Couldn't save"),
@@ -31,7 +38,7 @@ export function StorefrontAlertSettings({ seller }: OfSeller) {
           className="justify-self-end"
           loading={save.pending}
           disabled={save.pending}
-          onClick={() => save.run(value)}
+          onClick={() => save.run(touched)}
         >
           Save alert settings
         </Button>

@@ -8,6 +8,7 @@ import { QuietLine } from "#ui/quiet-line.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { TryAgainButton } from "#ui/states.tsx";
 import { steppedRows } from "#ui/stepped-rows.ts";
+import { useFirstRows } from "#ui/table/first-rows.tsx";
 import { LIST_LINE, SecondLine } from "../parts/cells.tsx";
 import { OFFERS_PER_DAY, OffersPerDay } from "./observed-parts.tsx";
 import { KeepaPanel, NOT_AVAILABLE, ObservedPanel, PlanePanel } from "./plane-panel.tsx";
@@ -54,13 +55,16 @@ function noChanges({ research, seller: { changes } }: ChangesViewProps) {
   );
 }
 
+const FIRST_CHANGES = 10;
+
 function StorefrontChanges(props: ChangesViewProps) {
+  const { shown, toggle } = useFirstRows(props.seller.changes.data ?? [], FIRST_CHANGES, "mx-panel my-3");
   const instead = noChanges(props);
   return (
     <PlanePanel plane="keepa" title="Storefront changes" flush={!instead}>
       {instead || (
-        <ul ref={steppedRows} className="max-h-96 overflow-y-auto">
-          {props.seller.changes.data?.map(({ id, asin, title, line, occurred_at }) => (
+        <ul ref={steppedRows}>
+          {shown.map(({ id, asin, title, line, occurred_at }) => (
             <li key={id} className={`${LIST_LINE} justify-between`}>
               {asin ? (
                 <span className="min-w-0 *:truncate">
@@ -77,6 +81,7 @@ function StorefrontChanges(props: ChangesViewProps) {
           ))}
         </ul>
       )}
+      {!instead && toggle}
     </PlanePanel>
   );
 }

@@ -4,7 +4,8 @@ import type { WorkspaceMember } from "#core/api/records/settings.ts";
 import { Badge } from "#ui/badge.tsx";
 import { Button } from "#ui/button.tsx";
 import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
+import { TableRows } from "#ui/table/table-rows.tsx";
 import { assignableRoles, memberChangeBlockReason } from "./members.ts";
 import { RoleSelect } from "./role-select.tsx";
 import { useTeamWrite } from "./use-team-write.ts";
@@ -30,11 +31,11 @@ export function MembersTable({ members, me }: { members: WorkspaceMember[]; me: 
           </TableHead>
         </TableRow>
       </TableHeader>
-      <TableBody>
-        {members.map((member) => {
+      <TableRows rows={members} rowKey={({ user_id }) => user_id}>
+        {(member, marks) => {
           const blocked = memberChangeBlockReason(me, member);
           return (
-            <TableRow key={member.user_id}>
+            <TableRow {...marks}>
               <TableCell className="w-full max-w-0">
                 <Person member={member} isMe={member.email === me.email} />
               </TableCell>
@@ -62,8 +63,8 @@ export function MembersTable({ members, me }: { members: WorkspaceMember[]; me: 
               </TableCell>
             </TableRow>
           );
-        })}
-      </TableBody>
+        }}
+      </TableRows>
     </Table>
   );
 }

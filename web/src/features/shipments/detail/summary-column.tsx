@@ -1,11 +1,10 @@
-import { useState } from "react";
 import type { InboundShipment, PlanEvent, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { actorLabel } from "#features/listings/amazon-names.ts";
-import { Button } from "#ui/button.tsx";
 import { formatRelativeTime } from "#ui/format.ts";
 import { RelativeTime } from "#ui/relative-time.tsx";
 import { Section } from "#ui/section.tsx";
 import { Surface } from "#ui/surface.tsx";
+import { useFirstRows } from "#ui/table/first-rows.tsx";
 import { ShipmentCheckIn } from "../plan/plan-parts.tsx";
 import { ShipFromPanel } from "./ship-from-panel.tsx";
 
@@ -58,20 +57,16 @@ const DOTS: Partial<Record<string, string>> = {
 };
 
 function PlanHistory({ events }: { events: readonly PlanEvent[] }) {
-  const [showsAll, setShowsAll] = useState(false);
+  const { shown, toggle } = useFirstRows(events, FIRST_EVENTS, "mt-3");
   if (events.length === 0) return <p className="text-ink-3">Nothing has happened yet.</p>;
   return (
     <>
       <ol>
-        {(showsAll ? events : events.slice(0, FIRST_EVENTS)).map((event) => (
+        {shown.map((event) => (
           <HistoryLine key={event.id} event={event} />
         ))}
       </ol>
-      {events.length > FIRST_EVENTS && (
-        <Button variant="link" size="sm" className="mt-3" onClick={() => setShowsAll(!showsAll)}>
-          {showsAll ? "Show fewer" : `Show all ${events.length}`}
-        </Button>
-      )}
+      {toggle}
     </>
   );
 }

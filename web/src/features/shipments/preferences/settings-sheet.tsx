@@ -5,7 +5,7 @@ import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import { Button } from "#ui/button.tsx";
 import { Callout } from "#ui/callout.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { keepEdits } from "#ui/form/values.ts";
+import { editsOf, keepEdits } from "#ui/form/values.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { Section } from "#ui/section.tsx";
 import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
@@ -24,6 +24,7 @@ import {
 } from "./use-shipment-settings.ts";
 
 const changeDefaults = sendWhole(shipmentsApi.defaults, shipmentsApi.saveDefaults);
+const changeLabels = sendWhole(shipmentsApi.labelSettings, shipmentsApi.saveLabelSettings);
 
 /** Each opening starts anew from the stored records. */
 export const ShipmentSettingsSheet = ({ open, onClose }: { open: boolean; onClose(): void }) =>
@@ -53,7 +54,7 @@ function OpenSheet({ onClose }: { onClose(): void }) {
   const labels = useForm({
     schema: z.custom<LabelValues>(),
     defaults: labelValues(storedLabels),
-    send: (values) => shipmentsApi.saveLabelSettings({ ...storedLabels, ...values }),
+    send: (values, unedited) => changeLabels(editsOf(values, unedited)),
     ...SAVES_LABEL_SETTINGS,
   });
 

@@ -1,6 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { ScanBarcode } from "lucide-react";
 import { type ReactNode, useId, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ProductSearchHit, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { Badge } from "#ui/badge.tsx";
@@ -46,6 +47,13 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
   // A scanner types wherever the focus is.
   useArrivalFocus(field);
 
+  /** Brings back the search of an add that failed. It is selected, so that the next scan takes its place. */
+  function offerAgain(search: string): void {
+    if (field.current?.value !== "") return;
+    flushSync(() => setTyped(search));
+    field.current.setSelectionRange(0, search.length);
+  }
+
   function actionFor(hit: ProductSearchHit): ReactNode {
     const { seller_sku: sku, asin } = hit;
     if (hit.needs_listing) {
@@ -65,7 +73,7 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
     const add = () => {
       const quantity = typedCount(count);
       if (quantity === null || isOnItsWay) return;
-      addItems.run([{ seller_sku: sku, quantity }]);
+      addItems.run([{ seller_sku: sku, quantity }], { onError: () => offerAgain(typed) });
       setTyped("");
       field.current?.focus();
     };

@@ -6,6 +6,7 @@ import { Button } from "#ui/button.tsx";
 import { countOf, formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState } from "#ui/states.tsx";
+import { steppedRows } from "#ui/stepped-rows.ts";
 import { fnskuLabelsFor } from "../labels/label-documents.ts";
 import { PrintFnskuLabelsDialog } from "../labels/print-fnsku-labels-dialog.tsx";
 import { AmazonActionButton } from "../plan/amazon-action-button.tsx";
@@ -80,7 +81,7 @@ export function ProductsStep({ plan, onContinue }: { plan: ShipmentPlan; onConti
             add what you're sending.
           </EmptyState>
         ) : (
-          <ul aria-label="Products in this shipment" className="@container">
+          <ul ref={steppedRows} aria-label="Products in this shipment" className="@container">
             {items.map((item) => (
               <PlanItemRow
                 key={item.id}

@@ -1,0 +1,131 @@
+import { fireEvent, screen } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import { type OpenPage, openPage } from "#testing/open-page.tsx";
+
+interface Stored {
+  id: string;
+  [field: string]: unknown;
+}
+
+interface Editor {
+  address: string;
+  /** Where the record is read, and how it is found in that answer. */
+  read(page: OpenPage): Promise<object>;
+  /** The buttons that open the editor. */
+  opens?(record: Stored): (string | RegExp)[];
+  colleague(record: Stored): [call: string, change: object];
+  types: [label: string | RegExp, text: string, stored: object];
+  saves: string;
+}
+
+const first = (path: string) => async (page: OpenPage) => (await page.ask<object[]>(`GET ${path}`))[0]!;
+const inventory = (page: OpenPage) => page.ask<InventoryOverview>("GET /inventory/overview");
+
+const EDITORS: Record<string, Editor> = {
+  "an approval": {
+    address: "/ungating",
+    read: first("/approvals"),
+    opens: ({ scope_value }) => [`${scope_value}`, `Edit approval for ${scope_value}`],
+    colleague: ({ id }) => [
+      `PATCH /approvals/${id}`,
+      { approval_link: "https://sellercentral.amazon.com/a" },
+    ],
+    types: [/^Notes/, "Mine", { notes: "Mine" }],
+    saves: "Save changes",
+  },
+  "a keyword list": {
+    address: "/market?tab=keywords",
+    read: first("/keywords/lists"),
+    opens: ({ name }) => [`Edit ${name}`],
+    colleague: ({ id }) => [`PUT /keywords/lists/${id}`, { keywords: ["theirs"] }],
+    types: [/^Name/, "Mine", { name: "Mine" }],
+    saves: "Save list",
+  },
+  "a bundle": {
+    address: "/inventory/bundles",
+    read: async (page) => (await inventory(page)).bundles[0]!,
+    opens: ({ bundle_sku }) => [`Edit ${bundle_sku}`],
+    colleague: ({ id }) => [`PUT /inventory/bundles/${id}`, { title: "Theirs" }],
+    types: ["Bundle SKU", "MINE", { bundle_sku: "MINE" }],
+    saves: "Save bundle",
+  },
+  "the restock plan": {
+    address: "/inventory/restock",
+    read: async (page) => (await inventory(page)).preferences,
+    colleague: () => ["PUT /inventory/preferences", { target_days: 77 }],
+    types: [/^Lead time/, "33", { lead_days: 33 }],
+    saves: "Save plan settings",
+  },
+  "a strategy": {
+    address: "/repricer/strategies",
+    read: first("/repricer/strategies"),
+    opens: () => ["Edit"],
+    colleague: ({ id }) => [`PATCH /repricer/strategies/${id}`, { description: "Theirs" }],
+    types: ["Name", "Mine", { name: "Mine" }],
+    saves: "Save strategy",
+  },
+  "a workflow": {
+    address: "/repricer/workflows",
+    read: first("/repricer/workflows"),
+    opens: () => ["Edit"],
+    colleague: ({ id, enabled }) => [`PUT /repricer/workflows/${id}`, { enabled: !enabled }],
+    types: ["Name", "Mine", { name: "Mine" }],
+    saves: "Save workflow",
+  },
+  "a review campaign": {
+    address: "/reviews",
+    read: first("/reviews/campaigns"),
+    opens: ({ name }) => [`Edit ${name}`],
+    colleague: ({ id }) => [`PATCH /reviews/campaigns/${id}`, { exclude_skus: ["THEIRS"] }],
+    types: [/^Name/, "Mine", { name: "Mine" }],
+    saves: "Save changes",
+  },
+  "a SKU format": {
+    address: "/settings/sku-formats",
+    read: first("/listings/sku-templates"),
+    opens: () => ["Edit"],
+    colleague: ({ id }) => [`PUT /listings/sku-templates/${id}`, { pattern: "T-{SEQ}" }],
+    types: [/^Name/, "Mine", { name: "Mine" }],
+    saves: "Save changes",
+  },
+  "the label printer": {
+    address: "/shipments",
+    read: (page) => page.ask("GET /shipments/label-settings"),
+    opens: () => [/settings/i],
+    colleague: ({ auto_print }) => ["PUT /shipments/label-settings", { auto_print: !auto_print }],
+    types: ["Condition", "Mine", { condition: "Mine" }],
+    saves: "Save settings",
+  },
+  "the notification choices": {
+    address: "/settings/notifications",
+    read: async (page) => (await page.ask<{ preferences: object }>("GET /me/notifications")).preferences,
+    colleague: ({ desktop_enabled }) => ["PUT /me/notifications", { desktop_enabled: !desktop_enabled }],
+    types: ["Low-stock threshold", "17", { low_stock_units: 17 }],
+    saves: "Save",
+  },
+};
+
+test.each(Object.entries(EDITORS))(
+  "an edit of %s outlasts a failed save, and leaves what was changed elsewhere meanwhile",
+  async (_, { address, read, opens, colleague, types: [label, text, mine], saves }) => {
+    const page = await openPage(address);
+    const record = { id: "", ...(await read(page)) };
+    async function press(name: string | RegExp) {
+      await page.user.click(screen.getAllByRole("button", { name })[0]!);
+      await page.settled();
+    }
+    for (const name of opens?.(record) ?? []) await press(name);
+    fireEvent.change(screen.getByLabelText(label, { selector: "input, textarea" }), {
+      target: { value: text },
+    });
+    page.control.fault({ path: "/*", status: 503 });
+    await press(saves);
+    page.control.clearFaults();
+
+    const [call, theirs] = colleague(record);
+    await page.ask(call, { ...record, id: undefined, ...theirs });
+    await press(saves);
+    expect(await read(page)).toMatchObject({ ...mine, ...theirs });
+  },
+);

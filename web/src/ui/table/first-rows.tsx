@@ -1,0 +1,19 @@
+import { useState } from "react";
+import { Button } from "../button.tsx";
+import { formatInteger } from "../format.ts";
+
+/**
+ * For a long list with more of the page below it, in place of a scroll area of its own: its first rows, and the
+ * button that shows all of them.
+ */
+export function useFirstRows<Row>(rows: readonly Row[], count: number, buttonClassName: string) {
+  const [showsAll, setShowsAll] = useState(false);
+  return {
+    shown: showsAll ? rows : rows.slice(0, count),
+    toggle: rows.length > count && (
+      <Button variant="link" size="sm" className={buttonClassName} onClick={() => setShowsAll(!showsAll)}>
+        {showsAll ? "Show fewer" : `Show all ${formatInteger(rows.length)}`}
+      </Button>
+    ),
+  };
+}
