@@ -124,7 +124,7 @@ test.each(Object.entries(EDITORS))(
     page.control.clearFaults();
 
     const [call, theirs] = colleague(record);
-    await page.ask(call, { ...record, id: undefined, ...theirs });
+    await page.ask(call, call.startsWith("PATCH") ? theirs : { ...record, id: undefined, ...theirs });
     await press(saves);
     expect(await read(page)).toMatchObject({ ...mine, ...theirs });
   },

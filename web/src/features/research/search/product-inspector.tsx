@@ -7,6 +7,7 @@ import { formatInteger } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { Link } from "#ui/link.tsx";
 import { DataStatusBadge } from "#ui/provenance.tsx";
+import { panelFoot } from "#ui/window-foot.ts";
 import { rootRankOf } from "../listing-identity.ts";
 import { ProductImage } from "../product-image.tsx";
 import { nameOf, productPage, savedProduct, toggleCompare } from "./catalog-item.ts";
@@ -46,7 +47,10 @@ export function ProductInspector({ item }: { item: CatalogItem }) {
         )}
       </KeyValueList>
       {/* In reach without scrolling, where the window leaves room for that. */}
-      <div className="-m-panel mt-0 flex flex-wrap gap-2 border-rule border-t bg-panel px-panel py-3 [@media(height>=800px)]:sticky [@media(height>=800px)]:bottom-0">
+      <div
+        ref={panelFoot}
+        className="-m-panel mt-0 flex flex-wrap gap-2 border-rule border-t bg-panel px-panel py-3 [@media(height>=800px)]:sticky [@media(height>=800px)]:bottom-0"
+      >
         <Button asChild variant="primary" size="sm">
           <Link href={productPage(asin)}>Open product</Link>
         </Button>
