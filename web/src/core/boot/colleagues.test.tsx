@@ -10,11 +10,11 @@ interface Stored {
 
 interface Editor {
   address: string;
-  /** Where the record is read, and how it is found in that answer. */
   read(page: OpenPage): Promise<object>;
   /** The buttons that open the editor. */
   opens?(record: Stored): (string | RegExp)[];
   colleague(record: Stored): [call: string, change: object];
+  takesParts?: boolean;
   types: [label: string | RegExp, text: string, stored: object];
   saves: string;
 }
@@ -31,6 +31,7 @@ const EDITORS: Record<string, Editor> = {
       `PATCH /approvals/${id}`,
       { approval_link: "https://sellercentral.amazon.com/a" },
     ],
+    takesParts: true,
     types: [/^Notes/, "Mine", { notes: "Mine" }],
     saves: "Save changes",
   },
@@ -108,7 +109,7 @@ const EDITORS: Record<string, Editor> = {
 
 test.each(Object.entries(EDITORS))(
   "an edit of %s outlasts a failed save, and leaves what was changed elsewhere meanwhile",
-  async (_, { address, read, opens, colleague, types: [label, text, mine], saves }) => {
+  async (_, { address, read, opens, colleague, takesParts, types: [label, text, mine], saves }) => {
     const page = await openPage(address);
     const record = { id: "", ...(await read(page)) };
     async function press(name: string | RegExp) {
@@ -124,7 +125,7 @@ test.each(Object.entries(EDITORS))(
     page.control.clearFaults();
 
     const [call, theirs] = colleague(record);
-    await page.ask(call, call.startsWith("PATCH") ? theirs : { ...record, id: undefined, ...theirs });
+    await page.ask(call, takesParts ? theirs : { ...record, id: undefined, ...theirs });
     await press(saves);
     expect(await read(page)).toMatchObject({ ...mine, ...theirs });
   },
