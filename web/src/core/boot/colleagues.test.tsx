@@ -53,7 +53,7 @@ const EDITORS: Record<string, Editor> = {
   },
   "the restock plan": {
     address: "/inventory/restock",
-    read: async (page) => (await inventory(page)).preferences,
+    read: async (page) => (await inventory(page)).preferences!,
     colleague: () => ["PUT /inventory/preferences", { target_days: 77 }],
     types: [/^Lead time/, "33", { lead_days: 33 }],
     saves: "Save plan settings",

@@ -53,7 +53,7 @@ test("a shipment's units stay in their field through an outage, and are saved af
 test("the search of a product that couldn't be added comes back, and gives way to the next scan", async () => {
   const page = await openPlan("Weekend");
   const { rows } = await page.ask<InventoryOverview>("GET /inventory/overview");
-  const sku = rows.find(
+  const sku = rows!.find(
     ({ seller_sku, fnsku }) => fnsku && !page.plan.items.some((item) => item.seller_sku === seller_sku),
   )!.seller_sku;
   const search = field("Search your products");

@@ -14,7 +14,11 @@ const schema = z.object({
   asins: z.string().transform(splitAsins),
 });
 
-const bodyOf = ({ name, keywords = [], asins = [] }: KeywordList) => ({ name, keywords, asins });
+const bodyOf = ({ name, keywords, asins }: KeywordList) => ({
+  name,
+  keywords: keywords ?? [],
+  asins: asins ?? [],
+});
 
 const GROWS = "[&_textarea]:max-h-64 [&_textarea]:min-h-24 [&_textarea]:resize-y";
 

@@ -31,7 +31,7 @@ const STRATEGY_EDITOR_STEPS = [
 
 type Step = (typeof STRATEGY_EDITOR_STEPS)[number];
 
-const draftOf = ({ name, channel, description, config }: Strategy | StrategyBody) => ({
+const draftOf = ({ name, channel, description, config }: StrategyStart) => ({
   name,
   channel,
   description: description ?? "",
