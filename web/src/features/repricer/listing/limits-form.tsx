@@ -75,15 +75,13 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
   const field = { form, disabled: !canWrite };
   const answer = preview.shown?.answer;
   const followTarget = () =>
-    setRule.run(ruleOf(form.getValues()),
-      {
-        onSuccess() {
-          form.resetField("min_price");
-          form.resetField("max_price");
-          preview.drop();
-        },
+    setRule.run(ruleOf(form.getValues()), {
+      onSuccess() {
+        form.resetField("min_price");
+        form.resetField("max_price");
+        preview.drop();
       },
-    );
+    });
 
   return (
     <div className="grid gap-4 text-copy">
