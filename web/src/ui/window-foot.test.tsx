@@ -1,6 +1,6 @@
 import { render, screen } from "@testing-library/react";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { floatingFootBar, footBar } from "./window-foot.ts";
+import { floatingFootBar, footBar, panelFoot } from "./window-foot.ts";
 
 const Foot = ({ hasTray }: { hasTray: boolean }) => (
   <>
@@ -22,4 +22,17 @@ test("a bar moves up while another stands below it, and messages stand above bot
   expect(places()).toEqual(["62px", "112px"]);
   rerender(<Foot hasTray={false} />);
   expect(places()).toEqual(["0px", "50px"]);
+});
+
+test.each([
+  [48, "98px"],
+  [300, "62px"],
+])("for a panel's foot that ends %i px above the window's edge, messages keep %s clear", (below, clear) => {
+  const height = vi.spyOn(HTMLElement.prototype, "offsetHeight", "get").mockReturnValue(50);
+  const place = vi
+    .spyOn(Element.prototype, "getBoundingClientRect")
+    .mockReturnValue(new DOMRect(0, innerHeight - below - 50, 400, 50));
+  onTestFinished(() => [height, place].forEach((spy) => void spy.mockRestore()));
+  render(<p ref={panelFoot}>Save</p>);
+  expect(places()[1]).toBe(clear);
 });

@@ -4,6 +4,8 @@
  */
 
 const GAP = 12;
+/** A bar that ends higher above the window's edge than this leaves a message room below it. */
+const MESSAGE_ROOM = 120;
 
 interface Standing {
   /** The free room below it, in pixels. */
@@ -17,6 +19,13 @@ const standing = new Map<HTMLElement, Standing>();
 const lowestFirst = ([a]: [Node, Standing], [b]: [Node, Standing]) =>
   a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? 1 : -1;
 
+/** How high it reaches where it rests above the edge, as at the page's end or in a side panel. */
+function reachOf(element: HTMLElement): number {
+  const { top, bottom } = element.getBoundingClientRect();
+  const below = window.innerHeight - bottom;
+  return below >= 0 && below < MESSAGE_ROOM ? Math.round(window.innerHeight - top) : 0;
+}
+
 function arrange(): void {
   let occupied = 0;
   let clear = 0;
@@ -26,7 +35,7 @@ function arrange(): void {
       element.style.bottom = `${occupied + gap}px`;
       occupied += height;
     }
-    clear = Math.max(clear, occupied, height);
+    clear = Math.max(clear, occupied, height, reachOf(element));
   }
   const { style } = document.documentElement;
   style.setProperty("--foot-occupied", `${occupied}px`);
@@ -36,12 +45,19 @@ function arrange(): void {
 const refFor = (how: Standing) => (element: HTMLElement | null) => {
   if (!element) return;
   const sizes = new ResizeObserver(arrange);
+  const listening = new AbortController();
   standing.set(element, how);
-  sizes.observe(element);
+  for (const place of [element, element.closest("aside") ?? document.body]) sizes.observe(place);
+  for (const move of ["scroll", "resize"])
+    window.addEventListener(move, () => requestAnimationFrame(arrange), {
+      passive: true,
+      signal: listening.signal,
+    });
   arrange();
   return () => {
     standing.delete(element);
     sizes.disconnect();
+    listening.abort();
     arrange();
   };
 };

@@ -16,9 +16,9 @@ import { TableCell, TableRow } from "./table.tsx";
 import { rowMarks } from "./use-row-focus.ts";
 
 /** Element attributes, `data-` marks included. */
-type RowAttributes = ComponentProps<"tr"> & { [mark: `data-${string}`]: unknown };
+export type RowAttributes = ComponentProps<"tr"> & { [mark: `data-${string}`]: unknown };
 
-/** How a page draws its rows. */
+/** How a page draws its rows. Another function draws them all anew, unless it only gives a text. */
 export interface RowOptions<Row> {
   rowLabel?: (row: Row) => string;
   /** The details of a row, if it has any. */
@@ -31,9 +31,11 @@ export interface RowOptions<Row> {
   rowWrapper?: (row: Row, element: ReactElement) => ReactNode;
 }
 
-interface DataTableRowProps<Row> extends RowOptions<Row>, CellState {
+interface DataTableRowProps<Row> extends Omit<RowOptions<Row>, "rowLabel" | "rowClassName">, CellState {
   row: Row;
   id: string;
+  label: string;
+  className: string | undefined;
   columns: readonly DataTableColumn<Row>[];
   selectable: boolean;
   focused: boolean;
@@ -45,10 +47,9 @@ interface DataTableRowProps<Row> extends RowOptions<Row>, CellState {
 }
 
 function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
-  const { row, id, index, selected, expanded, columns, selectable } = props;
+  const { row, id, label, index, selected, expanded, columns, selectable } = props;
   const { expandable, onToggle, onExpand } = props;
   const own = props.rowProps?.(row);
-  const label = props.rowLabel?.(row) ?? id;
   const details = expanded && expandable?.(row);
 
   const element = (
@@ -56,7 +57,7 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
       {...own}
       {...rowMarks(props)}
       aria-rowindex={props.numbered ? index + 2 : undefined}
-      className={mergeClasses(props.opens && "cursor-pointer", own?.className, props.rowClassName?.(row))}
+      className={mergeClasses(props.opens && "cursor-pointer", own?.className, props.className)}
     >
       <LeadingCells
         {...{ id, index, label, selected, expanded, selectable, onToggle, onExpand }}

@@ -312,10 +312,10 @@ function Rows<Row>({ table, ...props }: DataTableProps<Row> & { table: TableStat
             focused={index === table.focusedIndex}
             numbered={table.pageRows.length > MOST_ROWS_DRAWN}
             opens={props.onRowOpen !== undefined}
-            rowLabel={props.rowLabel}
+            label={props.rowLabel?.(row) ?? key}
             expandable={props.expandable}
             rowProps={props.rowProps}
-            rowClassName={props.rowClassName}
+            className={props.rowClassName?.(row)}
             rowActions={props.rowActions}
             rowWrapper={props.rowWrapper}
             onToggle={toggle}

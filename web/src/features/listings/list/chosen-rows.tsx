@@ -1,13 +1,16 @@
 /** What both tabs share: a page of rows, of which one is shown beside them. */
+
 import type { UseQueryResult } from "@tanstack/react-query";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useCallback, useMemo, useState } from "react";
 import type { ListPage } from "#core/api/records/common.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { rowSteps, SplitView } from "#ui/split-view.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
+import type { RowAttributes } from "#ui/table/data-table-row.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { Pager, rangeText } from "#ui/table/pager.tsx";
 import { useExistingPage } from "#ui/table/use-existing-page.ts";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import type { ListAnswer } from "#ui/use-list.ts";
 
 const LISTINGS_PAGE_SIZE = 50;
@@ -97,6 +100,23 @@ export function RowsWithDetail<Row extends { id: string }>({
   const { rows, shown, list, chosenId, onChoose } = state;
   const { offset = 0 } = list.shown;
   const total = list.answer?.total ?? 0;
+  const hasDetails = Boolean(shown);
+  const columns = useMemo(
+    () => (hasDetails ? besideDetails(table.columns) : table.columns),
+    [hasDetails, table.columns],
+  );
+  const choose = useLatestCallback(onChoose);
+  const rowProps = useCallback(
+    (row: Row): RowAttributes => ({
+      "aria-current": row.id === chosenId || undefined,
+      onKeyDown(event) {
+        if (!KEYS.spaceChooses || event.key !== " " || event.target !== event.currentTarget) return;
+        event.preventDefault();
+        choose(row.id);
+      },
+    }),
+    [chosenId, choose],
+  );
   return (
     <SplitView
       storageKey={id}
@@ -116,18 +136,11 @@ export function RowsWithDetail<Row extends { id: string }>({
             id={id}
             noun={noun}
             caption={table.caption}
-            columns={shown ? besideDetails(table.columns) : table.columns}
+            columns={columns}
             rows={rows}
             rowKey={(row) => row.id}
             refetching={list.updating}
-            rowProps={(row) => ({
-              "aria-current": row.id === chosenId || undefined,
-              onKeyDown(event) {
-                if (!KEYS.spaceChooses || event.key !== " " || event.target !== event.currentTarget) return;
-                event.preventDefault();
-                onChoose(row.id);
-              },
-            })}
+            rowProps={rowProps}
             onRowOpen={(row) => onChoose(row.id)}
             onRowFocus={(row) => shown && onChoose(row.id)}
           />

@@ -1,10 +1,12 @@
-import { useMemo, useState } from "react";
+import { useCallback, useMemo, useState } from "react";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { LEAD_STATUS_LABELS } from "#ui/lead-status.ts";
 import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
 import { NoMatches } from "#ui/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
+import type { RowAttributes } from "#ui/table/data-table-row.tsx";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
+import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { SaveToFolderSubmenu } from "../../save-to-folder.tsx";
 import { useLeadTags } from "../../tags/use-lead-tags.ts";
 import { leadKey, leadName, leadSavedItem, researchAction } from "../lead.ts";
@@ -42,28 +44,46 @@ export function LeadTable({ view, list, activeKey, onEdit, onEnterActive }: Lead
   );
   const isFirstRun = list.isCurrent && total === 0 && !view.isFiltered;
 
-  function rowActions(lead: PlaneLead): RowActionSet {
-    const key = leadKey(lead);
-    const isSelected = selected.has(key);
-    return {
-      heading: leadName(lead),
-      menuLabel: `Actions for ${leadName(lead)}`,
-      menu: [
-        { label: "Edit lead", onSelect: () => onEdit(lead) },
-        researchAction(lead),
-        <SaveToFolderSubmenu key="save" item={leadSavedItem(lead)} />,
-        "separator",
-        {
-          label: isSelected ? "Deselect" : "Select for bulk actions",
-          onSelect: () =>
-            view.setSelected(
-              new Set(isSelected ? [...selected].filter((it) => it !== key) : [...selected, key]),
-            ),
-        },
-        <OpenOnAmazonMenuItem key="amazon" asin={lead.asin} />,
-      ],
-    };
-  }
+  const edit = useLatestCallback(onEdit);
+  const enterActive = useLatestCallback(onEnterActive);
+  const select = useLatestCallback(view.setSelected);
+
+  const rowProps = useCallback(
+    (lead: PlaneLead): RowAttributes =>
+      leadKey(lead) === activeKey
+        ? {
+            "aria-current": true,
+            onKeyDown(event) {
+              if (event.key === "Enter" && event.target === event.currentTarget) enterActive();
+            },
+          }
+        : {},
+    [activeKey, enterActive],
+  );
+
+  const rowActions = useCallback(
+    (lead: PlaneLead): RowActionSet => {
+      const key = leadKey(lead);
+      const isSelected = selected.has(key);
+      return {
+        heading: leadName(lead),
+        menuLabel: `Actions for ${leadName(lead)}`,
+        menu: [
+          { label: "Edit lead", onSelect: () => edit(lead) },
+          researchAction(lead),
+          <SaveToFolderSubmenu key="save" item={leadSavedItem(lead)} />,
+          "separator",
+          {
+            label: isSelected ? "Deselect" : "Select for bulk actions",
+            onSelect: () =>
+              select(new Set(isSelected ? [...selected].filter((it) => it !== key) : [...selected, key])),
+          },
+          <OpenOnAmazonMenuItem key="amazon" asin={lead.asin} />,
+        ],
+      };
+    },
+    [selected, edit, select],
+  );
 
   return (
     <DataTable
@@ -76,16 +96,7 @@ export function LeadTable({ view, list, activeKey, onEdit, onEnterActive }: Lead
       rows={items}
       rowKey={leadKey}
       rowLabel={(lead) => `lead ${leadName(lead)}`}
-      rowProps={(lead) =>
-        leadKey(lead) === activeKey
-          ? {
-              "aria-current": true,
-              onKeyDown(event) {
-                if (event.key === "Enter" && event.target === event.currentTarget) onEnterActive();
-              },
-            }
-          : {}
-      }
+      rowProps={rowProps}
       rowActions={rowActions}
       onRowOpen={onEdit}
       onRowFocus={(lead) => activeKey && onEdit(lead)}
