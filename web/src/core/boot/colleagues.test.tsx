@@ -130,3 +130,18 @@ test.each(Object.entries(EDITORS))(
     expect(await read(page)).toMatchObject({ ...mine, ...theirs });
   },
 );
+
+test("a tick in an approval's checklist leaves a colleague's tick and their new step", async () => {
+  const steps = (...done: boolean[]) => done.map((done, place) => ({ label: `Step ${place}`, done }));
+  const page = await openPage("/ungating", {
+    workspace: "setup",
+    before: ({ ask }) =>
+      ask("POST /approvals", { scope: "brand", scope_value: "Oru", checklist: steps(false, false) }),
+  });
+  const read = async () => (await page.ask<Stored[]>("GET /approvals"))[0]!;
+  await page.user.click(screen.getByRole("button", { name: "Oru" }));
+  await page.ask(`PATCH /approvals/${(await read()).id}`, { checklist: steps(false, true, false) });
+  await page.user.click(screen.getAllByRole("checkbox")[0]!);
+  await page.settled();
+  expect((await read()).checklist).toEqual(steps(true, true, false));
+});

@@ -110,7 +110,7 @@ export function RecentUploads({ bulk }: PanelProps) {
       ) : batches.length === 0 ? (
         <Note>None yet. Each CSV you upload is kept here with its checked rows.</Note>
       ) : (
-        <fieldset aria-label="Recent uploads" className="-m-2 grid min-w-0 gap-0.5">
+        <fieldset aria-label="Recent uploads" className="-m-2 grid max-h-72 min-w-0 gap-0.5 overflow-y-auto">
           {batches.slice(0, MOST_RECENT).map((batch) => (
             <button
               key={batch.id}

@@ -1,0 +1,27 @@
+import { render, screen } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
+import { expect, test } from "vitest";
+import { steppedRows } from "./stepped-rows.ts";
+
+test("the arrows lead from a plain field to the next row, and Tab passes the other rows by", async () => {
+  render(
+    <>
+      <ul ref={steppedRows}>
+        {["A", "B", "C"].map((row) => (
+          <li key={row}>
+            <input aria-label={`Units ${row}`} />
+            <input aria-label={`Date ${row}`} type="date" />
+          </li>
+        ))}
+      </ul>
+      <input aria-label="After" />
+    </>,
+  );
+  await userEvent.click(screen.getByLabelText("Units A"));
+  const reached = [];
+  for (const key of ["{ArrowDown}", "{Tab}", "{ArrowDown}", "{Tab}"]) {
+    await userEvent.keyboard(key);
+    reached.push(document.activeElement?.getAttribute("aria-label"));
+  }
+  expect(reached).toEqual(["Units B", "Date B", "Date B", "After"]);
+});
