@@ -57,8 +57,11 @@ export function seedSubmissions(workspace: Workspace): Submission[] {
       ...terms,
     },
   });
-  const priceChangeOf = ({ sku, product, channel, offer }: ListedSku, at: number) =>
-    make(
+  const priceChangeOf = (
+    { sku, product, channel, offer, marketplace }: ListedSku,
+    at: number,
+  ): Submission => ({
+    ...make(
       sku,
       product!,
       channel,
@@ -67,7 +70,9 @@ export function seedSubmissions(workspace: Workspace): Submission[] {
         payload: { price: money(offer.price), min_price: money(offer.min), max_price: money(offer.max) },
       },
       at,
-    );
+    ),
+    currency: marketplace.currency,
+  });
 
   function completed(submission: Submission): Submission {
     const at = iso(Date.parse(submission.created_at!) + 20 * MINUTE);

@@ -16,7 +16,7 @@ export const UNSENT = {
 
 export function newSubmission(
   id: string,
-  about: Pick<Submission, "sku" | "asin" | "fulfillment" | "product_type">,
+  about: Pick<Submission, "sku" | "asin" | "fulfillment" | "product_type" | "currency">,
   wish: Wish,
   at: number,
 ): Submission {

@@ -107,7 +107,13 @@ export function newChange({ sku }: ListingEntry, wish: Wish, now: number): Submi
   const product_type = sku.product && productTypeOf(sku.product);
   return newSubmission(
     randomUUID(),
-    { sku: sku.sku, asin: sku.asin, fulfillment: sku.channel, product_type },
+    {
+      sku: sku.sku,
+      asin: sku.asin,
+      fulfillment: sku.channel,
+      product_type,
+      currency: sku.marketplace.currency,
+    },
     wish,
     now,
   );

@@ -94,7 +94,7 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
     "desc",
   );
   const priced = rows.flatMap(({ listing, decisions }) =>
-    decisions.flatMap((decision) => (decision.price === null ? [] : { decision, sku: listing.settings.sku })),
+    decisions.flatMap((decision) => (decision.price === null ? [] : { decision, listing })),
   );
   const sums = addUp(daily);
   const leftOut = account.total(from, to).revenue - sums.revenue;
@@ -124,17 +124,23 @@ export function analyticsOf({ workspace, query, now }: Context): RepricerAnalyti
     }),
     products: sold
       .slice(0, MOST_PRODUCTS)
-      .map(({ listing: { settings, title, itemId }, sums, activity }) => ({
+      .map(({ listing: { settings, title, itemId, currency }, sums, activity }) => ({
         ...resultsOf(sums, activity),
         settings_id: settings.id,
         title,
         sku: settings.sku,
         asin: itemId,
+        currency,
         refunds: money(-sums.refunds),
       })),
     activity: sorted(priced, ({ decision }) => decision.at, "desc")
       .slice(0, 50)
-      .map(({ decision, sku }) => ({ ...decisionRecord(decision), at: iso(decision.at), sku })),
+      .map(({ decision, listing: { settings, currency } }) => ({
+        ...decisionRecord(decision),
+        at: iso(decision.at),
+        sku: settings.sku,
+        currency,
+      })),
     inventory: Object.fromEntries(stock.map(([status, its]) => [status, its.length])),
     notes: [
       `Amazon has posted sales and fees through ${dayText(account.postedThrough)}.`,

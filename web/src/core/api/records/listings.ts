@@ -91,6 +91,8 @@ export interface ListingSubmission {
   sku: string;
   asin: string | null;
   kind: "create_offer" | "price" | "delete";
+  /** Of the payload's amounts; the workspace's when absent. */
+  currency?: string;
   status: SubmissionStatus;
   /** Amazon's answer to the sent request, such as "ACCEPTED". */
   amazon_status: string | null;

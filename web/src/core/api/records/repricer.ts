@@ -358,11 +358,12 @@ export interface RepricerAnalytics {
     sku: string;
     asin: string | null;
     refunds: Money;
+    currency?: string;
   })[];
   activity: (Pick<
     RepricerDecision,
     "old_price" | "new_price" | "status" | "trigger" | "reason_code" | "latency_ms"
-  > & { at: string; sku: string })[];
+  > & { at: string; sku: string; currency?: string })[];
   inventory: Partial<Record<RepricerStockStatus, number | null>> | null;
   notes: string[];
 }

@@ -39,7 +39,7 @@ export const PlanSettingsDisclosure = ({ plan, save }: PlanSettingsProps) => (
         </span>
       }
     >
-      <PlanSettingsForm key={NAMES.map((name) => plan[name]).join()} plan={plan} save={save} />
+      <PlanSettingsForm plan={plan} save={save} />
     </Disclosure>
   </Panel>
 );

@@ -2,10 +2,10 @@ import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
 import { clampPercent } from "#ui/arithmetic.ts";
 import { Bullets } from "#ui/bullets.tsx";
 import { UnknownValue } from "#ui/explain.tsx";
-import { formatInteger, formatPercent } from "#ui/format.ts";
+import { countOf, formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { Link } from "#ui/link.tsx";
-import { MoneyAmount, useMoneyFormatter } from "#ui/money/money-currency.tsx";
+import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { ProgressBar } from "#ui/progress-bar.tsx";
 import { RelativeTime } from "#ui/relative-time.tsx";
@@ -14,9 +14,8 @@ import { EmptyState } from "#ui/states.tsx";
 import { useFirstRows } from "#ui/table/first-rows.tsx";
 import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
-import { Amount } from "../parts/amount.tsx";
 import { DecisionStatusBadge, RepricerStockBadge } from "../parts/badges.tsx";
-import { listingPath, repricerLabel, triggerLabel } from "../parts/vocabulary.ts";
+import { listingPath, repricerLabel, repricerMoney, triggerLabel } from "../parts/vocabulary.ts";
 
 const MOST_ACTIVITY = 30;
 
@@ -55,7 +54,7 @@ export function ResultsPanel({ start, end, totals }: RepricerAnalytics) {
         >
           {formatPercent(share) ?? <UnknownValue why="No competitor observations" />}
         </StatCell>
-        <StatCell label="Price updates" detail={`${formatInteger(totals.decisions)} decisions`}>
+        <StatCell label="Price updates" detail={countOf(totals.decisions, "decision")}>
           {formatInteger(totals.price_updates)}
         </StatCell>
         <StatCell label="ROI" size="sm">
@@ -81,22 +80,12 @@ const figure = (
   header: string,
   cell: (product: Product) => string | null,
   reason = "Not reported",
-): PlainColumn<Product> => ({
-  header,
-  numeric: true,
-  cell: (product) => cell(product) ?? <UnknownCell reason={reason} />,
-});
-
-const amount = (
-  header: string,
-  field: keyof Product,
-  reason = "Not reported",
   className?: string,
 ): PlainColumn<Product> => ({
   header,
   numeric: true,
   className,
-  cell: (product) => <MoneyAmount v={product[field]} fallback={<UnknownCell reason={reason} />} />,
+  cell: (product) => cell(product) ?? <UnknownCell reason={reason} />,
 });
 
 const NO_LOT = "A unit sold without a cost lot";
@@ -119,11 +108,11 @@ const PRODUCT_COLUMNS: PlainColumn<Product>[] = [
     ),
   },
   figure("Units", (it) => formatInteger(it.units)),
-  amount("Revenue", "revenue"),
-  amount("Fees", "fees"),
-  { ...amount("Refunds", "refunds"), priority: "medium" },
-  amount("COGS", "cogs", NO_LOT),
-  amount("Profit", "net_profit", NO_LOT, "font-medium text-ink"),
+  figure("Revenue", (it) => formatCurrency(it.revenue, it.currency)),
+  figure("Fees", (it) => formatCurrency(it.fees, it.currency)),
+  { ...figure("Refunds", (it) => formatCurrency(it.refunds, it.currency)), priority: "medium" },
+  figure("COGS", (it) => formatCurrency(it.cogs, it.currency), NO_LOT),
+  figure("Profit", (it) => formatCurrency(it.net_profit, it.currency), NO_LOT, "font-medium text-ink"),
   figure("ROI", (it) => formatPercent(it.roi_pct), "Unknown cost"),
   figure("Price updates", (it) => formatInteger(it.price_updates)),
   figure("Buy Box", (it) => formatPercent(it.buy_box_pct), "No observations"),
@@ -177,7 +166,7 @@ export const ActivityPanel = ({ activity }: RepricerAnalytics) => (
               {it.sku}
             </span>
             <span className="text-right">
-              <Amount of={it.old_price} /> → <Amount of={it.new_price} />
+              {repricerMoney(it.old_price, it.currency)} → {repricerMoney(it.new_price, it.currency)}
             </span>
             <DecisionStatusBadge status={it.status} />
             <span className="text-ink-3 text-meta">

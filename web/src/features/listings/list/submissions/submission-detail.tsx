@@ -50,7 +50,7 @@ const AuraTop = ({ submission }: OfSubmission) => (
 
 const SleekFacts = ({ submission }: OfSubmission) => (
   <DetailSection title="Request">
-    <ListingFactsList rows={submissionRequestRows(submission.payload, useCurrency())} />
+    <ListingFactsList rows={submissionRequestRows(submission, useCurrency())} />
     <ListingFactsList
       rows={[
         ["Product type", submission.product_type],
@@ -65,7 +65,7 @@ const SleekFacts = ({ submission }: OfSubmission) => (
 );
 
 function AuraFacts({ submission }: OfSubmission) {
-  const request = new Map(submissionRequestRows(submission.payload, useCurrency()));
+  const request = new Map(submissionRequestRows(submission, useCurrency()));
   return (
     <DetailSection title="Details">
       <ListingFactsList

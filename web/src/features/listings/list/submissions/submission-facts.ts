@@ -36,8 +36,11 @@ function fieldText(name: string, value: unknown, currency?: string | null): stri
 }
 
 /** What a request held, in its own order. */
-export const submissionRequestRows = (payload: ListingSubmission["payload"], currency?: string | null) =>
+export const submissionRequestRows = (
+  { payload, currency }: ListingSubmission,
+  usualCurrency?: string | null,
+) =>
   Object.entries(payload ?? {}).flatMap(([name, value]) => {
-    const text = fieldText(name, value, currency);
+    const text = fieldText(name, value, currency ?? usualCurrency);
     return text ? [[FIELD_LABELS.get(name) ?? humanizeCode(name), text] as const] : [];
   });
