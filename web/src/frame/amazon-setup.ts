@@ -3,6 +3,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { WorkspaceRole } from "#core/api/records/account.ts";
 import type { Integration } from "#core/api/records/integrations.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { isOwnerOrAdmin } from "#ui/roles.ts";
 
 /** What stands between a workspace and its Amazon figures. */
 export type AmazonSetupState = "unknown" | "not-offered" | "ask-admin" | "connect";
@@ -20,7 +21,7 @@ export function amazonSetupState(
   if (!integrations) return isLoading ? "unknown" : "connect";
   const amazon = integrations.find(({ key }) => key === "amazon_spapi");
   if (!amazon || isIntegrationNotOffered(amazon)) return "not-offered";
-  return !role || role === "owner" || role === "admin" ? "connect" : "ask-admin";
+  return !role || isOwnerOrAdmin(role) ? "connect" : "ask-admin";
 }
 
 export function useAmazonSetupState(enabled = true): AmazonSetupState {

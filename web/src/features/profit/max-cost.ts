@@ -4,7 +4,7 @@ import type { Decimal } from "#core/api/records/common.ts";
 import type { BuyingTargets, ProfitLine, ProfitResult, ScenarioRow } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type { Lead } from "#core/api/records/sourcing.ts";
-import { sumOf, toCents } from "#ui/arithmetic.ts";
+import { rounded, sumOf, toCents } from "#ui/arithmetic.ts";
 import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
 import type { MaxCostState } from "#ui/max-cost-state.ts";
 import { formatTargetValue, hasTargets, shortPercent, targetLabel, targetValue } from "./targets.ts";
@@ -183,7 +183,7 @@ export function maxCostTargetHint(figures: MaxCostFigures | null | undefined): M
     hint:
       roi === null
         ? "Meets your minimum profit, ROI and margin"
-        : `ROI at Max cost: ${shortPercent(Math.round(roi * 10) / 10)} (meets your minimums)`,
+        : `ROI at Max cost: ${shortPercent(rounded(roi, 1))} (meets your minimums)`,
   };
 }
 

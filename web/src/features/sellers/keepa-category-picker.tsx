@@ -15,7 +15,7 @@ export interface PickedCategory {
   name: string | null;
 }
 
-const nameOf = ({ id, name }: PickedCategory) => name || String(id);
+export const categoryName = ({ id, name }: PickedCategory) => name || String(id);
 
 interface KeepaCategoryPickerProps {
   selection: readonly PickedCategory[];
@@ -66,7 +66,8 @@ export function KeepaCategoryPicker({ selection, onChange, disabled }: KeepaCate
           {matches.map((match) => (
             <li key={match.id}>
               <Button type="button" size="xs" onClick={() => add(match)}>
-                {nameOf(match)} {Boolean(match.products) && <Muted>{formatInteger(match.products)}</Muted>}
+                {categoryName(match)}{" "}
+                {Boolean(match.products) && <Muted>{formatInteger(match.products)}</Muted>}
               </Button>
             </li>
           ))}
@@ -79,12 +80,12 @@ export function KeepaCategoryPicker({ selection, onChange, disabled }: KeepaCate
         <ul aria-label="Selected categories" className="flex flex-wrap gap-1.5">
           {selection.map((picked) => (
             <li key={picked.id} className="flex items-center rounded-tag bg-row-on pl-2 text-ink text-small">
-              {nameOf(picked)}
+              {categoryName(picked)}
               <Button
                 type="button"
                 variant="plain"
                 size="icon-xs"
-                aria-label={`Remove ${nameOf(picked)}`}
+                aria-label={`Remove ${categoryName(picked)}`}
                 onClick={() => onChange(selection.filter(({ id }) => id !== picked.id))}
               >
                 <X aria-hidden="true" />

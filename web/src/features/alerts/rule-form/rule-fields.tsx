@@ -5,7 +5,6 @@ import { SelectField } from "#ui/form/choice-fields.tsx";
 import { NumberField } from "#ui/form/text-fields.tsx";
 import { useField } from "#ui/form/use-field.ts";
 import { FieldNote, FormField } from "#ui/form-field.tsx";
-import { Link } from "#ui/link.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
 import {
   ALERT_CHANNEL_LABELS,
@@ -16,6 +15,7 @@ import {
   alertChannelsForMetric,
   alertConditionGroups,
 } from "../alert-conditions.ts";
+import { DiscordMissingNote } from "./discord-missing-note.tsx";
 import { valueHint } from "./rule-choices.ts";
 import type { AlertRuleFormState } from "./use-alert-rule-form.ts";
 
@@ -106,13 +106,7 @@ export function ChannelsField({ state, compact }: { state: AlertRuleFormState; c
       </div>
       <FieldNote id={control["aria-describedby"]} error={frame.error} />
       {discordMissing ? (
-        <p className="text-label text-warning">
-          Discord isn't connected yet:{" "}
-          <Link href="/integrations" className="underline underline-offset-3">
-            add a webhook on the Integrations page
-          </Link>{" "}
-          or untick Discord.
-        </p>
+        <DiscordMissingNote />
       ) : (
         !compact && <FieldNote hint={CHANNEL_NOTES[alertMetricPlane(metric)]} />
       )}

@@ -2,11 +2,11 @@ import { Search } from "lucide-react";
 import { useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { PickedCategory } from "#features/sellers/keepa-category-picker.tsx";
+import { categoryName } from "#features/sellers/keepa-category-picker.tsx";
 import { Button } from "#ui/button.tsx";
 import { formatInteger } from "#ui/format.ts";
 import { Input } from "#ui/input.tsx";
 import { failureText, useWrite } from "#ui/use-write.ts";
-import { categoryName } from "./brand-search.ts";
 
 const MOST_MATCHES = 12;
 

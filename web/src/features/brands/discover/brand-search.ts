@@ -32,8 +32,6 @@ export const RESEARCH_LABELS = { keepa: "Research with Keepa", amazon: "Research
 
 export const modeOf = ({ category }: LastBrandSearch): BrandSearchMode => (category ? "category" : "name");
 
-export const categoryName = ({ id, name }: PickedCategory) => name || String(id);
-
 export function chooseSource(
   preferred: DataPlane | undefined,
   available: Record<DataPlane, boolean>,

@@ -7,6 +7,7 @@ import type {
   BrandSearchHit,
   KeepaBrandSearchResult,
 } from "#core/api/records/brands.ts";
+import { categoryName } from "#features/sellers/keepa-category-picker.tsx";
 import { useDiscoveryStatus } from "#features/sellers/use-discovery-status.ts";
 import { useKeepaRequest } from "#features/sellers/use-keepa-request.ts";
 import { useWrite } from "#ui/use-write.ts";
@@ -14,7 +15,6 @@ import {
   asCatalogHit,
   type BrandDiscoverInitial,
   type BrandSearchForm,
-  categoryName,
   chooseSource,
   keepaHits,
   type LastBrandSearch,

@@ -2,7 +2,7 @@ import type { FieldError } from "#core/api/api-error.ts";
 import { oneOf } from "#ui/choices.ts";
 import { DAY_MS } from "#ui/durations.ts";
 import { formatDate } from "#ui/format.ts";
-import { piecesOf } from "#ui/typed-text.ts";
+import { blankToNull, piecesOf } from "#ui/typed-text.ts";
 import {
   type ReportOptions,
   type ReportType,
@@ -36,10 +36,10 @@ export const reportRequestParams = (type: ReportType, values: ReportFormValues):
     period: values.period,
     ...(values.period === "custom" && { start: values.start || null, end: values.end || null }),
   }),
-  ...(reportTakes(type, "brand") && { brand: values.brand.trim() || null }),
+  ...(reportTakes(type, "brand") && { brand: blankToNull(values.brand) }),
   ...(reportTakes(type, "category") && {
-    category: values.category.trim() || null,
-    subcategory: values.subcategory.trim() || null,
+    category: blankToNull(values.category),
+    subcategory: blankToNull(values.subcategory),
   }),
   ...(reportTakes(type, "asins") && { asins: splitReportAsins(values.asins) }),
 });

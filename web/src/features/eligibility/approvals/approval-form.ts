@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { ApprovalChanges, ApprovalInput, ApprovalRecord } from "#core/api/records/eligibility.ts";
 import { normalizeAsin } from "#features/listings/offer-terms.ts";
+import { blankToNull } from "#ui/typed-text.ts";
 import { APPROVAL_STATES, dayOf, normalizeChecklist, stateOf } from "./approval-record.ts";
 
 const day = z.string().regex(/^(\d{4}-\d\d-\d\d)?$/, "Use a valid date");
@@ -62,7 +63,7 @@ export const approvalPatchBody = (values: ApprovalFormValues): ApprovalChanges =
   approval_link: values.approval_link || null,
   expires_on: values.expires_on || null,
   remind_on: values.remind_on || null,
-  notes: values.notes.trim() || null,
+  notes: blankToNull(values.notes),
   checklist: values.checklist,
 });
 

@@ -1,5 +1,6 @@
 import type { Bundle, BundleInput, InventoryRow } from "#core/api/records/inventory.ts";
 import { sumOf } from "#ui/arithmetic.ts";
+import { blankToNull } from "#ui/typed-text.ts";
 
 /** As typed. */
 export interface BundleValues {
@@ -81,7 +82,7 @@ export const bundleValues = ({ bundle_sku, title, components }: Bundle): BundleV
 
 export const bundleBody = (values: BundleValues): BundleInput => ({
   bundle_sku: values.bundle_sku.trim(),
-  title: values.title.trim() || null,
+  title: blankToNull(values.title),
   components: namedParts(values).map(({ seller_sku, quantity }) => ({
     seller_sku,
     quantity: Number(quantity),

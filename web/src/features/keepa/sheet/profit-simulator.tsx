@@ -9,6 +9,7 @@ import type {
 import { Button } from "#ui/button.tsx";
 import { FormField } from "#ui/form-field.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
+import { blankToNull } from "#ui/typed-text.ts";
 import { UnitInput } from "#ui/unit-input.tsx";
 import { useWrite } from "#ui/use-write.ts";
 import { keepaErrorText } from "../keepa-errors.ts";
@@ -29,7 +30,7 @@ type Texts = Record<keyof KeepaSimulationRequest, string>;
 const requestOf = (texts: Texts): KeepaSimulationRequest => ({
   cost: texts.cost,
   referral_pct: percentInputValue(texts.referral_pct),
-  fba_fee: texts.fba_fee.trim() || null,
+  fba_fee: blankToNull(texts.fba_fee),
   other_costs: texts.other_costs.trim() || "0",
   days: Number(texts.days) || null,
 });

@@ -12,6 +12,7 @@ import { choicesFrom } from "#ui/choices.ts";
 import { type FacetDef, type FacetValues, rangeOf } from "#ui/filter/facets.ts";
 import type { SegmentedFilterItem } from "#ui/filter/segmented-filter.tsx";
 import { toNumberOrNull } from "#ui/format.ts";
+import { blankToNull } from "#ui/typed-text.ts";
 import { BUY_BOX_STATUSES, CHANNELS, repricerMarketplaceName } from "../parts/vocabulary.ts";
 
 export const REPRICER_PAGE_SIZE = 50;
@@ -77,7 +78,7 @@ export function buildListingQuery(
     filters;
   const bound = (typed: string) => (toNumberOrNull(typed) === null ? null : typed.trim());
   return {
-    q: filters.q.trim() || null,
+    q: blankToNull(filters.q),
     ...{ channel, marketplace_id, fulfillment, buy_box, strategy_id, enabled, hyperdrive, has_cost },
     price_min: bound(filters.price_min),
     price_max: bound(filters.price_max),

@@ -9,6 +9,7 @@ import { Panel } from "#ui/panel.tsx";
 import { EmptyState, ErrorState, NoMatches } from "#ui/states.tsx";
 import { steppedRows } from "#ui/stepped-rows.ts";
 import { Pager } from "#ui/table/pager.tsx";
+import { blankToNull } from "#ui/typed-text.ts";
 import { type ListFilters, useListFilters } from "#ui/use-list.ts";
 import { ChartSwitch, FeedToolbar } from "./feed-controls.tsx";
 import { FeedDetails } from "./feed-details.tsx";
@@ -48,7 +49,7 @@ function Feed({ sellerId }: { sellerId?: string }) {
   );
   const { seller, q, sort, state, amazon, eligibility, page } = filters.asked;
   const paging = useStorefrontFeedPaging(
-    { competitor_id: seller, state, q: q.trim() || null, sort, amazon: amazon === "any" ? null : amazon },
+    { competitor_id: seller, state, q: blankToNull(q), sort, amazon: amazon === "any" ? null : amazon },
     page,
     eligibility,
   );

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ParsedSellerInput } from "#core/api/records/alerts.ts";
+import { blankToNull } from "#ui/typed-text.ts";
 import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { useWrite } from "#ui/use-write.ts";
 import { findTrackedSeller, isAlreadyTrackedError, trackErrorText } from "../tracked-sellers.ts";
@@ -65,7 +66,7 @@ export function useTrackSeller() {
   function submit() {
     if (!canSubmit) return;
     track.run(
-      { input, display_name: name.trim() || null },
+      { input, display_name: blankToNull(name) },
       { onSuccess: closeAndClear, onError: nameDuplicate },
     );
   }

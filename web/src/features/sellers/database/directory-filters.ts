@@ -1,4 +1,5 @@
 import type { SellerDirectoryQuery } from "#core/api/records/sellers.ts";
+import { blankToNull } from "#ui/typed-text.ts";
 import type { Paged } from "#ui/use-list.ts";
 import { SELLERS_PAGE_SIZE } from "../parts/use-seller-list.ts";
 import { flagOf, type YesNoAny } from "../parts/yes-no-any.ts";
@@ -29,14 +30,14 @@ export const DIRECTORY_DEFAULTS = { ...NO_FILTERS, sort: "recent" };
 
 /** What can't be read is left out. */
 export const directoryQuery = (filters: Paged<typeof DIRECTORY_DEFAULTS>): SellerDirectoryQuery => ({
-  q: filters.search.trim() || null,
+  q: blankToNull(filters.search),
   country: /^[a-z]{2}$/i.exec(filters.country.trim())?.[0].toUpperCase() ?? null,
   has_fba: flagOf(filters.fba),
   min_rating: parseWholeNumber(filters.minRating),
   min_ratings: parseWholeNumber(filters.minRatings),
   min_storefront: parseWholeNumber(filters.minStorefront),
   max_storefront: parseWholeNumber(filters.maxStorefront),
-  brand: filters.brand.trim() || null,
+  brand: blankToNull(filters.brand),
   tracked: flagOf(filters.tracked),
   sort: filters.sort,
   page: filters.page + 1,

@@ -3,6 +3,7 @@ import type { SellerFinderQuery, SellerSearchRequest } from "#core/api/records/s
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { toFormText } from "#ui/form/number-text.ts";
 import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "#ui/numeric-input.ts";
+import { blankToNull } from "#ui/typed-text.ts";
 import { flagOf } from "../parts/yes-no-any.ts";
 import {
   parseWholeNumber,
@@ -71,7 +72,7 @@ export const sellerFinderFormOf = (query: SellerFinderQuery): SellerFinderForm =
 export const SELLER_FINDER_DEFAULTS = sellerFinderFormOf({});
 
 export const sellerSearchBody = (text: string, form: SellerFinderForm): SellerSearchRequest => ({
-  search: text.trim() || null,
+  search: blankToNull(text),
   brands: splitLines(form.brands),
   primary_brand: splitLines(form.primaryBrand),
   root_categories: form.categories.map(({ id }) => id),

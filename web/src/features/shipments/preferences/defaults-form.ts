@@ -1,4 +1,5 @@
 import type { ShipFromAddress, ShipmentDefaults } from "#core/api/records/shipments.ts";
+import { blankToNull } from "#ui/typed-text.ts";
 import { MEASURES, type TypedBoxSize, typedSize } from "../boxes/box.ts";
 import { BOX_LABEL_PAGE_TYPES, SHIPMENT_MARKETPLACES } from "./choices.ts";
 
@@ -37,7 +38,7 @@ export function sentAddress(typed: TypedAddress): ShipFromAddress {
   const address: ShipFromAddress = { ...typed };
   for (const field of SHIP_FROM_FIELDS) {
     if (field.required) address[field.key] = typed[field.key].trim();
-    else address[field.key] = typed[field.key].trim() || null;
+    else address[field.key] = blankToNull(typed[field.key]);
   }
   return { ...address, countryCode: address.countryCode.toUpperCase() };
 }

@@ -7,6 +7,7 @@ import { formatDate } from "#ui/format.ts";
 import { Link } from "#ui/link.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { Textarea } from "#ui/textarea.tsx";
+import { blankToNull } from "#ui/typed-text.ts";
 import { useWrite, type Write } from "#ui/use-write.ts";
 import { folderNameOf, NO_FOLDER_LABEL } from "../saved-items.ts";
 import { SAVED_KEYS } from "../saving/use-save-to-folder.ts";
@@ -139,7 +140,7 @@ function Notes({ notes, update }: { notes: string | null; update?: Write<SavedIt
             variant="primary"
             size="sm"
             disabled={update.pending}
-            onClick={() => update.run({ notes: text.trim() || null }, { onSuccess: close })}
+            onClick={() => update.run({ notes: blankToNull(text) }, { onSuccess: close })}
           >
             Save notes
           </Button>

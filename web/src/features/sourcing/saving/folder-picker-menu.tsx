@@ -1,7 +1,6 @@
 import { Plus, Trash2 } from "lucide-react";
 import { type FormEvent, type KeyboardEvent, type SyntheticEvent, useId, useRef, useState } from "react";
 import type { SavedFolder } from "#core/api/records/sourcing.ts";
-import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
 import { Button } from "#ui/button.tsx";
 import {
   DropdownMenuCheckboxItem,
@@ -11,6 +10,7 @@ import {
 } from "#ui/dropdown-menu.tsx";
 import { Input } from "#ui/input.tsx";
 import { Label } from "#ui/label.tsx";
+import { useCanEdit } from "#ui/use-can-edit.ts";
 import { NO_FOLDER_LABEL } from "../saved-items.ts";
 import { unmadeFolderName } from "./use-save-to-folder.ts";
 
@@ -45,7 +45,7 @@ export function FolderPickerMenu({
   onRemove,
 }: FolderPickerMenuProps) {
   const [isNaming, setNaming] = useState(false);
-  const isViewer = useOptionalAuth()?.me?.role === "viewer";
+  const isViewer = !useCanEdit();
   if (isNaming)
     return <NewFolderForm pending={pending} onCreate={onCreate} onCancel={() => setNaming(false)} />;
 

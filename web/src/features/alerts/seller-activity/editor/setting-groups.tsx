@@ -1,11 +1,12 @@
 /** What the alert tells of, how, and how often it looks: the groups that only owners and admins may change. */
+
 import { Disclosure } from "#ui/disclosure.tsx";
 import { FormField } from "#ui/form-field.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { Switch } from "#ui/switch.tsx";
 import { ALERT_CHANNEL_LABELS, ALERT_CHANNELS } from "../../alert-conditions.ts";
+import { DiscordMissingNote } from "../../rule-form/discord-missing-note.tsx";
 import {
   clampWhole,
   OFFER_WATCH_EVENTS,
@@ -147,15 +148,7 @@ export function ChannelsGroup({ form }: OfForm) {
         ))}
       </div>
       {form.problems?.channels && <Problem>{form.problems.channels}</Problem>}
-      {form.discordMissing && (
-        <p role="alert" className="text-label text-warning">
-          Discord isn't connected yet:{" "}
-          <Link href="/integrations" className="underline underline-offset-3">
-            add a webhook on the Integrations page
-          </Link>{" "}
-          or untick Discord.
-        </p>
-      )}
+      {form.discordMissing && <DiscordMissingNote role="alert" />}
       <SettingNumber
         form={form}
         name="max_notifications_per_day"

@@ -10,6 +10,7 @@ import { isCovered } from "#ui/overlays.ts";
 import { useWindowKeys } from "#ui/page-keys.ts";
 import { rowSteps, SplitView } from "#ui/split-view.tsx";
 import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { blankToNull } from "#ui/typed-text.ts";
 import { useListAnswer, useListFilters } from "#ui/use-list.ts";
 import { FilteredPanel } from "./filtered-panel.tsx";
 import { FilterSelect, type SellerChoice, SellerSelect } from "./parts.tsx";
@@ -59,7 +60,7 @@ export function OfferWatchProductsList({ mode, ...choice }: SellerChoice & { mod
     competitor_id: choice.sellerId,
     state: mode === "new" ? "all" : asked.state,
     newly_observed_days: mode === "new" ? 30 : null,
-    q: asked.search.trim() || null,
+    q: blankToNull(asked.search),
     sort: asked.sort,
     limit: 500,
   };

@@ -2,6 +2,7 @@ import type { KeepaFinderField, KeepaFinderValue } from "#core/api/records/keepa
 import { Input } from "#ui/input.tsx";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { hasInvalidInteger } from "#ui/numeric-input.ts";
+import { blankToNull } from "#ui/typed-text.ts";
 import { FromTo } from "../../explorer/explorer-layout.tsx";
 import { formatKeepaValue, KEEPA_UNIT_SUFFIXES, parseKeepaValue } from "../../keepa-values.ts";
 import { parseListField } from "../simple-filters.ts";
@@ -66,7 +67,7 @@ const Flag = ({ field: { name, label }, value, set }: ControlProps) => (
 
 function Text({ field: { name, label }, value = "", set }: ControlProps) {
   return (
-    <Input {...useFilterText(String(value), (typed) => set(name, typed.trim() || null))} aria-label={label} />
+    <Input {...useFilterText(String(value), (typed) => set(name, blankToNull(typed)))} aria-label={label} />
   );
 }
 

@@ -12,6 +12,7 @@ import { LinkButton } from "#ui/link-button.tsx";
 import { TableSkeleton } from "#ui/loading.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { EmptyState, ErrorState, NoMatches } from "#ui/states.tsx";
+import { blankToNull } from "#ui/typed-text.ts";
 import { useListFilters } from "#ui/use-list.ts";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { useListing, useListings } from "../../data/queries.ts";
@@ -56,7 +57,7 @@ export function ListingsTab({
   const list = useListings({
     status: asked.status,
     fulfillment: asked.fulfillment,
-    q: asked.search.trim() || null,
+    q: blankToNull(asked.search),
     ...pageQuery(asked.page),
   });
   const state = useChosenRows({ list, page: values.page, onPage: setPage, ...choosing }, useListing);

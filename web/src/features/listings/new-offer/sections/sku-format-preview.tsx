@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import type { SkuTemplate } from "#core/api/records/listings.ts";
 import { byLayout } from "#ui/by-layout.tsx";
 import { TextLink } from "#ui/text-link.tsx";
+import { blankToNull } from "#ui/typed-text.ts";
 import { listingErrorMessage } from "../../data/listing-errors.ts";
 import { useSkuTemplates } from "../../data/queries.ts";
 import { useSkuExample } from "../../data/use-sku-example.ts";
@@ -85,7 +86,7 @@ function SkuExample({ flow: { form, asin }, format }: SectionProps & { format: S
           condition: form.condition,
           fulfillment: form.fulfillment,
           cost: /^\d+(\.\d{1,2})?$/.test(form.cost) ? form.cost : null,
-          supplier: form.supplier.trim() || null,
+          supplier: blankToNull(form.supplier),
         },
   );
   const problem = error ? WORDS.showsFailure && listingErrorMessage(error) : example?.error;

@@ -1,9 +1,11 @@
 /** A lead as its form holds it, the form's rules, and what of it has to be sent. */
+
 import { z } from "zod";
 import type { Lead, LeadChanges } from "#core/api/records/sourcing.ts";
 import { isSame } from "#ui/form/values.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { LEAD_STATUSES } from "#ui/lead-status.ts";
+import { blankToNull } from "#ui/typed-text.ts";
 import { stageOf } from "../../lead-stages.ts";
 import { distinctTags, tagKey } from "../../tags/tag-names.ts";
 
@@ -51,7 +53,7 @@ export const leadFormDefaults = (lead: Lead): LeadFormValues => ({
 
 function sentValue(values: LeadFormValues, name: LeadField) {
   if (name === "tags") return values.tags;
-  return name === "pack_quantity" ? Number(values[name]) : values[name].trim() || null;
+  return name === "pack_quantity" ? Number(values[name]) : blankToNull(values[name]);
 }
 
 /** "12.5" is 12.50, and neither blanks at the ends nor a tag's letter case count. */
