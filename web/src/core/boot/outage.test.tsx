@@ -1,4 +1,4 @@
-import { act, screen } from "@testing-library/react";
+import { act, screen, waitFor } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
 import { acceptHostState } from "#core/session/session-store.ts";
@@ -96,7 +96,7 @@ test.each([
   const host = await page.bridge.auth.state();
   act(() => void acceptHostState({ ...host, signedIn: false, endReason: "expired", generation: 2 }));
   await page.settled();
-  expect(page.address()).toMatch(/^\/login/);
+  await waitFor(() => expect(page.address()).toMatch(/^\/login/));
   act(() => void acceptHostState({ ...host, email: email ?? host.email, generation: 3 }));
   await page.settled();
   expect(field(label).value).toBe(typed ?? stored);
