@@ -106,7 +106,11 @@ function createShapes(checker: Checker) {
     return places.get(type.id) ?? (checker.isArrayLikeType(type) ? listOf(type) : recordOf(type));
   }
 
-  const listOf = (type: Type): Shape => ({ list: shapeOf(type.getNumberIndexType()!) });
+  function listOf(type: Type): Shape {
+    const list = shapeOf(type.getNumberIndexType()!);
+    const fixed = type.getProperties().filter(({ name }) => /^\d+$/.test(name));
+    return fixed.length > 0 ? { list, first: checker.getTypeOfSymbol(fixed).map(shapeOf) } : { list };
+  }
 
   function recordOf(type: Type): Shape {
     // It has its place before its members are read, since they may lead back to it.

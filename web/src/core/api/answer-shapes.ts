@@ -5,15 +5,13 @@ import { isRecord } from "./api-error.ts";
  * may differ: any text is a word of a union, null and absent stand for each other, and further members are ignored.
  */
 export type Shape =
-  | "anything"
-  | "null"
-  | "absent"
-  | "string"
-  | "number"
-  | "boolean"
-  | { oneOf: Shape[] }
-  | { list: Shape }
-  | number;
+  "anything" | "null" | "absent" | "string" | "number" | "boolean" | { oneOf: Shape[] } | ListShape | number;
+
+export interface ListShape {
+  list: Shape;
+  /** Of a tuple's fixed places. */
+  first?: Shape[];
+}
 
 export interface RecordShape {
   members: Record<string, Shape>;
@@ -61,8 +59,9 @@ export function createAnswerCheck({ routes, records }: AnswerShapes) {
       return deepest;
     }
     if (!Array.isArray(value)) return "";
-    for (const [index, item] of value.entries()) {
-      const place = misfit(item, shape.list);
+    const { list, first } = shape;
+    for (let index = 0; index < Math.max(value.length, first?.length ?? 0); index++) {
+      const place = misfit(value[index], first?.[index] ?? list);
       if (place !== undefined) return `[${index}]${place}`;
     }
   }

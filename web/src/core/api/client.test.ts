@@ -1,5 +1,6 @@
 import { renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { createAnswerCheck } from "./answer-shapes.ts";
 import {
   API_CONFIG,
   type ApiAuthProvider,
@@ -353,6 +354,14 @@ describe("an answer is held against its operation's type", () => {
       kind: "server",
       detail: { code: "unreadable_response", at },
     });
+  });
+
+  test.each([[[null, 5]], [[5, "2026-03-01"]], [[]]])("%j is no pair of day and figure", (pair) => {
+    const check = createAnswerCheck({
+      routes: { "GET /pair": { list: { oneOf: ["string", "number", "null"] }, first: ["string", "number"] } },
+      records: [],
+    });
+    expect(check("GET", "/pair", pair)).toBe("answer[0]");
   });
 
   test("also that of a write, and the result of a job", async () => {
