@@ -50,7 +50,8 @@ export function trade(books: Books): void {
       advertise(sku, habit, today);
       reorder(sku, habit, today);
     }
-    if (sku.available > 0) sell(books, sku, habit, habit.demand * mood, today);
+    const count = sku.available > 0 ? orderCount(habit, mood, day) : 0;
+    if (count > 0) sell(books, sku, habit, count, today);
   }
   if (today.shipped.length > 0) {
     const due = day + SUPPLIERS[weekday]!.leadDays;
@@ -143,13 +144,16 @@ function takeReturns({ returns, skus }: Books, { day, lines }: Today): void {
   returns.delete(day);
 }
 
-function sell(books: Books, sku: ListedSku, habit: Habit, expected: number, today: Today): void {
+function orderCount({ chance, demand }: Habit, mood: number, day: Day): number {
+  const expected = demand * mood;
+  const spread = expected < 0.5 ? 1 : 0.4 + 1.2 * dice(chance, SPREAD, day);
+  return Math.floor(expected * spread + dice(chance, ORDERS, day));
+}
+
+function sell(books: Books, sku: ListedSku, habit: Habit, count: number, today: Today): void {
+  if (!sku.product) return;
   const { day, lines } = today;
   const { chance } = habit;
-  const spread = expected < 0.5 ? 1 : 0.4 + 1.2 * dice(chance, SPREAD, day);
-  const count = Math.floor(expected * spread + dice(chance, ORDERS, day));
-  if (count === 0 || !sku.product) return;
-
   const isFba = sku.channel === "FBA";
   const { price } = sku.offer;
   const fees = feesOf(sku.product, price);
@@ -198,7 +202,8 @@ function planRefund({ returns }: Books, sale: Line, day: Day): void {
     amount: -sale.amount,
     referral: Math.round(-sale.referral * 0.8),
     fulfilment: 0,
-    promotion: -sale.promotion,
+    // Never -0, after which the engine would keep this member of every line as a fraction.
+    promotion: 0 - sale.promotion,
   };
   returns.set(day, [...(returns.get(day) ?? []), refund]);
 }

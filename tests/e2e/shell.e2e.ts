@@ -122,7 +122,7 @@ describe("a hostile page", () => {
       const inPopup = popup.document.body.appendChild(document.createElement("iframe")).contentWindow!;
       const names = ["usb", "serial", "hid", "mediaDevices", "wakeLock", "credentials", "clipboard"];
       names.push("showDirectoryPicker", "documentPictureInPicture", "RTCPeerConnection");
-      names.push("webkitRTCPeerConnection", "PaymentRequest", "Accelerometer", "confirm", "FileReader");
+      names.push("webkitRTCPeerConnection", "WebTransport", "Accelerometer", "confirm", "FileReader");
       return [window, frame(), popup, inPopup].map((one) =>
         names.filter((name) => name in one || name in one.navigator),
       );

@@ -15,7 +15,7 @@ const ZERO = new Decimal(0);
 const HIGHEST_PRICE = 1_000_000;
 
 export const decimalOf = (value: Decimal.Value | null | undefined): Amount =>
-  value === null || value === undefined ? null : new Decimal(value);
+  value === null || value === undefined ? null : value === "0" ? ZERO : new Decimal(value);
 
 /** Finer than figures are shown, so that rounding them there is the only rounding. */
 const inPercent = (share: Amount): string | null => share?.toDecimalPlaces(4).toFixed() ?? null;
@@ -26,7 +26,7 @@ export const inCents = (amount: Amount): string | null => amount?.toDecimalPlace
 const downToCents = (amount: Decimal) => amount.toDecimalPlaces(2, Decimal.ROUND_FLOOR);
 
 const percentOf = (amount: Amount, percent: Decimal.Value): Amount =>
-  new Decimal(percent).isZero() ? ZERO : (amount?.mul(percent).div(100) ?? null);
+  Number(percent) === 0 ? ZERO : (amount?.mul(percent).div(100) ?? null);
 
 /** Most lines are zero, and each addition costs. */
 const sum = (amounts: Amount[]): Amount =>
@@ -46,11 +46,8 @@ export function calculateProfit(
   const free = unitAt(inputs, price, ZERO);
   const { missing, warnings } = gaps(inputs, unit);
   return {
-    lines: unit.lines.flatMap(shownLine),
+    ...mainFigures(inputs, targets, unit),
     revenue: inCents(price),
-    net_profit: inCents(unit.profit),
-    roi_pct: inPercent(unit.roi),
-    margin_pct: inPercent(unit.margin),
     amazon_fees_total: inCents(unit.amazonFees),
     landed_cost: inCents(unit.landedCost),
     landed_cost_excl_acquisition: inCents(free.landedCost),
@@ -58,13 +55,21 @@ export function calculateProfit(
     total_costs: inCents(unit.costs),
     breakeven_sale_price: inCents(breakEvenPrice({ ...inputs, ...schedule }, cost)),
     breakeven_acquisition_cost: inCents(free.profit && downToCents(free.profit.div(perDollarOfCost(inputs)))),
-    ...maxCost(inputs, targets, price),
     target_checks: targetChecks(unit, targets),
     missing_inputs: missing,
     warnings,
     is_complete: unit.profit !== null,
   };
 }
+
+/** What lists show of it: the break-even price would take five times as long. */
+export const mainFigures = (inputs: CalculatorInputs, targets: BuyingTargets, unit = exactUnit(inputs)) => ({
+  lines: unit.lines.flatMap(shownLine),
+  net_profit: inCents(unit.profit),
+  roi_pct: inPercent(unit.roi),
+  margin_pct: inPercent(unit.margin),
+  ...maxCost(inputs, targets, unit.price),
+});
 
 type Unit = ReturnType<typeof unitAt>;
 
@@ -106,7 +111,7 @@ function linesOf(inputs: CalculatorInputs, price: Amount, cost: Amount): Line[] 
     group,
     key,
     label,
-    amount: decimalOf(amount),
+    amount: typeof amount === "string" ? decimalOf(amount) : amount,
   });
   return [
     line("amazon_fee", "referral_fee", "Referral fee", referralFee(inputs.referral_fee, price)),

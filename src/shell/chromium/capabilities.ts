@@ -1,39 +1,23 @@
-/** What pages, their frames and the windows that they open may use of the browser, besides the document itself. */
+/**
+ * What pages, their frames and the windows that they open may use of the browser, besides the document itself. A star
+ * stands for any letters.
+ */
 export const CAPABILITIES = {
-  navigator: ["clipboard", "languages", "userActivation", "userAgentData"],
-  window: [
-    ...["self", "frames", "parent", "opener", "frameElement", "event", "navigator", "history", "navigation"],
-    ...["screen", "visualViewport", "customElements", "localStorage", "sessionStorage", "crypto", "fetch"],
-    ...[
-      "open",
-      "close",
-      "focus",
-      "blur",
-      "print",
-      "confirm",
-      "postMessage",
-      "scroll",
-      "scrollBy",
-      "scrollTo",
-    ],
-    ...["getComputedStyle", "getSelection", "matchMedia", "createImageBitmap"],
-    ...["atob", "btoa", "structuredClone", "reportError", "performance", "scheduler", "queueMicrotask"],
-    ...["setTimeout", "clearTimeout", "setInterval", "clearInterval"],
-    ...["requestAnimationFrame", "cancelAnimationFrame", "requestIdleCallback", "cancelIdleCallback"],
-  ],
-  /** Of the classes that report by events, as every connection, device and sensor does. */
-  classes: [
-    ...[
-      "Window",
-      "AbortSignal",
-      "MessagePort",
-      "FileReader",
-      "MediaQueryList",
-      "Animation",
-      "OffscreenCanvas",
-    ],
-    ...["Performance", "Worker", "WebSocket"],
-  ],
+  navigator: `clipboard language languages onLine userActivation userAgent userAgentData appVersion platform vendor
+    maxTouchPoints hardwareConcurrency`,
+  window: `self frames parent opener frameElement event navigator history navigation screen visualViewport
+    customElements localStorage sessionStorage crypto fetch open close focus blur print confirm postMessage scroll*
+    getComputedStyle getSelection matchMedia createImageBitmap atob btoa structuredClone reportError performance
+    scheduler queueMicrotask *Timeout *Interval *AnimationFrame *IdleCallback`,
+  classes: `Object Function Number Boolean String Symbol BigInt Date RegExp Promise Proxy Reflect JSON Math Intl Temporal
+    Map Set Weak* FinalizationRegistry Iterator *DisposableStack *Array ArrayBuffer DataView Atomics WebAssembly *Error
+    Window Navigator Location History Storage Document DocumentFragment ShadowRoot Node* NamedNodeMap Element Attr Text
+    Comment HTML* SVG* DOM* CSS* XMLSerializer XPath* StyleSheet FontFace TreeWalker Range Selection Option Touch
+    *Event EventTarget Abort* MessageChannel MessagePort MediaQueryList Animation KeyframeEffect Performance*
+    MutationObserver ResizeObserver* IntersectionObserver* DataTransfer* ClipboardItem
+    Image ImageData ImageBitmap CanvasRenderingContext2D OffscreenCanvas* Path2D Worker WebSocket
+    Blob File FileList FileReader FormData Headers Request Response URL URLSearchParams TextEncoder* TextDecoder*
+    ReadableStream* WritableStream* TransformStream* CompressionStream DecompressionStream`,
 };
 
 /**
@@ -41,23 +25,17 @@ export const CAPABILITIES = {
  * is sent to the page, so it can use nothing but its argument.
  */
 export function keepOnly(allowed: typeof CAPABILITIES) {
-  const isUsable = (value: unknown) => Object(value) === value;
-  const reportsByEvents = (value: unknown) =>
-    Object.prototype.isPrototypeOf.call(EventTarget, value as object) &&
-    value !== Node &&
-    !Object.prototype.isPrototypeOf.call(Node, value as object);
-
-  function take(owner: object, names: string[], kept: string[], isCapability: (name: string) => boolean) {
-    for (const name of names) {
-      if (!kept.includes(name) && isCapability(name)) Reflect.deleteProperty(owner, name);
-    }
+  function take(owner: object, names: string[], list: string, isCapability = (_name: string) => true) {
+    const kept = new RegExp(`^(${list.replace(/\s+/g, "|").replaceAll("*", ".*")})$`);
+    for (const name of names) if (!kept.test(name) && isCapability(name)) Reflect.deleteProperty(owner, name);
   }
-  // Texts and numbers are facts, such as the language or the window's size.
-  take(Navigator.prototype, Object.keys(Navigator.prototype), allowed.navigator, (name) =>
-    isUsable(Reflect.get(navigator, name)),
-  );
-  take(window, Object.keys(window), allowed.window, (name) => isUsable(Reflect.get(window, name)));
-  take(window, Object.getOwnPropertyNames(window), allowed.classes, (name) =>
-    reportsByEvents(Reflect.get(window, name)),
-  );
+  // These go by their names alone: the browser makes each when it is first read, which holds the first picture up.
+  const classes = Object.getOwnPropertyNames(window).filter((name) => /^([A-Z]|webkit)/.test(name));
+  take(window, classes, allowed.classes);
+  take(Navigator.prototype, Object.keys(Navigator.prototype), allowed.navigator);
+  // Texts and numbers are facts, such as the window's size.
+  take(window, Object.keys(window), allowed.window, (name) => {
+    const value: unknown = Reflect.get(window, name);
+    return Object(value) === value;
+  });
 }

@@ -108,7 +108,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
     const scripts: Protocol.Page.AddScriptToEvaluateOnNewDocumentRequest[] = [
       { source: call(isolatedWorld, setup), worldName: WORLD },
       // A window that the page opens has its first document already.
-      { source: call(keepOnly, CAPABILITIES), runImmediately: true },
+      { source: call(keepOnly, CAPABILITIES), runImmediately: !this.#hasBridge },
     ];
     if (!options.devTools) scripts.push({ source: call(editMenu, this.#binding), worldName: WORLD });
     if (this.#hasBridge) {

@@ -1,8 +1,8 @@
 import type { Lead, LeadEligibility } from "#core/api/records/sourcing.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
-import { exactUnit } from "#service/areas/profit/profit.ts";
+import { exactUnit, mainFigures } from "#service/areas/profit/profit.ts";
 import { type Judged, opportunityOf, riskFlagsOf } from "#service/areas/research/opportunity.ts";
-import { profitInputs, profitOf } from "#service/areas/research/pricing.ts";
+import { profitInputs } from "#service/areas/research/pricing.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { derivedOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
@@ -63,13 +63,13 @@ export function scoreOf(workspace: Workspace, lead: LeadRecord): number | null {
     : null;
 }
 
-const results = derivedOf((_: Workspace) => new WeakMap<LeadRecord, ReturnType<typeof profitOf>>());
+const results = derivedOf((_: Workspace) => new WeakMap<LeadRecord, ReturnType<typeof mainFigures>>());
 
 /** Kept, since the home page reads 500 leads at every visit. */
 function resultOf(workspace: Workspace, lead: LeadRecord) {
   const known = results(workspace);
   const pricing = !known.has(lead) && pricingOf(workspace, lead);
-  if (pricing) known.set(lead, profitOf(...pricing));
+  if (pricing) known.set(lead, mainFigures(profitInputs(...pricing), pricing[1]));
   return known.get(lead);
 }
 
