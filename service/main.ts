@@ -13,12 +13,11 @@ const { values, positionals } = parseArgs({
   },
 });
 const port = Number(positionals[0] ?? process.env.ZQ_SERVICE_PORT ?? 8000);
-const warm = Promise.withResolvers<void>();
 const { origin, control, close } = await startService({
   port,
   size: "large",
   stateFile: values.state,
-  warm: warm.promise,
+  turnOf: (url) => warming.turnOf(url),
   authMode: values.auth as AuthMode,
   ...(values.seed && { seed: values.seed }),
   ...(values.clock && { clock: values.clock }),
@@ -32,4 +31,4 @@ const end = () => close().then(() => process.exit());
 // "disconnect": whoever started it has ended. That may have happened already.
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"]) process.on(signal, end);
 process.send?.("listening", (failure: Error | null) => failure && end());
-warm.resolve(warmUp(control));
+const warming = warmUp(control);

@@ -159,12 +159,12 @@ test("faults are set over the wire, for a number of requests", async () => {
 test("a service that warmed up answers as one that didn't, also when it is asked halfway", async () => {
   const clock = "2026-03-01T12:00:00Z";
   const [cold, warm, halfway] = await Promise.all([start({ clock }), start({ clock }), start({ clock })]);
-  await warmUp(warm.control);
+  await warmUp(warm.control).done;
   const warming = warmUp(halfway.control);
   const [expected, ...others] = await Promise.all(
     [cold, warm, halfway].map(async ({ api }) => (await api("/business/overview")).json()),
   );
-  await warming;
+  await warming.done;
   expect(expected.has_data).toBe(true);
   expect(others).toEqual([expected, expected]);
 });

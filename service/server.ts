@@ -17,11 +17,9 @@ interface ServerOptions extends ServiceOptions {
   port: number;
   /** Where the state is kept from one run to the next; in memory alone without it. */
   stateFile?: string;
-  /** Until then only the sign-in is answered, which other requests would keep waiting. */
-  warm?: Promise<void>;
+  /** What the request for an address waits for. */
+  turnOf?(url: string): Promise<void> | undefined;
 }
-
-const SIGN_IN = /^\/api\/v1\/(auth\/|me$)/;
 
 /** Starts the sample service on the loopback interface. */
 export async function startService(options: ServerOptions): Promise<RunningService> {
@@ -33,7 +31,7 @@ export async function startService(options: ServerOptions): Promise<RunningServi
 
   const server = createServer(async (incoming, outgoing) => {
     try {
-      if (!SIGN_IN.test(incoming.url ?? "")) await options.warm;
+      await options.turnOf?.(incoming.url ?? "");
       const response = await answer(control, toRequest(incoming));
       file?.writeSoon(() => control.service);
       if (response) await send(response, outgoing, incoming.method);

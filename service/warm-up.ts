@@ -1,28 +1,45 @@
-import { setImmediate as breathe } from "node:timers/promises";
+import { setImmediate as breathe, setTimeout as pause } from "node:timers/promises";
 import { tradeOneDay } from "./account/account.ts";
 import { devAccess } from "./identity/sessions.ts";
 import { answer } from "./kernel/answer.ts";
 import type { Control } from "./kernel/control.ts";
 import { PEOPLE, userByEmail, workspacesOf } from "./kernel/service.ts";
 
-/** What the first screen reads, its figures first. */
-const HOME = ["/business/overview", "/leads?limit=500", "/notifications"];
+const SIGN_IN = /^\/api\/v1\/(auth\/|me$)/;
+const FIGURES = /^\/api\/v1\/(business\/|integrations$)/;
+/** Lets the answers that waited leave before the next long step. */
+const PAUSE_MS = 10;
 
 /**
- * Makes what the first screen needs while the window is still opening. It goes in small steps, so that the sign-in is
- * answered in between.
+ * Makes what the first screen needs while the window is still opening, its figures first. A request waits for its
+ * turn, so that none makes an earlier one wait: the sign-in for nothing, the figures for nothing but themselves.
  */
-export async function warmUp(control: Control): Promise<void> {
+export function warmUp(control: Control) {
   const owner = userByEmail(control.service, PEOPLE.owner.email);
   const workspace = owner && workspacesOf(control.service, owner)[0];
-  if (!workspace) return;
 
-  do await breathe();
-  while (tradeOneDay(workspace));
-
-  const headers = { authorization: `Bearer ${devAccess(owner).access_token}` };
-  for (const path of HOME) {
+  async function prepare(path: string) {
+    if (!workspace) return;
+    do await breathe();
+    while (tradeOneDay(workspace));
+    const headers = { authorization: `Bearer ${devAccess(owner).access_token}` };
     await answer(control, new Request(`http://127.0.0.1/api/v1${path}`, { headers }));
-    await breathe();
   }
+  const after = (step: Promise<void>, path: string) =>
+    step.then(() => pause(PAUSE_MS)).then(() => prepare(path));
+
+  const figures = prepare("/business/overview");
+  const leads = after(figures, "/leads?limit=500");
+  const done = after(leads, "/notifications");
+  return {
+    done,
+    turnOf: (url: string) =>
+      SIGN_IN.test(url)
+        ? undefined
+        : FIGURES.test(url)
+          ? figures
+          : url.includes("/notifications")
+            ? done
+            : leads,
+  };
 }

@@ -82,8 +82,13 @@ export function isCleared({ isGuarded, chance }: Product, day: number): boolean 
 }
 
 /** Whether a seller offers the product on a day. They come and go by three weeks at a time. */
-export function isOffering(product: Product, { chance, seller }: Listing, day: number): boolean {
-  if (isGone(product, day)) return false;
+export const isOffering = (product: Product, listing: Listing, day: number) =>
+  !isGone(product, day) && isPresent(product, listing, day);
+
+const listingsOn = (product: Product, day: number) =>
+  isGone(product, day) ? [] : product.sellers.filter((it) => isPresent(product, it, day));
+
+function isPresent(product: Product, { chance, seller }: Listing, day: number): boolean {
   if (seller !== AMAZON && isCleared(product, day) && dice(chance, CLEARING!, 0) > 0.25) return false;
   return dice(chance, PRESENCE!, Math.floor((day + (chance % 21)) / 21)) >= product.churn;
 }
@@ -100,8 +105,7 @@ const markupOn = ({ chance, fulfillment }: Listing, day: number) =>
 /** All offers of a day, from the lowest price, which holds the Buy Box, to the highest. */
 export function offersOn(product: Product, day: number): Offer[] {
   const price = buyBoxPrice(product, day);
-  return product.sellers
-    .filter((it) => isOffering(product, it, day))
+  return listingsOn(product, day)
     .map((it) => ({ listing: it, markup: markupOn(it, day) }))
     .sort((a, b) => a.markup - b.markup)
     .map(({ listing: { seller, fulfillment, chance }, markup }, i, [best]) => ({
@@ -127,7 +131,7 @@ export function rankOn(product: Product, day: number, price: number | null): num
 
 export function marketOn(product: Product, day: number): Market {
   const { baseRank, category, rating, reviewShare } = product;
-  const offers = product.sellers.filter((it) => isOffering(product, it, day));
+  const offers = listingsOn(product, day);
   const price = offers.length ? buyBoxPrice(product, day) : null;
   const amazon = offers.find(({ seller }) => seller === AMAZON);
   const lowestMarkup = () => Math.min(...offers.map((it) => markupOn(it, day)));

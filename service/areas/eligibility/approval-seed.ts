@@ -57,12 +57,10 @@ function subjectsOf(workspace: Workspace) {
   const categories = [...new Set(products.map(({ subcategory }) => subcategory))];
   const needsApproval = (asin: string) =>
     VERDICTS[pastChecks(workspace, asin).at(-1)?.verdict ?? "open"].state === "approval_required";
+  const asins = products.map(({ asin }) => asin);
+  const stocked = asins.filter((it) => wasSelling(workspace, it) && needsApproval(it));
   return {
-    asin() {
-      const gated = products.map(({ asin }) => asin).filter(needsApproval);
-      const stocked = gated.filter((it) => wasSelling(workspace, it));
-      return stocked.length >= 4 ? stocked : gated;
-    },
+    asin: () => (stocked.length >= 4 ? stocked : asins.filter(needsApproval)),
     brand: (isOpen: boolean) =>
       brands.filter((it) => brandVerdict(workspace, it) === (isOpen ? "open" : "brand-gated")),
     category: (isOpen: boolean) => categories.filter((it) => isCategoryGated(workspace, it) !== isOpen),

@@ -9,7 +9,7 @@ import type {
 import { BUILT_IN_SCENARIOS } from "#features/profit/calculator/scenarios.ts";
 import { amount, decimal } from "#service/kernel/fields.ts";
 import { post } from "#service/kernel/route.ts";
-import { calculateProfit, decimalOf, exactUnit, inCents } from "./profit.ts";
+import { calculateProfit, decimalOf, exactUnit, inCents, mainFigures } from "./profit.ts";
 
 const upTo = amount.nullable();
 
@@ -131,7 +131,7 @@ function scenarioRow(
     sale_price: inCents(change(inputs.sale_price, price_change_pct)),
     acquisition_cost: change(inputs.acquisition_cost, cost_change_pct)?.toString() ?? null,
   };
-  const { net_profit, roi_pct, margin_pct, max_cost, max_cost_unknown_reason } = calculateProfit(
+  const { net_profit, roi_pct, margin_pct, max_cost, max_cost_unknown_reason } = mainFigures(
     changed,
     targets,
   );
