@@ -40,7 +40,7 @@ export function DialogContent({
       <Contained thing="this dialog">{children}</Contained>
       {showCloseButton && (
         <DialogClose asChild>
-          <CornerClose />
+          <CornerClose className="top-4 aura:top-5" />
         </DialogClose>
       )}
     </ModalContent>
@@ -62,8 +62,9 @@ export const DialogFooter = ({
   <div
     data-slot="dialog-footer"
     className={mergeClasses(
-      "flex flex-col-reverse gap-2 sm:flex-row sm:justify-end",
-      "aura:-mx-6 aura:-mb-6 aura:border-rule aura:border-t aura:bg-band aura:px-6 aura:py-4",
+      "sticky flex flex-col-reverse gap-2 sm:flex-row sm:justify-end",
+      "sleek:-bottom-5 sleek:-mx-5 sleek:-mt-2 sleek:-mb-5 sleek:bg-raised sleek:px-5 sleek:pt-2 sleek:pb-5",
+      "aura:-bottom-6 aura:-mx-6 aura:-mb-6 aura:border-rule aura:border-t aura:bg-band aura:px-6 aura:py-4",
       className,
     )}
     {...attributes}

@@ -96,7 +96,7 @@ export function PanelHeader({
         {/* The words wrap before the actions do, down to half the width. */}
         <div className="min-w-0 max-w-max flex-[1_1_50%]">
           {title !== undefined && title !== null && (
-            <Heading id={id ?? panelTitleId} className="font-semibold text-section text-ink">
+            <Heading id={id ?? panelTitleId} className="wrap-anywhere font-semibold text-section text-ink">
               {title}
             </Heading>
           )}

@@ -103,9 +103,7 @@ function ViewForm({
       )}
       <DialogFooter>
         <DialogClose asChild>
-          <Button type="button" variant="plain">
-            Cancel
-          </Button>
+          <Button type="button">Cancel</Button>
         </DialogClose>
         <Button type="submit" variant="primary" disabled={!name.trim() || busy} loading={busy}>
           {submit}

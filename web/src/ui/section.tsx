@@ -11,7 +11,7 @@ import { Contained, thingTitled } from "./contained.tsx";
 import { formatInteger } from "./format.ts";
 import { mergeClasses } from "./merge-classes.ts";
 import { Eyebrow } from "./surface.tsx";
-import { LABEL_STYLE } from "./text-styles.ts";
+import { GROUP_TITLE, LABEL_STYLE } from "./text-styles.ts";
 
 const SectionTitleId = createContext<string | undefined>(undefined);
 
@@ -26,6 +26,12 @@ const FOLLOWS_SECTION =
 const FOLLOWS_ANYTHING =
   "[:is([data-slot=surface],[data-slot=panel-body],[data-slot=section-body])>*+&]:mt-6";
 
+const SECTION_TITLE = {
+  sm: GROUP_TITLE,
+  md: "font-semibold text-ink text-section",
+  lg: "font-semibold text-ink text-title",
+};
+
 interface SectionProps extends Omit<ComponentProps<"section">, "title"> {
   as?: ElementType;
   eyebrow?: ReactNode;
@@ -35,7 +41,8 @@ interface SectionProps extends Omit<ComponentProps<"section">, "title"> {
   headingAs?: ElementType;
   /** Draws a rule above the section. */
   divider?: boolean;
-  size?: "md" | "lg";
+  /** "sm" is for a group of fields. */
+  size?: keyof typeof SECTION_TITLE;
   bodyClassName?: string;
 }
 
@@ -87,10 +94,7 @@ export function Section({
                 </Eyebrow>
               )}
               {isPresent(title) && (
-                <Heading
-                  id={headingId}
-                  className={`font-semibold text-ink ${size === "lg" ? "text-title" : "text-section"}`}
-                >
+                <Heading id={headingId} className={SECTION_TITLE[size]}>
                   {title}
                 </Heading>
               )}
@@ -126,9 +130,9 @@ interface SectionHeaderProps {
 }
 
 const TITLE_SIZE = {
-  md: "font-semibold text-ink text-section",
+  md: SECTION_TITLE.md,
   label: `sleek:text-meta sleek:uppercase sleek:tracking-[0.05em] sleek:text-ink-3 font-semibold aura:text-label`,
-  sm: "font-semibold text-ink text-subhead aura:text-label",
+  sm: `${GROUP_TITLE} aura:text-label`,
 };
 
 export const SectionHeader = ({

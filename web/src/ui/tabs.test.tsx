@@ -35,3 +35,18 @@ test("a panel makes them tabs", () => {
   fireEvent.click(screen.getByRole("tab", { name: "Done" }));
   expect(screen.getByRole("tabpanel").textContent).toBe("Nothing");
 });
+
+test("the chosen tab of a line that is too long comes clear of its edge", () => {
+  render(
+    <Tabs defaultValue="open">
+      <List />
+    </Tabs>,
+  );
+  const list = screen.getByRole("radiogroup");
+  const done = screen.getByRole("radio", { name: "Done" });
+  list.scrollLeft = 0;
+  list.getBoundingClientRect = () => new DOMRect(0, 0, 300, 28);
+  done.getBoundingClientRect = () => new DOMRect(260, 0, 80, 28);
+  fireEvent.click(done);
+  expect(list.scrollLeft).toBe(88);
+});

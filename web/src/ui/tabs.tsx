@@ -5,6 +5,7 @@ import {
   type ReactNode,
   useCallback,
   useContext,
+  useEffect,
   useLayoutEffect,
   useMemo,
   useState,
@@ -82,10 +83,22 @@ const TABS_LIST_VARIANTS = {
   segment: SEGMENT_GROUP,
 };
 
+const EDGE_WIDTH = 48;
+
+/** Brings the chosen tab of a line that scrolls clear of its edges, and moves nothing else. */
+function revealChosen(list: HTMLElement | null): void {
+  const tab = list?.querySelector("[data-state=active]")?.getBoundingClientRect();
+  if (!list || !tab) return;
+  const { left, right } = list.getBoundingClientRect();
+  list.scrollLeft += Math.max(0, tab.right + EDGE_WIDTH - right) - Math.max(0, left + EDGE_WIDTH - tab.left);
+}
+
 export function TabsList({ variant = "line", sticky, className, children, ...attributes }: TabsListProps) {
-  const { isFilter } = useContext(TabsContext);
+  const { isFilter, value } = useContext(TabsContext);
   const { ref, edges, scrollBy } = useScrollEdges<HTMLDivElement>();
   const isLine = variant === "line";
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the value says which trigger is the chosen one
+  useEffect(() => revealChosen(ref.current), [value]);
   return (
     <ListVariant value={variant}>
       <Primitive.List

@@ -1,6 +1,9 @@
 /** The small upper-case line over figures, columns and sections. */
 export const LABEL_STYLE = "text-meta font-semibold uppercase tracking-[0.05em] text-ink-3";
 
+/** The heading of a group of fields in a long form. */
+export const GROUP_TITLE = "font-semibold text-ink text-subhead";
+
 /** A figure that stands on its own. */
 export const FIGURE_STYLE = "font-title font-semibold lining-nums tracking-tight text-ink";
 

@@ -3,7 +3,7 @@ import { Button } from "#ui/button.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { SheetFooter } from "#ui/sheet.tsx";
-import { Eyebrow } from "#ui/surface.tsx";
+import { GROUP_TITLE } from "#ui/text-styles.ts";
 import { RULE_NAME_LIMIT } from "./rule-form/rule-choices.ts";
 import { ChannelsField, ConditionFields } from "./rule-form/rule-fields.tsx";
 import { type AlertRuleFormOptions, useAlertRuleForm } from "./rule-form/use-alert-rule-form.ts";
@@ -86,11 +86,7 @@ export function AlertRuleForm({ compact = false, inDrawer = false, ...options }:
 
 const Fields = ({ title, children }: { title?: string; children: ReactNode }) => (
   <div className="grid gap-4">
-    {title && (
-      <Eyebrow as="h3" className="-mb-1">
-        {title}
-      </Eyebrow>
-    )}
+    {title && <h3 className={`-mb-1 ${GROUP_TITLE}`}>{title}</h3>}
     {children}
   </div>
 );

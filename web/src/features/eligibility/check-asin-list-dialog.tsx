@@ -123,7 +123,7 @@ function ListForm({ initial, canRun, busy, onStart }: ListFormProps) {
 
   return (
     <>
-      <div className="-m-1 grid gap-4 overflow-y-auto p-1">
+      <div className="-m-2 grid gap-4 overflow-y-auto p-2">
         <ListField text={draft.text} onChange={type} />
         <FileDrop
           key={filesForgotten}

@@ -52,7 +52,8 @@ const RADIO_LOOKS = {
   },
   list: {
     group: "grid gap-2",
-    option: "grid w-fit grid-cols-[auto_minmax(0,1fr)] items-center gap-x-2.5 text-copy text-ink",
+    option:
+      "grid w-fit grid-cols-[auto_minmax(0,1fr)] content-start items-center gap-x-2.5 text-copy text-ink",
     input: RADIO_CLASS,
   },
 };

@@ -60,7 +60,7 @@ export function RowActions({ actions, ...row }: { actions: RowActionSet; childre
     <Actions value={actions}>
       <ContextMenu>
         <ContextMenuTrigger asChild disabled={!hasMenu(actions)} {...row} />
-        <ContextMenuContent aria-label={actions.menuLabel ?? actions.heading} className="max-w-80">
+        <ContextMenuContent aria-label={actions.menuLabel ?? actions.heading} className="group/menu max-w-80">
           <MenuEntries {...actions} />
         </ContextMenuContent>
       </ContextMenu>
@@ -97,7 +97,12 @@ function MenuEntries({ heading, menu }: RowActionSet) {
 function MenuEntry({ label, icon: Icon, href, onSelect, disabled, destructive, title }: RowAction) {
   const content = (
     <>
-      {Icon && <Icon aria-hidden="true" />}
+      {/* Where others have an icon, the words still line up. */}
+      {Icon ? (
+        <Icon aria-hidden="true" />
+      ) : (
+        <span className="hidden w-4 shrink-0 group-has-[svg]/menu:block" />
+      )}
       {label}
     </>
   );

@@ -32,7 +32,10 @@ export function Table({ density, stickyHeader = false, resizableColumns = true, 
           <table data-slot="table" data-density={density} {...attributes} />
         </div>
         {hidden.length > 0 && (
-          <p data-slot="table-hidden-columns" className="px-2 py-2 text-ink-3 text-meta aura:px-3">
+          <p
+            data-slot="table-hidden-columns"
+            className="px-2 py-2 text-ink-3 text-meta in-data-flush:px-panel aura:not-in-data-flush:px-3"
+          >
             {hidden.length === 1 ? "1 column" : `${hidden.length} columns`} hidden at this width:{" "}
             {hidden.join(", ")}. Widen the window to see {hidden.length === 1 ? "it" : "them"}.
           </p>
@@ -55,7 +58,7 @@ export const TableRow = (attributes: ComponentProps<"tr">) => <tr data-slot="tab
 export const TableCaption = slotted(
   "caption",
   "table-caption",
-  "px-2 py-2 text-left text-ink-3 text-meta aura:px-3",
+  "px-2 py-2 text-left text-ink-3 text-meta in-data-flush:px-panel aura:not-in-data-flush:px-3",
 );
 
 interface CellLook {

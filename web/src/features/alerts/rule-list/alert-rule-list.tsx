@@ -70,7 +70,7 @@ function Rules({
       <EmptyState
         title="No rules yet"
         actions={
-          <Button type="button" variant="primary" onClick={onCreate}>
+          <Button size="sm" type="button" variant="primary" onClick={onCreate}>
             Create your first rule
           </Button>
         }

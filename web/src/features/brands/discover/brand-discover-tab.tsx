@@ -103,7 +103,7 @@ function NoBrands({ search }: { search: BrandSearchState }) {
     );
   return (
     isAvailable && (
-      <Surface as="div">
+      <Surface as="div" padding="none" className="p-panel">
         <EmptyState title={`Search ${BRAND_SOURCE_NAMES[source]} for a brand`}>
           {source === "keepa"
             ? "Type any brand name, or switch to By category, and press Search. Nothing is sent to Keepa until you do."

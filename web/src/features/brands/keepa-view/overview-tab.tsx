@@ -58,7 +58,7 @@ export function OverviewTab({ profile }: ProfileProps) {
           }}
           footnote={score.note}
         />
-        <Panel title="Brand at a glance" bodyClassName="grid content-start gap-4">
+        <Panel title="Brand at a glance">
           <StatGrid cols={3}>
             {!HEADER.hasFigures && <MainFigures profile={profile} />}
             <KeepaStat label="Sellers with offers" value={formatCountOrUnknown(insights.seller_count)} />

@@ -22,8 +22,10 @@ interface FiguresThenDetailProps {
 
 const FiguresThenDetail = ({ titles, figures, sentence, children }: FiguresThenDetailProps) => (
   <>
-    <Panel title={titles[0]} bodyClassName="grid gap-4">
-      <StatGrid cols={4}>{figures}</StatGrid>
+    <Panel title={titles[0]}>
+      <StatGrid cols={4} className="@xl:@max-4xl:grid-cols-2">
+        {figures}
+      </StatGrid>
       {SENTENCE.endsFigures && <p className="text-ink-3 text-label">{sentence}</p>}
     </Panel>
     <Panel title={titles[1]} description={!SENTENCE.endsFigures && sentence}>

@@ -17,14 +17,14 @@ export function ReportsTab({
   const { brand } = profile;
   const research = useKeepaBrandResearch({ pageBrand });
   return (
-    <Panel title="This research" bodyClassName="grid gap-4">
-      <StatGrid cols={4}>
+    <Panel title="This research">
+      <StatGrid cols={4} className="@xl:@max-4xl:grid-cols-2">
         <KeepaStat size="sm" label="Researched" value={formatDateTime(profile.researched_at)} />
         <KeepaStat size="sm" label="Keepa tokens" value={formatInteger(profile.tokens)} />
         <KeepaStat size="sm" label="Products sampled" value={formatInteger(profile.products.length)} />
         <KeepaStat size="sm" label="Kept until" value="30 days after research" />
       </StatGrid>
-      <div className="flex flex-wrap gap-2">
+      <div className="flex flex-wrap gap-2 not-last:mb-4">
         <KeepaBrandResearchButton label="Research again" brand={brand} research={research} />
         <Button variant="primary" onClick={onExport}>
           <Download aria-hidden="true" />

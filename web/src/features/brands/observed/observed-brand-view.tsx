@@ -99,7 +99,7 @@ const NotObserved = ({ brand, onResearch }: ResearchProps) => (
     <EmptyState
       title={`No observed products for “${brand}” yet`}
       actions={
-        <Button variant="amazon" onClick={() => onResearch(brand)}>
+        <Button size="sm" variant="amazon" onClick={() => onResearch(brand)}>
           <Search aria-hidden="true" />
           Research this brand
         </Button>

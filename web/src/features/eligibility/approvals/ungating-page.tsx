@@ -28,7 +28,7 @@ export function UngatingPage() {
   const [editor, setEditor] = useState<{ open: boolean; record?: ApprovalRecord }>({ open: false });
   const trackButton = (label: string, variant?: "primary") =>
     canEdit && (
-      <Button variant={variant} size="sm" onClick={() => setEditor({ open: true })}>
+      <Button variant={variant} size={variant ? "md" : "sm"} onClick={() => setEditor({ open: true })}>
         <Plus aria-hidden="true" />
         {label}
       </Button>

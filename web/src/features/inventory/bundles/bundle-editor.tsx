@@ -8,7 +8,7 @@ import { NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { dotted, formatInteger } from "#ui/format.ts";
 import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
-import { LABEL_STYLE } from "#ui/text-styles.ts";
+import { GROUP_TITLE } from "#ui/text-styles.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 import { bundleValues, CONTAINS_ITSELF, validateBundleForm } from "./bundle-rules.ts";
 
@@ -65,7 +65,7 @@ export function BundleEditor({ bundle, rows, save, onClose }: BundleEditorProps)
           />
           <TextField form={form} name="title" label="Name" optional />
           <fieldset className="mt-2 grid gap-3">
-            <legend className={`mb-3 ${LABEL_STYLE}`}>Parts</legend>
+            <legend className={`mb-3 ${GROUP_TITLE}`}>Parts</legend>
             <FieldRows
               form={form}
               name="parts"

@@ -21,7 +21,11 @@ export function CategoryRail({ chosen, onChoose, limit, onLimit }: CategoryRailP
   const { text, setText, matches, searching, failure } = useCategorySearch(chosen);
   return (
     <ExplorerFilterRail title="Category" line="Type a name, pick a category; the list loads by itself.">
-      <RailField label="Category" hint="Matching categories appear as you type (1 Keepa token per name).">
+      <RailField
+        className="@xl/main:@max-5xl/main:col-span-2"
+        label="Category"
+        hint="Matching categories appear as you type (1 Keepa token per name)."
+      >
         <span className="relative">
           <Input
             aria-label="Category"

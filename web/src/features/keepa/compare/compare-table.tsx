@@ -20,7 +20,8 @@ export const KeepaCompareTable = ({ rows }: { rows: readonly KeepaRow[] }) => (
             Product
           </th>
           {rows.map(({ asin, title, brand }) => (
-            <th key={asin} scope="col" className={`${CELL} min-w-48 text-right font-normal *:mr-10`}>
+            <th key={asin} scope="col" className={`${CELL} min-w-48 text-right font-normal *:mr-7 *:pr-3`}>
+              {/* The ellipsis of right-aligned text hangs out, into the padding. */}
               <button
                 type="button"
                 aria-label={`Open ${asin}`}

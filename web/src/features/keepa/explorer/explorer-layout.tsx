@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode } from "react";
+import { mergeClasses } from "#ui/merge-classes.ts";
 import { NativeSelect } from "#ui/native-select.tsx";
 import { Panel } from "#ui/panel.tsx";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
@@ -39,14 +40,16 @@ export const RAIL_LABEL = "font-medium text-ink-2 text-label";
 export const RailField = ({
   label,
   hint,
+  className,
   children,
 }: {
   label: ReactNode;
   hint?: string;
+  className?: string;
   children: ReactNode;
 }) => (
   // biome-ignore lint/a11y/noLabelWithoutControl: the control is the child
-  <label className="grid min-w-0 content-start gap-1.5">
+  <label className={mergeClasses("grid min-w-0 content-start gap-1.5", className)}>
     <span className={RAIL_LABEL}>{label}</span>
     {children}
     {hint && <span className="text-ink-3 text-label">{hint}</span>}

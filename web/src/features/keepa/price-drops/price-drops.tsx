@@ -10,7 +10,8 @@ import { countOf, formatCurrency, formatDateTime, parseServerTime } from "#ui/fo
 import { NoMatches } from "#ui/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
-import { ExplorerLayout, ResultsPanel, ResultsToolbar } from "../explorer/explorer-layout.tsx";
+import { TableViewOptions } from "#ui/table/table-view-options.tsx";
+import { ExplorerLayout, ResultsPanel } from "../explorer/explorer-layout.tsx";
 import { useSettledRun } from "../explorer/use-settled-run.ts";
 import { KeepaValue } from "../rows/keepa-facts.tsx";
 import { productColumn, SAVE_COLUMN } from "../rows/product-columns.tsx";
@@ -99,6 +100,7 @@ export function KeepaPriceDrops({ onOpen }: { onOpen: (asin: string) => void }) 
       }
     >
       <ResultsPanel
+        className="relative"
         title="Price drops"
         description={
           shown
@@ -121,7 +123,13 @@ export function KeepaPriceDrops({ onOpen }: { onOpen: (asin: string) => void }) 
           error={error}
           onRetry={scanNow}
           note={hidden > 0 && <span role="status">{ipRiskHiddenMessage(hidden, filter)}</span>}
-          toolbar={scan && <ResultsToolbar />}
+          toolbar={
+            scan && (
+              <div className="absolute top-4 right-0 aura:top-5">
+                <TableViewOptions />
+              </div>
+            )
+          }
           filtered
           empty={{
             noMatches: (

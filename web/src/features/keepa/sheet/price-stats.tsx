@@ -56,9 +56,9 @@ function WindowFigures({ figures }: { figures?: KeepaPriceWindow }) {
   return (
     <>
       <div className="font-semibold">{average}</div>
-      <div className="whitespace-normal text-ink-3 text-meta *:whitespace-nowrap">
+      <div className="grid text-ink-3 text-meta">
         <span>
-          {formatCurrency(min ?? 0)}–{formatCurrency(max ?? 0)} ·
+          {formatCurrency(min ?? 0)}–{formatCurrency(max ?? 0)}
         </span>{" "}
         <span>
           {volatility_pct ?? "?"}%

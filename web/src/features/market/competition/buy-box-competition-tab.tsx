@@ -74,7 +74,7 @@ function CompetitionCheck({
       <EmptyState
         title={`No stored check for ${asin}`}
         actions={
-          <Button type="button" variant="primary" onClick={lookAgain}>
+          <Button size="sm" type="button" variant="primary" onClick={lookAgain}>
             <Search aria-hidden="true" /> Check this listing on Amazon
           </Button>
         }

@@ -1,5 +1,6 @@
 import { type ReactNode, use } from "react";
 import { RowList, type RowListProps } from "#ui/row-list.tsx";
+import { GROUP_TITLE } from "#ui/text-styles.ts";
 import { ReadOnly } from "./controls.tsx";
 
 /** A field takes half of them unless it says otherwise. */
@@ -18,7 +19,7 @@ export const FieldGroup = ({
   children: ReactNode;
 }) => (
   <fieldset aria-label={name} className="min-w-0">
-    <legend className="font-semibold text-ink text-subhead">{title}</legend>
+    <legend className={GROUP_TITLE}>{title}</legend>
     {help && <p className="text-ink-3 text-label">{help}</p>}
     <div className={`mt-3 grid gap-x-3 gap-y-3.5 ${SIXTHS}`}>{children}</div>
   </fieldset>

@@ -5,6 +5,7 @@ import { RADIO_CLASS, SegmentedField, SelectField, SwitchField } from "#ui/form/
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import type { FormHandle } from "#ui/form/use-form.ts";
 import { Switch } from "#ui/switch.tsx";
+import { GROUP_TITLE } from "#ui/text-styles.ts";
 import { REVIEW_WINDOW } from "../page/vocabulary.ts";
 import { REVIEW_EXCLUSION_KEYS, type ReviewCampaignForm } from "./campaign-form.ts";
 import { ReviewWindowFigure } from "./review-window-figure.tsx";
@@ -131,7 +132,7 @@ function Group({
   const id = useId();
   return (
     <div {...{ role, "aria-labelledby": id }} className="grid gap-3">
-      <h3 id={id} className="font-semibold text-ink text-subhead">
+      <h3 id={id} className={GROUP_TITLE}>
         {title}
       </h3>
       {children}

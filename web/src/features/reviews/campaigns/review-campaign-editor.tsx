@@ -67,7 +67,7 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
           form={form}
           id={id}
           aria-describedby={showsProblems ? `${id}-problems` : undefined}
-          className="grid gap-6 p-5 aura:px-6"
+          className="grid gap-6 p-5 aura:p-6"
         >
           <CampaignFields form={form} values={values} overview={overview} />
           {overview.can_manage && (
@@ -80,7 +80,7 @@ export function ReviewCampaignEditor({ campaign, overview, actions, onClose }: R
           )}
         </Form>
         <SheetFooter>
-          <Button type="button" variant="plain" onClick={onClose}>
+          <Button type="button" onClick={onClose}>
             Cancel
           </Button>
           <SubmitButton

@@ -5,6 +5,7 @@ import { formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { Spinner } from "#ui/spinner.tsx";
 import { Surface } from "#ui/surface.tsx";
+import { GROUP_TITLE } from "#ui/text-styles.ts";
 import { useDebouncedValue } from "#ui/use-debounced-value.ts";
 import { reviewErrorText } from "../page/vocabulary.ts";
 
@@ -51,7 +52,7 @@ export function ReviewCampaignPreviewPanel({ settings }: { settings: ReviewCampa
       className="grid gap-2 text-copy text-ink-2"
     >
       <div className="flex flex-wrap items-baseline justify-between gap-x-4">
-        <h3 className="font-semibold text-ink text-subhead">With your stored orders of the last 45 days</h3>
+        <h3 className={GROUP_TITLE}>With your stored orders of the last 45 days</h3>
         <span className="text-label">{synced ? `Orders synced ${synced}` : "Orders not synced yet"}</span>
       </div>
       {body()}

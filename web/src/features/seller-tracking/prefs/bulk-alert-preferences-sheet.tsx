@@ -60,9 +60,7 @@ export function BulkAlertPreferencesSheet({ ids, open, onClose, onDone }: BulkAl
           <StorefrontPrefsForm idPrefix="bulk-prefs" {...form} />
         </SheetBody>
         <SheetFooter>
-          <Button variant="ghost" onClick={onClose}>
-            Cancel
-          </Button>
+          <Button onClick={onClose}>Cancel</Button>
           <Button
             variant="primary"
             loading={save.pending}

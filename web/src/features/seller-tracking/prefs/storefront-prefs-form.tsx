@@ -5,7 +5,7 @@ import { FormField } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "#ui/select-menu.tsx";
 import { Switch } from "#ui/switch.tsx";
-import { LABEL_STYLE } from "#ui/text-styles.ts";
+import { GROUP_TITLE } from "#ui/text-styles.ts";
 import {
   CHECK_INTERVALS,
   type NumberPref,
@@ -127,7 +127,7 @@ function PrefSection({ title, children }: { title: string; children: ReactNode }
   const id = useId();
   return (
     <div role="group" aria-labelledby={id}>
-      <h3 id={id} className={`pb-2 ${LABEL_STYLE}`}>
+      <h3 id={id} className={`pb-2 ${GROUP_TITLE}`}>
         {title}
       </h3>
       {children}

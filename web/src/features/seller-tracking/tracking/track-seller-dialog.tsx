@@ -42,7 +42,7 @@ export function TrackSellerDialog({ disabled }: { disabled?: boolean }) {
           </DialogDescription>
         </DialogHeader>
         <form
-          className="grid gap-3"
+          className="grid gap-4"
           onSubmit={(event) => {
             event.preventDefault();
             form.submit();
@@ -88,9 +88,13 @@ export function TrackSellerDialog({ disabled }: { disabled?: boolean }) {
             Nothing is sent to Amazon. For alerts on this seller's offers on products you choose, create a{" "}
             <TextLink href={sellerActivityLink("edit")}>seller alert</TextLink>.
           </p>
-          {form.failure && <Callout variant="down">{form.failure}</Callout>}
-          <DialogFooter className="mt-1">
-            <Button type="button" variant="ghost" onClick={() => form.setOpen(false)}>
+          <DialogFooter className="flex-wrap">
+            {form.failure && (
+              <Callout variant="down" className="mb-1 w-full">
+                {form.failure}
+              </Callout>
+            )}
+            <Button type="button" onClick={() => form.setOpen(false)}>
               Cancel
             </Button>
             <Button

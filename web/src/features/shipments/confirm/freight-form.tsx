@@ -42,7 +42,7 @@ export function FreightForm({ plan, gate }: StagePanelProps) {
         name="mode"
         label="Shipping mode"
         options={MODES}
-        className="[&>div]:grid-cols-3 [&>div]:gap-3"
+        className="[&>div]:flex [&>div]:flex-wrap [&>div]:gap-x-8"
       />
       <div className="grid grid-cols-3 gap-3">
         <DateField form={form} name="ready_to_ship" label={isLtl ? "Freight ready date" : "Ready to ship"} />

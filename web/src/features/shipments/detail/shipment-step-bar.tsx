@@ -26,7 +26,7 @@ export const ShipmentStepBar = ({ plan, current, onSelect }: ShipmentStepBarProp
         onClick={() => onSelect(id)}
         className="group flex items-start gap-2.5 rounded-card px-3 py-2 text-left outline-focus transition-colors hover:bg-hover focus-visible:outline-2 aria-[current]:bg-well"
       >
-        <span className="mt-px grid size-5 shrink-0 place-items-center rounded-pill font-semibold text-ink-2 text-meta inset-ring inset-ring-line-2 group-aria-[current]:bg-accent group-aria-[current]:text-on-accent group-aria-[current]:inset-ring-0">
+        <span className="grid size-5 shrink-0 place-items-center rounded-pill font-semibold text-ink-2 text-meta inset-ring inset-ring-line-2 group-aria-[current]:bg-accent group-aria-[current]:text-on-accent group-aria-[current]:inset-ring-0">
           {index + 1}
         </span>
         <span className="grid min-w-0 items-baseline gap-x-2 @max-4xl/main:flex">

@@ -9,7 +9,7 @@ import { ShipmentCheckIn } from "../plan/plan-parts.tsx";
 import { ShipFromPanel } from "./ship-from-panel.tsx";
 
 export const ShipmentSummaryColumn = ({ plan }: { plan: ShipmentPlan }) => (
-  <Surface aria-label="Shipment summary" className="@container text-copy">
+  <Surface aria-label="Shipment summary" className="@container p-panel text-copy" padding="none">
     <div className="grid items-start gap-x-10 gap-y-7 @2xl:grid-cols-3">
       <ShipFromPanel plan={plan} />
       <Section eyebrow="Check-in" headingAs="h2">

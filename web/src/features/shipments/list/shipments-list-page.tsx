@@ -26,10 +26,11 @@ export function ShipmentsListPage() {
   const { plans = [], total = 0 } = list.answer ?? {};
   const filtered = isFiltered(list.shown) || isFiltered(filters);
 
-  const createButton = (label: string) =>
+  const createButton = (label: string, size?: "sm") =>
     canDraft && (
       <Button
         variant="primary"
+        size={size}
         loading={create.pending}
         disabled={create.pending}
         onClick={() => create.run(undefined, { onSuccess: ({ id }) => navigate(planHref(id)) })}
@@ -88,7 +89,7 @@ export function ShipmentsListPage() {
             <NoMatches onClear={() => setFilters(NO_FILTERS)}>No shipment matches these filters</NoMatches>
           ),
           firstRun: (
-            <EmptyState title="No shipments yet" actions={createButton("Start your first shipment")}>
+            <EmptyState title="No shipments yet" actions={createButton("Start your first shipment", "sm")}>
               Add products from your synced FBA inventory, pack them into boxes and let Amazon place them.
               Plans you made in Seller Central appear here after “Find Seller Central plans”.
             </EmptyState>

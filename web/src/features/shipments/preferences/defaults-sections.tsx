@@ -23,7 +23,7 @@ interface DefaultsProps {
 export const DefaultsSections = (each: DefaultsProps) => (
   <>
     <ShipFromSection {...each} />
-    <Section title="Prep, labels and boxes" divider bodyClassName="grid grid-cols-2 gap-3">
+    <Section size="sm" title="Prep, labels and boxes" divider bodyClassName="grid grid-cols-2 gap-3">
       <SelectField {...each} name="prep_owner" label="Who preps units" options={PREP_OWNERS} />
       <SelectField {...each} name="label_owner" label="Who labels units" options={PREP_OWNERS} />
       <SelectField
@@ -52,7 +52,7 @@ function ShipFromSection(each: DefaultsProps) {
     label: `${name} (${code})`,
   }));
   return (
-    <Section title="Ship from" bodyClassName="grid grid-cols-2 gap-3">
+    <Section size="sm" title="Ship from" bodyClassName="grid grid-cols-2 gap-3">
       {SHIP_FROM_FIELDS.map(({ key, label, required }) =>
         key === "countryCode" ? (
           <SelectField key={key} {...each} name="ship_from.countryCode" label={label} options={countries} />

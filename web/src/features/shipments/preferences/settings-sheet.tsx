@@ -8,7 +8,15 @@ import { useForm } from "#ui/form/use-form.ts";
 import { editsOf, keepEdits } from "#ui/form/values.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { Section } from "#ui/section.tsx";
-import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import {
+  Sheet,
+  SheetBody,
+  SheetContent,
+  SheetDescription,
+  SheetFooter,
+  SheetHeader,
+  SheetTitle,
+} from "#ui/sheet.tsx";
 import { Spinner } from "#ui/spinner.tsx";
 import { sendWhole } from "#ui/use-write.ts";
 import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
@@ -75,20 +83,20 @@ function OpenSheet({ onClose }: { onClose(): void }) {
             is your business address; it is sent to Amazon with each plan.
           </SheetDescription>
         </SheetHeader>
-        <div className="grid gap-6 p-5 aura:p-6">
+        <SheetBody className="gap-6">
           {storedDefaults ? (
             <DefaultsSections form={defaults} disabled={!canDraft} />
           ) : (
             <SettingsLoadNotice part="defaults" query={defaultsQuery} />
           )}
-          <Section title="Your label printer" divider>
+          <Section size="sm" title="Your label printer" divider>
             {storedLabels ? (
               <LabelPrinterFields form={labels} />
             ) : (
               <SettingsLoadNotice part="labels" query={labelsQuery} />
             )}
           </Section>
-        </div>
+        </SheetBody>
         <SheetFooter className="items-center">
           <span role="status" className="mr-auto text-ink-3 text-label">
             {isChanged && "Unsaved changes"}

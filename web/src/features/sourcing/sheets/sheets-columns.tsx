@@ -87,7 +87,7 @@ function SheetsColumnsEditor({ value, onChange }: SheetsColumnsEditorProps) {
   }
 
   return (
-    <div className="grid min-h-0 flex-1 grid-cols-1 content-start gap-3 overflow-y-auto px-panel py-3">
+    <div className="grid min-h-0 flex-1 grid-cols-1 content-start gap-3 overflow-y-auto px-5 py-3 aura:px-6">
       <div className="flex min-h-8 items-center justify-between gap-3 text-copy text-ink-2">
         <p aria-live="polite">{columnCount(value)}</p>
         {value && (

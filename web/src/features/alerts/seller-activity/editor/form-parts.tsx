@@ -4,6 +4,7 @@ import { BareButton } from "#ui/bare-button.tsx";
 import { Checkbox } from "#ui/checkbox.tsx";
 import { FormField } from "#ui/form-field.tsx";
 import { Input } from "#ui/input.tsx";
+import { GROUP_TITLE } from "#ui/text-styles.ts";
 
 export const OfferWatchFieldset = ({
   title,
@@ -17,7 +18,7 @@ export const OfferWatchFieldset = ({
   <div className="border-rule border-t pt-5">
     <fieldset className="grid min-w-0 gap-3">
       <legend className="mb-3">
-        <span className="block font-semibold text-ink text-subhead">{title}</span>{" "}
+        <span className={`block ${GROUP_TITLE}`}>{title}</span>{" "}
         {hint && <span className="block text-ink-3 text-label">{hint}</span>}
       </legend>
       {children}
@@ -85,7 +86,7 @@ interface ChipsProps {
 
 export const Chips = ({ label, items, disabled, onRemove }: ChipsProps) =>
   items.length > 0 && (
-    <ul aria-label={label} className="flex max-h-40 flex-wrap gap-1.5 overflow-y-auto">
+    <ul aria-label={label} className="flex max-h-52 flex-wrap gap-1.5 overflow-y-auto">
       {items.map(({ id, name }) => (
         <li
           key={id}

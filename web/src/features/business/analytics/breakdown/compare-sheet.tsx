@@ -46,7 +46,7 @@ export function CompareSheet({ open, onOpenChange, ...compared }: CompareSheetPr
             {COMPARE.description(isOutdated ? undefined : query.data?.period.label)}
           </SheetDescription>
         </SheetHeader>
-        <div className="grid content-start gap-4 overflow-y-auto px-5 pb-5 text-ink-3 text-label">
+        <div className="grid content-start gap-4 overflow-y-auto p-5 aura:p-6 text-ink-3 text-label">
           <Answered query={query} thing="the comparison" loading={loading}>
             {(answer) => {
               if (isOutdated) return loading;

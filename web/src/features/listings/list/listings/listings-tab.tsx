@@ -124,7 +124,7 @@ export function ListingsTab({
         <EmptyState
           title="No listings stored yet"
           actions={
-            <LinkButton href="/listings/new" variant="secondary">
+            <LinkButton size="sm" href="/listings/new" variant="secondary">
               Create an offer
             </LinkButton>
           }

@@ -1,3 +1,4 @@
+import { Pencil, Search, SquareCheck } from "lucide-react";
 import { useCallback, useMemo, useState } from "react";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
 import { LEAD_STATUS_LABELS } from "#ui/lead-status.ts";
@@ -69,12 +70,13 @@ export function LeadTable({ view, list, activeKey, onEdit, onEnterActive }: Lead
         heading: leadName(lead),
         menuLabel: `Actions for ${leadName(lead)}`,
         menu: [
-          { label: "Edit lead", onSelect: () => edit(lead) },
-          researchAction(lead),
+          { label: "Edit lead", icon: Pencil, onSelect: () => edit(lead) },
+          { ...researchAction(lead), icon: Search },
           <SaveToFolderSubmenu key="save" item={leadSavedItem(lead)} />,
           "separator",
           {
             label: isSelected ? "Deselect" : "Select for bulk actions",
+            icon: SquareCheck,
             onSelect: () =>
               select(new Set(isSelected ? [...selected].filter((it) => it !== key) : [...selected, key])),
           },
