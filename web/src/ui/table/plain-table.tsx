@@ -15,21 +15,12 @@ interface PlainTableProps<Row> extends ComponentProps<typeof Table> {
   caption: string;
   columns: readonly PlainColumn<Row>[];
   rows: readonly Row[];
-  /** For rows that keep state of their own. */
-  rowKey?: (row: Row) => string;
   /** Draws a row as the selected one. */
   isMarked?: (row: Row) => boolean;
 }
 
 /** A short table to read, in the order of its rows. */
-export const PlainTable = <Row,>({
-  caption,
-  columns,
-  rows,
-  rowKey,
-  isMarked,
-  ...table
-}: PlainTableProps<Row>) => (
+export const PlainTable = <Row,>({ caption, columns, rows, isMarked, ...table }: PlainTableProps<Row>) => (
   <Table aria-label={caption} resizableColumns={false} {...table}>
     <TableCaption className="sr-only">{caption}</TableCaption>
     <TableHeader>
@@ -42,8 +33,8 @@ export const PlainTable = <Row,>({
       </TableRow>
     </TableHeader>
     <TableBody>
-      {rows.map((row, place) => (
-        <TableRow key={rowKey?.(row) ?? place} data-state={isMarked?.(row) ? "selected" : undefined}>
+      {[...rows.entries()].map(([place, row]) => (
+        <TableRow key={place} data-state={isMarked?.(row) ? "selected" : undefined}>
           {columns.map(({ header, cell, title, numeric, sticky, priority, className }) => (
             <TableCell key={header} {...{ numeric, sticky, priority, className }} title={title?.(row)}>
               {cell(row, place)}
