@@ -1,7 +1,6 @@
-import { DAY, HOUR } from "#service/kernel/clock.ts";
+import { DAY, dayOf, HOUR } from "#service/kernel/clock.ts";
 import { derivedOf, stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { dayOf } from "#service/world/market.ts";
 import { Books } from "./books.ts";
 import {
   apply,

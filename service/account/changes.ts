@@ -39,7 +39,6 @@ export interface ImportedLine {
   promotion?: Cents;
 }
 
-/** Units by SKU. */
 export type Units = { sku: string; units: number }[];
 
 export type Change =

@@ -1,4 +1,4 @@
-import { DAY, HOUR } from "#service/kernel/clock.ts";
+import { DAY, dayOf, HOUR, isoDate } from "#service/kernel/clock.ts";
 import type { Marketplace } from "#service/kernel/workspace.ts";
 
 /** A date without a time: days since 1970-01-01. */
@@ -7,7 +7,7 @@ export type Day = number;
 export const parseDay = (text: string): Day => Date.parse(text) / DAY;
 
 /** "YYYY-MM-DD". */
-export const dayText = (day: Day) => new Date(day * DAY).toISOString().slice(0, 10);
+export const dayText = (day: Day) => isoDate(day * DAY);
 
 /** Fixed: taken from the clock, the whole past would change at New Year. */
 export const FIRST_DAY = parseDay("2024-01-01");
@@ -34,7 +34,7 @@ function createCalendar(timeZone: string, winterOffset: number) {
     /** A day's last second: midnight itself would name the next day. */
     endOf: (day: Day) => startOf(day + 1) - 1000,
     dayAt(ms: number): Day {
-      const day = Math.floor(ms / DAY);
+      const day = dayOf(ms);
       if (ms < startOf(day)) return day - 1;
       return ms < startOf(day + 1) ? day : day + 1;
     },

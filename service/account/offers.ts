@@ -1,13 +1,12 @@
+import { dayOf } from "#service/kernel/clock.ts";
 import { random } from "#service/kernel/random.ts";
 import { US } from "#service/kernel/samples.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { dayOf } from "#service/world/market.ts";
 import type { Market, Offer, Product, Seller, World } from "#service/world/world.ts";
 import { accountOf } from "./account.ts";
 import { gradeOf } from "./levels.ts";
 import type { Sku } from "./sku.ts";
 
-/** The workspace's id as a seller. */
 export const sellerIdOf = ({ id }: Pick<Workspace, "id">) =>
   `A${random(`seller ${id}`).text(13, "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789")}`;
 

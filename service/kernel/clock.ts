@@ -36,6 +36,12 @@ export function createClock(start?: number | string): Clock {
 
 export const iso = (ms: number) => new Date(ms).toISOString();
 
+/** "YYYY-MM-DD", in UTC. */
+export const isoDate = (ms: number) => iso(ms).slice(0, 10);
+
+/** Days since 1970-01-01, in UTC. */
+export const dayOf = (ms: number) => Math.floor(ms / DAY);
+
 export const isoOrNull = (ms: number | null | undefined) => (ms == null ? null : iso(ms));
 
 /** "Mar 5" and "Mar 2026", in UTC. */

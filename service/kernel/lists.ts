@@ -4,6 +4,8 @@ import { refuseField } from "./refusal.ts";
 /** Amounts that travel as texts are sorted as numbers: give `Number` of them. */
 type Sortable = string | number | boolean | null | undefined;
 
+type Limit = string | number | null;
+
 const collator = new Intl.Collator("en", { numeric: true });
 const isMissing = (value: Sortable) =>
   value === null || value === undefined || value === "" || Number.isNaN(value);
@@ -50,6 +52,13 @@ export function searched<T>(
     const own = folded(textsOf(item).join(" "));
     return words.every((word) => own.includes(word));
   });
+}
+
+/** An unknown figure passes no limit. It is worked out only where there is one. */
+export function isWithin(figure: () => number | null, min?: Limit, max?: Limit): boolean {
+  if ((min ?? max ?? null) === null) return true;
+  const value = figure();
+  return value !== null && value >= Number(min ?? -Infinity) && value <= Number(max ?? Infinity);
 }
 
 export const pageSize = (most: number, usual: number) =>

@@ -1,7 +1,6 @@
 import { withOwnOffers } from "../account/offers.ts";
-import { dayOf } from "../world/market.ts";
 import { createWorld, PRODUCTS, type World } from "../world/world.ts";
-import { type Clock, createClock } from "./clock.ts";
+import { type Clock, createClock, dayOf } from "./clock.ts";
 import { createFaults } from "./faults.ts";
 import { uuidOf } from "./random.ts";
 import { PEOPLE, type SampleName, USUAL_TRAITS, WORKSPACES } from "./samples.ts";

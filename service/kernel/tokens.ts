@@ -1,6 +1,6 @@
 import { sumOf } from "#ui/arithmetic.ts";
 import { need } from "./access.ts";
-import { DAY, HOUR, iso, MINUTE, SECOND } from "./clock.ts";
+import { DAY, dayOf, HOUR, iso, MINUTE, SECOND } from "./clock.ts";
 import { refuse } from "./refusal.ts";
 import { stateOf } from "./state.ts";
 import type { User, Workspace } from "./workspace.ts";
@@ -70,7 +70,7 @@ export function setTokens(workspace: Workspace, left: number, now = workspace.cl
 }
 
 export function usedToday({ workspace, user, now }: Reader): typeof DAILY_LIMITS {
-  const today = tokenUses(workspace).filter(({ day }) => day === Math.floor(now / DAY));
+  const today = tokenUses(workspace).filter(({ day }) => day === dayOf(now));
   const sum = (uses: TokenUse[]) => sumOf(uses, ({ tokens }) => tokens);
   return {
     user: sum(today.filter((it) => it.user === user?.id)),
@@ -159,7 +159,7 @@ function count(
   tokens: number,
 ) {
   const like = {
-    day: Math.floor(now / DAY),
+    day: dayOf(now),
     endpoint: read.kind,
     user: user?.id ?? null,
     purpose: read.purpose,

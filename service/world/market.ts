@@ -1,5 +1,5 @@
 import { toCents } from "#ui/arithmetic.ts";
-import { DAY } from "../kernel/clock.ts";
+import { DAY, dayOf } from "../kernel/clock.ts";
 import type { Category } from "./catalogue.ts";
 import { dice, wave } from "./noise.ts";
 import type { Listing, Product } from "./products.ts";
@@ -43,8 +43,6 @@ const [PRICE, SEASON, SALE, SPIKE, GAP, RANK, PRESENCE, OFFER, STOCK, CLEARING] 
 
 /** Prices end in 9, as shops like them. */
 const shopPrice = (amount: number) => toCents(Math.max(1, Math.round(amount * 10) / 10) - 0.01);
-
-export const dayOf = (ms: number) => Math.floor(ms / DAY);
 
 /** Nobody offers a product before it is listed, nor for a few days in some fortnights. */
 function isGone({ chance, listedAt }: Product, day: number): boolean {

@@ -1,6 +1,8 @@
 /** Second-hand offers. They have a Buy Box of their own, and count in none of a product's other figures. */
+
 import { toCents } from "#ui/arithmetic.ts";
-import { buyBoxPrice, dayOf, type Offer } from "./market.ts";
+import { dayOf } from "../kernel/clock.ts";
+import { buyBoxPrice, type Offer } from "./market.ts";
 import { dice } from "./noise.ts";
 import type { Product } from "./products.ts";
 import { AMAZON } from "./sellers.ts";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { createClock, DAY } from "../kernel/clock.ts";
-import { dayOf, type Offer, offersOn } from "./market.ts";
+import { createClock, DAY, dayOf } from "../kernel/clock.ts";
+import { type Offer, offersOn } from "./market.ts";
 import { checkDigit } from "./products.ts";
 import { type CategoryNode, createWorld, PRODUCTS } from "./world.ts";
 

@@ -1,6 +1,7 @@
 import type { Clock } from "../kernel/clock.ts";
+import { dayOf } from "../kernel/clock.ts";
 import { CATEGORY_NODES, type CategoryNode, pathOf, SHELVES, TOP_CATEGORIES } from "./categories.ts";
-import { dayOf, isOffering, type Market, marketOn, type Offer, offersOn, priceOn } from "./market.ts";
+import { isOffering, type Market, marketOn, type Offer, offersOn, priceOn } from "./market.ts";
 import { createProducts, newcomers, newcomersBy, type Product } from "./products.ts";
 import { AMAZON, createSellers, type Seller } from "./sellers.ts";
 import { usedOffersOn } from "./used.ts";

@@ -1,5 +1,5 @@
 import type { AiUsageStatus } from "#core/api/records/assistant.ts";
-import { DAY } from "#service/kernel/clock.ts";
+import { dayOf } from "#service/kernel/clock.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { memberStateOf } from "#service/kernel/state.ts";
@@ -10,7 +10,7 @@ const MONTHLY_BUDGET = "25.00";
 const counted = memberStateOf("assistant.questions", () => ({ day: 0, count: 0 }));
 
 function askedToday(member: Context) {
-  const day = Math.floor(member.now / DAY);
+  const day = dayOf(member.now);
   const asked = counted(member);
   return asked.day === day ? asked : Object.assign(asked, { day, count: 0 });
 }

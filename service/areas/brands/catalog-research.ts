@@ -1,16 +1,16 @@
 /** "Research a brand": its listings in Amazon's catalog become observations. */
+
 import { z } from "zod";
 import type { BrandResearchResult } from "#core/api/records/brands.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { observationsOf } from "#service/areas/research/observations.ts";
 import { quirkOf } from "#service/areas/research/quirks.ts";
-import { DAY, SECOND } from "#service/kernel/clock.ts";
+import { DAY, dayOf, SECOND } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { dayOf } from "#service/world/market.ts";
 import { countOf } from "#ui/format.ts";
 import { brandNamed, searchedName } from "./names.ts";
 

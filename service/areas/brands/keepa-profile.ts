@@ -3,7 +3,6 @@
 import type { KeepaBrandProduct, KeepaBrandProfile } from "#core/api/records/brands.ts";
 import { Day, lastDays, type Reader } from "#service/areas/keepa/days.ts";
 import { amazonPresence, boughtBracket } from "#service/areas/keepa/rows.ts";
-import { averageOf, roundedMedian, shareOf, statisticsOf, tally } from "#service/areas/keepa/statistics.ts";
 import {
   amazonFactor,
   competitionFactor,
@@ -13,8 +12,9 @@ import {
   stabilityFactor,
 } from "#service/areas/research/factor-score.ts";
 import { priceBuckets } from "#service/areas/research/observed-groups.ts";
-import { DAY, iso, MONTH_NAME } from "#service/kernel/clock.ts";
+import { dayOf, iso, isoDate, MONTH_NAME } from "#service/kernel/clock.ts";
 import { sorted } from "#service/kernel/lists.ts";
+import { averageOf, roundedMedian, shareOf, statisticsOf, tally } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { meanOf, sumOf } from "#ui/arithmetic.ts";
 import { brandNamed } from "./names.ts";
@@ -95,7 +95,7 @@ const productRow = (reader: Reader, { product, market, offers }: Day): KeepaBran
   reviews: market.reviewCount,
   monthly_sold: boughtBracket(market.monthlySales),
   amazon_presence_90d_pct: amazonPresence(lastDays(reader, product, 90)),
-  listed_since: iso(product.listedAt).slice(0, 10),
+  listed_since: isoDate(product.listedAt),
   buy_box_seller: offers[0]?.seller.id ?? null,
 });
 
@@ -106,7 +106,7 @@ function trendsOf(reader: Reader, sample: readonly Day[]): KeepaBrandProfile["tr
   );
   const months = moments.map((at) =>
     sample.flatMap(({ product }) =>
-      product.listedAt <= at ? new Day(reader, product, Math.floor(at / DAY)).market : [],
+      product.listedAt <= at ? new Day(reader, product, dayOf(at)).market : [],
     ),
   );
   return {

@@ -2,7 +2,6 @@
 import { z } from "zod";
 import type { BrandSuggestion, KeepaBrandProfile, KeepaBrandSummary } from "#core/api/records/brands.ts";
 import { normalizeBrandKey } from "#features/brands/parts/brand-key.ts";
-import { tally } from "#service/areas/keepa/statistics.ts";
 import { observationsOf } from "#service/areas/research/observations.ts";
 import { DAY, HOUR } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
@@ -10,6 +9,7 @@ import { searched, sorted } from "#service/kernel/lists.ts";
 import { random } from "#service/kernel/random.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { derivedOf, stateOf } from "#service/kernel/state.ts";
+import { tally } from "#service/kernel/statistics.ts";
 import { spendTokens, TOKEN_COSTS } from "#service/kernel/tokens.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { NEWCOMER } from "#service/world/brands.ts";

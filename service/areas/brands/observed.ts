@@ -7,7 +7,6 @@ import type {
   ObservedBrand,
   ObservedBrandSeller,
 } from "#core/api/records/brands.ts";
-import { tally } from "#service/areas/keepa/statistics.ts";
 import {
   brandFigures,
   groupFigures,
@@ -18,9 +17,17 @@ import {
   weeklyTrends,
 } from "#service/areas/research/observed-groups.ts";
 import { DAY } from "#service/kernel/clock.ts";
-import { numberedPage, numberedQuery, searched, sorted, sortedByKey } from "#service/kernel/lists.ts";
+import {
+  isWithin,
+  numberedPage,
+  numberedQuery,
+  searched,
+  sorted,
+  sortedByKey,
+} from "#service/kernel/lists.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
+import { tally } from "#service/kernel/statistics.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { toNumberOrNull } from "#ui/format.ts";
@@ -60,23 +67,16 @@ const listQuery = numberedQuery.extend({
   desc: z.stringbool().default(true),
 });
 
-/** An unknown figure passes no limit. */
-function isWithin(figure: unknown, min: number | undefined, max?: number): boolean {
-  if (min === undefined && max === undefined) return true;
-  const value = toNumberOrNull(figure);
-  return value !== null && value >= (min ?? -Infinity) && value <= (max ?? Infinity);
-}
-
 const passes = (row: BrandRow, asked: z.output<typeof listQuery>) =>
   (!asked.category || row.main_category === asked.category) &&
   { any: true, absent: row.amazon_pct === 0, present: Boolean(row.amazon_pct) }[asked.amazon] &&
-  isWithin(row.products, asked.min_products, asked.max_products) &&
-  isWithin(row.avg_price, asked.min_price, asked.max_price) &&
-  isWithin(row.avg_offers, undefined, asked.max_avg_offers) &&
-  isWithin(row.fba_pct, asked.min_fba_pct, asked.max_fba_pct) &&
-  isWithin(row.median_bsr, undefined, asked.max_bsr) &&
-  isWithin(row.price_stability_pct, undefined, asked.max_price_variation_pct) &&
-  isWithin(row.opportunity, asked.min_opportunity);
+  isWithin(() => row.products, asked.min_products, asked.max_products) &&
+  isWithin(() => toNumberOrNull(row.avg_price), asked.min_price, asked.max_price) &&
+  isWithin(() => row.avg_offers, undefined, asked.max_avg_offers) &&
+  isWithin(() => row.fba_pct, asked.min_fba_pct, asked.max_fba_pct) &&
+  isWithin(() => row.median_bsr, undefined, asked.max_bsr) &&
+  isWithin(() => row.price_stability_pct, undefined, asked.max_price_variation_pct) &&
+  isWithin(() => row.opportunity, asked.min_opportunity);
 
 const SORTS: Record<string, (row: BrandRow) => string | number | null> = {
   opportunity: (row) => row.opportunity,

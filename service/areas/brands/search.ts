@@ -7,11 +7,11 @@ import type {
 } from "#core/api/records/brands.ts";
 import { normalizeBrandKey } from "#features/brands/parts/brand-key.ts";
 import { rowsRead } from "#service/areas/keepa/reads.ts";
-import { tally } from "#service/areas/keepa/statistics.ts";
 import { isoOrNull } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
 import { refuseField } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
+import { tally } from "#service/kernel/statistics.ts";
 import { spendTokens } from "#service/kernel/tokens.ts";
 import type { Product } from "#service/world/world.ts";
 import { keptRun, knownBrands, observedCounts } from "./known.ts";

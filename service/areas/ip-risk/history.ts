@@ -1,6 +1,5 @@
 import type { StepPoints } from "#core/api/records/ip-risk.ts";
-import { DAY } from "#service/kernel/clock.ts";
-import { dayOf } from "#service/world/market.ts";
+import { DAY, dayOf } from "#service/kernel/clock.ts";
 import { type Blip, blipOn, readAt, wasRead } from "#service/world/readings.ts";
 import type { Market, Product, World } from "#service/world/world.ts";
 

@@ -1,8 +1,8 @@
 /** Who sold the product in the window, and who held the Buy Box. */
 
 import type { IpRiskAssessment, IpRiskSeller } from "#core/api/records/ip-risk.ts";
-import { median } from "#service/areas/keepa/statistics.ts";
 import { iso } from "#service/kernel/clock.ts";
+import { median } from "#service/kernel/statistics.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Offer, Seller } from "#service/world/world.ts";
 import { sum } from "#ui/arithmetic.ts";

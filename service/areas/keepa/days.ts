@@ -1,6 +1,6 @@
-import { DAY } from "#service/kernel/clock.ts";
+import { DAY, dayOf } from "#service/kernel/clock.ts";
 import type { Context } from "#service/kernel/route.ts";
-import { dayOf, isOffering, priceOn, rankOn } from "#service/world/market.ts";
+import { isOffering, priceOn, rankOn } from "#service/world/market.ts";
 import { wasRead } from "#service/world/readings.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Market, Offer, Product, World } from "#service/world/world.ts";

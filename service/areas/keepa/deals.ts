@@ -5,13 +5,13 @@ import { iso } from "#service/kernel/clock.ts";
 import { amount, flag } from "#service/kernel/fields.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import { type Context, post } from "#service/kernel/route.ts";
+import { changePct } from "#service/kernel/statistics.ts";
 import { spendTokens } from "#service/kernel/tokens.ts";
 import { readAt } from "#service/world/readings.ts";
 import type { Product } from "#service/world/world.ts";
 import { Day, lastDays } from "./days.ts";
 import { KEEPA_READ } from "./reads.ts";
 import { SERIES, valuesOf } from "./series.ts";
-import { changePct } from "./statistics.ts";
 
 const PRICE_TYPES = { 0: SERIES.AMAZON, 1: SERIES.NEW, 18: SERIES.BUY_BOX_SHIPPING };
 const PAGE = 150;

@@ -9,9 +9,8 @@ import type {
   KeepaRowList,
   KeepaStorefrontReport,
 } from "#core/api/records/keepa.ts";
-import { DAY } from "#service/kernel/clock.ts";
+import { DAY, dayOf } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
-import { dayOf } from "#service/world/market.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 import { wasRead } from "#service/world/readings.ts";
 

@@ -5,13 +5,13 @@ import { ipRiskSummaryOf } from "#service/areas/ip-risk/ip-risk.ts";
 import { settingsOf } from "#service/areas/sourcing/criteria.ts";
 import { isLead } from "#service/areas/sourcing/leads/leads.ts";
 import { isWatched } from "#service/areas/sourcing/watchlists.ts";
+import { dayOf } from "#service/kernel/clock.ts";
 import type { Context } from "#service/kernel/route.ts";
-import { dayOf } from "#service/world/market.ts";
+import { statisticsOf } from "#service/kernel/statistics.ts";
 import type { Product } from "#service/world/world.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { clampPercent, sumOf } from "#ui/arithmetic.ts";
 import { Day, lastDays, type Reader, shareOfDays } from "./days.ts";
 import { SERIES, valuesOf } from "./series.ts";
-import { statisticsOf } from "./statistics.ts";
 
 /** Amazon shows nothing under 50, and rounds the rest down to 50, hundreds and thousands. */
 export function boughtBracket(sales: number): number | null {
@@ -34,7 +34,7 @@ export function rankDrops(reader: Reader, product: Product, days: number): numbe
 
 export const amazonPresence = (days: readonly Day[]) => shareOfDays(days, (day) => day.hasAmazon);
 
-export const outOf100 = (value: number) => Math.round(Math.max(0, Math.min(100, value)));
+export const outOf100 = (value: number) => Math.round(clampPercent(value));
 
 /** Null where a part is unknown. */
 export function weightedScore(parts: readonly KeepaScorePart[], kind: "score" | "risk"): number | null {

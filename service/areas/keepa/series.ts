@@ -1,7 +1,6 @@
 import type { KeepaSeriesMap, SeriesUnit } from "#core/api/records/keepa.ts";
 import { pointsOf, readHistory } from "#service/areas/ip-risk/history.ts";
-import { iso } from "#service/kernel/clock.ts";
-import { dayOf } from "#service/world/market.ts";
+import { dayOf, iso } from "#service/kernel/clock.ts";
 import type { Offer, Product } from "#service/world/world.ts";
 import { Day, type Reader } from "./days.ts";
 

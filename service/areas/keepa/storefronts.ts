@@ -3,15 +3,15 @@ import type { KeepaRow, KeepaStorefrontCriterion, KeepaStorefrontReport } from "
 import { sellerIdFromInput } from "#features/sellers/seller-search.ts";
 import { isLead } from "#service/areas/sourcing/leads/leads.ts";
 import { isWatched } from "#service/areas/sourcing/watchlists.ts";
-import { iso } from "#service/kernel/clock.ts";
+import { dayOf, iso } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
 import { pageSize, sorted } from "#service/kernel/lists.ts";
 import { found } from "#service/kernel/refusal.ts";
 import { type Context, post } from "#service/kernel/route.ts";
 import { stateOf } from "#service/kernel/state.ts";
+import { tally } from "#service/kernel/statistics.ts";
 import { spendTokens } from "#service/kernel/tokens.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { dayOf } from "#service/world/market.ts";
 import type { Product, Seller } from "#service/world/world.ts";
 import { KEEPA_READ, rowsRead } from "./reads.ts";
 import { markedRows } from "./rows.ts";
@@ -43,13 +43,8 @@ const meets = (row: KeepaRow, criteria: Record<string, number | null>) =>
     return bound === null || (value !== null && (name.startsWith("min") ? value >= bound : value <= bound));
   });
 
-/** The most frequent names, with how often they occur. */
-const tally = (products: readonly Product[], nameOf: (product: Product) => string) =>
-  Object.fromEntries(
-    Array.from(Map.groupBy(products, nameOf), ([name, own]) => [name, own.length] as const)
-      .sort((a, b) => b[1] - a[1])
-      .slice(0, MOST_NAMES),
-  );
+const mostFrequent = (products: readonly Product[], nameOf: (product: Product) => string) =>
+  Object.fromEntries(tally(products.map(nameOf)).slice(0, MOST_NAMES));
 
 /** By seller: the latest look, and the latest on a day before that. */
 const looks = stateOf(
@@ -100,8 +95,8 @@ function storefront(member: Context): KeepaStorefrontReport {
       leads: listed.filter(({ asin }) => isLead(workspace, asin, "keepa")).length,
       watchlists: listed.filter(({ asin }) => isWatched(workspace, asin)).length,
     },
-    brands: tally(listed, ({ brand }) => brand),
-    categories: tally(listed, ({ category }) => category.name),
+    brands: mostFrequent(listed, ({ brand }) => brand),
+    categories: mostFrequent(listed, ({ category }) => category.name),
     changes: noteLook(member, seller),
     rows,
     candidates: criteria && rows.filter((row) => meets(row, criteria)),

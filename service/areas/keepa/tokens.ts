@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { KeepaTokenStatus, KeepaUsage } from "#core/api/records/keepa.ts";
 import { may, NO_KEEPA } from "#service/kernel/access.ts";
-import { DAY } from "#service/kernel/clock.ts";
+import { DAY, dayOf } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
 import { random } from "#service/kernel/random.ts";
 import { type Context, get } from "#service/kernel/route.ts";
@@ -97,9 +97,7 @@ const pastUses = stateOf("keepa.past-uses", (workspace: Workspace): TokenUse[] =
 
 function usageOf({ workspace, now, query }: Context): KeepaUsage {
   const { days } = query(z.object({ days: z.coerce.number().int().min(1).max(90).default(7) }));
-  const uses = [...pastUses(workspace), ...tokenUses(workspace)].filter(
-    ({ day }) => day > Math.floor(now / DAY) - days,
-  );
+  const uses = [...pastUses(workspace), ...tokenUses(workspace)].filter(({ day }) => day > dayOf(now) - days);
   const sum = (of: TokenUse[], figure: "tokens" | "calls") => sumOf(of, (it) => it[figure]);
   const by = (field: "endpoint" | "user" | "purpose" | "outcome") =>
     Array.from(

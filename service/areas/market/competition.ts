@@ -4,7 +4,6 @@ import type {
   FeaturedObservation,
   FeaturedShare,
 } from "#core/api/records/market.ts";
-import { statisticsOf, tally } from "#service/areas/keepa/statistics.ts";
 import { ASKS_AMAZON, provenanceOf } from "#service/areas/research/catalog.ts";
 import { observationsOf } from "#service/areas/research/observations.ts";
 import { bucketsOf, observedProducts, weeklyTrends } from "#service/areas/research/observed-groups.ts";
@@ -12,6 +11,7 @@ import { OFFERS_NAMED, offersOf } from "#service/areas/research/offers.ts";
 import { iso, SECOND } from "#service/kernel/clock.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { get, post } from "#service/kernel/route.ts";
+import { statisticsOf, tally } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Offer, Product } from "#service/world/world.ts";
 import { rounded } from "#ui/arithmetic.ts";

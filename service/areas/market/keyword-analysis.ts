@@ -1,9 +1,9 @@
 import { z } from "zod";
 import type { KeywordCoverage, ListingFinding, ListingKeywordAnalysis } from "#core/api/records/market.ts";
-import { shareOf } from "#service/areas/keepa/statistics.ts";
 import { ASKS_AMAZON } from "#service/areas/research/catalog.ts";
 import { SECOND } from "#service/kernel/clock.ts";
 import { get, post } from "#service/kernel/route.ts";
+import { shareOf } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import type { Product } from "#service/world/world.ts";
 import { countOf } from "#ui/format.ts";

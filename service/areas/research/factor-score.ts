@@ -1,5 +1,5 @@
 import type { FactorScoreRecord } from "#core/api/records/common.ts";
-import { rounded, sumOf } from "#ui/arithmetic.ts";
+import { clamp, rounded, sumOf } from "#ui/arithmetic.ts";
 
 type Factor = FactorScoreRecord["factors"][number];
 
@@ -14,7 +14,7 @@ export function factor(
 ): Factor {
   if (figure === null) return { ...about, score: null, value: null };
   const [points, value] = judge(figure);
-  return { ...about, score: rounded(Math.max(0, Math.min(10, points)), 1), value };
+  return { ...about, score: rounded(clamp(points, 0, 10), 1), value };
 }
 
 /** Factors without data are left out, and the others weigh more. */

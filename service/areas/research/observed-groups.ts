@@ -1,10 +1,10 @@
 /** The figures of a group of observed products: a brand, a category, or one product by itself. */
+
 import type { Bucket, FactorScoreRecord, WeeklyValue } from "#core/api/records/common.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
-import { averageOf, roundedMedian, shareOf, statisticsOf, tally } from "#service/areas/keepa/statistics.ts";
-import { DAY, DAY_NAME, iso } from "#service/kernel/clock.ts";
+import { DAY, DAY_NAME, dayOf, iso } from "#service/kernel/clock.ts";
+import { averageOf, roundedMedian, shareOf, statisticsOf, tally } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { dayOf } from "#service/world/market.ts";
 import type { Market, Offer, Product } from "#service/world/world.ts";
 import {
   amazonFactor,

@@ -4,7 +4,7 @@ import type { ProductOpportunity, RiskFlag } from "#core/api/records/research.ts
 import type { LeadEligibility, SourcingSettings } from "#core/api/records/sourcing.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import type { Product, World } from "#service/world/world.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { clamp, sumOf } from "#ui/arithmetic.ts";
 import { daysOf } from "./pricing.ts";
 import { quirkOf } from "./quirks.ts";
 
@@ -17,7 +17,7 @@ export interface Judged {
   roi: number | null;
 }
 
-const share = (value: number) => Math.round(100 * Math.min(1, Math.max(0, value)));
+const share = (value: number) => Math.round(100 * clamp(value, 0, 1));
 
 const knowsOffers = (product: Product) => quirkOf(product) !== "no-offers";
 

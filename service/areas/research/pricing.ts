@@ -1,7 +1,9 @@
 /** What a product earns under a member's buying criteria: the same on its page, in a lead and in every list. */
+
 import { Decimal } from "decimal.js";
 import type { CalculatorInputs, Fulfillment, ProfitResult } from "#core/api/records/profit.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import { money } from "#service/account/money.ts";
 import { calculateProfit } from "#service/areas/profit/profit.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { feesOf, LEAST_REFERRAL, LOW_PRICE, placementFee, storageFee } from "#service/world/fees.ts";
@@ -22,8 +24,6 @@ export interface FeeQuote {
   /** Only a quote for FBA has one. */
   fulfilment: string | null;
 }
-
-const dollars = (cents: number) => (cents / 100).toFixed(2);
 
 /** Whether the criteria ask for used offers and there are some. Without any, the new ones are what is known. */
 export const goesByUsed = (world: World, product: Product, criteria: SourcingSettings, at: number) =>
@@ -65,8 +65,8 @@ export function quoteFees(product: Product, { price, fulfillment }: Omit<Terms, 
   const { referral, fulfilment } = feesOf(product, Math.round(Number(price) * 100));
   return {
     price,
-    referral: dollars(referral),
-    fulfilment: fulfillment === "FBA" ? dollars(fulfilment) : null,
+    referral: money(referral),
+    fulfilment: fulfillment === "FBA" ? money(fulfilment) : null,
   };
 }
 
@@ -95,7 +95,7 @@ export function profitInputs(
   const own = (name: keyof SourcingSettings) => String(criteria[name] ?? 0);
   const forFba = (amount: Decimal.Value) => (isFba ? String(amount) : "0");
   const ownOr = (name: keyof SourcingSettings, cents: number) =>
-    Number(own(name)) > 0 ? own(name) : dollars(cents);
+    Number(own(name)) > 0 ? own(name) : money(cents);
   return {
     sale_price: terms.price,
     acquisition_cost: terms.cost,
@@ -138,19 +138,19 @@ export function profitInputs(
 /** The fees at every price. Those that weren't quoted stay unknown. */
 function scheduleOf(product: Product, { fulfillment }: Terms, quote: FeeQuote): Partial<CalculatorInputs> {
   const rate_pct = new Decimal(product.category.referralRate).mul(100).toString();
-  const feeAt = (cents: number) => dollars(feesOf(product, cents).fulfilment);
+  const feeAt = (cents: number) => money(feesOf(product, cents).fulfilment);
   return {
     referral_fee: {
       mode: "schedule",
       tiers: [{ up_to: null, rate_pct }],
       tier_basis: "whole",
-      min_fee: dollars(LEAST_REFERRAL),
+      min_fee: money(LEAST_REFERRAL),
     },
     ...(fulfillment === "FBA" &&
       quote.fulfilment !== null && {
         fulfillment_fee: null,
         fulfillment_bands: [
-          { up_to: dollars(LOW_PRICE - 1), fee: feeAt(LOW_PRICE - 1) },
+          { up_to: money(LOW_PRICE - 1), fee: feeAt(LOW_PRICE - 1) },
           { up_to: null, fee: feeAt(LOW_PRICE) },
         ],
       }),

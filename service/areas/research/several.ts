@@ -1,7 +1,8 @@
 /** Several products at once, of those that the workspace has looked at. Amazon isn't asked. */
+
 import { z } from "zod";
 import { asin } from "#service/kernel/fields.ts";
-import { offsetPage, offsetQuery, sorted } from "#service/kernel/lists.ts";
+import { isWithin, offsetPage, offsetQuery, sorted } from "#service/kernel/lists.ts";
 import { post } from "#service/kernel/route.ts";
 import { pricing, storedAnalysis } from "./analysis.ts";
 import { observedProductRow, observedProducts } from "./observed-groups.ts";
@@ -15,9 +16,6 @@ const filters = offsetQuery.extend({
   max_bsr: z.number().optional(),
 });
 
-const within = (value: number | null, least = -Infinity, most = Infinity) =>
-  value === null ? least === -Infinity && most === Infinity : value >= least && value <= most;
-
 export const severalRoutes = [
   post("/products/compare", READS, (member) => {
     const { asins, ...asked } = member.body(pricing.extend({ asins: z.array(asin).min(1).max(20) }));
@@ -26,7 +24,8 @@ export const severalRoutes = [
   post("/products/finder", READS, ({ workspace, body }) => {
     const { q, min_price, max_price, max_bsr, ...page } = body(filters);
     const found = observedProducts(workspace, workspace.world.search(q)).filter(
-      ({ price, rank }) => within(price, min_price, max_price) && within(rank, undefined, max_bsr),
+      ({ price, rank }) =>
+        isWithin(() => price, min_price, max_price) && isWithin(() => rank, undefined, max_bsr),
     );
     return offsetPage(
       sorted(found.map(observedProductRow), ({ opportunity }) => opportunity, "desc"),

@@ -1,7 +1,6 @@
-import { DAY, DAY_NAME, HOUR, iso } from "#service/kernel/clock.ts";
+import { DAY, DAY_NAME, dayOf, HOUR, iso } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { type KeepaRead, TOKEN_COSTS } from "#service/kernel/tokens.ts";
-import { dayOf } from "#service/world/market.ts";
 import type { Product, Seller, World } from "#service/world/world.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import {

@@ -7,12 +7,12 @@ import type {
 import { Day, lastDays } from "#service/areas/keepa/days.ts";
 import { boughtBracket } from "#service/areas/keepa/rows.ts";
 import { SERIES, valuesOf } from "#service/areas/keepa/series.ts";
-import { statisticsOf } from "#service/areas/keepa/statistics.ts";
 import { demand } from "#service/kernel/access.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { asin, flag, listOf } from "#service/kernel/fields.ts";
 import { numberedPage, numberedQuery, pageSize, searched, sorted } from "#service/kernel/lists.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
+import { statisticsOf } from "#service/kernel/statistics.ts";
 import { spendTokens, uncachedKeys } from "#service/kernel/tokens.ts";
 import { detailsRead } from "./check.ts";
 import { keyOf } from "./fields.ts";

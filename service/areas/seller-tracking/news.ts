@@ -1,8 +1,8 @@
 import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
 import { trackedSellerLink } from "#features/seller-tracking/links.ts";
 import { notify } from "#service/areas/notifications/notify.ts";
+import { dayOf } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { dayOf } from "#service/world/market.ts";
 import { countOf } from "#ui/format.ts";
 import { type Change, nameOf, prefsOf, type Tracked } from "./record.ts";
 

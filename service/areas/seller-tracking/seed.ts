@@ -1,9 +1,8 @@
 import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
-import { DAY, MINUTE } from "#service/kernel/clock.ts";
+import { DAY, dayOf, MINUTE } from "#service/kernel/clock.ts";
 import { random } from "#service/kernel/random.ts";
 import { tokenUses } from "#service/kernel/tokens.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { dayOf } from "#service/world/market.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { listPrice, runCheck, TRACKING_PURPOSE } from "./check.ts";
 import { tellChanges } from "./news.ts";

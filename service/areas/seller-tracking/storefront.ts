@@ -5,7 +5,7 @@ import type {
   StorefrontCompare,
   StorefrontEvent,
 } from "#core/api/records/seller-tracking.ts";
-import { DAY, iso, isoOrNull, MINUTE, SECOND } from "#service/kernel/clock.ts";
+import { DAY, iso, isoDate, isoOrNull, MINUTE, SECOND } from "#service/kernel/clock.ts";
 import { listOf, moment } from "#service/kernel/fields.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { numberedPage, numberedQuery, pageSize, sorted } from "#service/kernel/lists.ts";
@@ -78,7 +78,7 @@ function asins({ workspace, now, query }: Context, seller: Tracked): StorefrontA
         first_observed_at: iso(sighting.firstAt),
         last_observed_at: iso(sighting.lastAt),
         removed_at: isoOrNull(sighting.removedAt),
-        listed_since: product ? iso(product.listedAt).slice(0, 10) : null,
+        listed_since: product ? isoDate(product.listedAt) : null,
         ...followed(asin),
       };
     }),

@@ -1,11 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { DAY, MINUTE, SECOND } from "#service/kernel/clock.ts";
+import { DAY, dayOf, MINUTE, SECOND } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
 import { Refusal } from "#service/kernel/refusal.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import { spendTokens, tokensLeft, tokenUses } from "#service/kernel/tokens.ts";
 import type { User, Workspace } from "#service/kernel/workspace.ts";
-import { dayOf } from "#service/world/market.ts";
 import { formatInteger } from "#ui/format.ts";
 import { runCheck, TRACKING_PURPOSE } from "./check.ts";
 import { tellChanges } from "./news.ts";

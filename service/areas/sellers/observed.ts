@@ -1,16 +1,15 @@
 import { z } from "zod";
 import type { ObservedSeller, ObservedSellerListPage, ObservedSellerRow } from "#core/api/records/sellers.ts";
 import { accountOf } from "#service/account/account.ts";
-import { averageOf, shareOf, tally } from "#service/areas/keepa/statistics.ts";
 import { keepaNameOf } from "#service/areas/seller-tracking/record.ts";
 import { trackedOf } from "#service/areas/seller-tracking/tracked.ts";
-import { DAY, iso } from "#service/kernel/clock.ts";
+import { DAY, dayOf, iso } from "#service/kernel/clock.ts";
 import { asin, flag } from "#service/kernel/fields.ts";
 import { numberedPage, numberedQuery, searched, sorted, sortedByKey } from "#service/kernel/lists.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
+import { averageOf, shareOf, tally } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { dayOf } from "#service/world/market.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Product } from "#service/world/world.ts";
 import { feedbackOf, isFba, type Sighting, sightingsOf } from "./sightings.ts";

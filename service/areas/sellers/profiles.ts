@@ -1,10 +1,10 @@
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
-import { averageOf } from "#service/areas/keepa/statistics.ts";
 import { trackedSellerOf } from "#service/areas/seller-tracking/tracked.ts";
-import { DAY, iso } from "#service/kernel/clock.ts";
+import { DAY, dayOf, iso } from "#service/kernel/clock.ts";
 import { sorted } from "#service/kernel/lists.ts";
+import { averageOf } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { buyBoxPrice, dayOf, rankOn } from "#service/world/market.ts";
+import { buyBoxPrice, rankOn } from "#service/world/market.ts";
 import { wave } from "#service/world/noise.ts";
 import type { Product, Seller } from "#service/world/world.ts";
 import { type Found, foundSellers } from "./found.ts";

@@ -1,8 +1,8 @@
-import { averageOf, shareOf, tally } from "#service/areas/keepa/statistics.ts";
-import { DAY } from "#service/kernel/clock.ts";
+import { DAY, dayOf } from "#service/kernel/clock.ts";
 import { derivedOf } from "#service/kernel/state.ts";
+import { averageOf, shareOf, tally } from "#service/kernel/statistics.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
-import { dayOf, isOffering, offersOn } from "#service/world/market.ts";
+import { isOffering, offersOn } from "#service/world/market.ts";
 import { dice } from "#service/world/noise.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Product, Seller, World } from "#service/world/world.ts";

@@ -1,13 +1,13 @@
 import { z } from "zod";
 import type { SellerDirectoryPage, SellerSearchPage } from "#core/api/records/sellers.ts";
 import { trackedOf } from "#service/areas/seller-tracking/tracked.ts";
+import { dayOf } from "#service/kernel/clock.ts";
 import { flag } from "#service/kernel/fields.ts";
-import { numberedPage, numberedQuery, searched, sortedByKey } from "#service/kernel/lists.ts";
+import { isWithin, numberedPage, numberedQuery, searched, sortedByKey } from "#service/kernel/lists.ts";
 import { refuseField } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { estimateTokens, type KeepaRead, spendTokens } from "#service/kernel/tokens.ts";
 import { pathOf } from "#service/world/categories.ts";
-import { dayOf } from "#service/world/market.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Seller } from "#service/world/world.ts";
 import { foundSellers, noteFound } from "./found.ts";
@@ -58,11 +58,8 @@ const FIGURES = {
 /** A seller that lacks a figure meets no limit on it. The cheap tests come first. */
 function meets(it: SellerReading, criteria: Criteria): boolean {
   const { brands = [], primary_brand = [], root_categories = [], countries = [], has_fba = null } = criteria;
-  const within = (figure: Figure, min: number | null = null, max: number | null = null) => {
-    if (min === null && max === null) return true;
-    const value = figure(it);
-    return value !== null && value >= (min ?? -Infinity) && value <= (max ?? Infinity);
-  };
+  const within = (figure: Figure, min?: number | null, max?: number | null) =>
+    isWithin(() => figure(it), min, max);
   const anyOf = <T>(wanted: T[], has: (one: T) => boolean) => wanted.length === 0 || wanted.some(has);
   const country = it.country?.toLowerCase();
   return (

@@ -3,7 +3,7 @@ import type { ListPage } from "#core/api/records/common.ts";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
 import { auditLogCsv } from "#features/settings/audit-log/audit-log.ts";
 import { type AuditAction, type AuditNote, auditEvents, declaredActions } from "#service/kernel/audit.ts";
-import { DAY, HOUR, iso, MINUTE } from "#service/kernel/clock.ts";
+import { DAY, HOUR, iso, isoDate, MINUTE } from "#service/kernel/clock.ts";
 import { moment } from "#service/kernel/fields.ts";
 import { csv } from "#service/kernel/files.ts";
 import { offsetPage, offsetQuery } from "#service/kernel/lists.ts";
@@ -115,7 +115,7 @@ export const auditRoutes = [
       const events = matching(workspace, query(filter));
       note({ details: { rows: events.length } });
       const [header, ...rows] = auditLogCsv(events);
-      return csv(`zanquill-audit-log-${iso(now).slice(0, 10)}.csv`, header, rows);
+      return csv(`zanquill-audit-log-${isoDate(now)}.csv`, header, rows);
     },
   ),
 ];

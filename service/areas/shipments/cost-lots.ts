@@ -4,7 +4,7 @@ import type { NewLot } from "#service/account/changes.ts";
 import { dayText, parseDay } from "#service/account/days.ts";
 import { centsOf, money } from "#service/account/money.ts";
 import type { Lot } from "#service/account/sku.ts";
-import { dayOf } from "#service/world/market.ts";
+import { dayOf } from "#service/kernel/clock.ts";
 import type { Item, Plan, Scene } from "./plan.ts";
 
 const lotOf = (account: Account, { seller_sku, cost_lot_id }: Item) =>

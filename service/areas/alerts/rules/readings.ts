@@ -2,10 +2,10 @@ import type { AlertMetric } from "#core/api/records/alerts.ts";
 import { eligibilityOf } from "#service/areas/eligibility/eligibility.ts";
 import { Day, lastDays, type Reader } from "#service/areas/keepa/days.ts";
 import { keepaRow } from "#service/areas/keepa/rows.ts";
-import { statisticsOf } from "#service/areas/keepa/statistics.ts";
 import { profitOf } from "#service/areas/research/pricing.ts";
 import { workspaceSettingsOf } from "#service/areas/sourcing/criteria.ts";
 import { findLead } from "#service/areas/sourcing/leads/leads.ts";
+import { statisticsOf } from "#service/kernel/statistics.ts";
 import type { Market, Product } from "#service/world/world.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 

@@ -1,10 +1,10 @@
 /** The fields that every series has: its value now, its averages, changes and extremes. */
 
 import type { KeepaUnit, SeriesUnit } from "#core/api/records/keepa.ts";
+import { changePct } from "#service/kernel/statistics.ts";
 import { meanOf } from "#ui/arithmetic.ts";
 import type { Day } from "../days.ts";
 import { PRICE_KEYS, SERIES, type Series, valuesOf } from "../series.ts";
-import { changePct } from "../statistics.ts";
 import { type Field, type FieldValue, lookingBack, noted, pastRange, range } from "./field.ts";
 
 const STORED: Partial<Record<SeriesUnit, [unit: KeepaUnit, factor: number]>> = {

@@ -9,11 +9,11 @@ import type {
 } from "#core/api/records/keepa.ts";
 import { KEEPA_HISTORY_RANGES } from "#features/keepa/keepa-history.ts";
 import { DAY } from "#service/kernel/clock.ts";
+import { changePct, percentileOf, statisticsOf } from "#service/kernel/statistics.ts";
 import { meanOf } from "#ui/arithmetic.ts";
 import { buyBoxShares, type Day } from "../days.ts";
 import { competitionParts, outOf100, weightedScore } from "../rows.ts";
 import { PRICE_KEYS, SERIES, valuesOf } from "../series.ts";
-import { changePct, percentileOf, statisticsOf } from "../statistics.ts";
 
 /** The last `count` of them by the calendar; all for null. */
 export const within = (days: readonly Day[], count: number | null) =>

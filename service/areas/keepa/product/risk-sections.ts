@@ -1,11 +1,11 @@
 import type { RiskAnalysisSection, SectionKey } from "#core/api/records/research.ts";
 import { isOnComplaintsList } from "#service/areas/ip-risk/complaints.ts";
 import { US } from "#service/kernel/samples.ts";
+import { changePct } from "#service/kernel/statistics.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Product } from "#service/world/world.ts";
 import { buyBoxShares, type Day, lastDays, type Reader } from "../days.ts";
 import { SERIES, valuesOf } from "../series.ts";
-import { changePct } from "../statistics.ts";
 
 type Reading = Pick<RiskAnalysisSection, "label" | "tone" | "explanation" | "metrics">;
 

@@ -2,11 +2,11 @@ import { z } from "zod";
 import type { KeepaScenario, KeepaSimulation } from "#core/api/records/keepa.ts";
 import { amount, decimal } from "#service/kernel/fields.ts";
 import type { Context } from "#service/kernel/route.ts";
+import { percentileOf, statisticsOf } from "#service/kernel/statistics.ts";
 import type { Product } from "#service/world/world.ts";
 import { rounded } from "#ui/arithmetic.ts";
 import { Day, lastDays } from "../days.ts";
 import { SERIES, valuesOf } from "../series.ts";
-import { percentileOf, statisticsOf } from "../statistics.ts";
 import { keepaFbaFee, referralPct } from "./analysis.ts";
 
 const terms = z.object({

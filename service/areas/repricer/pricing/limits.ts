@@ -1,10 +1,9 @@
 import type { CostOverrides, LimitBreakdown, LimitRule, LimitsPreview } from "#core/api/records/repricer.ts";
 import { accountOf } from "#service/account/account.ts";
 import { type Cents, centsOf, money, percent } from "#service/account/money.ts";
-import { feesOf, postageOf } from "#service/world/fees.ts";
+import { feesOf, LOW_PRICE, postageOf } from "#service/world/fees.ts";
 import type { Listing } from "../listings.ts";
 
-const LOW_PRICE = 1000;
 const HIGHEST_PRICE = 10_000_000;
 
 export const centsOrNull = (amount: string | number | null | undefined) =>

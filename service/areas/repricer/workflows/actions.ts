@@ -2,6 +2,7 @@ import type { WorkflowAction, WorkflowFilters, WorkflowRun } from "#core/api/rec
 import { centsOf } from "#service/account/money.ts";
 import { findLead, hasTag } from "#service/areas/sourcing/leads/leads.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
+import { isWithin } from "#service/kernel/lists.ts";
 import { type Changes, change, fixPrice, objection } from "../changes.ts";
 import { ageOf, type Listing } from "../listings.ts";
 import { centsOrNull, costsOf } from "../pricing/limits.ts";
@@ -20,14 +21,6 @@ function fitsPattern(text: string, pattern: string): boolean {
     from += piece.length;
   }
   return text.startsWith(first) && text.endsWith(last) && from <= text.length - last.length;
-}
-
-type Bound = string | number | null | undefined;
-
-function isWithin(measure: () => number | null, min: Bound, max: Bound): boolean {
-  if ((min ?? max ?? null) === null) return true;
-  const value = measure();
-  return value !== null && value >= Number(min ?? 0) && value <= Number(max ?? Infinity);
 }
 
 /** A listing's tags are those of its product's lead. */

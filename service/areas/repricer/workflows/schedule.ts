@@ -1,6 +1,6 @@
 import type { WorkflowTrigger } from "#core/api/records/repricer-workflows.ts";
 import { localInputToUtc, utcToLocalInput } from "#features/repricer/time-zones.ts";
-import { DAY, iso, MINUTE } from "#service/kernel/clock.ts";
+import { DAY, iso, isoDate, MINUTE } from "#service/kernel/clock.ts";
 
 /** The first time after a moment that a trigger is due; null when it never is. */
 export function nextRunAfter({ schedule }: WorkflowTrigger, after: number): number | null {
@@ -15,7 +15,7 @@ export function nextRunAfter({ schedule }: WorkflowTrigger, after: number): numb
   const today = Date.parse(utcToLocalInput(iso(after), zone).slice(0, 10));
   for (let date = today; date <= today + 7 * DAY; date += DAY) {
     const weekday = (new Date(date).getUTCDay() + 6) % 7;
-    const at = Date.parse(localInputToUtc(`${iso(date).slice(0, 10)}T${time}`, zone) ?? "");
+    const at = Date.parse(localInputToUtc(`${isoDate(date)}T${time}`, zone) ?? "");
     if (at > after && (schedule.kind === "daily" || weekdays.includes(weekday))) return at;
   }
   return null;

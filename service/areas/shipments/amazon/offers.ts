@@ -4,7 +4,7 @@ import type { DeliveryWindowOption, FeeLine, TransportOption } from "#core/api/r
 import { plannedUnits } from "#features/shipments/plan/stages.ts";
 import { DAY, HOUR, iso } from "#service/kernel/clock.ts";
 import { type Random, random } from "#service/kernel/random.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { sumOf, toCents } from "#ui/arithmetic.ts";
 import { boxesOf, type Scene, type Shipment } from "../plan.ts";
 
 const WAREHOUSES = {
@@ -30,7 +30,7 @@ export const diceOf = ({ plan }: Scene, what: string): Random =>
   random(`${plan.id} ${plan.events.length} ${what}`);
 
 const price = ({ workspace }: Scene, amount: number) => ({
-  amount: Math.round(amount * 100) / 100,
+  amount: toCents(amount),
   code: workspace.marketplace.currency,
 });
 const fee = (scene: Scene, description: string, amount: number): FeeLine => ({

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { CsvValue } from "#core/api/csv.ts";
 import type { Lead, LeadListPage } from "#core/api/records/sourcing.ts";
-import { iso } from "#service/kernel/clock.ts";
+import { isoDate } from "#service/kernel/clock.ts";
 import { listOf } from "#service/kernel/fields.ts";
 import { csv } from "#service/kernel/files.ts";
 import { offsetPage, offsetQuery, searched, sortedByKey } from "#service/kernel/lists.ts";
@@ -99,6 +99,6 @@ export function leadFile(member: Context): Response {
     const lead = leadAnswer(member.workspace, record);
     return Object.values(COLUMNS).map((cell) => cell(lead));
   });
-  const name = `zanquill-${member.plane === "keepa" ? "keepa-" : ""}leads-${iso(member.now).slice(0, 10)}.csv`;
+  const name = `zanquill-${member.plane === "keepa" ? "keepa-" : ""}leads-${isoDate(member.now)}.csv`;
   return csv(name, Object.keys(COLUMNS), rows);
 }

@@ -29,7 +29,6 @@ export function median(values: readonly number[]): number | null {
   return sorted.length > 0 ? (sorted[Math.floor(middle)]! + sorted[Math.ceil(middle)]!) / 2 : null;
 }
 
-/** Null for no values. */
 export const averageOf = (values: readonly number[], decimals = 0) =>
   values.length > 0 ? rounded(meanOf(values), decimals) : null;
 
