@@ -28,7 +28,7 @@ export function ModalContent({
       <Primitive.Content
         data-slot={`${kind}-content`}
         className={mergeClasses(
-          "fixed z-50 overflow-y-auto bg-raised text-copy text-ink shadow-pop ring ring-float-edge outline-none ease-out starting:opacity-0",
+          "fixed z-50 overflow-y-auto bg-raised text-copy text-ink shadow-pop border border-float-edge outline-none ease-out starting:opacity-0",
           // A panel has the colour of this ground.
           "aura:[--edge:var(--rule)]",
           className,

@@ -28,7 +28,7 @@ export function FacetEditor(props: FacetControlProps) {
 }
 
 const LIST =
-  "-mx-1.5 flex max-h-[min(24rem,calc(var(--radix-popover-content-available-height)-4rem))] flex-col overflow-y-auto";
+  "-mx-1.5 flex max-h-[min(24rem,calc(var(--radix-popover-content-available-height)-3rem))] flex-col overflow-y-auto";
 const OPTION =
   "flex min-h-8.5 w-full shrink-0 items-center gap-2.5 rounded-ctl px-1.5 py-1 text-left text-control outline-focus hover:bg-hover focus-visible:outline-2 focus-visible:-outline-offset-2";
 
