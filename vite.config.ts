@@ -35,7 +35,7 @@ const firstPicture: Plugin = {
     order: "post",
     async handler(html) {
       const { module } = await runnerImport<{ Splash: FunctionComponent }>(
-        `${import.meta.dirname}/web/src/ui/splash.tsx`,
+        `${import.meta.dirname}/web/src/ui/status/splash.tsx`,
       );
       const splash = renderToStaticMarkup(createElement(module.Splash));
       return html

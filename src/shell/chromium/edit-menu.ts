@@ -84,7 +84,7 @@ export function editMenu(binding: string) {
     return true;
   });
   whileOpen("keydown", ({ key }) => {
-    const at = entries.findIndex((entry) => entry === marked);
+    const at = marked ? entries.indexOf(marked) : -1;
     if (key === "ArrowDown") mark(entries[(at + 1) % entries.length]);
     else if (key === "ArrowUp") mark(entries.at(Math.max(at, 0) - 1));
     else if (key === "Enter") choose();

@@ -2,7 +2,11 @@ import { ChevronsUpDown, LogOut, Settings, UserPen } from "lucide-react";
 import type { ReactElement } from "react";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useDisplayName } from "#core/session/use-display-name.ts";
-import { byLayout } from "#ui/by-layout.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { dotted } from "#ui/format.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { LAYOUTS, type LayoutName } from "#ui/layout/layouts.ts";
+import { mergeClasses } from "#ui/merge-classes.ts";
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -12,11 +16,7 @@ import {
   DropdownMenuRadioItem,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
-} from "#ui/dropdown-menu.tsx";
-import { dotted } from "#ui/format.ts";
-import { LAYOUTS, type LayoutName } from "#ui/layout/layouts.ts";
-import { Link } from "#ui/link.tsx";
-import { mergeClasses } from "#ui/merge-classes.ts";
+} from "#ui/overlay/dropdown-menu.tsx";
 import {
   DENSITY_LABELS,
   type DensitySetting,

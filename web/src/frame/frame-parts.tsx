@@ -1,17 +1,17 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
-import { PagePlaneContext } from "#ui/data-plane.tsx";
-import { keepFocusInSight } from "#ui/focus-in-sight.ts";
-import { catchLostFocus } from "#ui/lost-focus.ts";
+import { keepFocusInSight } from "#ui/keyboard/focus-in-sight.ts";
+import { catchLostFocus } from "#ui/keyboard/lost-focus.ts";
+import { useIsReturn } from "#ui/keyboard/use-arrival-focus.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
+import { PagePlaneContext } from "#ui/product/data-plane.tsx";
 import { useResolvedDensity } from "#ui/table/density.ts";
-import { useIsReturn } from "#ui/use-arrival-focus.ts";
-import { planeOfPath } from "./catalog.ts";
 import { CompareTray } from "./compare/compare-tray.tsx";
-import { focusPage, useLeftRows } from "./focus-page.ts";
-import { KeyboardShortcutsDialog } from "./keyboard-shortcuts.tsx";
-import { useDocumentTitle } from "./page-titles.ts";
-import { useFrameKeys } from "./use-frame-keys.ts";
+import { focusPage, useLeftRows } from "./keyboard/focus-page.ts";
+import { KeyboardShortcutsDialog } from "./keyboard/keyboard-shortcuts.tsx";
+import { useFrameKeys } from "./keyboard/use-frame-keys.ts";
+import { planeOfPath } from "./navigation/catalog.ts";
+import { useDocumentTitle } from "./navigation/page-titles.ts";
 import { useOpenOnPage } from "./use-open-on-page.ts";
 
 export const SkipLink = () => (

@@ -5,7 +5,7 @@ import { createMemoryRouter, RouterProvider } from "react-router";
 import { vi } from "vitest";
 import type { MeRecord } from "#core/api/records/account.ts";
 import { AuthContext, type AuthContextValue } from "#core/session/desktop-auth-context.tsx";
-import { TooltipProvider } from "#ui/tooltip.tsx";
+import { TooltipProvider } from "#ui/overlay/tooltip.tsx";
 import { AssistantProvider } from "./assistant/assistant-state.tsx";
 import { CommandPaletteProvider } from "./command-palette/command-palette.tsx";
 

@@ -1,12 +1,12 @@
 import { useIsMutating, useQueryClient } from "@tanstack/react-query";
 import { type ReactNode, useState } from "react";
-import { Button } from "#ui/button.tsx";
-import { Dialog } from "#ui/dialog.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { LAYOUTS, type LayoutName } from "#ui/layout/layouts.ts";
 import { chooseLayout, useLayout } from "#ui/layout/store.ts";
 import { listUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
-import { Question } from "#ui/question.tsx";
-import { focusPage } from "./focus-page.ts";
+import { Dialog } from "#ui/overlay/dialog.tsx";
+import { Question } from "#ui/overlay/question.tsx";
+import { focusPage } from "./keyboard/focus-page.ts";
 
 interface PendingSwitch {
   layout: LayoutName;

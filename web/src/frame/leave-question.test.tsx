@@ -5,7 +5,7 @@ import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { beforeLeaving } from "#core/session/leaving.ts";
 import { sessionStore } from "#core/session/session-store.ts";
 import { openPart } from "#testing/open-page.tsx";
-import { useLeaveGuard } from "#ui/use-leave-guard.ts";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { LeaveQuestion } from "./leave-question.tsx";
 
 let release: () => void;

@@ -2,8 +2,8 @@ import { useQueries } from "@tanstack/react-query";
 import { Bell } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { sumOf } from "#ui/arithmetic.ts";
-import { Button } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
 
 const POLL_MS = 60_000;
 

@@ -1,7 +1,7 @@
 import { Search } from "lucide-react";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { useCommandPalette } from "./command-palette/command-palette.tsx";
-import { KeyCombo } from "./key-combo.tsx";
+import { KeyCombo } from "./keyboard/key-combo.tsx";
 
 interface SearchButtonProps {
   showKey?: boolean;

@@ -1,12 +1,12 @@
 import type { ReactNode } from "react";
 import { useSignedInGuard } from "#core/session/desktop-auth-context.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { Splash } from "#ui/splash.tsx";
-import { useAnchorLinks } from "./anchor-links.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Splash } from "#ui/status/splash.tsx";
 import { AssistantProvider } from "./assistant/assistant-state.tsx";
 import { AuraFrame } from "./aura/aura-frame.tsx";
 import { CommandPaletteProvider } from "./command-palette/command-palette.tsx";
 import { LeaveQuestion } from "./leave-question.tsx";
+import { useAnchorLinks } from "./navigation/anchor-links.ts";
 import { PageMapProvider } from "./page-map/page-map.tsx";
 import { SleekFrame } from "./sleek/sleek-frame.tsx";
 

@@ -1,7 +1,7 @@
 import { type LucideIcon, Monitor, Moon, Sun } from "lucide-react";
 import type { KeyboardEvent } from "react";
-import { byLayout } from "#ui/by-layout.tsx";
-import { ARROW_STEPS } from "#ui/focus.ts";
+import { ARROW_STEPS } from "#ui/keyboard/focus.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { type Theme, useThemeSetting } from "#ui/layout/store.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 

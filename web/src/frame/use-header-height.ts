@@ -1,5 +1,5 @@
 import { type RefObject, useLayoutEffect } from "react";
-import { HEADER_HEIGHT_PROPERTY } from "#ui/header-height.ts";
+import { HEADER_HEIGHT_PROPERTY } from "#ui/page/header-height.ts";
 
 /** Tells the styles of the page how high the header is: whatever sticks, sticks below it. */
 export function useHeaderHeight(header: RefObject<HTMLElement | null>): void {

@@ -2,13 +2,13 @@ import { Building2, FlaskConical } from "lucide-react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { OrganizationRef } from "#core/api/records/account.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import {
   DropdownMenuItem,
   DropdownMenuRadioGroup,
   DropdownMenuRadioItem,
   DropdownMenuSeparator,
-} from "#ui/dropdown-menu.tsx";
-import { useWrite } from "#ui/use-write.ts";
+} from "#ui/overlay/dropdown-menu.tsx";
 
 /** Marks sample data wherever the frame speaks of it. */
 export const SampleIcon = FlaskConical;

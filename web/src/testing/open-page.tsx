@@ -16,7 +16,7 @@ import { CommandPaletteProvider } from "#frame/command-palette/command-palette.t
 import type { ZanquillBridge } from "#shared/ipc.ts";
 import type { LayoutName } from "#ui/layout/layouts.ts";
 import { applyLayoutRecord } from "#ui/layout/store.ts";
-import { TooltipProvider } from "#ui/tooltip.tsx";
+import { TooltipProvider } from "#ui/overlay/tooltip.tsx";
 import { installHost, watchDownloads } from "./test-host.ts";
 import { createTestService, type Member, type TestService } from "./test-service.ts";
 import { createTraffic, type Traffic } from "./traffic.ts";

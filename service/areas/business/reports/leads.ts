@@ -3,7 +3,7 @@ import { leadsOf } from "#service/areas/sourcing/leads/leads.ts";
 import { iso } from "#service/kernel/clock.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { capitalize, countOf } from "#ui/format.ts";
-import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/lead-status.ts";
+import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import { type MetricRow, metricsSection, notesSection, type ReportBody, tableSection } from "./sections.ts";
 
 const source = "Your leads";

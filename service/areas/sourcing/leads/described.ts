@@ -1,7 +1,7 @@
 /** Turns a description of leads into filters, by rules. */
 import type { NlSearchResult } from "#core/api/records/assistant.ts";
 import type { LeadEligibility } from "#core/api/records/sourcing.ts";
-import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/lead-status.ts";
+import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
 
 const FILLERS = new Set(
   `a about all an and any are at brand by called can find for from i in is lead leads list me my named of only or product

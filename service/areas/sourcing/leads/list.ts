@@ -7,7 +7,7 @@ import { csv } from "#service/kernel/files.ts";
 import { offsetPage, offsetQuery, searched, sortedByKey } from "#service/kernel/lists.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { meanOf } from "#ui/arithmetic.ts";
-import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/lead-status.ts";
+import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import { earningsOf, leadAnswer, leadEligibility, scoreOf } from "./figures.ts";
 import { hasTag, leadsOf } from "./leads.ts";
 

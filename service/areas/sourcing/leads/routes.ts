@@ -6,7 +6,7 @@ import { need } from "#service/kernel/access.ts";
 import { amount, asin, flag } from "#service/kernel/fields.ts";
 import { found, refuseField } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
-import { LEAD_STATUSES } from "#ui/lead-status.ts";
+import { LEAD_STATUSES } from "#ui/product/lead-status.ts";
 import { describedFilters } from "./described.ts";
 import { leadAnswer } from "./figures.ts";
 import { addLead, analyseLead, changeLead, hasTag, leadsOf, removeLead, withTags } from "./leads.ts";

@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen } from "@testing-library/react";
 import { toast } from "sonner";
 import { expect, test, vi } from "vitest";
 import type { UpdateState } from "#shared/ipc.ts";
-import { Dialog, DialogContent, DialogTitle } from "#ui/dialog.tsx";
+import { Dialog, DialogContent, DialogTitle } from "#ui/overlay/dialog.tsx";
 import { Toaster } from "./toaster.tsx";
 import { UpdateRequiredDialog } from "./update-required-dialog.tsx";
 

@@ -1,5 +1,5 @@
-import { Contained } from "#ui/contained.tsx";
 import { LayoutSync } from "#ui/layout/layout-sync.tsx";
+import { Contained } from "#ui/status/contained.tsx";
 import { useRecovery } from "../session/recovery.ts";
 import { SignupNameSync } from "../session/signup-name-sync.tsx";
 import { persistErrorToasts } from "../session/toasts.ts";

@@ -1,5 +1,5 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from "react";
-import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
+import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
 
 export interface LazyModule {
   /** The page's component once its module is there. */

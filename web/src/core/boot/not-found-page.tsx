@@ -1,8 +1,8 @@
 import { NotFoundArt } from "#features/sign-in/backdrop-art.tsx";
-import { Button } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
-import { Logo } from "#ui/logo.tsx";
-import { Wordmark } from "#ui/wordmark.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { Logo } from "#ui/display/logo.tsx";
+import { Wordmark } from "#ui/display/wordmark.tsx";
 
 /** The sleek page stands at the lower left over its wave, the aura page on a card in the middle. */
 export function NotFoundPage() {

@@ -1,6 +1,6 @@
 import { createBrowserRouter, Outlet, type RouteObject } from "react-router";
-import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
-import { Splash } from "#ui/splash.tsx";
+import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
+import { Splash } from "#ui/status/splash.tsx";
 import { useSignedInGuard } from "../session/desktop-auth-context.tsx";
 import { createQueryClient } from "../session/query-client.ts";
 import { AppProviders } from "./app-providers.tsx";

@@ -4,10 +4,10 @@ import { KeepaSheetHost } from "#features/keepa/keepa-sheet-host.tsx";
 import { useUnsentLeadEdits } from "#features/sourcing/use-unsent-lead-edits.ts";
 import { setFrameFooter } from "#frame/frame-footer.tsx";
 import { SignedInShell } from "#frame/signed-in-shell.tsx";
-import { Contained } from "#ui/contained.tsx";
 import { CurrencyProvider } from "#ui/money/money-currency.tsx";
-import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
-import { TooltipProvider } from "#ui/tooltip.tsx";
+import { TooltipProvider } from "#ui/overlay/tooltip.tsx";
+import { Contained } from "#ui/status/contained.tsx";
+import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
 import { useAuth } from "../session/desktop-auth-context.tsx";
 import { VersionBadge } from "./version-badge.tsx";
 

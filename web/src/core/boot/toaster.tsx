@@ -3,7 +3,7 @@ import { useEffect } from "react";
 import { Toaster as Sonner, toast } from "sonner";
 import { sessionStore } from "#core/session/session-store.ts";
 import { FAREWELL } from "#core/session/toasts.ts";
-import { buttonVariants } from "#ui/button.tsx";
+import { buttonVariants } from "#ui/controls/button.tsx";
 import { useThemeSetting } from "#ui/layout/store.ts";
 
 function dismissToasts(): void {

@@ -3,9 +3,9 @@ import { DismissableLayer } from "radix-ui/internal";
 import { type ReactNode, useEffect, useEffectEvent, useId, useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import type { UpdateState } from "#shared/ipc.ts";
-import { Button, type ButtonProps } from "#ui/button.tsx";
+import { Button, type ButtonProps } from "#ui/controls/button.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { ProgressBar } from "#ui/progress-bar.tsx";
+import { ProgressBar } from "#ui/status/progress-bar.tsx";
 import { manualSteps, type UpdateStep, type UpdateView, updateSteps } from "./update-view.ts";
 import { type UpdateGate, useUpdateGate } from "./use-update-gate.ts";
 

@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { GROUP_TITLE } from "#ui/display/text-styles.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
-import { SheetFooter } from "#ui/sheet.tsx";
-import { GROUP_TITLE } from "#ui/text-styles.ts";
+import { SheetFooter } from "#ui/overlay/sheet.tsx";
 import { RULE_NAME_LIMIT } from "./rule-form/rule-choices.ts";
 import { ChannelsField, ConditionFields } from "./rule-form/rule-fields.tsx";
 import { type AlertRuleFormOptions, useAlertRuleForm } from "./rule-form/use-alert-rule-form.ts";

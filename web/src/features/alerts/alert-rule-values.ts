@@ -1,8 +1,8 @@
 import { z } from "zod";
 import type { AlertOperator, AlertRule, AlertRuleInput } from "#core/api/records/alerts.ts";
-import { oneOf } from "#ui/choices.ts";
+import { oneOf } from "#ui/controls/choices.ts";
 import { toNumberOrNull } from "#ui/format.ts";
-import { isValidAsin } from "#ui/product-links.tsx";
+import { isValidAsin } from "#ui/product/product-links.tsx";
 import {
   ALERT_CHANNELS,
   ALERT_METRICS,

@@ -1,7 +1,14 @@
 import { Bell } from "lucide-react";
 import { useState } from "react";
-import { Button } from "#ui/button.tsx";
-import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle, SheetTrigger } from "#ui/sheet.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import {
+  Sheet,
+  SheetContent,
+  SheetDescription,
+  SheetHeader,
+  SheetTitle,
+  SheetTrigger,
+} from "#ui/overlay/sheet.tsx";
 import { AlertRuleForm } from "./alert-rule-form.tsx";
 
 export function CreateAlertButton({ asin }: { asin: string }) {

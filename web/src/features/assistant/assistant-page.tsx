@@ -1,6 +1,6 @@
 import { AssistantConversation } from "#frame/assistant/assistant-conversation.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
-import { useIsReturn } from "#ui/use-arrival-focus.ts";
+import { useIsReturn } from "#ui/keyboard/use-arrival-focus.ts";
+import { PageHeader } from "#ui/page/page-header.tsx";
 
 /** The conversation of the side panel, with the whole page for it. */
 export const AssistantPage = () => (

@@ -2,7 +2,7 @@ import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
 import { textsIn } from "#core/api/api-error.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
-import { singleSpaced } from "#ui/typed-text.ts";
+import { singleSpaced } from "#ui/controls/typed-text.ts";
 
 type ReportOption = "period" | "brand" | "category" | "asins";
 

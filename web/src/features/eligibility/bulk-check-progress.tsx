@@ -1,11 +1,11 @@
 import { X } from "lucide-react";
-import { Button } from "#ui/button.tsx";
-import { tintedBox } from "#ui/callout.tsx";
-import { focusOrMain } from "#ui/focus.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
-import { ProgressBar } from "#ui/progress-bar.tsx";
-import { Spinner } from "#ui/spinner.tsx";
+import { focusOrMain } from "#ui/keyboard/focus.ts";
+import { tintedBox } from "#ui/status/callout.tsx";
+import { ProgressBar } from "#ui/status/progress-bar.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
 import type { BulkCheckRun, BulkCheckRunState } from "./use-bulk-eligibility-run.ts";
 
 function progressText({ phase, done, total, note }: BulkCheckRunState): string {

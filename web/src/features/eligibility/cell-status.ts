@@ -1,5 +1,5 @@
 import type { EligibilityState } from "#core/api/records/eligibility.ts";
-import type { Tone } from "#ui/tone.tsx";
+import type { Tone } from "#ui/display/tone.tsx";
 import { ELIGIBILITY_STATE_LABELS, ELIGIBILITY_STATE_TONES, ELIGIBILITY_STATES } from "./vocabulary.ts";
 
 export type EligibilityCellStatus = EligibilityState | "checking" | "loading";

@@ -1,7 +1,12 @@
 import { useEffect, useId, useMemo, useState } from "react";
 import { toast } from "sonner";
-import { Button } from "#ui/button.tsx";
-import { Checkbox } from "#ui/checkbox.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Checkbox } from "#ui/controls/checkbox.tsx";
+import { FileDrop } from "#ui/controls/file-drop.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { Label } from "#ui/controls/label.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
+import { countOf } from "#ui/format.ts";
 import {
   Dialog,
   DialogClose,
@@ -10,12 +15,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from "#ui/dialog.tsx";
-import { FileDrop } from "#ui/file-drop.tsx";
-import { FormField } from "#ui/form-field.tsx";
-import { countOf } from "#ui/format.ts";
-import { Input } from "#ui/input.tsx";
-import { Label } from "#ui/label.tsx";
+} from "#ui/overlay/dialog.tsx";
 import { parseAsinCheckList } from "./checks/asin-list.ts";
 import { AsinListSummary } from "./checks/asin-list-summary.tsx";
 import { ListField, type ListText, listTextOf } from "./checks/list-field.tsx";

@@ -1,6 +1,6 @@
 import type { LeadEligibility } from "#core/api/records/sourcing.ts";
+import { StatusText, type Tone } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { StatusText, type Tone } from "#ui/tone.tsx";
 
 const ELIGIBILITY_BADGES: Record<LeadEligibility, { label: string; tone: Tone }> = {
   eligible: { label: "Eligible", tone: "pass" },

@@ -1,10 +1,10 @@
 import { RefreshCw } from "lucide-react";
 import type { Ref } from "react";
-import { Button, type ButtonProps } from "#ui/button.tsx";
-import { PlaneMark } from "#ui/data-plane.tsx";
-import { Link } from "#ui/link.tsx";
-import { Spinner } from "#ui/spinner.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { Button, type ButtonProps } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { PlaneMark } from "#ui/product/data-plane.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
 import {
   ELIGIBILITY_CELL_LABELS,
   ELIGIBILITY_CELL_TONES,

@@ -1,6 +1,6 @@
 import { formatInteger } from "#ui/format.ts";
-import { Eyebrow } from "#ui/surface.tsx";
-import { ToolbarButton, ToolbarGroup } from "#ui/toolbar.tsx";
+import { Eyebrow } from "#ui/page/surface.tsx";
+import { ToolbarButton, ToolbarGroup } from "#ui/page/toolbar.tsx";
 import {
   ELIGIBILITY_STATE_HELP,
   ELIGIBILITY_STATE_LABELS,

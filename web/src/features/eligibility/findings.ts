@@ -1,8 +1,8 @@
 /** The sections of a risk analysis, and the page's own notices, as findings. */
 
 import type { RiskAnalysisSection, RiskIndicator, SectionKey } from "#core/api/records/research.ts";
-import type { Finding, FindingSeverity } from "#ui/finding-model.ts";
 import { dotted } from "#ui/format.ts";
+import type { Finding, FindingSeverity } from "#ui/product/finding-model.ts";
 import { findingMetrics } from "./finding-metrics.ts";
 
 export const FINDING_SECTIONS: readonly SectionKey[] = [

@@ -1,10 +1,10 @@
 import { ClipboardList } from "lucide-react";
 import type { Ref } from "react";
 import type { InventoryEligibilityItem } from "#core/api/records/eligibility.ts";
+import { Link } from "#ui/controls/link.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatRelativeTime } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import {
   ANSWER_BLOCK,
   ANSWER_LINK,

@@ -3,8 +3,8 @@ import { useMemo, useRef, useState } from "react";
 import { ungatingApi, ungatingKeys } from "#core/api/operations/ungating.ts";
 import type { BulkCheckRequest, EligibilityBatchDetail } from "#core/api/records/eligibility.ts";
 import { rememberSession } from "#core/session/session-store.ts";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
-import { failureText, refresh, tellFailure } from "#ui/use-write.ts";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { failureText, refresh, tellFailure } from "#ui/hooks/use-write.ts";
 import { runChunks } from "./checks/run-chunks.ts";
 import { writeInventoryEligibility } from "./use-inventory-eligibility.ts";
 

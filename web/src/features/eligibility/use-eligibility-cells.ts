@@ -1,7 +1,7 @@
 import { type RefCallback, useEffect, useEffectEvent, useMemo, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import { sessionStore } from "#core/session/session-store.ts";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import type { EligibilityCellInfo } from "./cell-status.ts";
 import {
   createCellStore,

@@ -3,7 +3,7 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { EligibilityItem } from "#core/api/records/eligibility.ts";
 import { rememberSession } from "#core/session/session-store.ts";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { CHECK_DELAY_MS, CHECK_FAILED, chunkList, createPause } from "./checks/pacing.ts";
 import { createRowWatcher } from "./checks/row-watcher.ts";
 import { type useInventoryEligibility, writeInventoryEligibility } from "./use-inventory-eligibility.ts";

@@ -1,7 +1,7 @@
 import { qk } from "#core/api/endpoints.ts";
 import { ungatingApi, ungatingKeys } from "#core/api/operations/ungating.ts";
 import type { ApprovalWorkflowRequest } from "#core/api/records/eligibility.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 
 export const approvalRecordLink = (id: string) => `/ungating?record=${encodeURIComponent(id)}`;
 

@@ -1,7 +1,7 @@
 /** The words of inventory and the ungating pages. Product tables have shorter ones, in `cell-status.ts`. */
 
 import type { ApprovalState, EligibilityState } from "#core/api/records/eligibility.ts";
-import { oneOf } from "#ui/choices.ts";
+import { oneOf } from "#ui/controls/choices.ts";
 
 export const ELIGIBILITY_STATES = [
   "eligible",

@@ -2,11 +2,13 @@ import { useQuery } from "@tanstack/react-query";
 import { ShieldCheck } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SpapiCheckReport } from "#core/api/records/integrations.ts";
-import { Button } from "#ui/button.tsx";
-import { PlaneNote } from "#ui/data-plane.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatRelativeTime } from "#ui/format.ts";
-import { Panel, PanelBody, PanelHeader } from "#ui/panel.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { Panel, PanelBody, PanelHeader } from "#ui/page/panel.tsx";
+import { PlaneNote } from "#ui/product/data-plane.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import {
   Table,
   TableBody,
@@ -16,8 +18,6 @@ import {
   TableHeader,
   TableRow,
 } from "#ui/table/table.tsx";
-import { StatusText } from "#ui/tone.tsx";
-import { useWrite } from "#ui/use-write.ts";
 
 type Check = NonNullable<NonNullable<SpapiCheckReport["checks"]>[number]>;
 

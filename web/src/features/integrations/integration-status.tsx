@@ -1,6 +1,6 @@
-import { Badge, type BadgeVariant } from "#ui/badge.tsx";
+import { Badge, type BadgeVariant } from "#ui/display/badge.tsx";
+import type { Tone } from "#ui/display/tone.tsx";
 import { humanizeLabel } from "#ui/format.ts";
-import type { Tone } from "#ui/tone.tsx";
 
 /** In the order in which integrations are listed. */
 const STATUSES: readonly [status: string, label: string, tone: Tone][] = [

@@ -1,7 +1,7 @@
 import { toast } from "sonner";
 import { endpoints } from "#core/api/endpoints.ts";
 import { openExternalLink } from "#ui/external.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 
 /** The normal form of an address that the host opens, which a plain `http` one isn't. */
 function webUrlOrNull(address: unknown): string | null {

@@ -1,7 +1,7 @@
 import type { IpRiskSummary } from "#core/api/records/ip-risk.ts";
-import { LevelMeter } from "#ui/level-meter.tsx";
+import { LevelMeter } from "#ui/display/level-meter.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { StatusText } from "#ui/tone.tsx";
 import { IP_RISK_TEXTS, ipRiskCategoryLabel, ipRiskCategoryTone, ipRiskCategoryWords } from "./vocabulary.ts";
 
 interface IpRiskCategoryChipProps {

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { Contained } from "#ui/contained.tsx";
+import { Contained } from "#ui/status/contained.tsx";
 import { IpRiskCard } from "./card/ip-risk-card.tsx";
 import { IpRiskStateView } from "./card/state-view.tsx";
 import { IpRiskReportSheet } from "./report/report-sheet.tsx";

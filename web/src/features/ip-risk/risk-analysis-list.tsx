@@ -1,8 +1,8 @@
 import type { RiskAnalysisSection } from "#core/api/records/research.ts";
 import { FINDING_PERIODS, findingPeriodLabel, sectionToFinding } from "#features/eligibility/findings.ts";
-import { FindingsList } from "#ui/findings.tsx";
+import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { NativeSelect } from "#ui/native-select.tsx";
+import { FindingsList } from "#ui/product/findings.tsx";
 import type { SellerHistoryPeriod } from "./use-seller-history-period.ts";
 
 interface RiskAnalysisListProps {

@@ -7,7 +7,7 @@ import type {
   IpRiskSensitivity,
   IpRiskSettings,
 } from "#core/api/records/ip-risk.ts";
-import { labelIn } from "#ui/choices.ts";
+import { labelIn } from "#ui/controls/choices.ts";
 import { formatInteger } from "#ui/format.ts";
 
 interface CategoryWords {

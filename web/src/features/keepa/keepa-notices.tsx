@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import type { KeepaAnalysisMeta } from "#core/api/records/keepa.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
 import { formatDateTime, formatInteger, parseServerTime } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
-import { Panel, PanelBody, PanelHeader } from "#ui/panel.tsx";
+import { Panel, PanelBody, PanelHeader } from "#ui/page/panel.tsx";
 import { useKeepaStatus } from "./use-keepa-status.ts";
 
 const OFF_TITLE = "Keepa isn't switched on for this workspace";

@@ -1,6 +1,6 @@
 import { lazy, Suspense, useLayoutEffect } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
-import { Contained } from "#ui/contained.tsx";
+import { Contained } from "#ui/status/contained.tsx";
 import { closeKeepaSheet, useKeepaSheetAsin } from "./keepa-sheet-store.ts";
 import { useKeepaLinkInterception } from "./sheet/link-interception.ts";
 

@@ -1,7 +1,7 @@
 import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
+import { isInvalidNumber } from "#ui/controls/numeric-input.ts";
 import { MINUTE_MS } from "#ui/durations.ts";
 import { parseServerTime, toNumberOrNull } from "#ui/format.ts";
-import { isInvalidNumber } from "#ui/numeric-input.ts";
 
 /** Keepa counts time in minutes from here. */
 export const KEEPA_EPOCH = Date.UTC(2011, 0, 1);

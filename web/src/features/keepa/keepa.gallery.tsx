@@ -3,7 +3,7 @@ import { useState } from "react";
 import { ApiError } from "#core/api/api-error.ts";
 import { keepaKeys } from "#core/api/operations/keepa.ts";
 import type { KeepaAnalysisMeta, KeepaSeries, KeepaSeriesMap } from "#core/api/records/keepa.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { ALL_YEARS, pointsOf } from "#ui/gallery/histories.ts";
 import { Specimen } from "#ui/gallery/specimen.tsx";
 import { KeepaDisclaimer, KeepaOffNotice, KeepaTokenLine } from "./keepa-notices.tsx";

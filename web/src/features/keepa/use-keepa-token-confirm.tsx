@@ -1,11 +1,11 @@
 import { Play } from "lucide-react";
 import { useCallback, useRef, useState } from "react";
-import { Button } from "#ui/button.tsx";
-import { Dialog } from "#ui/dialog.tsx";
-import { Figure } from "#ui/figure.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Figure } from "#ui/display/figure.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Question } from "#ui/question.tsx";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { Dialog } from "#ui/overlay/dialog.tsx";
+import { Question } from "#ui/overlay/question.tsx";
 import { keepaTokenEstimate } from "./keepa-errors.ts";
 
 /**

@@ -1,5 +1,5 @@
 import type { OfferFulfillment, OfferPayload, PriceSource } from "#core/api/records/listings.ts";
-import { blankToNull } from "#ui/typed-text.ts";
+import { blankToNull } from "#ui/controls/typed-text.ts";
 import { MONEY_PATTERN, normalizeAsin, SKU_PATTERN } from "./offer-terms.ts";
 
 /** An offer as it is typed. */

@@ -1,4 +1,4 @@
-import { labelIn } from "#ui/choices.ts";
+import { labelIn } from "#ui/controls/choices.ts";
 
 /** `code` is what {COND} puts into a SKU. */
 export const OFFER_CONDITIONS = [

@@ -6,7 +6,7 @@ import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type { Lead } from "#core/api/records/sourcing.ts";
 import { rounded, sumOf, toCents } from "#ui/arithmetic.ts";
 import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
-import type { MaxCostState } from "#ui/max-cost-state.ts";
+import type { MaxCostState } from "#ui/product/max-cost-state.ts";
 import { formatTargetValue, hasTargets, shortPercent, targetLabel, targetValue } from "./targets.ts";
 
 const NEEDS_TARGETS = "Set a minimum profit or ROI in Settings to work out Max cost";

@@ -1,7 +1,7 @@
-import { UnknownValue } from "#ui/explain.tsx";
+import { FIGURE_STYLE, LABEL_STYLE } from "#ui/display/text-styles.ts";
+import { TONE_TEXT_CLASS, toneOf } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { FIGURE_STYLE, LABEL_STYLE } from "#ui/text-styles.ts";
-import { TONE_TEXT_CLASS, toneOf } from "#ui/tone.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
 
 interface QuickFigureProps {
   label: string;

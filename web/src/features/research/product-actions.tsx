@@ -11,16 +11,16 @@ import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
 import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { useCompareBasket } from "#frame/compare/compare-basket.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuTrigger,
-} from "#ui/dropdown-menu.tsx";
-import { Link } from "#ui/link.tsx";
-import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
-import { useWrite } from "#ui/use-write.ts";
+} from "#ui/overlay/dropdown-menu.tsx";
+import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
 import { toggleCompare } from "./search/catalog-item.ts";
 
 const SOURCE = "amazon_research";

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import type { ProductCatalog } from "#core/api/records/research.ts";
-import { Muted } from "#ui/quiet-line.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { listingIdentity } from "./listing-identity.ts";
 import { ProductImage } from "./product-image.tsx";
 

@@ -1,4 +1,4 @@
-import { oneOf } from "#ui/choices.ts";
+import { oneOf } from "#ui/controls/choices.ts";
 
 type Query = Pick<URLSearchParams, "get"> | null | undefined;
 

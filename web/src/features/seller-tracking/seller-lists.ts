@@ -1,4 +1,4 @@
-import { piecesOf } from "#ui/typed-text.ts";
+import { piecesOf } from "#ui/controls/typed-text.ts";
 
 /** The service reads no more of one list. */
 export const MOST_IMPORT_ENTRIES = 500;

@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import type { DiscoveryStatus } from "#core/api/records/sellers.ts";
-import { Callout } from "#ui/callout.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { Callout } from "#ui/status/callout.tsx";
 
 interface NoticeProps {
   title?: string;

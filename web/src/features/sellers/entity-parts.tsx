@@ -1,8 +1,8 @@
 import { createContext, type ReactNode, use, useState } from "react";
-import { PlainUnknownValue, UnknownValue } from "#ui/explain.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
-import { Panel, PanelBody } from "#ui/panel.tsx";
-import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
+import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
+import { PlainUnknownValue, UnknownValue } from "#ui/overlay/explain.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { Panel, PanelBody } from "#ui/page/panel.tsx";
 import { UNKNOWN_TEXT } from "./entity-format.ts";
 
 /** For the text of one of the `format…OrUnknown` functions. */

@@ -2,10 +2,10 @@ import { Search, X } from "lucide-react";
 import { useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { RootCategoryMatch } from "#core/api/records/sellers.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Input } from "#ui/input.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { useKeepaRequest } from "./use-keepa-request.ts";
 
 const MOST_MATCHES = 12;

@@ -1,11 +1,11 @@
 import type { ReactNode } from "react";
-import { UnknownValue } from "#ui/explain.tsx";
-import { Figure } from "#ui/figure.tsx";
-import { LevelMeter } from "#ui/level-meter.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
-import { LABEL_STYLE } from "#ui/text-styles.ts";
-import { StatusText, toneOf } from "#ui/tone.tsx";
+import { Figure } from "#ui/display/figure.tsx";
+import { LevelMeter } from "#ui/display/level-meter.tsx";
+import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
+import { LABEL_STYLE } from "#ui/display/text-styles.ts";
+import { StatusText, toneOf } from "#ui/display/tone.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { UNKNOWN_TEXT } from "./entity-format.ts";
 import { ValueOrUnknown } from "./entity-parts.tsx";
 import { type OpportunityScore, opportunityLevel, opportunityVerdictText } from "./opportunity.ts";

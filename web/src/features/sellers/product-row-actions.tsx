@@ -3,10 +3,10 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import { useAppRouter } from "#core/session/router-hooks.ts";
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
 import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
-import { Button } from "#ui/button.tsx";
-import { LinkButton } from "#ui/link-button.tsx";
-import { useMediaQuery } from "#ui/use-media-query.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 
 /** Where a row's product is analysed, by where the row comes from. */
 const ANALYSES = {

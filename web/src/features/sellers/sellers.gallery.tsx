@@ -1,8 +1,8 @@
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { formatDay } from "#ui/format.ts";
 import { PRODUCT, STEADY } from "#ui/gallery/histories.ts";
 import { Specimen } from "#ui/gallery/specimen.tsx";
-import { Panel, PanelGrid } from "#ui/panel.tsx";
+import { Panel, PanelGrid } from "#ui/page/panel.tsx";
 import { ChartEmptyNote, EntityAreaChart, EntityBarChart } from "./entity-charts.tsx";
 import { formatMoneyOrUnknown, formatRankOrUnknown } from "./entity-format.ts";
 import {

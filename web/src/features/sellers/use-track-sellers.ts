@@ -3,7 +3,7 @@ import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SellerImportResult } from "#core/api/records/seller-tracking.ts";
 import { plural } from "#ui/format.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 
 interface TrackSellersInput {
   ids: string[];

@@ -1,8 +1,8 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { qk } from "#core/api/query-keys.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { ErrorState } from "#ui/states.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 
 /** Stands in for what needs the person's own record, while that loads or has failed. */
 export function MissingMe({ thing, rows }: { thing: string; rows: number }) {

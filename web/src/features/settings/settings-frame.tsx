@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { PageHeader } from "#ui/page-header.tsx";
-import { Surface } from "#ui/surface.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { Surface } from "#ui/page/surface.tsx";
 import { SettingsNav } from "./frame/settings-nav.tsx";
 import { useTargetsOnArrival } from "./frame/targets-section.ts";
 import { settingsPageFor } from "./settings-pages.ts";

@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from "react";
-import { Contained } from "#ui/contained.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { Surface } from "#ui/surface.tsx";
+import { Surface } from "#ui/page/surface.tsx";
+import { Contained } from "#ui/status/contained.tsx";
 
 interface SettingsSectionProps {
   /** What the navigation's anchors lead to. */

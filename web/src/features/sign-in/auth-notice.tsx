@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
-import { type CalloutTone, tintedBox } from "#ui/callout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
+import { type CalloutTone, tintedBox } from "#ui/status/callout.tsx";
 
 type Tone = "info" | "warning" | "danger";
 

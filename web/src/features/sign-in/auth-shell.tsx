@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect } from "react";
+import { Logo } from "#ui/display/logo.tsx";
+import { Wordmark } from "#ui/display/wordmark.tsx";
 import { LAYOUTS } from "#ui/layout/layouts.ts";
 import { useLayout, useThemeSetting } from "#ui/layout/store.ts";
-import { Logo } from "#ui/logo.tsx";
-import { Eyebrow } from "#ui/surface.tsx";
-import { Wordmark } from "#ui/wordmark.tsx";
+import { Eyebrow } from "#ui/page/surface.tsx";
 import { NotFoundArt } from "./backdrop-art.tsx";
 
 interface AuthShellProps {

@@ -1,5 +1,5 @@
 import { useId } from "react";
-import { byLayout } from "#ui/by-layout.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 
 interface ArtProps {

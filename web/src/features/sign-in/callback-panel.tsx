@@ -3,9 +3,9 @@ import { useEffect, useState } from "react";
 import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
 import { setSession } from "#core/session/web-session.ts";
 import { completeSignInCallback, OidcError } from "#core/session/web-sign-in.ts";
-import { Button } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
-import { LoadingDots } from "#ui/loading-dots.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { LoadingDots } from "#ui/status/loading-dots.tsx";
 import { AuthNotice } from "./auth-notice.tsx";
 
 type Completion = ReturnType<typeof completeSignInCallback>;

@@ -1,8 +1,8 @@
 import { ArrowRight } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
-import { Button, type ButtonProps } from "#ui/button.tsx";
-import { Input } from "#ui/input.tsx";
-import { Link } from "#ui/link.tsx";
+import { Button, type ButtonProps } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { Link } from "#ui/controls/link.tsx";
 import { AuthNotice } from "./auth-notice.tsx";
 
 /** The one large button of a sign-in page. */

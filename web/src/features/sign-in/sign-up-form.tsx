@@ -4,7 +4,7 @@ import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { displayNameError, isEmail } from "#core/session/display-name.ts";
 import { savePendingProfile } from "#core/session/pending-profile.ts";
 import { useAppRouter } from "#core/session/router-hooks.ts";
-import { FormField } from "#ui/form-field.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
 import { DemoNotice } from "./demo-sign-in.tsx";
 import { AuthLink, FailureNotice, FootLine, LargeInput, MainButton, MfaNote, SmallPrint } from "./parts.tsx";
 import { useAttempt } from "./use-attempt.ts";

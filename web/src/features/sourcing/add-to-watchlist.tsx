@@ -1,6 +1,6 @@
 import { Eye } from "lucide-react";
 import { useState } from "react";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { WatchlistDialog } from "./watching/watchlist-dialog.tsx";
 
 interface AddToWatchlistPopoverProps {

@@ -4,10 +4,10 @@ import { toast } from "sonner";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { rememberSession } from "#core/session/session-store.ts";
-import { Button, type ButtonSize, type ButtonVariant } from "#ui/button.tsx";
-import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "#ui/dropdown-menu.tsx";
+import { Button, type ButtonSize, type ButtonVariant } from "#ui/controls/button.tsx";
 import { countOf } from "#ui/format.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "#ui/overlay/dropdown-menu.tsx";
 import { folderNameOf, savedItemPlane } from "./saved-items.ts";
 import { FolderPickerMenu, KEPT_INSIDE } from "./saving/folder-picker-menu.tsx";
 import {

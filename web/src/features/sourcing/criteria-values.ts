@@ -3,8 +3,8 @@
 import type { IpRiskSettings } from "#core/api/records/ip-risk.ts";
 import type { SourcingSettings, StoredSourcingSettings } from "#core/api/records/sourcing.ts";
 import { normalizeIpRiskSettings } from "#features/ip-risk/settings.ts";
+import { piecesOf } from "#ui/controls/typed-text.ts";
 import { toFormText } from "#ui/form/number-text.ts";
-import { piecesOf } from "#ui/typed-text.ts";
 import type { SourcingSettingsFormValues } from "./criteria-schema.ts";
 
 /** A template is part of a record. */

@@ -1,7 +1,7 @@
 import { sumOf } from "#ui/arithmetic.ts";
-import { oneOf } from "#ui/choices.ts";
-import { LEAD_STATUS_LABELS, LEAD_STATUSES, type LeadStatus } from "#ui/lead-status.ts";
-import type { Tone } from "#ui/tone.tsx";
+import { oneOf } from "#ui/controls/choices.ts";
+import type { Tone } from "#ui/display/tone.tsx";
+import { LEAD_STATUS_LABELS, LEAD_STATUSES, type LeadStatus } from "#ui/product/lead-status.ts";
 
 export type StageCounts = Record<LeadStatus, number>;
 

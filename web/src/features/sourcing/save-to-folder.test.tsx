@@ -3,7 +3,7 @@ import type { ReactNode } from "react";
 import { expect, test, vi } from "vitest";
 import type { SavedFolder, SavedItem, SavedItemInput } from "#core/api/records/sourcing.ts";
 import { type OpenPage, openPart } from "#testing/open-page.tsx";
-import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "#ui/dropdown-menu.tsx";
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "#ui/overlay/dropdown-menu.tsx";
 import { BulkSaveToFolderButton } from "./bulk-save-to-folder.tsx";
 import { SaveToFolderButton, SaveToFolderSubmenu } from "./save-to-folder.tsx";
 

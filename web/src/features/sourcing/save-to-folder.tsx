@@ -1,6 +1,6 @@
 import { Bookmark, BookmarkCheck, ChevronDown } from "lucide-react";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
-import { Button, type ButtonSize, type ButtonVariant } from "#ui/button.tsx";
+import { Button, type ButtonSize, type ButtonVariant } from "#ui/controls/button.tsx";
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -8,7 +8,7 @@ import {
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
-} from "#ui/dropdown-menu.tsx";
+} from "#ui/overlay/dropdown-menu.tsx";
 import { saveButtonText } from "./saved-items.ts";
 import { FolderPickerMenu, KEPT_INSIDE } from "./saving/folder-picker-menu.tsx";
 import { useSaveToFolder } from "./saving/use-save-to-folder.ts";

@@ -1,7 +1,7 @@
 import { TriangleAlert } from "lucide-react";
 import type { NotSharedItem } from "#core/api/records/assistant.ts";
-import { Bullets } from "#ui/bullets.tsx";
-import { Link } from "#ui/link.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { Bullets } from "#ui/display/bullets.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { withSafeLink } from "./evidence.ts";
 

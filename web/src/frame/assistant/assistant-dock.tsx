@@ -1,15 +1,15 @@
 import { Maximize2, Sparkles, X } from "lucide-react";
 import { type ComponentProps, useRef } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
-import { Badge } from "#ui/badge.tsx";
-import { Button } from "#ui/button.tsx";
-import { useEscapeClose } from "#ui/focus.ts";
-import { Link } from "#ui/link.tsx";
-import { FRAME_OVERLAY_MARK } from "#ui/overlays.ts";
-import { Sheet, SheetContent, SheetDescription, SheetTitle } from "#ui/sheet.tsx";
-import { useMediaQuery } from "#ui/use-media-query.ts";
-import { useLinksToPages } from "../focus-page.ts";
-import { formatKeyCombo } from "../keys.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
+import { useEscapeClose } from "#ui/keyboard/focus.ts";
+import { FRAME_OVERLAY_MARK } from "#ui/overlay/overlays.ts";
+import { Sheet, SheetContent, SheetDescription, SheetTitle } from "#ui/overlay/sheet.tsx";
+import { useLinksToPages } from "../keyboard/focus-page.ts";
+import { formatKeyCombo } from "../keyboard/keys.ts";
 import { AssistantConversation } from "./assistant-conversation.tsx";
 import { useAssistant } from "./assistant-state.tsx";
 

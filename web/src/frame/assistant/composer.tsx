@@ -1,8 +1,8 @@
 import { ArrowUp, RotateCcw } from "lucide-react";
 import { type KeyboardEvent, type Ref, useId } from "react";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Textarea } from "#ui/controls/textarea.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { Textarea } from "#ui/textarea.tsx";
 import { ASSISTANT_MAX_CHARS } from "./conversation.ts";
 
 export const ASSISTANT_READ_ONLY_TEXT =

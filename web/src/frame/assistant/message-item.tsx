@@ -1,7 +1,7 @@
 import type { ChatAnswer, ProposedAction } from "#core/api/records/assistant.ts";
-import { Button } from "#ui/button.tsx";
-import { PlaneDot, PlaneMark, type PlaneSource } from "#ui/data-plane.tsx";
-import { SampleDataBadge } from "#ui/provenance.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { PlaneDot, PlaneMark, type PlaneSource } from "#ui/product/data-plane.tsx";
+import { SampleDataBadge } from "#ui/product/provenance.tsx";
 import { LookupsDisclosure, OpenInAppLinks } from "./answer-evidence.tsx";
 import { AssistantPolicyNotes, NotSharedNote, UngroundedFiguresWarning } from "./answer-notes.tsx";
 import { AssistantAnswerText, stripAnswerCitations } from "./answer-text.tsx";

@@ -1,7 +1,7 @@
 import { ArrowUpRight } from "lucide-react";
-import { BareButton } from "#ui/bare-button.tsx";
-import { Section } from "#ui/section.tsx";
-import { Eyebrow, Surface } from "#ui/surface.tsx";
+import { BareButton } from "#ui/controls/bare-button.tsx";
+import { Section } from "#ui/page/section.tsx";
+import { Eyebrow, Surface } from "#ui/page/surface.tsx";
 
 export interface SuggestedQuestionGroup {
   label: string;

@@ -1,10 +1,10 @@
 import type { ReactNode } from "react";
-import { Contained } from "#ui/contained.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
+import { Contained } from "#ui/status/contained.tsx";
 import { AssistantDock } from "../assistant/assistant-dock.tsx";
 import { MainRegion, SkipLink, useFrameServices } from "../frame-parts.tsx";
-import { NavigationDrawer } from "../navigation-drawer.tsx";
-import { useRecordRecentPages } from "../recent-pages.ts";
+import { NavigationDrawer } from "../navigation/navigation-drawer.tsx";
+import { useRecordRecentPages } from "../navigation/recent-pages.ts";
 import { useOpenOnPage } from "../use-open-on-page.ts";
 import { AuraHeader } from "./aura-header.tsx";
 import { AuraSidebar } from "./aura-sidebar.tsx";

@@ -1,8 +1,8 @@
 import { Menu, Search } from "lucide-react";
 import { useRef } from "react";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { Button } from "#ui/button.tsx";
-import { Contained } from "#ui/contained.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Contained } from "#ui/status/contained.tsx";
 import { AccountMenu } from "../account-menu.tsx";
 import { AssistantToggle } from "../assistant/assistant-dock.tsx";
 import { useCommandPalette } from "../command-palette/command-palette.tsx";

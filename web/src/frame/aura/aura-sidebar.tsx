@@ -1,11 +1,15 @@
 import { ChevronsLeft, ChevronsRight } from "lucide-react";
 import { type ReactNode, useRef } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
-import { Button } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
-import { Logo } from "#ui/logo.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { Logo } from "#ui/display/logo.tsx";
+import { Wordmark } from "#ui/display/wordmark.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { Wordmark } from "#ui/wordmark.tsx";
+import { FrameFooter } from "../frame-footer.tsx";
+import { KeyCombo } from "../keyboard/key-combo.tsx";
+import { formatKeyCombo } from "../keyboard/keys.ts";
+import { useRovingFocus } from "../keyboard/use-roving-focus.ts";
 import {
   ACCOUNT_PAGES,
   CATALOG_PAGES,
@@ -14,13 +18,9 @@ import {
   INBOX_PAGES,
   PAGE_AREAS,
   pageGroupLabel,
-} from "../catalog.ts";
-import { FrameFooter } from "../frame-footer.tsx";
-import { KeyCombo } from "../key-combo.tsx";
-import { formatKeyCombo } from "../keys.ts";
-import { usePinnedPages } from "../recent-pages.ts";
-import { FADING_LIST, foldWithFocus, useCurrentRowInView } from "../sidebar-list.ts";
-import { useRovingFocus } from "../use-roving-focus.ts";
+} from "../navigation/catalog.ts";
+import { usePinnedPages } from "../navigation/recent-pages.ts";
+import { FADING_LIST, foldWithFocus, useCurrentRowInView } from "../navigation/sidebar-list.ts";
 import { AuraNavGroup, AuraNavRow } from "./nav-list.tsx";
 import { useAuraSidebarCollapsed, useOpenGroups } from "./sidebar-state.ts";
 import { WorkspaceSwitcher } from "./workspace-switcher.tsx";

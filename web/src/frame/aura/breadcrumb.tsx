@@ -1,15 +1,15 @@
 import { ChevronDown, ChevronRight } from "lucide-react";
 import { usePathname } from "#core/session/router-hooks.ts";
+import { Link } from "#ui/controls/link.tsx";
+import { mergeClasses } from "#ui/merge-classes.ts";
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuLabel,
   DropdownMenuTrigger,
-} from "#ui/dropdown-menu.tsx";
-import { Link } from "#ui/link.tsx";
-import { mergeClasses } from "#ui/merge-classes.ts";
-import { currentCatalogPage, currentPageArea } from "../catalog.ts";
+} from "#ui/overlay/dropdown-menu.tsx";
+import { currentCatalogPage, currentPageArea } from "../navigation/catalog.ts";
 
 /** Where the person is, with a way to the other pages of the area. */
 export function Breadcrumb() {

@@ -1,10 +1,10 @@
 import { Bookmark, ChevronDown } from "lucide-react";
 import type { ReactNode } from "react";
-import { Link } from "#ui/link.tsx";
+import { Link } from "#ui/controls/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import type { CatalogPage } from "../catalog.ts";
-import { keepFocus } from "../keep-focus.ts";
-import { SidebarTip } from "../sidebar-tip.tsx";
+import { keepFocus } from "../keyboard/keep-focus.ts";
+import type { CatalogPage } from "../navigation/catalog.ts";
+import { SidebarTip } from "../navigation/sidebar-tip.tsx";
 
 interface AuraNavGroupProps {
   label: string;

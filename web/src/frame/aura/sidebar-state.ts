@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { readStorageJson, writeStorage } from "#core/session/storage.ts";
-import { useMediaQuery } from "#ui/use-media-query.ts";
+import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 import { createStoredValue, useStoredValue } from "../stored-value.ts";
 
 const collapsed = createStoredValue<boolean | null>(

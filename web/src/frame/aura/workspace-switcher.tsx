@@ -1,11 +1,11 @@
 import { ChevronsUpDown } from "lucide-react";
+import { mergeClasses } from "#ui/merge-classes.ts";
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuLabel,
   DropdownMenuTrigger,
-} from "#ui/dropdown-menu.tsx";
-import { mergeClasses } from "#ui/merge-classes.ts";
+} from "#ui/overlay/dropdown-menu.tsx";
 import { SampleIcon, useDemoWorkspaceItem, useWorkspaces, WorkspaceRadios } from "../workspaces.tsx";
 
 export function workspaceInitials(name: string | null | undefined): string {

@@ -1,11 +1,11 @@
 import { Command } from "cmdk";
 import { Check, Search } from "lucide-react";
 import type { ComponentProps } from "react";
-import { Dialog, DialogContent, DialogDescription, DialogTitle } from "#ui/dialog.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { FRAME_OVERLAY_MARK } from "#ui/overlays.ts";
+import { Dialog, DialogContent, DialogDescription, DialogTitle } from "#ui/overlay/dialog.tsx";
+import { FRAME_OVERLAY_MARK } from "#ui/overlay/overlays.ts";
 import { slotted } from "#ui/slotted.tsx";
-import { KEY_CAP } from "../key-combo.tsx";
+import { KEY_CAP } from "../keyboard/key-combo.tsx";
 
 /** A field above the list that its arrow keys walk through. */
 export const CommandMenu = ({ className, ...attributes }: ComponentProps<typeof Command>) => (

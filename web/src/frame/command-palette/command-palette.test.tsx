@@ -1,7 +1,7 @@
 import { act, fireEvent, renderHook, screen, waitFor, within } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
-import { PAGE_SEARCH_MARK } from "#ui/page-keys.ts";
 import { renderFramePart } from "../frame-test-kit.tsx";
 // Loaded already, so that no test waits for it.
 import "./palette-dialog.tsx";

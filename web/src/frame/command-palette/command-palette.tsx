@@ -1,9 +1,9 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef, useState } from "react";
 import { useAppRouter } from "#core/session/router-hooks.ts";
-import { Contained } from "#ui/contained.tsx";
-import { isFrameCovered } from "#ui/overlays.ts";
-import { isPageKey, searchFieldOnScreen, useWindowKeys } from "#ui/page-keys.ts";
-import { GO_TO_KEYS } from "../go-to-keys.ts";
+import { isPageKey, searchFieldOnScreen, useWindowKeys } from "#ui/keyboard/page-keys.ts";
+import { isFrameCovered } from "#ui/overlay/overlays.ts";
+import { Contained } from "#ui/status/contained.tsx";
+import { GO_TO_KEYS } from "../keyboard/go-to-keys.ts";
 import { usePageMap } from "../page-map/page-map.tsx";
 import { useLoadedAhead } from "../use-loaded-ahead.ts";
 

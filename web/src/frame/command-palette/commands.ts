@@ -14,8 +14,8 @@ import { PALETTE_LABELS, PALETTE_ORDER } from "#ui/palette/schemes.ts";
 import { setDensitySetting, useResolvedDensity } from "#ui/table/density.ts";
 import { useAssistant } from "../assistant/assistant-state.tsx";
 import { useAuraSidebarCollapsed } from "../aura/sidebar-state.ts";
-import { CATALOG_PAGES } from "../catalog.ts";
-import { formatKeyCombo } from "../keys.ts";
+import { formatKeyCombo } from "../keyboard/keys.ts";
+import { CATALOG_PAGES } from "../navigation/catalog.ts";
 import { usePageMap } from "../page-map/page-map.tsx";
 
 export interface PaletteCommand {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { SEARCHABLE_PAGES } from "../catalog.ts";
+import { SEARCHABLE_PAGES } from "../navigation/catalog.ts";
 import {
   looksLikeProductId,
   looksLikeQuestion,

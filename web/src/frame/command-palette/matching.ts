@@ -1,5 +1,5 @@
 import { isAsin } from "#ui/format.ts";
-import type { CatalogPage } from "../catalog.ts";
+import type { CatalogPage } from "../navigation/catalog.ts";
 
 type Searchable = Pick<CatalogPage, "href" | "label" | "description" | "keywords" | "area">;
 

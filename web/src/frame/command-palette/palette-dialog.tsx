@@ -2,11 +2,11 @@ import { useRef, useState } from "react";
 import { useAppRouter } from "#core/session/router-hooks.ts";
 import { isAsin } from "#ui/format.ts";
 import { useAssistant } from "../assistant/assistant-state.tsx";
-import { type CatalogPage, PAGE_GROUPS, pageGroupLabel, SEARCHABLE_PAGES } from "../catalog.ts";
-import { closeToPage } from "../focus-page.ts";
-import { GO_TO_KEY_OF } from "../go-to-keys.ts";
+import { closeToPage } from "../keyboard/focus-page.ts";
+import { GO_TO_KEY_OF } from "../keyboard/go-to-keys.ts";
 import { useLayoutSwitchGuard } from "../layout-switch-guard.tsx";
-import { readRecentPages } from "../recent-pages.ts";
+import { type CatalogPage, PAGE_GROUPS, pageGroupLabel, SEARCHABLE_PAGES } from "../navigation/catalog.ts";
+import { readRecentPages } from "../navigation/recent-pages.ts";
 import {
   CommandDialog,
   CommandEmpty,

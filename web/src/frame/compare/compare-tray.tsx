@@ -1,12 +1,12 @@
 import { Scale, X } from "lucide-react";
 import { usePathname } from "#core/session/router-hooks.ts";
-import { Button } from "#ui/button.tsx";
-import { focusOrMain } from "#ui/focus.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { focusOrMain } from "#ui/keyboard/focus.ts";
 import { useLayout } from "#ui/layout/store.ts";
-import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { floatingFootBar } from "#ui/window-foot.ts";
-import { keepFocus } from "../keep-focus.ts";
+import { floatingFootBar } from "#ui/page/window-foot.ts";
+import { keepFocus } from "../keyboard/keep-focus.ts";
 import { COMPARE_BASKET_LIMIT, compareBasket, useCompareBasket } from "./compare-basket.ts";
 
 const COMPARE_PATH = "/research/compare";

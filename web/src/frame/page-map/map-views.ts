@@ -6,7 +6,7 @@ import {
   PAGE_AREAS,
   type PageArea,
   SEARCHABLE_PAGES,
-} from "../catalog.ts";
+} from "../navigation/catalog.ts";
 
 /** What the map opens with: the pages pinned and visited last. */
 export const START: PageArea = { label: "Pinned & recent", icon: Bookmark, summary: "", items: [] };

@@ -1,7 +1,7 @@
 import { useRef } from "react";
-import { Dialog, DialogContent, DialogTitle } from "#ui/dialog.tsx";
-import { FRAME_OVERLAY_MARK } from "#ui/overlays.ts";
-import { useLinksToPages } from "../focus-page.ts";
+import { Dialog, DialogContent, DialogTitle } from "#ui/overlay/dialog.tsx";
+import { FRAME_OVERLAY_MARK } from "#ui/overlay/overlays.ts";
+import { useLinksToPages } from "../keyboard/focus-page.ts";
 import { PageMapPanel } from "./page-map-panel.tsx";
 
 interface PageMapProps {

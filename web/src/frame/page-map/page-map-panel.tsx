@@ -2,12 +2,17 @@ import { Search, X } from "lucide-react";
 import { type KeyboardEvent, type Ref, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { usePathname } from "#core/session/router-hooks.ts";
-import { Button } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
-import { type CatalogPage, currentCatalogPage, type PageArea, SEARCHABLE_PAGES } from "../catalog.ts";
-import { KeyCombo } from "../key-combo.tsx";
-import { formatKeyCombo } from "../keys.ts";
-import { readRecentPages, usePinnedPages } from "../recent-pages.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { KeyCombo } from "../keyboard/key-combo.tsx";
+import { formatKeyCombo } from "../keyboard/keys.ts";
+import {
+  type CatalogPage,
+  currentCatalogPage,
+  type PageArea,
+  SEARCHABLE_PAGES,
+} from "../navigation/catalog.ts";
+import { readRecentPages, usePinnedPages } from "../navigation/recent-pages.ts";
 import { MAP_AREAS, pageMapMatches, pagesOf, START } from "./map-views.ts";
 import { PageMapTile } from "./page-map-tile.tsx";
 

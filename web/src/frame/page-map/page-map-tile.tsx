@@ -1,8 +1,8 @@
 import { Bookmark } from "lucide-react";
-import { Link } from "#ui/link.tsx";
+import { Link } from "#ui/controls/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import type { CatalogPage } from "../catalog.ts";
-import { keepFocus } from "../keep-focus.ts";
+import { keepFocus } from "../keyboard/keep-focus.ts";
+import type { CatalogPage } from "../navigation/catalog.ts";
 
 interface PageMapTileProps {
   page: CatalogPage;

@@ -1,7 +1,7 @@
 import { fireEvent, screen, waitFor, within } from "@testing-library/react";
 import { beforeEach, expect, test } from "vitest";
 import { renderFramePart } from "../frame-test-kit.tsx";
-import { readPinnedPages } from "../recent-pages.ts";
+import { readPinnedPages } from "../navigation/recent-pages.ts";
 import { PageMapProvider, usePageMap } from "./page-map.tsx";
 // Loaded already, so that no test waits for it.
 import "./page-map-dialog.tsx";

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useState } from "react";
-import { useRecordRecentPages } from "../recent-pages.ts";
+import { useRecordRecentPages } from "../navigation/recent-pages.ts";
 import { useLoadedAhead } from "../use-loaded-ahead.ts";
 
 type PageMapState = readonly [isOpen: boolean, setOpen: (open: boolean) => void];

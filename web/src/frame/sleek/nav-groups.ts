@@ -1,5 +1,11 @@
-import { ACCOUNT_PAGES, type CatalogPage, currentCatalogPage, INBOX_PAGES, PAGE_AREAS } from "../catalog.ts";
-import { pageTitleOf } from "../page-titles.ts";
+import {
+  ACCOUNT_PAGES,
+  type CatalogPage,
+  currentCatalogPage,
+  INBOX_PAGES,
+  PAGE_AREAS,
+} from "../navigation/catalog.ts";
+import { pageTitleOf } from "../navigation/page-titles.ts";
 
 export interface NavGroup {
   label: string;

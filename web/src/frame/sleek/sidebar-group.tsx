@@ -1,8 +1,8 @@
 import { ChevronDown } from "lucide-react";
-import { CountBadge } from "#ui/badge.tsx";
-import { Link } from "#ui/link.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { CountBadge } from "#ui/display/badge.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import type { CatalogPage } from "../catalog.ts";
+import type { CatalogPage } from "../navigation/catalog.ts";
 import type { NavGroup } from "./nav-groups.ts";
 
 interface SidebarGroupProps {

@@ -1,19 +1,19 @@
 import { Keyboard, PanelLeftOpen, Search } from "lucide-react";
 import type { ComponentProps } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
-import { Button } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
-import { Logo } from "#ui/logo.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { Logo } from "#ui/display/logo.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { AccountMenu } from "../account-menu.tsx";
-import { currentCatalogPage } from "../catalog.ts";
 import { useCommandPalette } from "../command-palette/command-palette.tsx";
 import { FrameFooter } from "../frame-footer.tsx";
-import { formatKeyCombo } from "../keys.ts";
+import { formatKeyCombo } from "../keyboard/keys.ts";
+import { useRovingFocus } from "../keyboard/use-roving-focus.ts";
+import { currentCatalogPage } from "../navigation/catalog.ts";
+import { FADING_LIST, useCurrentRowInView } from "../navigation/sidebar-list.ts";
+import { SidebarTip } from "../navigation/sidebar-tip.tsx";
 import { useUnreadNotificationCount } from "../notification-bell.tsx";
-import { FADING_LIST, useCurrentRowInView } from "../sidebar-list.ts";
-import { SidebarTip } from "../sidebar-tip.tsx";
-import { useRovingFocus } from "../use-roving-focus.ts";
 import { SLEEK_NAV_GROUPS } from "./nav-groups.ts";
 
 interface RailButtonProps extends ComponentProps<"button"> {

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from "react";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { Contained } from "#ui/contained.tsx";
+import { Contained } from "#ui/status/contained.tsx";
 import { AssistantDock } from "../assistant/assistant-dock.tsx";
 import { DataNotice } from "../data-notice.tsx";
 import { MainRegion, SkipLink, useFrameServices } from "../frame-parts.tsx";

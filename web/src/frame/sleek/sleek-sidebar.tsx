@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef } from "react";
+import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { useMediaQuery } from "#ui/use-media-query.ts";
-import { foldWithFocus } from "../sidebar-list.ts";
+import { focusTabStop } from "../keyboard/use-roving-focus.ts";
+import { foldWithFocus } from "../navigation/sidebar-list.ts";
 import { useOpenOnPage } from "../use-open-on-page.ts";
-import { focusTabStop } from "../use-roving-focus.ts";
 import { SidebarPanel } from "./sidebar-panel.tsx";
 import { SidebarRail } from "./sidebar-rail.tsx";
 import { useSleekPanelCollapsed } from "./sidebar-state.ts";

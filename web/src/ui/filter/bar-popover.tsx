@@ -1,5 +1,5 @@
 import { type ReactNode, useRef } from "react";
-import { Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from "../popover.tsx";
+import { Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from "../overlay/popover.tsx";
 
 interface BarPopoverProps {
   label: string;

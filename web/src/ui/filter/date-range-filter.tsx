@@ -1,8 +1,8 @@
 import { CalendarDays } from "lucide-react";
 import { useState } from "react";
-import { Button, type ButtonSize } from "../button.tsx";
+import { Button, type ButtonSize } from "../controls/button.tsx";
 import { mergeClasses } from "../merge-classes.ts";
-import { Popover, PopoverContent, PopoverTrigger } from "../popover.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "../overlay/popover.tsx";
 import { type DateRange, dateRangeLabel } from "./date-range.ts";
 import { DateRangePicker, type DateRangePickerProps } from "./date-range-picker.tsx";
 

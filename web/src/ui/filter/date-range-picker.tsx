@@ -1,8 +1,8 @@
 import { X } from "lucide-react";
 import { type FormEvent, useId, useState } from "react";
-import { Button } from "../button.tsx";
-import { Input } from "../input.tsx";
-import { Label } from "../label.tsx";
+import { Button } from "../controls/button.tsx";
+import { Input } from "../controls/input.tsx";
+import { Label } from "../controls/label.tsx";
 import {
   ANY_DATE,
   DATE_RANGE_PRESETS,

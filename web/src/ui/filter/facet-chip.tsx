@@ -1,7 +1,7 @@
 import { ChevronDown, X } from "lucide-react";
 import { useRef } from "react";
 import { mergeClasses } from "../merge-classes.ts";
-import { ToolbarButton } from "../toolbar.tsx";
+import { ToolbarButton } from "../page/toolbar.tsx";
 import { BarPopover } from "./bar-popover.tsx";
 import { type FacetControlProps, FacetEditor } from "./facet-editor.tsx";
 import { emptyFacetValue, facetChipLabel, isFacetActive } from "./facets.ts";

@@ -1,8 +1,8 @@
 import { RadioGroup } from "radix-ui";
-import { Checkbox } from "../checkbox.tsx";
+import { Checkbox } from "../controls/checkbox.tsx";
+import { Input } from "../controls/input.tsx";
+import { Label } from "../controls/label.tsx";
 import { formatInteger } from "../format.ts";
-import { Input } from "../input.tsx";
-import { Label } from "../label.tsx";
 import {
   chosenOptions,
   FACET_UNIT_AFFIXES,

@@ -1,4 +1,4 @@
-import { labelIn } from "../choices.ts";
+import { labelIn } from "../controls/choices.ts";
 
 export interface FacetOption {
   value: string;

@@ -1,7 +1,7 @@
 import { fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { useState } from "react";
 import { expect, test, vi } from "vitest";
-import { searchFieldOnScreen } from "../page-keys.ts";
+import { searchFieldOnScreen } from "../keyboard/page-keys.ts";
 import type { FacetDef, FacetValues } from "./facets.ts";
 import { FilterBar } from "./filter-bar.tsx";
 

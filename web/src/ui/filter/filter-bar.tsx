@@ -1,6 +1,6 @@
 import { ListFilter } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator } from "../toolbar.tsx";
+import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator } from "../page/toolbar.tsx";
 import { BarPopover } from "./bar-popover.tsx";
 import { FacetChip } from "./facet-chip.tsx";
 import { FacetEditor } from "./facet-editor.tsx";

@@ -1,4 +1,4 @@
-import { NativeSelect } from "../native-select.tsx";
+import { NativeSelect } from "../controls/native-select.tsx";
 
 interface FilterChoiceProps<Value> {
   label: string;

@@ -1,8 +1,8 @@
 import { Search, X } from "lucide-react";
 import { type KeyboardEvent as ReactKeyboardEvent, type RefObject, useRef } from "react";
-import { Button } from "../button.tsx";
-import { Input } from "../input.tsx";
-import { FILTER_SEARCH_MARK, isPageKey, searchFieldOnScreen, useWindowKeys } from "../page-keys.ts";
+import { Button } from "../controls/button.tsx";
+import { Input } from "../controls/input.tsx";
+import { FILTER_SEARCH_MARK, isPageKey, searchFieldOnScreen, useWindowKeys } from "../keyboard/page-keys.ts";
 
 export interface FilterSearch {
   value: string;

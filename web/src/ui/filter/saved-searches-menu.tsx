@@ -1,8 +1,8 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SavedSearch } from "#core/api/records/sourcing.ts";
-import { useWrite } from "../use-write.ts";
-import { ViewsMenu, type ViewsMenuCopy } from "../views-menu.tsx";
+import { useWrite } from "../hooks/use-write.ts";
+import { ViewsMenu, type ViewsMenuCopy } from "../overlay/views-menu.tsx";
 
 export const SAVED_SEARCHES_COPY: Partial<ViewsMenuCopy> = {
   heading: "Saved searches",

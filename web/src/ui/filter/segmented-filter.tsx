@@ -1,6 +1,6 @@
+import { SEGMENT, SEGMENT_GROUP } from "../display/text-styles.ts";
 import { formatInteger } from "../format.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { SEGMENT, SEGMENT_GROUP } from "../text-styles.ts";
 
 export interface SegmentedFilterItem<Value extends string | null = string | null> {
   /** Null for an item that stands for all. */

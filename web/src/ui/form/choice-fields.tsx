@@ -1,13 +1,13 @@
 /** Fields that hold one of a few values. */
 import type { ComponentProps, ReactNode } from "react";
 import type { FieldPathByValue, FieldPathValue, FieldValues } from "react-hook-form";
-import { Checkbox } from "../checkbox.tsx";
-import { FieldNote, FormField, ToggleFormField } from "../form-field.tsx";
+import { Checkbox } from "../controls/checkbox.tsx";
+import { NativeSelect, Options } from "../controls/native-select.tsx";
+import { Switch } from "../controls/switch.tsx";
+import { useDisabled } from "../controls/use-disabled.ts";
+import { SEGMENT, SEGMENT_GROUP } from "../display/text-styles.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { NativeSelect, Options } from "../native-select.tsx";
-import { Switch } from "../switch.tsx";
-import { SEGMENT, SEGMENT_GROUP } from "../text-styles.ts";
-import { useDisabled } from "../use-disabled.ts";
+import { FieldNote, FormField, ToggleFormField } from "./form-field.tsx";
 import { type FieldProps, useField } from "./use-field.ts";
 
 export type ChoiceName<Values extends FieldValues> = FieldPathByValue<Values, string>;

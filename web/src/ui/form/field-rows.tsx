@@ -5,8 +5,8 @@ import {
   useFieldArray,
   useFormState,
 } from "react-hook-form";
-import { FieldNote } from "../form-field.tsx";
-import { RowList, type RowListProps } from "../row-list.tsx";
+import { RowList, type RowListProps } from "../page/row-list.tsx";
+import { FieldNote } from "./form-field.tsx";
 import { messagesOf } from "./messages.ts";
 import { usePlace } from "./places.ts";
 import type { FormHandle } from "./use-form.ts";

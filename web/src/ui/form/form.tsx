@@ -1,8 +1,8 @@
 import type { ComponentProps } from "react";
 import { type FieldValues, useFormState } from "react-hook-form";
-import { Button, type ButtonProps } from "../button.tsx";
-import { Callout } from "../callout.tsx";
+import { Button, type ButtonProps } from "../controls/button.tsx";
 import { mergeClasses } from "../merge-classes.ts";
+import { Callout } from "../status/callout.tsx";
 import { usePlace } from "./places.ts";
 import type { FormHandle } from "./use-form.ts";
 

@@ -1,12 +1,12 @@
 /** Fields that hold a text, exactly as it is typed: numbers and days too. */
 import type { ComponentProps, ElementType } from "react";
 import type { FieldValues } from "react-hook-form";
-import { FormField } from "../form-field.tsx";
+import { Input } from "../controls/input.tsx";
+import { Textarea } from "../controls/textarea.tsx";
+import { UnitInput } from "../controls/unit-input.tsx";
 import { currencySign } from "../format.ts";
-import { Input } from "../input.tsx";
 import { useCurrency } from "../money/money-currency.tsx";
-import { Textarea } from "../textarea.tsx";
-import { UnitInput } from "../unit-input.tsx";
+import { FormField } from "./form-field.tsx";
 import { type FieldProps, useField } from "./use-field.ts";
 
 export type TextFieldProps<

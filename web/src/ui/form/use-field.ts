@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useId } from "react";
 import { type FieldPath, type FieldPathByValue, type FieldValues, useController } from "react-hook-form";
-import { fieldA11yProps } from "../form-field.tsx";
+import { fieldA11yProps } from "./form-field.tsx";
 import { usePlace } from "./places.ts";
 import type { FormHandle } from "./use-form.ts";
 

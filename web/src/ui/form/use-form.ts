@@ -10,8 +10,8 @@ import {
 import { toast } from "sonner";
 import type { z } from "zod";
 import type { FieldError } from "#core/api/api-error.ts";
-import { useLatestCallback } from "../use-latest-callback.ts";
-import { failureText, useWrite, type WriteOptions } from "../use-write.ts";
+import { useLatestCallback } from "../hooks/use-latest-callback.ts";
+import { failureText, useWrite, type WriteOptions } from "../hooks/use-write.ts";
 import { keepIfCutOff, placeOfForm, takeCutOff } from "./cut-off-forms.ts";
 import { fieldAt, fieldErrorsOf, messagesOf } from "./messages.ts";
 import { createPlaces, type Places } from "./places.ts";

@@ -1,8 +1,8 @@
+import { NativeSelect } from "../controls/native-select.tsx";
+import { ToggleGroup, ToggleGroupItem } from "../controls/toggle-group.tsx";
 import { LAYOUTS, type LayoutName } from "../layout/layouts.ts";
 import { chooseLayout, type Theme, useColorScheme, useLayout, useThemeSetting } from "../layout/store.ts";
-import { NativeSelect } from "../native-select.tsx";
 import { PALETTE_LABELS, PALETTE_ORDER } from "../palette/schemes.ts";
-import { ToggleGroup, ToggleGroupItem } from "../toggle-group.tsx";
 
 const THEMES: Theme[] = ["dark", "light", "system"];
 

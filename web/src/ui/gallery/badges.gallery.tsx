@@ -1,9 +1,9 @@
 import { PackageCheck } from "lucide-react";
-import { Badge, type BadgeVariant, CountBadge, Tag } from "../badge.tsx";
-import { Button } from "../button.tsx";
-import { Callout, CalloutAction, CalloutDescription, CalloutTitle } from "../callout.tsx";
-import { Link } from "../link.tsx";
-import { DataStatusBadge, type Provenance, SampleDataBadge } from "../provenance.tsx";
+import { Button } from "../controls/button.tsx";
+import { Link } from "../controls/link.tsx";
+import { Badge, type BadgeVariant, CountBadge, Tag } from "../display/badge.tsx";
+import { DataStatusBadge, type Provenance, SampleDataBadge } from "../product/provenance.tsx";
+import { Callout, CalloutAction, CalloutDescription, CalloutTitle } from "../status/callout.tsx";
 import { Specimen } from "./specimen.tsx";
 
 const BADGES: [BadgeVariant, string][] = [

@@ -1,7 +1,7 @@
 import { ArrowRight, Download, MoreHorizontal, Plus, Trash2 } from "lucide-react";
-import { Button, type ButtonSize, type ButtonVariant } from "../button.tsx";
+import { Button, type ButtonSize, type ButtonVariant } from "../controls/button.tsx";
 import { capitalize } from "../format.ts";
-import { Skeleton } from "../skeleton.tsx";
+import { Skeleton } from "../status/skeleton.tsx";
 import { Specimen } from "./specimen.tsx";
 
 const VARIANTS: ButtonVariant[] = [

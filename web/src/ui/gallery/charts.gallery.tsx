@@ -17,11 +17,11 @@ import { SeriesSwatch } from "../chart/series-legend.tsx";
 import { Sparkline } from "../chart/sparkline.tsx";
 import { bucketLabel } from "../chart/time-axis.ts";
 import { TimeSeriesChart } from "../chart/time-series-chart.tsx";
+import { Tabs, TabsList, TabsTrigger } from "../controls/tabs.tsx";
 import { DAY_MS } from "../durations.ts";
 import { formatCurrency } from "../format.ts";
 import { formatCompactMoney } from "../money/money-currency.tsx";
-import { Panel, PanelGrid } from "../panel.tsx";
-import { Tabs, TabsList, TabsTrigger } from "../tabs.tsx";
+import { Panel, PanelGrid } from "../page/panel.tsx";
 import { ALL_YEARS, PRODUCT, pointsOf, STEADY, weekly, YEAR } from "./histories.ts";
 import { Specimen } from "./specimen.tsx";
 

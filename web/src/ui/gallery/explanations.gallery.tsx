@@ -1,6 +1,6 @@
-import { ExplainText, UnknownValue } from "../explain.tsx";
-import { LevelMeter } from "../level-meter.tsx";
-import { StatusText, type Tone } from "../tone.tsx";
+import { LevelMeter } from "../display/level-meter.tsx";
+import { StatusText, type Tone } from "../display/tone.tsx";
+import { ExplainText, UnknownValue } from "../overlay/explain.tsx";
 import { Specimen } from "./specimen.tsx";
 
 const TONES: Tone[] = ["pass", "warn", "fail", "info", "neutral", "unknown"];

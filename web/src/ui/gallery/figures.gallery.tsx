@@ -1,14 +1,14 @@
 import { useState } from "react";
-import { Button } from "../button.tsx";
-import { Figure } from "../figure.tsx";
-import type { Finding } from "../finding-model.ts";
-import { FindingsList } from "../findings.tsx";
+import { Button } from "../controls/button.tsx";
+import { Figure } from "../display/figure.tsx";
 import { formatCurrency } from "../format.ts";
-import { NoMaxCostMark } from "../max-cost.tsx";
-import { Panel } from "../panel.tsx";
-import type { Provenance } from "../provenance.tsx";
-import { useCountUp } from "../use-motion.ts";
-import { VerdictFigure } from "../verdict-figure.tsx";
+import { useCountUp } from "../hooks/use-motion.ts";
+import { Panel } from "../page/panel.tsx";
+import type { Finding } from "../product/finding-model.ts";
+import { FindingsList } from "../product/findings.tsx";
+import { NoMaxCostMark } from "../product/max-cost.tsx";
+import type { Provenance } from "../product/provenance.tsx";
+import { VerdictFigure } from "../product/verdict-figure.tsx";
 import { Specimen } from "./specimen.tsx";
 
 const NOTHING = { metrics: [], chips: [], links: [], why: [], evidence: [], limitations: [] };

@@ -3,7 +3,7 @@ import { Download, Plus } from "lucide-react";
 import { useState } from "react";
 import { qk } from "#core/api/endpoints.ts";
 import type { SavedSearch } from "#core/api/records/sourcing.ts";
-import { Button } from "../button.tsx";
+import { Button } from "../controls/button.tsx";
 import { ANY_DATE, type DateRange, presetDateRange } from "../filter/date-range.ts";
 import { DateRangeFilter } from "../filter/date-range-filter.tsx";
 import { groupByDay } from "../filter/day-groups.ts";

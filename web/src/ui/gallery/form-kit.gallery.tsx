@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { toApiError } from "#core/api/api-error.ts";
-import { Button } from "../button.tsx";
+import { Button } from "../controls/button.tsx";
 import {
   CheckboxField,
   RadioField,

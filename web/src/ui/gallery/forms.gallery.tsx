@@ -1,14 +1,14 @@
 import { AlignCenter, AlignLeft, AlignRight } from "lucide-react";
 import { useId, useState } from "react";
-import { Checkbox } from "../checkbox.tsx";
-import { FormField, fieldA11yProps } from "../form-field.tsx";
-import { Input } from "../input.tsx";
-import { Label } from "../label.tsx";
-import { NativeSelect } from "../native-select.tsx";
-import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "../numeric-input.ts";
-import { Switch } from "../switch.tsx";
-import { Textarea } from "../textarea.tsx";
-import { ToggleGroup, ToggleGroupItem } from "../toggle-group.tsx";
+import { Checkbox } from "../controls/checkbox.tsx";
+import { Input } from "../controls/input.tsx";
+import { Label } from "../controls/label.tsx";
+import { NativeSelect } from "../controls/native-select.tsx";
+import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "../controls/numeric-input.ts";
+import { Switch } from "../controls/switch.tsx";
+import { Textarea } from "../controls/textarea.tsx";
+import { ToggleGroup, ToggleGroupItem } from "../controls/toggle-group.tsx";
+import { FormField, fieldA11yProps } from "../form/form-field.tsx";
 import { Specimen } from "./specimen.tsx";
 
 function Fields() {

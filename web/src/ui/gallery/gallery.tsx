@@ -1,4 +1,4 @@
-import { TooltipProvider } from "../tooltip.tsx";
+import { TooltipProvider } from "../overlay/tooltip.tsx";
 import { AppearanceStrip } from "./appearance-strip.tsx";
 import { SECTIONS } from "./sections.ts";
 

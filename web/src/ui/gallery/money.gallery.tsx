@@ -22,7 +22,7 @@ import { PeriodBar } from "../money/period-bar.tsx";
 import type { ChartStep, Comparison, ProfitPeriod } from "../money/profit-period.ts";
 import { FactorScore, type FactorScoreRecord, ScoreMeter } from "../money/score.tsx";
 import { StatCard, StatRow } from "../money/stat-card.tsx";
-import { Panel, PanelGrid } from "../panel.tsx";
+import { Panel, PanelGrid } from "../page/panel.tsx";
 import { weekly, YEAR } from "./histories.ts";
 import { Specimen } from "./specimen.tsx";
 

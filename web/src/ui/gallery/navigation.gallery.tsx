@@ -1,8 +1,12 @@
 import { Columns3, Copy, Filter, Search, Trash2 } from "lucide-react";
 import { useState } from "react";
 import type { DataPlane } from "#core/api/plane.ts";
-import { Badge } from "../badge.tsx";
-import { Button } from "../button.tsx";
+import { Button } from "../controls/button.tsx";
+import { Input } from "../controls/input.tsx";
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "../controls/select-menu.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "../controls/tabs.tsx";
+import { Badge } from "../display/badge.tsx";
+import { KeyValueList, KeyValueRow } from "../display/key-value.tsx";
 import {
   ContextMenu,
   ContextMenuContent,
@@ -10,13 +14,7 @@ import {
   ContextMenuLabel,
   ContextMenuSeparator,
   ContextMenuTrigger,
-} from "../context-menu.tsx";
-import { PlaneMark, PlaneNote, PlaneSwitch } from "../data-plane.tsx";
-import { DetailHeader } from "../detail-header.tsx";
-import { Input } from "../input.tsx";
-import { KeyValueList, KeyValueRow } from "../key-value.tsx";
-import { OpenOnAmazonMenuItem } from "../product-links.tsx";
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "../select-menu.tsx";
+} from "../overlay/context-menu.tsx";
 import {
   Sheet,
   SheetClose,
@@ -26,10 +24,12 @@ import {
   SheetHeader,
   SheetTitle,
   SheetTrigger,
-} from "../sheet.tsx";
-import { Tabs, TabsContent, TabsList, TabsTrigger } from "../tabs.tsx";
-import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator, ToolbarSpacer } from "../toolbar.tsx";
-import { type SavedView, ViewsMenu } from "../views-menu.tsx";
+} from "../overlay/sheet.tsx";
+import { type SavedView, ViewsMenu } from "../overlay/views-menu.tsx";
+import { DetailHeader } from "../page/detail-header.tsx";
+import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator, ToolbarSpacer } from "../page/toolbar.tsx";
+import { PlaneMark, PlaneNote, PlaneSwitch } from "../product/data-plane.tsx";
+import { OpenOnAmazonMenuItem } from "../product/product-links.tsx";
 import { Specimen } from "./specimen.tsx";
 
 const REPORTS = ["Overview", "Sales", "Fees", "Returns", "Storage", "Advertising", "Reimbursements", "Taxes"];

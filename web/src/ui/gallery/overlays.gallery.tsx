@@ -1,7 +1,9 @@
 import { Copy, Pencil, Trash2 } from "lucide-react";
 import { useState } from "react";
-import { Button } from "../button.tsx";
-import { ConfirmDialog } from "../confirm-dialog.tsx";
+import { Button } from "../controls/button.tsx";
+import { Input } from "../controls/input.tsx";
+import { FormField } from "../form/form-field.tsx";
+import { ConfirmDialog } from "../overlay/confirm-dialog.tsx";
 import {
   Dialog,
   DialogContent,
@@ -10,8 +12,8 @@ import {
   DialogHeader,
   DialogTitle,
   DialogTrigger,
-} from "../dialog.tsx";
-import { DiscardDialog } from "../discard-dialog.tsx";
+} from "../overlay/dialog.tsx";
+import { DiscardDialog } from "../overlay/discard-dialog.tsx";
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -26,10 +28,8 @@ import {
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
-} from "../dropdown-menu.tsx";
-import { FormField } from "../form-field.tsx";
-import { Input } from "../input.tsx";
-import { Tooltip, TooltipContent, TooltipTrigger } from "../tooltip.tsx";
+} from "../overlay/dropdown-menu.tsx";
+import { Tooltip, TooltipContent, TooltipTrigger } from "../overlay/tooltip.tsx";
 import { Specimen } from "./specimen.tsx";
 
 const second = () => new Promise((resolve) => setTimeout(resolve, 1000));

@@ -1,11 +1,11 @@
 import { Package, Plus } from "lucide-react";
 import { useState } from "react";
-import { Badge } from "../badge.tsx";
-import { Button } from "../button.tsx";
-import { HeroMetric, Metric, SummaryBand } from "../figure.tsx";
-import { PageHeader } from "../page-header.tsx";
-import { SubNav } from "../sub-nav.tsx";
-import { Tabs, TabsList, TabsTrigger } from "../tabs.tsx";
+import { Button } from "../controls/button.tsx";
+import { Tabs, TabsList, TabsTrigger } from "../controls/tabs.tsx";
+import { Badge } from "../display/badge.tsx";
+import { HeroMetric, Metric, SummaryBand } from "../display/figure.tsx";
+import { PageHeader } from "../page/page-header.tsx";
+import { SubNav } from "../page/sub-nav.tsx";
 
 const STAGES: [string, string, number][] = [
   ["all", "All", 284],

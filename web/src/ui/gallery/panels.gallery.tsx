@@ -1,10 +1,10 @@
-import { Badge } from "../badge.tsx";
-import { Button } from "../button.tsx";
-import { KeyValueList, KeyValueRow } from "../key-value.tsx";
-import { Panel, PanelBody, PanelGrid, PanelHeader, PanelSubhead } from "../panel.tsx";
-import { LabeledSeparator, Section, SectionPanel, SubsectionHeader } from "../section.tsx";
-import { StatCell, StatGrid } from "../stat-grid.tsx";
-import { Eyebrow, Fact, FactsList, Rule, Surface, Well } from "../surface.tsx";
+import { Button } from "../controls/button.tsx";
+import { Badge } from "../display/badge.tsx";
+import { KeyValueList, KeyValueRow } from "../display/key-value.tsx";
+import { StatCell, StatGrid } from "../display/stat-grid.tsx";
+import { Panel, PanelBody, PanelGrid, PanelHeader, PanelSubhead } from "../page/panel.tsx";
+import { LabeledSeparator, Section, SectionPanel, SubsectionHeader } from "../page/section.tsx";
+import { Eyebrow, Fact, FactsList, Rule, Surface, Well } from "../page/surface.tsx";
 
 const Costs = () => (
   <KeyValueList>

@@ -1,8 +1,8 @@
 import { useState } from "react";
-import { Button } from "../button.tsx";
+import { Button } from "../controls/button.tsx";
+import { KeyValueList, KeyValueRow } from "../display/key-value.tsx";
 import { formatCurrency, formatInteger } from "../format.ts";
-import { KeyValueList, KeyValueRow } from "../key-value.tsx";
-import { SplitView } from "../split-view.tsx";
+import { SplitView } from "../page/split-view.tsx";
 import { DataTable } from "../table/data-table.tsx";
 import { INVENTORY_COLUMNS, inventoryRows } from "./inventory-sample.tsx";
 

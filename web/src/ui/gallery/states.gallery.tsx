@@ -1,10 +1,10 @@
 import type { ReactNode } from "react";
 import { ApiError, toApiError } from "#core/api/api-error.ts";
-import { Button } from "../button.tsx";
-import { FileDrop } from "../file-drop.tsx";
-import { FiguresSkeleton, HeaderSkeleton, LoadingBlock, TableSkeleton } from "../loading.tsx";
-import { LoadingDots } from "../loading-dots.tsx";
-import { EmptyState, ErrorState, NoMatches, NotEnoughData } from "../states.tsx";
+import { Button } from "../controls/button.tsx";
+import { FileDrop } from "../controls/file-drop.tsx";
+import { FiguresSkeleton, HeaderSkeleton, LoadingBlock, TableSkeleton } from "../status/loading.tsx";
+import { LoadingDots } from "../status/loading-dots.tsx";
+import { EmptyState, ErrorState, NoMatches, NotEnoughData } from "../status/states.tsx";
 import { Specimen } from "./specimen.tsx";
 
 const answer = (status: number, detail?: unknown, retryAfter?: string) =>

@@ -1,13 +1,14 @@
 import { useState } from "react";
 import { ApiError } from "#core/api/api-error.ts";
 import { sumOf } from "../arithmetic.ts";
-import { Button } from "../button.tsx";
-import { Checkbox } from "../checkbox.tsx";
+import { Button } from "../controls/button.tsx";
+import { Checkbox } from "../controls/checkbox.tsx";
+import { Input } from "../controls/input.tsx";
+import { ToggleGroup, ToggleGroupItem } from "../controls/toggle-group.tsx";
+import { KeyValueList, KeyValueRow } from "../display/key-value.tsx";
 import { formatCurrency, formatInteger } from "../format.ts";
-import { Input } from "../input.tsx";
-import { KeyValueList, KeyValueRow } from "../key-value.tsx";
-import { Panel } from "../panel.tsx";
-import { StateBlock } from "../state-block.tsx";
+import { Panel } from "../page/panel.tsx";
+import { StateBlock } from "../status/state-block.tsx";
 import { DataTable } from "../table/data-table.tsx";
 import { RowActions, RowButtons } from "../table/row-actions.tsx";
 import {
@@ -22,7 +23,6 @@ import {
 } from "../table/table.tsx";
 import { TableRows } from "../table/table-rows.tsx";
 import { TableViewOptions } from "../table/table-view-options.tsx";
-import { ToggleGroup, ToggleGroupItem } from "../toggle-group.tsx";
 import { INVENTORY_COLUMNS, inventoryActions, inventoryRows, type Stocked } from "./inventory-sample.tsx";
 
 const ROWS = inventoryRows(420);

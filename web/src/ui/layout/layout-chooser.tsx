@@ -1,7 +1,7 @@
 import { ArrowRight, Check } from "lucide-react";
 import { RadioGroup } from "radix-ui";
 import { useId, useState } from "react";
-import { Button } from "../button.tsx";
+import { Button } from "../controls/button.tsx";
 import { LayoutPreview } from "./layout-preview.tsx";
 import { useLayoutDecision } from "./layout-sync.tsx";
 import { LAYOUTS, type LayoutName } from "./layouts.ts";

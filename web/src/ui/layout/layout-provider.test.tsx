@@ -1,8 +1,8 @@
 import { QueryClient, QueryClientProvider, useQuery } from "@tanstack/react-query";
 import { act, render, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
-import { byLayout } from "../by-layout.tsx";
 import { mergeClasses } from "../merge-classes.ts";
+import { byLayout } from "./by-layout.tsx";
 import { LayoutProvider } from "./layout-provider.tsx";
 import { chooseLayout } from "./store.ts";
 

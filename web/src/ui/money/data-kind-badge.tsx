@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { StatusText, type Tone } from "../tone.tsx";
+import { StatusText, type Tone } from "../display/tone.tsx";
 
 export type DataKind = "actual" | "public" | "estimate" | "history" | "licensed" | "unavailable";
 

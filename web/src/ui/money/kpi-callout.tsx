@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { tintedBox } from "../callout.tsx";
+import { tintedBox } from "../status/callout.tsx";
 
 interface KpiCalloutProps {
   title?: ReactNode;

@@ -1,10 +1,10 @@
 import { isValidElement, type ReactElement, type ReactNode } from "react";
-import { byLayout } from "../by-layout.tsx";
 import { Sparkline } from "../chart/sparkline.tsx";
-import { ExplainText, UnknownValue } from "../explain.tsx";
-import { GlowingEffect } from "../glowing-effect.tsx";
+import { GlowingEffect } from "../display/glowing-effect.tsx";
+import { LABEL_STYLE, STAT_SIZES } from "../display/text-styles.ts";
+import { byLayout } from "../layout/by-layout.tsx";
 import { mergeClasses } from "../merge-classes.ts";
-import { LABEL_STYLE, STAT_SIZES } from "../text-styles.ts";
+import { ExplainText, UnknownValue } from "../overlay/explain.tsx";
 import { ChangeBadge } from "./change.tsx";
 import { METRIC_PANEL_CLASS } from "./metric.tsx";
 

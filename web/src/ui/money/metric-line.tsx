@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
-import { Link } from "../link.tsx";
+import { Link } from "../controls/link.tsx";
+import { FIGURE_STYLE, LABEL_STYLE } from "../display/text-styles.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { FIGURE_STYLE, LABEL_STYLE } from "../text-styles.ts";
 import { DeltaChip } from "./change.tsx";
 import { isBlankValue, type MetricTone, TONE_CLASS, UnknownStat } from "./metric.tsx";
 

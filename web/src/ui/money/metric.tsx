@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
-import { PlainUnknownValue, UnknownValue } from "../explain.tsx";
 import { toNumberOrNull } from "../format.ts";
-import { RAISED_BLOCK } from "../surface.tsx";
+import { PlainUnknownValue, UnknownValue } from "../overlay/explain.tsx";
+import { RAISED_BLOCK } from "../page/surface.tsx";
 
 export type MetricTone = "positive" | "negative" | "neutral";
 

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
-import { Button } from "../button.tsx";
-import { Link } from "../link.tsx";
-import { EmptyState } from "../states.tsx";
+import { Button } from "../controls/button.tsx";
+import { Link } from "../controls/link.tsx";
+import { EmptyState } from "../status/states.tsx";
 import { NOTHING_POSTED_IN_PERIOD } from "./money.ts";
 import { moneyEmptyAction, moneyEmptyText, useMoneyContext } from "./use-money-context.ts";
 

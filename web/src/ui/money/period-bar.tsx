@@ -1,10 +1,10 @@
 import { useId } from "react";
-import { byLayout } from "../by-layout.tsx";
+import { Input } from "../controls/input.tsx";
+import { NativeSelect } from "../controls/native-select.tsx";
+import { SegmentSwitch } from "../controls/segment-switch.tsx";
 import { presetDateRange, toCalendarDay } from "../filter/date-range.ts";
-import { Input } from "../input.tsx";
+import { byLayout } from "../layout/by-layout.tsx";
 import { mergeClasses } from "../merge-classes.ts";
-import { NativeSelect } from "../native-select.tsx";
-import { SegmentSwitch } from "../segment-switch.tsx";
 import {
   allowedChartSteps,
   CHART_STEPS,

@@ -1,7 +1,7 @@
 import { clampPercent } from "../arithmetic.ts";
-import { UnknownValue } from "../explain.tsx";
+import { FIGURE_STYLE } from "../display/text-styles.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { FIGURE_STYLE } from "../text-styles.ts";
+import { UnknownValue } from "../overlay/explain.tsx";
 
 interface ScoreFactor {
   key: string;

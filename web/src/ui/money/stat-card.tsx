@@ -1,8 +1,8 @@
 import { type ReactNode, useId } from "react";
-import { ExplainText } from "../explain.tsx";
+import { LABEL_STYLE, STAT_SIZES } from "../display/text-styles.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { RAISED_BLOCK } from "../surface.tsx";
-import { LABEL_STYLE, STAT_SIZES } from "../text-styles.ts";
+import { ExplainText } from "../overlay/explain.tsx";
+import { RAISED_BLOCK } from "../page/surface.tsx";
 import { DeltaChip } from "./change.tsx";
 import { isBlankValue, type MetricTone, TONE_CLASS, UnknownStat } from "./metric.tsx";
 

@@ -1,4 +1,4 @@
-import { oneOf } from "../choices.ts";
+import { oneOf } from "../controls/choices.ts";
 
 // Apart from the palettes themselves, which the first screen does without.
 

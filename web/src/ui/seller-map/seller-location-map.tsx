@@ -1,7 +1,7 @@
 import { SegmentedFilter } from "../filter/segmented-filter.tsx";
 import { formatInteger } from "../format.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { Skeleton } from "../skeleton.tsx";
+import { Skeleton } from "../status/skeleton.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "../table/table.tsx";
 import {
   type LayerCounts,

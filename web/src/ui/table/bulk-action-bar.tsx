@@ -1,16 +1,16 @@
 import { Ellipsis, X } from "lucide-react";
 import type { ReactNode } from "react";
-import { keepBarRoom } from "../bar-room.ts";
-import { Button } from "../button.tsx";
+import { Button } from "../controls/button.tsx";
+import { countOf, formatInteger } from "../format.ts";
+import { mergeClasses } from "../merge-classes.ts";
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuTrigger,
-} from "../dropdown-menu.tsx";
-import { countOf, formatInteger } from "../format.ts";
-import { mergeClasses } from "../merge-classes.ts";
-import { Toolbar, ToolbarSeparator } from "../toolbar.tsx";
+} from "../overlay/dropdown-menu.tsx";
+import { keepBarRoom } from "../page/bar-room.ts";
+import { Toolbar, ToolbarSeparator } from "../page/toolbar.tsx";
 
 export interface BulkMoreItem {
   label: string;

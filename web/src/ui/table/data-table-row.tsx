@@ -1,7 +1,7 @@
 import { ChevronRight } from "lucide-react";
 import { type ComponentProps, memo, type ReactElement, type ReactNode } from "react";
-import { Button } from "../button.tsx";
-import { Checkbox } from "../checkbox.tsx";
+import { Button } from "../controls/button.tsx";
+import { Checkbox } from "../controls/checkbox.tsx";
 import { mergeClasses } from "../merge-classes.ts";
 import {
   type CellState,

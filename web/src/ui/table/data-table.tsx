@@ -1,11 +1,11 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
-import { Button } from "../button.tsx";
-import { Checkbox } from "../checkbox.tsx";
+import { Button } from "../controls/button.tsx";
+import { Checkbox } from "../controls/checkbox.tsx";
+import { useLatestCallback } from "../hooks/use-latest-callback.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { Skeleton } from "../skeleton.tsx";
-import { ErrorState } from "../states.tsx";
-import { RAISED_BLOCK } from "../surface.tsx";
-import { useLatestCallback } from "../use-latest-callback.ts";
+import { RAISED_BLOCK } from "../page/surface.tsx";
+import { Skeleton } from "../status/skeleton.tsx";
+import { ErrorState } from "../status/states.tsx";
 import { BulkActionBar } from "./bulk-action-bar.tsx";
 import { resetColumnWidths } from "./column-widths.ts";
 import { alignClass, cellLook, DataTableRow, type RowOptions } from "./data-table-row.tsx";

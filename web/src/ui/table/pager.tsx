@@ -1,9 +1,9 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
-import { Button, type ButtonProps } from "../button.tsx";
+import { Button, type ButtonProps } from "../controls/button.tsx";
 import { formatInteger } from "../format.ts";
 import { mergeClasses } from "../merge-classes.ts";
-import { scrollListToTop } from "../scroll-list-top.ts";
+import { scrollListToTop } from "../page/scroll-list-top.ts";
 
 interface PagerProps {
   label?: string;

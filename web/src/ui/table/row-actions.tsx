@@ -1,6 +1,7 @@
 import { Ellipsis, type LucideIcon } from "lucide-react";
 import { createContext, Fragment, isValidElement, type ReactElement, use } from "react";
-import { Button, type ButtonVariant } from "../button.tsx";
+import { Button, type ButtonVariant } from "../controls/button.tsx";
+import { Link } from "../controls/link.tsx";
 import {
   ContextMenu,
   ContextMenuContent,
@@ -9,8 +10,7 @@ import {
   ContextMenuSeparator,
   ContextMenuTrigger,
   openContextMenuAt,
-} from "../context-menu.tsx";
-import { Link } from "../link.tsx";
+} from "../overlay/context-menu.tsx";
 import type { DataTableColumn } from "./model.ts";
 
 /** One thing to do with a row: a link, or a handler. */

@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from "react";
-import { useIsPrinting } from "../use-is-printing.ts";
+import { useIsPrinting } from "../hooks/use-is-printing.ts";
 import { holdColumnWidths, releaseColumnWidths } from "./column-widths.ts";
 
 /** Up to this many rows are all drawn. */

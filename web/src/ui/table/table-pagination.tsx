@@ -1,9 +1,9 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
-import { Button } from "../button.tsx";
+import { Button } from "../controls/button.tsx";
+import { NativeSelect } from "../controls/native-select.tsx";
 import { capitalize, formatInteger } from "../format.ts";
-import { NativeSelect } from "../native-select.tsx";
-import { scrollListToTop } from "../scroll-list-top.ts";
+import { scrollListToTop } from "../page/scroll-list-top.ts";
 import { MOST_ROWS_ON_ONE_PAGE, PAGE_SIZES, type PageSize, type TablePage } from "./model.ts";
 
 interface TablePaginationProps {

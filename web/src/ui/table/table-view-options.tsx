@@ -1,6 +1,6 @@
 import { ArrowDown, ArrowUp, SlidersHorizontal } from "lucide-react";
 import { createContext, Fragment, type ReactNode, use } from "react";
-import { Button } from "../button.tsx";
+import { Button } from "../controls/button.tsx";
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -11,7 +11,7 @@ import {
   DropdownMenuRadioItem,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
-} from "../dropdown-menu.tsx";
+} from "../overlay/dropdown-menu.tsx";
 import { DENSITY_LABELS, type TableDensity } from "./density.ts";
 
 interface ViewColumn {

@@ -1,10 +1,10 @@
 import "./table.css";
 import { ArrowDown, ArrowUp } from "lucide-react";
 import { type ComponentProps, createContext, type ReactNode, use } from "react";
-import { ExplainText } from "../explain.tsx";
+import { steppedRows } from "../keyboard/stepped-rows.ts";
 import { mergeClasses } from "../merge-classes.ts";
+import { ExplainText } from "../overlay/explain.tsx";
 import { slotted } from "../slotted.tsx";
-import { steppedRows } from "../stepped-rows.ts";
 import { ColumnResizer } from "./column-resizer.tsx";
 import type { TableDensity } from "./density.ts";
 import type { TableSort } from "./model.ts";

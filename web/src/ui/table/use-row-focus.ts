@@ -1,6 +1,6 @@
 import { type FocusEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef } from "react";
 import { flushSync } from "react-dom";
-import { controlsIn, passByOnTab } from "../tab-stops.ts";
+import { controlsIn, passByOnTab } from "../keyboard/tab-stops.ts";
 import { type TableKeyEffect, tableKeyAction } from "./keyboard.ts";
 import type { RowState } from "./use-row-state.ts";
 

@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { Callout } from "#ui/callout.tsx";
-import { SegmentSwitch } from "#ui/segment-switch.tsx";
+import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
+import { Callout } from "#ui/status/callout.tsx";
 import { AlertRuleForm } from "../alert-rule-form.tsx";
 import { AlertRuleEditorSheet, type EditorWiring } from "../rule-list/alert-rule-editor-sheet.tsx";
 import { SellerActivityAlertEditor } from "../seller-activity/editor/seller-activity-alert-editor.tsx";

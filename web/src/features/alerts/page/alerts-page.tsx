@@ -1,12 +1,12 @@
 import { Plus, RefreshCw } from "lucide-react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { Button } from "#ui/button.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { StickyColumn } from "#ui/sticky-column.tsx";
-import { TextLink } from "#ui/text-link.tsx";
-import { useWrite } from "#ui/use-write.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { TextLink } from "#ui/controls/text-link.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { StickyColumn } from "#ui/page/sticky-column.tsx";
 import { AlertRuleList } from "../rule-list/alert-rule-list.tsx";
 import { SellerActivityRuleRow } from "../seller-activity/seller-activity-rule-row.tsx";
 import { SellerActivitySheet } from "../seller-activity/sheet/seller-activity-sheet.tsx";

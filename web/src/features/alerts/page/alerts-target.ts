@@ -1,5 +1,5 @@
 import type { DataPlane } from "#core/api/plane.ts";
-import { looksLikeAsin } from "#ui/typed-text.ts";
+import { looksLikeAsin } from "#ui/controls/typed-text.ts";
 import type { SellerActivityPrefill } from "../seller-activity/editor/form-value.ts";
 
 /** What the drawer of the alerts page shows. */

@@ -1,9 +1,9 @@
 import { ChevronRight } from "lucide-react";
 import { useId, useState } from "react";
-import { CountBadge } from "#ui/badge.tsx";
-import { Link } from "#ui/link.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { CountBadge } from "#ui/display/badge.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { alertRuleProductLabel, alertRuleSummary, formatAlertValue } from "../alert-rule-texts.ts";
 import { recentlyFiredRules, useAlertRules } from "../use-alert-rules.ts";
 

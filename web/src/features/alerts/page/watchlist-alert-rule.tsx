@@ -1,9 +1,9 @@
 import { useQuery } from "@tanstack/react-query";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
-import { Callout } from "#ui/callout.tsx";
-import { LoadingBlock } from "#ui/loading.tsx";
-import { SheetBody } from "#ui/sheet.tsx";
-import { TextLink } from "#ui/text-link.tsx";
+import { TextLink } from "#ui/controls/text-link.tsx";
+import { SheetBody } from "#ui/overlay/sheet.tsx";
+import { Callout } from "#ui/status/callout.tsx";
+import { LoadingBlock } from "#ui/status/loading.tsx";
 import { AlertRuleForm } from "../alert-rule-form.tsx";
 import type { EditorWiring } from "../rule-list/alert-rule-editor-sheet.tsx";
 

@@ -1,4 +1,4 @@
-import { Link } from "#ui/link.tsx";
+import { Link } from "#ui/controls/link.tsx";
 
 export const DiscordMissingNote = ({ role }: { role?: "alert" }) => (
   <p role={role} className="text-label text-warning">

@@ -1,11 +1,11 @@
 import { useId } from "react";
 import { alertMetricPlane } from "#core/api/plane.ts";
-import { Checkbox } from "#ui/checkbox.tsx";
+import { Checkbox } from "#ui/controls/checkbox.tsx";
+import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
+import { FieldNote, FormField } from "#ui/form/form-field.tsx";
 import { NumberField } from "#ui/form/text-fields.tsx";
 import { useField } from "#ui/form/use-field.ts";
-import { FieldNote, FormField } from "#ui/form-field.tsx";
-import { NativeSelect } from "#ui/native-select.tsx";
 import {
   ALERT_CHANNEL_LABELS,
   ALERT_CHANNELS,

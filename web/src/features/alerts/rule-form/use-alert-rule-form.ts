@@ -4,13 +4,13 @@ import { useWatch } from "react-hook-form";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { AlertRule } from "#core/api/records/alerts.ts";
-import { usePlaneStatus } from "#ui/data-plane.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { isSame } from "#ui/form/values.ts";
 import { countOf } from "#ui/format.ts";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { sendWhole } from "#ui/hooks/use-write.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
-import { sendWhole } from "#ui/use-write.ts";
+import { usePlaneStatus } from "#ui/product/data-plane.tsx";
 import { ALERT_CONDITION_TYPES, type AlertConditionType, alertConditionTypeOf } from "../alert-conditions.ts";
 import {
   type AlertRuleFormValues,

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react";
-import { DiscardDialog } from "#ui/discard-dialog.tsx";
-import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
+import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/overlay/sheet.tsx";
 
 export interface EditorWiring {
   /** Closes without asking. */

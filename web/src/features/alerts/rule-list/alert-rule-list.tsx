@@ -1,12 +1,12 @@
 import { type ReactNode, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { isOutage } from "#core/session/recovery.ts";
-import { Button } from "#ui/button.tsx";
-import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { EmptyState, ErrorState, PartMissing } from "#ui/states.tsx";
-import { steppedRows } from "#ui/stepped-rows.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
+import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState, ErrorState, PartMissing } from "#ui/status/states.tsx";
 import { AlertRuleForm } from "../alert-rule-form.tsx";
 import { useOfferWatch } from "../seller-activity/use-offer-watch.ts";
 import { type PlaneAlertRule, useAlertRules } from "../use-alert-rules.ts";

@@ -1,11 +1,11 @@
 import { Copy, Pencil, Trash2 } from "lucide-react";
 import { researchLink } from "#features/research/product-links.ts";
-import { Button } from "#ui/button.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
-import { TextLink } from "#ui/text-link.tsx";
-import { TEXT_LINK } from "#ui/text-styles.ts";
-import { StatusText } from "#ui/tone.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { TextLink } from "#ui/controls/text-link.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { TEXT_LINK } from "#ui/display/text-styles.ts";
+import { StatusText } from "#ui/display/tone.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import {
   alertChannelsText,
   alertCooldownSummary,

@@ -1,9 +1,9 @@
 /** The shape that product rules and the seller activity alert share in the list. */
 import type { ComponentProps, ReactNode } from "react";
-import { Switch } from "#ui/switch.tsx";
+import { Switch } from "#ui/controls/switch.tsx";
+import { LABEL_STYLE } from "#ui/display/text-styles.ts";
+import { StatusText } from "#ui/display/tone.tsx";
 import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions.tsx";
-import { LABEL_STYLE } from "#ui/text-styles.ts";
-import { StatusText } from "#ui/tone.tsx";
 
 const COLUMNS =
   "grid grid-cols-[2.25rem_minmax(0,1fr)_auto] gap-x-3 px-panel @xl/rules:grid-cols-[2.25rem_minmax(0,1fr)_9rem] @3xl/rules:grid-cols-[2.25rem_minmax(0,1fr)_9rem_5rem]";

@@ -1,8 +1,8 @@
 import { Activity, Pencil, Trash2 } from "lucide-react";
 import { useState } from "react";
 import type { SellerActivityView } from "#features/seller-tracking/links.ts";
-import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { alertChannelsText } from "../alert-rule-texts.ts";
 import { RuleRow } from "../rule-list/rule-row.tsx";
 import {

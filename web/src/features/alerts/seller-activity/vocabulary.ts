@@ -7,9 +7,9 @@ import type {
   OfferWatchSeller,
 } from "#core/api/records/alerts.ts";
 import { clamp } from "#ui/arithmetic.ts";
-import type { BadgeVariant } from "#ui/badge.tsx";
+import type { BadgeVariant } from "#ui/display/badge.tsx";
+import type { Tone } from "#ui/display/tone.tsx";
 import { countOf, formatCurrency } from "#ui/format.ts";
-import type { Tone } from "#ui/tone.tsx";
 
 export const SELLER_ACTIVITY_TITLE = "Seller activity";
 

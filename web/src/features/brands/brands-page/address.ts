@@ -1,5 +1,5 @@
 /** What the address of the brands page asks for. It only fills in forms. */
-import { oneOf } from "#ui/choices.ts";
+import { oneOf } from "#ui/controls/choices.ts";
 import type { BrandDiscoverInitial } from "../discover/brand-search.ts";
 
 const BRAND_VIEWS = ["discover", "database", "recent", "watchlist", "saved"] as const;

@@ -1,8 +1,8 @@
 import { Activity, type ReactNode, useState } from "react";
 import { useAppNavigate, useSearchParams } from "#core/session/router-hooks.ts";
-import { PlaneSwitch } from "#ui/data-plane.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
-import { Tabs, TabsContent } from "#ui/tabs.tsx";
+import { Tabs, TabsContent } from "#ui/controls/tabs.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { PlaneSwitch } from "#ui/product/data-plane.tsx";
 import { brandListAt, DEFAULT_BRAND_LIST } from "../database/brand-filters.ts";
 import { ObservedBrandsTab } from "../database/observed-brands-tab.tsx";
 import { BrandDiscoverTab } from "../discover/brand-discover-tab.tsx";

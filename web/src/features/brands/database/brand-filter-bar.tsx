@@ -1,6 +1,6 @@
 import { ArrowDown, ArrowUp, Download } from "lucide-react";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { FilterChoice } from "#ui/filter/filter-choice.tsx";
 import { BRAND_SORT_OPTIONS, DEFAULT_BRAND_FILTERS, savedBrandList } from "./brand-filters.ts";

@@ -1,11 +1,11 @@
 import { SlidersHorizontal } from "lucide-react";
 import { useId, useState } from "react";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { NativeSelect, Options } from "#ui/controls/native-select.tsx";
+import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/numeric-input.ts";
 import { BarPopover } from "#ui/filter/bar-popover.tsx";
-import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
-import { NativeSelect, Options } from "#ui/native-select.tsx";
-import { isInvalidNumber, NUMBER_OR_BLANK_MESSAGE } from "#ui/numeric-input.ts";
+import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
 import {
   AMAZON_OPTIONS,
   BRAND_FILTER_KEYS,

@@ -7,9 +7,9 @@ import {
 } from "#features/sellers/entity-format.ts";
 import { EntityImage } from "#features/sellers/entity-parts.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
 import { formatPercent } from "#ui/format.ts";
-import { LinkButton } from "#ui/link-button.tsx";
 import { brandReportLink, savedBrand } from "../parts/brand-actions.ts";
 import { asSent, categoryLine, coveragePercent, priceOrUnknown, timeAgo } from "../parts/brand-format.ts";
 import { BrandScore } from "../parts/brand-score.tsx";

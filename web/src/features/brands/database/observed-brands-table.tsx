@@ -10,8 +10,8 @@ import {
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";

@@ -1,7 +1,7 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { buildBrandsCsv } from "#features/sellers/brands-csv.ts";
+import { useListAnswer, useListFilters } from "#ui/hooks/use-list.ts";
 import { useExistingPage } from "#ui/table/use-existing-page.ts";
-import { useListAnswer, useListFilters } from "#ui/use-list.ts";
 import { saveCsvText } from "../parts/brand-actions.ts";
 import {
   BRAND_PAGE_SIZE,

@@ -3,10 +3,10 @@ import { useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { PickedCategory } from "#features/sellers/keepa-category-picker.tsx";
 import { categoryName } from "#features/sellers/keepa-category-picker.tsx";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Input } from "#ui/input.tsx";
-import { failureText, useWrite } from "#ui/use-write.ts";
+import { failureText, useWrite } from "#ui/hooks/use-write.ts";
 
 const MOST_MATCHES = 12;
 

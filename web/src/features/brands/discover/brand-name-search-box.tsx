@@ -2,10 +2,10 @@ import { useQuery } from "@tanstack/react-query";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { BrandSuggestion } from "#core/api/records/brands.ts";
+import { Input } from "#ui/controls/input.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Input } from "#ui/input.tsx";
-import { MENU_ITEM, MENU_LABEL, MENU_PANEL } from "#ui/menu-styles.ts";
-import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
+import { MENU_ITEM, MENU_LABEL, MENU_PANEL } from "#ui/overlay/menu-styles.ts";
 
 const CLOSE_MS = 150;
 const SOURCE_LABELS = {

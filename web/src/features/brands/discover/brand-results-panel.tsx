@@ -2,10 +2,10 @@ import type { ReactNode } from "react";
 import type { KeepaBrandSearchResult } from "#core/api/records/brands.ts";
 import { formatCountOrUnknown } from "#features/sellers/entity-format.ts";
 import { sum } from "#ui/arithmetic.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
-import { scrollListToTop } from "#ui/scroll-list-top.ts";
+import { Panel } from "#ui/page/panel.tsx";
+import { scrollListToTop } from "#ui/page/scroll-list-top.ts";
 import { PanelNote } from "../parts/columns.tsx";
 import type { BrandSearchState } from "./use-brand-search.ts";
 

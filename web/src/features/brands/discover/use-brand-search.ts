@@ -10,7 +10,7 @@ import type {
 import { categoryName } from "#features/sellers/keepa-category-picker.tsx";
 import { useDiscoveryStatus } from "#features/sellers/use-discovery-status.ts";
 import { useKeepaRequest } from "#features/sellers/use-keepa-request.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import {
   asCatalogHit,
   type BrandDiscoverInitial,

@@ -4,9 +4,9 @@ import {
   UNKNOWN_TEXT,
 } from "#features/sellers/entity-format.ts";
 import { OpportunityVerdict } from "#features/sellers/opportunity-score.tsx";
+import { StatGrid } from "#ui/display/stat-grid.tsx";
 import { FactorScore } from "#ui/money/score.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { StatGrid } from "#ui/stat-grid.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { coveragePercent, describePriceChange, dollars, oneDecimal } from "../parts/brand-format.ts";
 import { BrandScore, HEADER } from "../parts/brand-score.tsx";
 import { KeepaStat, type ProfileProps } from "./keepa-stat.tsx";

@@ -2,10 +2,10 @@ import type { ReactNode } from "react";
 import { ChartEmptyNote, EntityBarChart } from "#features/sellers/entity-charts.tsx";
 import { formatPercentOrUnknown, formatRankOrUnknown } from "#features/sellers/entity-format.ts";
 import { ValueOrUnknown } from "#features/sellers/entity-parts.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { StatGrid } from "#ui/stat-grid.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
+import { StatGrid } from "#ui/display/stat-grid.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { dollars, oneDecimal } from "../parts/brand-format.ts";
 import { KeepaStat, type ProfileProps } from "./keepa-stat.tsx";
 

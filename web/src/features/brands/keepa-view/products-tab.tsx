@@ -12,11 +12,11 @@ import {
   productImageUrl,
   UNKNOWN_TEXT,
 } from "#features/sellers/entity-format.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
-import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
-import { EmptyState } from "#ui/states.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn, TableSort } from "#ui/table/model.ts";
 import { dollars, oneDecimal } from "../parts/brand-format.ts";

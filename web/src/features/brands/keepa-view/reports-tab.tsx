@@ -1,9 +1,9 @@
 import { Download, FileText } from "lucide-react";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { StatGrid } from "#ui/display/stat-grid.tsx";
 import { formatDateTime, formatInteger } from "#ui/format.ts";
-import { LinkButton } from "#ui/link-button.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { StatGrid } from "#ui/stat-grid.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { brandReportLink } from "../parts/brand-actions.ts";
 import { useKeepaBrandResearch } from "../parts/use-keepa-brand-research.ts";
 import { KeepaStat, type ProfileProps } from "./keepa-stat.tsx";

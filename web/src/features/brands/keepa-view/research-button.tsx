@@ -1,6 +1,6 @@
 import { RefreshCw } from "lucide-react";
 import { useDiscoveryStatus } from "#features/sellers/use-discovery-status.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import type { KeepaBrandResearch } from "../parts/use-keepa-brand-research.ts";
 
 interface KeepaBrandResearchButtonProps {

@@ -1,6 +1,6 @@
 import { ChartEmptyNote, EntityAreaChart } from "#features/sellers/entity-charts.tsx";
 import { formatCountOrUnknown, formatRankOrUnknown } from "#features/sellers/entity-format.ts";
-import { Panel, PanelGrid } from "#ui/panel.tsx";
+import { Panel, PanelGrid } from "#ui/page/panel.tsx";
 import { dollars, oneDecimal } from "../parts/brand-format.ts";
 import type { ProfileProps } from "./keepa-stat.tsx";
 

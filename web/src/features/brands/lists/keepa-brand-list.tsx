@@ -2,14 +2,14 @@ import { useState } from "react";
 import type { KeepaBrandSummary } from "#core/api/records/brands.ts";
 import { ValueOrUnknown } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { matching } from "#ui/controls/typed-text.ts";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { formatRelativeTime, plural } from "#ui/format.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { LinkButton } from "#ui/link-button.tsx";
-import { rowSteps, SplitView } from "#ui/split-view.tsx";
-import { NoMatches } from "#ui/states.tsx";
-import { matching } from "#ui/typed-text.ts";
+import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
+import { NoMatches } from "#ui/status/states.tsx";
 
 import {
   FIGURES,

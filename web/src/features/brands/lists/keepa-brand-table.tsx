@@ -7,10 +7,10 @@ import {
   UNKNOWN_TEXT,
 } from "#features/sellers/entity-format.ts";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
-import { Button } from "#ui/button.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";

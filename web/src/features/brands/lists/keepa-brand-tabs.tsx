@@ -2,10 +2,10 @@ import { type UseQueryResult, useQuery } from "@tanstack/react-query";
 import type { ComponentProps } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeepaBrandSummary } from "#core/api/records/brands.ts";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { unlessForbidden, useWrite } from "#ui/use-write.ts";
+import { unlessForbidden, useWrite } from "#ui/hooks/use-write.ts";
+import { Panel } from "#ui/page/panel.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { KeepaBrandList } from "./keepa-brand-list.tsx";
 
 interface ReadListProps extends Omit<ComponentProps<typeof KeepaBrandList>, "rows"> {

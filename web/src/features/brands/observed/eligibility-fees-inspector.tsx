@@ -6,13 +6,13 @@ import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { maxCostNoneReason, maxCostState, maxCostTargetHint } from "#features/profit/max-cost.ts";
 import { PriceRibbon } from "#features/profit/price-ribbon.tsx";
 import { useAmazonResearch } from "#features/research/use-amazon-research.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { formatCurrency, humanizeLabel } from "#ui/format.ts";
-import { LoadingBlock } from "#ui/loading.tsx";
-import { Spinner } from "#ui/spinner.tsx";
-import { ErrorState } from "#ui/states.tsx";
-import { refresh } from "#ui/use-write.ts";
-import { VerdictFigure } from "#ui/verdict-figure.tsx";
+import { refresh } from "#ui/hooks/use-write.ts";
+import { VerdictFigure } from "#ui/product/verdict-figure.tsx";
+import { LoadingBlock } from "#ui/status/loading.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { productName } from "./observed-products.ts";
 
 const ELIGIBILITY_VERDICTS = new Map([

@@ -6,12 +6,12 @@ import { competitionLink } from "#features/market/market-links.ts";
 import { formatCountOrUnknown } from "#features/sellers/entity-format.ts";
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
 import { dotted, formatCurrency } from "#ui/format.ts";
-import { LinkButton } from "#ui/link-button.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { getHomeMarketplace, marketplaceHost } from "#ui/product-links.tsx";
-import { EmptyState } from "#ui/states.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { getHomeMarketplace, marketplaceHost } from "#ui/product/product-links.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { productName } from "./observed-products.ts";
 
 const COMPETITION = byLayout(

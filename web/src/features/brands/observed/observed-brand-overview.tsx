@@ -8,13 +8,13 @@ import {
   formatPercentOrUnknown,
   formatRankOrUnknown,
 } from "#features/sellers/entity-format.ts";
-import { Button } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { FactorScore } from "#ui/money/score.tsx";
-import { Panel, PanelGrid } from "#ui/panel.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
+import { Panel, PanelGrid } from "#ui/page/panel.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { asSent, dollars, priceOrUnknown } from "../parts/brand-format.ts";
 import { BrandScore, HEADER } from "../parts/brand-score.tsx";
 import { CHART } from "./chart-tone.ts";

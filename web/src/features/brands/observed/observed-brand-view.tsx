@@ -9,13 +9,13 @@ import { formatCountOrUnknown } from "#features/sellers/entity-format.ts";
 import { EntityHeader, EntityStat } from "#features/sellers/entity-parts.tsx";
 import { OpportunityVerdict } from "#features/sellers/opportunity-score.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
-import { Button } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { Tabs } from "#ui/controls/tabs.tsx";
 import { formatPercent } from "#ui/format.ts";
-import { LinkButton } from "#ui/link-button.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { Tabs } from "#ui/tabs.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { brandReportLink, savedBrand } from "../parts/brand-actions.ts";
 import {
   asSent,

@@ -8,7 +8,7 @@ import {
   formatRankOrUnknown,
 } from "#features/sellers/entity-format.ts";
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
-import { Panel } from "#ui/panel.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { asSent } from "../parts/brand-format.ts";

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from "react";
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
-import { Panel } from "#ui/panel.tsx";
-import { SplitView } from "#ui/split-view.tsx";
-import { EmptyState } from "#ui/states.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { SplitView } from "#ui/page/split-view.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { EligibilityFeesInspector } from "./eligibility-fees-inspector.tsx";
 import { filterProducts, isFiltered, NO_PRODUCT_FILTERS, sortProducts } from "./observed-products.ts";
 import { ObservedProductsTable } from "./observed-products-table.tsx";

@@ -13,15 +13,15 @@ import {
 import { AddToWatchlistPopover } from "#features/sourcing/add-to-watchlist.tsx";
 import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { humanizeLabel } from "#ui/format.ts";
-import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
-import { StatusText } from "#ui/tone.tsx";
-import { useWrite } from "#ui/use-write.ts";
 import {
   headed,
   minor,

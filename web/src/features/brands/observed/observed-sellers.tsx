@@ -2,10 +2,10 @@ import type { ObservedBrand, ObservedBrandSeller } from "#core/api/records/brand
 import { EntityBarChart } from "#features/sellers/entity-charts.tsx";
 import { formatCountOrUnknown, UNKNOWN_TEXT } from "#features/sellers/entity-format.ts";
 import { sellerLink } from "#features/sellers/seller-links.ts";
-import { Badge } from "#ui/badge.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
+import { Badge } from "#ui/display/badge.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { priceRange } from "../parts/brand-format.ts";

@@ -1,11 +1,11 @@
 import { X } from "lucide-react";
 import { useId } from "react";
 import type { ObservedBrandProduct } from "#core/api/records/brands.ts";
-import { Button } from "#ui/button.tsx";
-import { Checkbox } from "#ui/checkbox.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Checkbox } from "#ui/controls/checkbox.tsx";
+import { Input } from "#ui/controls/input.tsx";
 import { FilterChoice } from "#ui/filter/filter-choice.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
-import { Input } from "#ui/input.tsx";
 import {
   ANY_FILTER_VALUE,
   isFiltered,

@@ -2,9 +2,9 @@ import type { ReactNode } from "react";
 import { UNKNOWN_TEXT } from "#features/sellers/entity-format.ts";
 import { opportunityLevel, opportunityVerdictText } from "#features/sellers/opportunity.ts";
 import { OpportunityScorePanel } from "#features/sellers/opportunity-score.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { VerdictFigure } from "#ui/verdict-figure.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { VerdictFigure } from "#ui/product/verdict-figure.tsx";
 
 /** Whether the layout shows a brand's main figures in the page's header, and so not again below. */
 export const HEADER = byLayout({ hasFigures: false }, { hasFigures: true });

@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { EntityImage, EntityThumb, TwoLineCell, ValueOrUnknown } from "#features/sellers/entity-parts.tsx";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
-import { NameLink } from "#ui/name-link.tsx";
-import { PanelBody } from "#ui/panel.tsx";
+import { NameLink } from "#ui/controls/name-link.tsx";
+import { PanelBody } from "#ui/page/panel.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 
 type Heading = string | readonly [main: string, sub: string];

@@ -2,9 +2,11 @@ import { Search } from "lucide-react";
 import { type FormEvent, useId, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { BrandResearchResult } from "#core/api/records/brands.ts";
-import { Bullets } from "#ui/bullets.tsx";
-import { Button } from "#ui/button.tsx";
-import { Callout } from "#ui/callout.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { Bullets } from "#ui/display/bullets.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
+import { failureText, useWrite, type Write } from "#ui/hooks/use-write.ts";
 import {
   Dialog,
   DialogClose,
@@ -13,10 +15,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from "#ui/dialog.tsx";
-import { FormField } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
-import { failureText, useWrite, type Write } from "#ui/use-write.ts";
+} from "#ui/overlay/dialog.tsx";
+import { Callout } from "#ui/status/callout.tsx";
 import { useIsShown } from "./use-is-shown.ts";
 
 interface ResearchBrandDialogProps {

@@ -3,7 +3,7 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeepaBrandProfile } from "#core/api/records/brands.ts";
 import { keepaErrorText, keepaTokenEstimate } from "#features/keepa/keepa-errors.ts";
 import { useKeepaTokenConfirm } from "#features/keepa/use-keepa-token-confirm.tsx";
-import { storeAnswer, useWrite } from "#ui/use-write.ts";
+import { storeAnswer, useWrite } from "#ui/hooks/use-write.ts";
 
 interface ResearchOptions {
   /** The name under which the page reads the profile, which may be spelled otherwise than the answer's. */

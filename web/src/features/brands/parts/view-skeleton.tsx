@@ -1,4 +1,4 @@
-import { FiguresSkeleton, LoadingBlock, TableSkeleton } from "#ui/loading.tsx";
+import { FiguresSkeleton, LoadingBlock, TableSkeleton } from "#ui/status/loading.tsx";
 import { HEADER } from "./brand-score.tsx";
 
 /** Stands for either view of a brand while it loads. */

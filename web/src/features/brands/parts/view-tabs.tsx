@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode } from "react";
-import { TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 
 /** The triggers of a table of labels, in its order. */
 export const ViewTabsList = ({

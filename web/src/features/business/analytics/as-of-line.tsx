@@ -1,10 +1,10 @@
 import { Clock } from "lucide-react";
 import type { ReactNode } from "react";
 import type { ProfitAnswer } from "#core/api/records/profit-analytics.ts";
-import { byLayout } from "#ui/by-layout.tsx";
-import { PlaneMark } from "#ui/data-plane.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { marketplaceDaysLabel } from "#ui/money/money.ts";
-import { StatusText } from "#ui/tone.tsx";
+import { PlaneMark } from "#ui/product/data-plane.tsx";
 import { LEDGER_SOURCE_LABELS, provenanceAsOfText } from "./provenance.ts";
 
 const WORDS = byLayout(

@@ -1,5 +1,5 @@
 import { Navigate, useSearchParams } from "react-router";
-import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
+import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
 import { businessTabRoute } from "./profit-tabs.ts";
 
 export function BusinessRedirectPage() {

@@ -1,16 +1,16 @@
 import { ChevronDown, Download, FileText } from "lucide-react";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { isValidProfitPeriod } from "#ui/money/profit-period.ts";
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
-} from "#ui/dropdown-menu.tsx";
-import { Link } from "#ui/link.tsx";
-import { isValidProfitPeriod } from "#ui/money/profit-period.ts";
-import { Spinner } from "#ui/spinner.tsx";
-import { useWrite } from "#ui/use-write.ts";
+} from "#ui/overlay/dropdown-menu.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
 import {
   exportFailureText,
   PROFIT_EXPORTS,

@@ -1,13 +1,13 @@
 import { useIsFetching } from "@tanstack/react-query";
 import type { ComponentType, ReactNode } from "react";
 import { profitAnalyticsKeys } from "#core/api/operations/profit-analytics.ts";
-import { Contained } from "#ui/contained.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
+import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
 import { PeriodBar } from "#ui/money/period-bar.tsx";
 import { isValidProfitPeriod } from "#ui/money/profit-period.ts";
-import { PageHeader } from "#ui/page-header.tsx";
-import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
-import { Toolbar } from "#ui/toolbar.tsx";
-import { type AddressForm, useAddressState } from "#ui/use-address-state.ts";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { Toolbar } from "#ui/page/toolbar.tsx";
+import { Contained } from "#ui/status/contained.tsx";
 import { BreakdownTab } from "./breakdown/breakdown-tab.tsx";
 import { ProfitExportMenu } from "./export-menu.tsx";
 import { ProfitOverviewTab } from "./overview/overview-tab.tsx";

@@ -1,4 +1,4 @@
-import { oneOf } from "#ui/choices.ts";
+import { oneOf } from "#ui/controls/choices.ts";
 import type { ChartStep, Comparison, ProfitPeriod } from "#ui/money/profit-period.ts";
 
 export const PROFIT_TABS = ["overview", "products", "breakdown", "sales", "payouts"] as const;

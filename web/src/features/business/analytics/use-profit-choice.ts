@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { byLayout } from "#ui/by-layout.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import {
   allowedChartSteps,
   type ChartStep,

@@ -5,7 +5,7 @@ import {
   profitAnalyticsKeys as keys,
 } from "#core/api/operations/profit-analytics.ts";
 import type { BreakdownDimension, MoverMetric } from "#core/api/records/profit-analytics.ts";
-import { byLayout } from "#ui/by-layout.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import {
   type ChartStep,
   type Comparison,

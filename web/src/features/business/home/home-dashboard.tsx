@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { readStorage, writeStorage } from "#core/session/storage.ts";
-import { oneOf } from "#ui/choices.ts";
-import { Contained } from "#ui/contained.tsx";
-import { Surface } from "#ui/surface.tsx";
+import { oneOf } from "#ui/controls/choices.ts";
+import { Surface } from "#ui/page/surface.tsx";
+import { Contained } from "#ui/status/contained.tsx";
 import { HOME_PERIODS, type HomePeriod, useHomeDashboardData } from "./data/use-home-dashboard-data.ts";
 import { HomeHeader } from "./header/home-header.tsx";
 import { NamePrompt } from "./header/name-prompt.tsx";

@@ -2,11 +2,11 @@
 
 import { type ComponentProps, type ReactNode, useId } from "react";
 import { sumOf } from "#ui/arithmetic.ts";
-import { Contained, thingTitled } from "#ui/contained.tsx";
-import { Link } from "#ui/link.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { Surface } from "#ui/surface.tsx";
-import { LABEL_STYLE } from "#ui/text-styles.ts";
+import { Surface } from "#ui/page/surface.tsx";
+import { Contained, thingTitled } from "#ui/status/contained.tsx";
 import { ArrowLink } from "../parts/arrow-link.tsx";
 import type { HomeDashboardData } from "./data/use-home-dashboard-data.ts";
 

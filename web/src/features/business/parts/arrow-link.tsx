@@ -1,7 +1,7 @@
 import { ArrowRight } from "lucide-react";
 import type { ComponentProps } from "react";
-import { buttonVariants } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
+import { buttonVariants } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
 
 /** A small link that leads on to another page. */
 export const ArrowLink = ({ className = "-mr-2", children, ...attributes }: ComponentProps<typeof Link>) => (

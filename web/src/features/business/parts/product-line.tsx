@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 
 interface ProductLineProps {
   /** Null keeps an empty frame; without it there is no picture. */

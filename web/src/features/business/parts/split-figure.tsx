@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { Figure } from "#ui/figure.tsx";
+import { Figure } from "#ui/display/figure.tsx";
 
 const PARTS = /^([−+-]?)(\D*)(\d[\d., ]*)(.*)$/;
 

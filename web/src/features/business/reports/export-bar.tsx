@@ -1,9 +1,9 @@
 import { Download, Printer } from "lucide-react";
 import { endpoints } from "#core/api/endpoints.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
-import { Button } from "#ui/button.tsx";
-import { Toolbar } from "#ui/toolbar.tsx";
-import { useExport } from "#ui/use-export.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { useExport } from "#ui/hooks/use-export.ts";
+import { Toolbar } from "#ui/page/toolbar.tsx";
 import { legacyReportSavedKey, reportSavedKey, type SavedReportItem } from "../report-definition.ts";
 import type { ReportSnapshot } from "./use-report.ts";
 

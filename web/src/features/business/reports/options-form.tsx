@@ -1,7 +1,7 @@
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { DateField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
-import { Panel } from "#ui/panel.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { REPORT_PERIODS, REPORT_TYPE_FIELDS, type ReportPrefill, reportTakes } from "../report-definition.ts";
 import { REPORT_CATALOGUE } from "./report-catalogue.ts";
 import { reportFormDefaults, restoredPeriodText } from "./report-form-values.ts";

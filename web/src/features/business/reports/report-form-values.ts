@@ -1,8 +1,8 @@
 import type { FieldError } from "#core/api/api-error.ts";
-import { oneOf } from "#ui/choices.ts";
+import { oneOf } from "#ui/controls/choices.ts";
+import { blankToNull, piecesOf } from "#ui/controls/typed-text.ts";
 import { DAY_MS } from "#ui/durations.ts";
 import { formatDate } from "#ui/format.ts";
-import { blankToNull, piecesOf } from "#ui/typed-text.ts";
 import {
   type ReportOptions,
   type ReportType,

@@ -1,11 +1,11 @@
 import "./report.css";
 import { memo } from "react";
 import type { Report, ReportSection } from "#core/api/records/business.ts";
-import { Badge } from "#ui/badge.tsx";
-import { Bullets } from "#ui/bullets.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { Bullets } from "#ui/display/bullets.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatDateTime } from "#ui/format.ts";
-import { Surface } from "#ui/surface.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { Surface } from "#ui/page/surface.tsx";
 import { truncationNote } from "../report-cells.ts";
 import REPORT_PRINT_STYLE from "./report-print.css?inline";
 import { SectionTable } from "./section-table.tsx";

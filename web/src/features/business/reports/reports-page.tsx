@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { useSearchParams } from "react-router";
-import { Contained } from "#ui/contained.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
-import { Skeleton } from "#ui/skeleton.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { Surface } from "#ui/surface.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { Surface } from "#ui/page/surface.tsx";
+import { Contained } from "#ui/status/contained.tsx";
+import { Skeleton } from "#ui/status/skeleton.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { reportParamsFromUrl } from "../report-definition.ts";
 import { ExportBar } from "./export-bar.tsx";
 import { ReportOptionsForm } from "./options-form.tsx";

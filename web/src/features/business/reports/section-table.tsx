@@ -1,7 +1,7 @@
 import type { ReportSection } from "#core/api/records/business.ts";
+import { useIsPrinting } from "#ui/hooks/use-is-printing.ts";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
-import { useIsPrinting } from "#ui/use-is-printing.ts";
 import { formatReportCell, NUMERIC_REPORT_CELL_TYPES, reportCellType } from "../report-cells.ts";
 
 interface OfSection {

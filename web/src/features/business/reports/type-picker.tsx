@@ -1,7 +1,7 @@
 import { RadioGroup } from "radix-ui";
 import { useId } from "react";
-import { StickyColumn } from "#ui/sticky-column.tsx";
-import { Eyebrow } from "#ui/surface.tsx";
+import { StickyColumn } from "#ui/page/sticky-column.tsx";
+import { Eyebrow } from "#ui/page/surface.tsx";
 import { isReportType, type ReportType } from "../report-definition.ts";
 import { REPORT_CATALOGUE, REPORT_GROUPS } from "./report-catalogue.ts";
 

@@ -1,13 +1,20 @@
 import { useEffect, useId, useRef, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
-import { Button } from "#ui/button.tsx";
-import { DiscardDialog } from "#ui/discard-dialog.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { useForm } from "#ui/form/use-form.ts";
+import { readListed, sendEdit } from "#ui/hooks/use-write.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
-import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
-import { readListed, sendEdit } from "#ui/use-write.ts";
+import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
+import {
+  Sheet,
+  SheetContent,
+  SheetDescription,
+  SheetFooter,
+  SheetHeader,
+  SheetTitle,
+} from "#ui/overlay/sheet.tsx";
 import { ApprovalFields } from "./approval-fields.tsx";
 import {
   APPROVAL_FORM_DEFAULTS,

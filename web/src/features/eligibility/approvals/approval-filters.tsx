@@ -1,6 +1,6 @@
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
 import { formatInteger } from "#ui/format.ts";
-import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator } from "#ui/toolbar.tsx";
+import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator } from "#ui/page/toolbar.tsx";
 import {
   APPROVAL_STATE_BADGES,
   APPROVAL_STATES,

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { ApprovalChanges, ApprovalInput, ApprovalRecord } from "#core/api/records/eligibility.ts";
 import { normalizeAsin } from "#features/listings/offer-terms.ts";
-import { blankToNull } from "#ui/typed-text.ts";
+import { blankToNull } from "#ui/controls/typed-text.ts";
 import { APPROVAL_STATES, dayOf, normalizeChecklist, stateOf } from "./approval-record.ts";
 
 const day = z.string().regex(/^(\d{4}-\d\d-\d\d)?$/, "Use a valid date");

@@ -1,6 +1,6 @@
 import type { ApprovalRecord, ApprovalState } from "#core/api/records/eligibility.ts";
+import { StatusText } from "#ui/display/tone.tsx";
 import { countOf, formatDate } from "#ui/format.ts";
-import { StatusText } from "#ui/tone.tsx";
 import { APPROVAL_STATE_BADGES, checklistProgress, dayOf, daysUntil } from "./approval-record.ts";
 
 export const ApprovalStateBadge = ({ state, className }: { state: ApprovalState; className?: string }) => (

@@ -1,16 +1,16 @@
 import { ExternalLink, Pencil, Trash2 } from "lucide-react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
-import { Button } from "#ui/button.tsx";
-import { Checkbox } from "#ui/checkbox.tsx";
-import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
-import { Figure } from "#ui/figure.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Checkbox } from "#ui/controls/checkbox.tsx";
+import { Label } from "#ui/controls/label.tsx";
+import { Figure } from "#ui/display/figure.tsx";
 import { formatRelativeTime } from "#ui/format.ts";
-import { Label } from "#ui/label.tsx";
-import { Section } from "#ui/section.tsx";
-import { Eyebrow, Fact, FactsList } from "#ui/surface.tsx";
-import { useCanEdit } from "#ui/use-can-edit.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
+import { Section } from "#ui/page/section.tsx";
+import { Eyebrow, Fact, FactsList } from "#ui/page/surface.tsx";
 import { ApprovalDocuments } from "./approval-documents.tsx";
 import { ApprovalDateCell, ApprovalStateBadge } from "./approval-parts.tsx";
 import {

@@ -1,13 +1,13 @@
 import { ExternalLink, ListChecks, Paperclip, Pencil } from "lucide-react";
 import type { ApprovalRecord } from "#core/api/records/eligibility.ts";
-import { ContextMenuItem } from "#ui/context-menu.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
+import { ContextMenuItem } from "#ui/overlay/context-menu.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { RowActions, RowMenuTrigger } from "#ui/table/row-actions.tsx";
 import type { RowMarks } from "#ui/table/rows-in-view.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
-import { useCanEdit } from "#ui/use-can-edit.ts";
 import { ApprovalDateCell, ApprovalStateBadge, ChecklistProgress } from "./approval-parts.tsx";
 import { EXPIRY_WARNING_DAYS, REMINDER_WARNING_DAYS, scopeLabel, stateOf } from "./approval-record.ts";
 

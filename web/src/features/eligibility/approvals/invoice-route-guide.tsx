@@ -1,4 +1,4 @@
-import { Section } from "#ui/section.tsx";
+import { Section } from "#ui/page/section.tsx";
 
 const INVOICE_ROUTE_STEPS = [
   {

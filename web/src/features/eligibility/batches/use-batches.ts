@@ -1,8 +1,8 @@
 import { skipToken, useInfiniteQuery, useQuery, useQueryClient } from "@tanstack/react-query";
 import { useMemo } from "react";
 import { ungatingApi, ungatingKeys } from "#core/api/operations/ungating.ts";
-import { useExport } from "#ui/use-export.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useExport } from "#ui/hooks/use-export.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 
 /** The history of bulk checks, as far as it has been read. */
 export function useEligibilityBatches() {

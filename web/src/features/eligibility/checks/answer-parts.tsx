@@ -1,7 +1,7 @@
 /** What the cells of product tables and of inventory have in common. */
 import { ExternalLink } from "lucide-react";
 import type { ComponentProps } from "react";
-import { BareButton } from "#ui/bare-button.tsx";
+import { BareButton } from "#ui/controls/bare-button.tsx";
 import { openExternalLink } from "#ui/external.ts";
 import { dotted, formatDateTime } from "#ui/format.ts";
 

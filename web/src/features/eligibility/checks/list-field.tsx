@@ -1,6 +1,6 @@
 import { useEffect, useId, useRef } from "react";
-import { FormField } from "#ui/form-field.tsx";
-import { Textarea } from "#ui/textarea.tsx";
+import { Textarea } from "#ui/controls/textarea.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
 
 /**
  * A text area lays all of its text out anew at every key, which takes half a second for 2 MB. So it holds only the

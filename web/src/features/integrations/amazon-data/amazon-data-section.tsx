@@ -2,11 +2,11 @@ import { RefreshCw } from "lucide-react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { MONEY_KEYS } from "#core/api/query-keys.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { type MoneyContext, useMoneyContext } from "#ui/money/use-money-context.ts";
-import { SectionPanel } from "#ui/section.tsx";
-import { ErrorState } from "#ui/states.tsx";
-import { useWrite } from "#ui/use-write.ts";
+import { SectionPanel } from "#ui/page/section.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { LatestOrdersTable } from "./latest-orders-table.tsx";
 import { SettlementReportSteps, SettlementUpload } from "./settlement-upload.tsx";
 

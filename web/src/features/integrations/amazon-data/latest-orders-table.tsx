@@ -1,11 +1,11 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { Badge } from "#ui/badge.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
+import { Badge } from "#ui/display/badge.tsx";
 import { formatCurrency, formatDateTime, humanizeLabel } from "#ui/format.ts";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
-import { ErrorState } from "#ui/states.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import {
   Table,
   TableBody,

@@ -1,15 +1,15 @@
 import { endpoints } from "#core/api/endpoints.ts";
 import { MONEY_KEYS } from "#core/api/query-keys.ts";
 import type { SettlementImportResult } from "#core/api/records/business.ts";
-import { Disclosure } from "#ui/disclosure.tsx";
-import { FileDrop } from "#ui/file-drop.tsx";
+import { Disclosure } from "#ui/controls/disclosure.tsx";
+import { FileDrop } from "#ui/controls/file-drop.tsx";
+import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { LARGE_FILE_MAX_BYTES } from "#ui/limits.ts";
-import { Spinner } from "#ui/spinner.tsx";
-import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
-import { ErrorState } from "#ui/states.tsx";
-import { StatusText } from "#ui/tone.tsx";
-import { useWrite } from "#ui/use-write.ts";
+import { Spinner } from "#ui/status/spinner.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 
 export function SettlementUpload() {
   const upload = useWrite({

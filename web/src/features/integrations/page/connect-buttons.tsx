@@ -1,9 +1,9 @@
 import { Plug, Unplug } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { Integration } from "#core/api/records/integrations.ts";
-import { Button } from "#ui/button.tsx";
-import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
-import { useWrite } from "#ui/use-write.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { useConnectIntegration } from "../use-connect-integration.ts";
 import { integrationPlane, isConnected, isDisconnectable } from "./integration-list.ts";
 import { OwnerOrAdminNote, useIsWorkspaceAdmin } from "./owner-or-admin.tsx";

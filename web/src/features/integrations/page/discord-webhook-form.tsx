@@ -1,11 +1,11 @@
 import { useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { failureText, useWrite } from "#ui/use-write.ts";
+import { failureText, useWrite } from "#ui/hooks/use-write.ts";
 import { DISCORD_WEBHOOK_PREFIXES, discordWebhookSchema, maskDiscordWebhook } from "../discord-webhook.ts";
 import { OwnerOrAdminNote, useIsWorkspaceAdmin } from "./owner-or-admin.tsx";
 

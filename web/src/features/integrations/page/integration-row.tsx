@@ -12,10 +12,10 @@ import {
 } from "lucide-react";
 import type { ReactNode } from "react";
 import type { Integration } from "#core/api/records/integrations.ts";
-import { Badge } from "#ui/badge.tsx";
-import { Button } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { Contained } from "#ui/contained.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Contained } from "#ui/status/contained.tsx";
 import { IntegrationStatusChip } from "../integration-status.tsx";
 import { ConnectButton, DisconnectButton } from "./connect-buttons.tsx";
 import { DiscordWebhookBlock } from "./discord-webhook-form.tsx";

@@ -1,11 +1,11 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { Integration } from "#core/api/records/integrations.ts";
-import { PageHeader } from "#ui/page-header.tsx";
-import { Skeleton } from "#ui/skeleton.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { Surface } from "#ui/surface.tsx";
-import { LABEL_STYLE } from "#ui/text-styles.ts";
+import { LABEL_STYLE } from "#ui/display/text-styles.ts";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { Surface } from "#ui/page/surface.tsx";
+import { Skeleton } from "#ui/status/skeleton.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { AmazonConnectionCheck } from "../amazon-connection-check.tsx";
 import { AmazonDataSection } from "../amazon-data/amazon-data-section.tsx";
 import {

@@ -3,10 +3,10 @@ import { toast } from "sonner";
 import { ApiError, isApiError } from "#core/api/api-error.ts";
 import { endpoints } from "#core/api/endpoints.ts";
 import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
-import { Callout } from "#ui/callout.tsx";
-import { Spinner } from "#ui/spinner.tsx";
-import { ErrorState } from "#ui/states.tsx";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { Callout } from "#ui/status/callout.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { CONNECTION_KEYS } from "./connect-buttons.tsx";
 
 const LINK_PROVIDER_NAMES = new Map([

@@ -1,9 +1,9 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { Badge } from "#ui/badge.tsx";
+import { Badge } from "#ui/display/badge.tsx";
 import { dotted } from "#ui/format.ts";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { ErrorState } from "#ui/states.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 
 export function SellerMarketplacesList() {
   const { data, error, refetch } = useQuery({

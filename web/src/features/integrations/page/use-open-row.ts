@@ -2,7 +2,7 @@ import { useIsFetching } from "@tanstack/react-query";
 import { useEffect, useState } from "react";
 import { useLocation } from "react-router";
 import { qk } from "#core/api/endpoints.ts";
-import { scrollToAnchor } from "#frame/anchor-links.ts";
+import { scrollToAnchor } from "#frame/navigation/anchor-links.ts";
 import { anchorIntegration } from "./integration-list.ts";
 
 /** Time for a row's detail to be drawn. */

@@ -1,9 +1,9 @@
 import type { AgingReport } from "#core/api/records/inventory.ts";
-import { UnknownValue } from "#ui/explain.tsx";
+import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { storageTotal } from "./aging.ts";
 
 const incomplete = (why: string) => <UnknownValue why={why}>Incomplete</UnknownValue>;

@@ -1,11 +1,11 @@
 import { memo, type ReactNode, useMemo, useState } from "react";
 import type { AgingRow } from "#core/api/records/inventory.ts";
 import { productPageLink } from "#features/research/product-links.ts";
+import { Link } from "#ui/controls/link.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
-import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
+import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { useResolvedDensity } from "#ui/table/density.ts";
 import { RowActions, RowButtons } from "#ui/table/row-actions.tsx";
 import type { RowMarks } from "#ui/table/rows-in-view.tsx";

@@ -1,9 +1,9 @@
 import { Pencil, Trash2 } from "lucide-react";
 import type { Bundle } from "#core/api/records/inventory.ts";
-import { Button } from "#ui/button.tsx";
-import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
+import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { UnknownCell } from "#ui/table/table.tsx";
 import { None, UNDER_FIGURE } from "../table/cells.tsx";

@@ -1,14 +1,21 @@
 import { memo, useId } from "react";
 import { z } from "zod";
 import type { Bundle, InventoryRow } from "#core/api/records/inventory.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { GROUP_TITLE } from "#ui/display/text-styles.ts";
 import { FieldRows } from "#ui/form/field-rows.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { dotted, formatInteger } from "#ui/format.ts";
-import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
-import { GROUP_TITLE } from "#ui/text-styles.ts";
+import {
+  Sheet,
+  SheetContent,
+  SheetDescription,
+  SheetFooter,
+  SheetHeader,
+  SheetTitle,
+} from "#ui/overlay/sheet.tsx";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 import { bundleValues, CONTAINS_ITSELF, validateBundleForm } from "./bundle-rules.ts";
 

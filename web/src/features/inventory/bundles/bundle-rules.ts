@@ -1,6 +1,6 @@
 import type { Bundle, BundleInput, InventoryRow } from "#core/api/records/inventory.ts";
 import { sumOf } from "#ui/arithmetic.ts";
-import { blankToNull } from "#ui/typed-text.ts";
+import { blankToNull } from "#ui/controls/typed-text.ts";
 
 /** As typed. */
 export interface BundleValues {

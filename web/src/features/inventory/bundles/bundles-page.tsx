@@ -1,8 +1,8 @@
 import { Plus } from "lucide-react";
 import { useMemo, useState } from "react";
 import type { Bundle } from "#core/api/records/inventory.ts";
-import { Button, type ButtonProps } from "#ui/button.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { Button, type ButtonProps } from "#ui/controls/button.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import { NO_ROWS } from "../data/rows.ts";
 import { useInventoryMutations, useInventoryOverview } from "../data/use-inventory.ts";

@@ -5,8 +5,8 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import { MONEY_KEYS } from "#core/api/query-keys.ts";
 import type { RestockPlanSettings } from "#core/api/records/inventory.ts";
 import { plural } from "#ui/format.ts";
-import { useExport } from "#ui/use-export.ts";
-import { type Edit, failureText, readListed, refresh, sendEdit, useWrite } from "#ui/use-write.ts";
+import { useExport } from "#ui/hooks/use-export.ts";
+import { type Edit, failureText, readListed, refresh, sendEdit, useWrite } from "#ui/hooks/use-write.ts";
 import { type BundleValues, bundleBody, bundleValues } from "../bundles/bundle-rules.ts";
 import type { InventoryImportKind } from "../csv-templates.ts";
 

@@ -1,6 +1,6 @@
 import type { InventoryRow, StockStatus } from "#core/api/records/inventory.ts";
+import type { Tone } from "#ui/display/tone.tsx";
 import { formatDecimal, toNumberOrNull } from "#ui/format.ts";
-import type { Tone } from "#ui/tone.tsx";
 
 export const INVENTORY_STOCK_STATUSES: Record<
   StockStatus,

@@ -1,16 +1,16 @@
 import { Plus, Trash2, Upload } from "lucide-react";
 import { useId, useState } from "react";
-import { Button } from "#ui/button.tsx";
-import { Disclosure } from "#ui/disclosure.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { DateField, NumberField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { editsOf } from "#ui/form/values.ts";
 import { formatDate, formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
-import { ErrorState } from "#ui/states.tsx";
-import { steppedRows } from "#ui/stepped-rows.ts";
+import { Muted } from "#ui/status/quiet-line.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { useSkuCostLots } from "../data/use-inventory.ts";
 import {
   buyCostSchema,

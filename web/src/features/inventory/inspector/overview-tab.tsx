@@ -1,11 +1,11 @@
 import { Search } from "lucide-react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
 import { productPageLink } from "#features/research/product-links.ts";
-import { Button } from "#ui/button.tsx";
-import { PlaneMark } from "#ui/data-plane.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
 import { formatInteger, formatPercent } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
+import { PlaneMark } from "#ui/product/data-plane.tsx";
 import { isSellerQuantityRow } from "../data/rows.ts";
 import { formatPace, priceSourceLabel, STOCK_AT_COST_LABEL, stockStatusOf } from "../data/words.ts";
 import { None, type OfRow } from "../table/cells.tsx";

@@ -2,7 +2,8 @@ import { Eye, EyeOff } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { createPortal } from "react-dom";
 import type { InventoryRow, RestockPlanSettings } from "#core/api/records/inventory.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { dotted } from "#ui/format.ts";
 import {
   Sheet,
@@ -12,8 +13,7 @@ import {
   SheetFooter,
   SheetHeader,
   SheetTitle,
-} from "#ui/sheet.tsx";
-import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+} from "#ui/overlay/sheet.tsx";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 import { ChannelTag, InventoryStatusPill, PurchasesTag } from "../table/cells.tsx";
 import { SkuBuyCostsTab } from "./buy-costs-tab.tsx";

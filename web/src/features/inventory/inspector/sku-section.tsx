@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { PanelSubhead } from "#ui/panel.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
+import { PanelSubhead } from "#ui/page/panel.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 

@@ -1,8 +1,8 @@
 /** Amounts as people type and paste them: "$1,250.00", "10%". */
 
 import { z } from "zod";
+import { blankToNull } from "#ui/controls/typed-text.ts";
 import { formatInteger } from "#ui/format.ts";
-import { blankToNull } from "#ui/typed-text.ts";
 
 export const cleanNumberInput = (text: string) => text.replace(/[$,%\s]/g, "") || null;
 

@@ -1,13 +1,13 @@
 import { ChevronDown, Download } from "lucide-react";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuLabel,
   DropdownMenuTrigger,
-} from "#ui/dropdown-menu.tsx";
-import { Spinner } from "#ui/spinner.tsx";
+} from "#ui/overlay/dropdown-menu.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 
 interface InventoryExportMenuProps {

@@ -3,13 +3,20 @@ import { useEffect, useRef } from "react";
 import { toast } from "sonner";
 import { downloadBlob } from "#core/api/files.ts";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
-import { Button } from "#ui/button.tsx";
-import { Callout, CalloutTitle } from "#ui/callout.tsx";
-import { FileDrop } from "#ui/file-drop.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { countOf } from "#ui/format.ts";
 import { LARGE_FILE_MAX_BYTES } from "#ui/limits.ts";
-import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
-import { Spinner } from "#ui/spinner.tsx";
+import {
+  Sheet,
+  SheetContent,
+  SheetDescription,
+  SheetFooter,
+  SheetHeader,
+  SheetTitle,
+} from "#ui/overlay/sheet.tsx";
+import { Callout, CalloutTitle } from "#ui/status/callout.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { type InventoryImportKind, inventoryCsvTemplate } from "../csv-templates.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";

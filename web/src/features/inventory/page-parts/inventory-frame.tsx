@@ -1,14 +1,14 @@
 import { RefreshCw } from "lucide-react";
 import { type ReactNode, useEffect, useEffectEvent } from "react";
 import type { InventoryOverview } from "#core/api/records/inventory.ts";
-import { Button, type ButtonProps } from "#ui/button.tsx";
-import { Callout } from "#ui/callout.tsx";
+import { Button, type ButtonProps } from "#ui/controls/button.tsx";
 import { formatRelativeTime } from "#ui/format.ts";
+import { withdrawFailures } from "#ui/hooks/use-write.ts";
 import { CurrencyProvider } from "#ui/money/money-currency.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
-import { ConnectionNeeded } from "#ui/states.tsx";
-import { INVENTORY_SUB_NAV, SubNav } from "#ui/sub-nav.tsx";
-import { withdrawFailures } from "#ui/use-write.ts";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { INVENTORY_SUB_NAV, SubNav } from "#ui/page/sub-nav.tsx";
+import { Callout } from "#ui/status/callout.tsx";
+import { ConnectionNeeded } from "#ui/status/states.tsx";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 
 const LISTINGS_CHECK_MS = 45_000;

@@ -1,5 +1,5 @@
-import { Bullets } from "#ui/bullets.tsx";
-import { Disclosure } from "#ui/disclosure.tsx";
+import { Disclosure } from "#ui/controls/disclosure.tsx";
+import { Bullets } from "#ui/display/bullets.tsx";
 
 export const NumbersExplainer = ({ notes }: { notes: readonly string[] }) =>
   notes.length > 0 && (

@@ -1,10 +1,10 @@
 import { z } from "zod";
 import type { RestockPlanSettings } from "#core/api/records/inventory.ts";
-import { Disclosure } from "#ui/disclosure.tsx";
+import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { FieldGrid, Form, SubmitButton } from "#ui/form/form.tsx";
 import { NumberField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { Panel } from "#ui/panel.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 import { PLAN_SETTING_FIELDS } from "../plan-settings.ts";
 

@@ -1,8 +1,8 @@
+import { TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
 import { formatInteger, formatPercent } from "#ui/format.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
-import { TONE_TEXT_CLASS } from "#ui/tone.tsx";
 import {
   discountSummary,
   formatPace,

@@ -1,15 +1,15 @@
 import { Upload } from "lucide-react";
 import { useMemo, useState } from "react";
-import { Button } from "#ui/button.tsx";
-import { UnknownValue } from "#ui/explain.tsx";
-import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Tabs, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
+import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
-import { FiguresSkeleton, TableSkeleton } from "#ui/loading.tsx";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
-import { Skeleton } from "#ui/skeleton.tsx";
-import { EmptyState, ErrorState, NoMatches } from "#ui/states.tsx";
-import { Tabs, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { FiguresSkeleton, TableSkeleton } from "#ui/status/loading.tsx";
+import { Skeleton } from "#ui/status/skeleton.tsx";
+import { EmptyState, ErrorState, NoMatches } from "#ui/status/states.tsx";
 import type { InventoryImportKind } from "../csv-templates.ts";
 import {
   DEFAULT_INVENTORY_FILTERS,

@@ -5,10 +5,10 @@ import {
   ELIGIBILITY_STATE_LABELS,
   ELIGIBILITY_STATE_TONES,
 } from "#features/eligibility/vocabulary.ts";
+import { TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
 import { formatDateTime, formatRelativeTime } from "#ui/format.ts";
-import { Popover, PopoverContent, PopoverTrigger } from "#ui/popover.tsx";
-import { Spinner } from "#ui/spinner.tsx";
-import { TONE_TEXT_CLASS } from "#ui/tone.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
 import type { OfRow } from "../table/cells.tsx";
 import { RowEligibilityContext, SHORT_ELIGIBILITY_LABELS } from "./use-row-eligibility.ts";
 

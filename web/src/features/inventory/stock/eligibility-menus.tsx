@@ -11,7 +11,9 @@ import {
   type EligibilityCounts,
   type EligibilityFilter,
 } from "#features/eligibility/vocabulary.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { formatInteger } from "#ui/format.ts";
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -20,10 +22,8 @@ import {
   DropdownMenuRadioGroup,
   DropdownMenuRadioItem,
   DropdownMenuTrigger,
-} from "#ui/dropdown-menu.tsx";
-import { formatInteger } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
-import { ToolbarButton } from "#ui/toolbar.tsx";
+} from "#ui/overlay/dropdown-menu.tsx";
+import { ToolbarButton } from "#ui/page/toolbar.tsx";
 import { SHORT_ELIGIBILITY_LABELS } from "./use-row-eligibility.ts";
 
 const CHOICES = ["all", ...ELIGIBILITY_STATES] as const;

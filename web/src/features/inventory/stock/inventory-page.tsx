@@ -1,12 +1,12 @@
 import { Upload } from "lucide-react";
 import { useState } from "react";
 import { useSearchParams } from "#core/session/router-hooks.ts";
-import { Button } from "#ui/button.tsx";
-import { Callout } from "#ui/callout.tsx";
-import { Link } from "#ui/link.tsx";
-import { FiguresSkeleton, TableSkeleton } from "#ui/loading.tsx";
-import { Skeleton } from "#ui/skeleton.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { Callout } from "#ui/status/callout.tsx";
+import { FiguresSkeleton, TableSkeleton } from "#ui/status/loading.tsx";
+import { Skeleton } from "#ui/status/skeleton.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { DEFAULT_INVENTORY_FILTERS, NO_ROWS } from "../data/rows.ts";
 import { useInventoryMutations, useInventoryOverview } from "../data/use-inventory.ts";
 import { BUY_COST_NOTE } from "../data/words.ts";

@@ -1,8 +1,8 @@
 import type { InventoryRow, InventoryTotals } from "#core/api/records/inventory.ts";
-import { UnknownValue } from "#ui/explain.tsx";
-import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
+import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { countOf, formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
 import type { StatusFilter } from "../data/rows.ts";
 import { STOCK_AT_COST_LABEL } from "../data/words.ts";
 import { needingAttention } from "./stock-words.ts";

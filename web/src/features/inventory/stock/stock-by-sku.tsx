@@ -5,8 +5,8 @@ import { BulkCheckButton } from "#features/eligibility/bulk-check-button.tsx";
 import { BulkCheckProgress } from "#features/eligibility/bulk-check-progress.tsx";
 import { useBulkEligibilityRun } from "#features/eligibility/use-bulk-eligibility-run.ts";
 import { countByEligibility, type EligibilityFilter } from "#features/eligibility/vocabulary.ts";
-import { Button } from "#ui/button.tsx";
-import { NoMatches } from "#ui/states.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { NoMatches } from "#ui/status/states.tsx";
 import { BulkActionBar } from "#ui/table/bulk-action-bar.tsx";
 import {
   DEFAULT_INVENTORY_FILTERS,

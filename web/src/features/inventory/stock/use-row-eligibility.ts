@@ -7,8 +7,8 @@ import { useInventoryEligibility } from "#features/eligibility/use-inventory-eli
 import { useInventoryEligibilityChecks } from "#features/eligibility/use-inventory-eligibility-checks.ts";
 import { useOpenApprovalRecord } from "#features/eligibility/use-open-approval-record.ts";
 import { eligibilityStateOf } from "#features/eligibility/vocabulary.ts";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { hasRole } from "#ui/roles.ts";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
 
 export const SHORT_ELIGIBILITY_LABELS: Record<EligibilityState, string> = {
   eligible: "Eligible",

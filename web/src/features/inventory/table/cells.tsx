@@ -1,10 +1,10 @@
 import { Boxes, EyeOff } from "lucide-react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import type { TableDensity } from "#ui/table/density.ts";
 import { UnknownCell } from "#ui/table/table.tsx";
-import { StatusText } from "#ui/tone.tsx";
 import { isPurchaseOnlyRow } from "../data/rows.ts";
 import { stockStatusOf } from "../data/words.ts";
 

@@ -1,5 +1,5 @@
 import type { InventoryRow } from "#core/api/records/inventory.ts";
-import { Figure } from "#ui/figure.tsx";
+import { Figure } from "#ui/display/figure.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { stockStatusOf } from "../data/words.ts";
 import { daysLeftFigures } from "./days-left.ts";

@@ -1,15 +1,15 @@
 import { memo } from "react";
 import type { InventoryRow } from "#core/api/records/inventory.ts";
-import { Checkbox } from "#ui/checkbox.tsx";
+import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { dotted } from "#ui/format.ts";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
-import { Panel } from "#ui/panel.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { type TableDensity, useResolvedDensity } from "#ui/table/density.ts";
 import { RowActions, RowButtons } from "#ui/table/row-actions.tsx";
 import type { RowMarks } from "#ui/table/rows-in-view.tsx";
 import { Table, TableCaption, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { toggleSort } from "../data/rows.ts";
 import type { InventoryMutations } from "../data/use-inventory.ts";
 import { ProductCell } from "./cells.tsx";

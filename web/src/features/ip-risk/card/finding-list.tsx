@@ -1,8 +1,8 @@
 import { ChevronDown } from "lucide-react";
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
-import { Bullets } from "#ui/bullets.tsx";
-import { ExplainText } from "#ui/explain.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { Bullets } from "#ui/display/bullets.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { ExplainText } from "#ui/overlay/explain.tsx";
 import { ipRiskFindingSections } from "../wording/finding-sections.ts";
 
 interface IpRiskFindingListProps {

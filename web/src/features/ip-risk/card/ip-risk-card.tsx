@@ -1,7 +1,7 @@
 import { PanelRightOpen, RefreshCw } from "lucide-react";
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
-import { Bullets } from "#ui/bullets.tsx";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Bullets } from "#ui/display/bullets.tsx";
 import { countOf, dotted } from "#ui/format.ts";
 import { IpRiskCategoryChip } from "../category-chip.tsx";
 import { formatIpRiskIndex, IP_RISK_TEXTS, ipRiskSensitivityLabel } from "../vocabulary.ts";

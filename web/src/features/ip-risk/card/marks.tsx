@@ -1,9 +1,9 @@
 /** The small pieces that the card and the report share. */
 import type { IpRiskAssessment, IpRiskConfidence, IpRiskStrength } from "#core/api/records/ip-risk.ts";
-import { LevelMeter } from "#ui/level-meter.tsx";
+import { LevelMeter } from "#ui/display/level-meter.tsx";
+import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
+import { StatusText, TONE_TEXT_CLASS } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { FIGURE_STYLE } from "#ui/text-styles.ts";
-import { StatusText, TONE_TEXT_CLASS } from "#ui/tone.tsx";
 import { formatIpRiskIndex, IP_RISK_INDEX_LABEL, ipRiskCategoryTone } from "../vocabulary.ts";
 import type { Figure } from "../wording/figures.ts";
 import {

@@ -1,8 +1,8 @@
 import { RefreshCw, ShieldCheck } from "lucide-react";
 import type { ReactNode } from "react";
-import { Button, buttonVariants } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
-import { Skeleton } from "#ui/skeleton.tsx";
+import { Button, buttonVariants } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { Skeleton } from "#ui/status/skeleton.tsx";
 import type { IpRiskCheckState } from "../use-ip-risk-check.ts";
 import { IP_RISK_TEXTS } from "../vocabulary.ts";
 

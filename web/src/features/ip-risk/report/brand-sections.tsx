@@ -1,8 +1,8 @@
 /** The sections that tell what is known of the brand. */
 
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
-import { Bullets } from "#ui/bullets.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { Bullets } from "#ui/display/bullets.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { IpRiskCategoryChip } from "../category-chip.tsx";
 import { IP_RISK_CATEGORY_ORDER, ipRiskCategoryLabel } from "../vocabulary.ts";
 import { ipRiskSellerName } from "../wording/labels.ts";

@@ -2,11 +2,11 @@
 
 import { Crosshair } from "lucide-react";
 import type { IpRiskAssessment, IpRiskEvent } from "#core/api/records/ip-risk.ts";
-import { Bullets } from "#ui/bullets.tsx";
-import { Button } from "#ui/button.tsx";
-import { ExplainText } from "#ui/explain.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Bullets } from "#ui/display/bullets.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { ExplainText } from "#ui/overlay/explain.tsx";
 import { PlainTable } from "#ui/table/plain-table.tsx";
-import { StatusText } from "#ui/tone.tsx";
 import { InlineFigures, StrengthMeter } from "../card/marks.tsx";
 import { FlaggedMomentCard } from "../snippet/flagged-moment-card.tsx";
 import { eventSummary, indicatorFigures } from "../wording/figures.ts";

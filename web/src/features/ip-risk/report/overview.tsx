@@ -1,8 +1,8 @@
 import type { Ref } from "react";
 import type { IpRiskAssessment } from "#core/api/records/ip-risk.ts";
-import { Bullets } from "#ui/bullets.tsx";
-import { Contained } from "#ui/contained.tsx";
+import { Bullets } from "#ui/display/bullets.tsx";
 import { countOf, dotted } from "#ui/format.ts";
+import { Contained } from "#ui/status/contained.tsx";
 import { IpRiskFindingList } from "../card/finding-list.tsx";
 import { Likelihood, RiskIndex } from "../card/marks.tsx";
 import { IpRiskCategoryChip } from "../category-chip.tsx";

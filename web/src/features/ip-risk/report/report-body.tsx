@@ -1,7 +1,7 @@
 import { useCallback, useRef, useState } from "react";
 import type { IpRiskEvent } from "#core/api/records/ip-risk.ts";
-import { Contained } from "#ui/contained.tsx";
-import { isMotionAllowed } from "#ui/use-motion.ts";
+import { isMotionAllowed } from "#ui/hooks/use-motion.ts";
+import { Contained } from "#ui/status/contained.tsx";
 import { IpRiskStateView } from "../card/state-view.tsx";
 import type { Zoom } from "../seller-count/chart-model.ts";
 import type { IpRiskCheck } from "../use-ip-risk-check.ts";

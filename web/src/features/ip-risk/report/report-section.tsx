@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { PlainUnknownValue } from "#ui/explain.tsx";
+import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 
 interface IpRiskReportSectionProps {
   /** Of the heading. */

@@ -1,6 +1,6 @@
-import { PlaneNote } from "#ui/data-plane.tsx";
 import { dotted } from "#ui/format.ts";
-import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/overlay/sheet.tsx";
+import { PlaneNote } from "#ui/product/data-plane.tsx";
 import type { IpRiskCheck } from "../use-ip-risk-check.ts";
 import { IP_RISK_TEXTS } from "../vocabulary.ts";
 import { ReportBody } from "./report-body.tsx";

@@ -1,5 +1,5 @@
 import type { RefObject } from "react";
-import { LABEL_STYLE } from "#ui/text-styles.ts";
+import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 
 /** By the ids of their headings. */
 const IP_RISK_REPORT_SECTIONS = Object.entries({

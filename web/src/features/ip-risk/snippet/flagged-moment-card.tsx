@@ -1,9 +1,9 @@
 import { Crosshair } from "lucide-react";
 import { memo, useId, useMemo } from "react";
 import type { IpRiskAssessment, IpRiskEvent } from "#core/api/records/ip-risk.ts";
-import { Button } from "#ui/button.tsx";
-import { Eyebrow } from "#ui/surface.tsx";
-import { useElementWidth } from "#ui/use-element-width.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { useElementWidth } from "#ui/hooks/use-element-width.ts";
+import { Eyebrow } from "#ui/page/surface.tsx";
 import { InlineFigures, Likelihood, StrengthMeter } from "../card/marks.tsx";
 import { eventFigures } from "../wording/figures.ts";
 import { eventAlternatives, IP_RISK_EVENT_TITLES } from "../wording/labels.ts";

@@ -3,7 +3,7 @@ import { useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { toast } from "sonner";
 import type { IpRiskAssessment, IpRiskEvent } from "#core/api/records/ip-risk.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { dotted } from "#ui/format.ts";
 import { chartImageFileName, saveChartAsPng } from "../image/chart-image.ts";
 import { eventSummary } from "../wording/figures.ts";

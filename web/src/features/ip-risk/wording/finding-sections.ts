@@ -1,5 +1,5 @@
 import type { IpRiskAssessment, IpRiskFindingKey } from "#core/api/records/ip-risk.ts";
-import type { Tone } from "#ui/tone.tsx";
+import type { Tone } from "#ui/display/tone.tsx";
 
 const ORDER: readonly IpRiskFindingKey[] = [
   "ip_evidence",

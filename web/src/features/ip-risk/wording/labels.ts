@@ -7,7 +7,7 @@ import type {
   IpRiskSeller,
   NamedSeller,
 } from "#core/api/records/ip-risk.ts";
-import type { Tone } from "#ui/tone.tsx";
+import type { Tone } from "#ui/display/tone.tsx";
 import { ipRiskWindowLabel } from "../vocabulary.ts";
 
 /** A newer service may send a code that isn't listed. */

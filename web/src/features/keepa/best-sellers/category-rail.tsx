@@ -1,8 +1,8 @@
 import { Search } from "lucide-react";
 import type { KeepaCategoryMatch } from "#core/api/records/keepa.ts";
+import { Input } from "#ui/controls/input.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Input } from "#ui/input.tsx";
-import { Spinner } from "#ui/spinner.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
 import { ChoiceButton } from "../explorer/choice-button.tsx";
 import { CountSelect, ExplorerFilterRail, RailField, RailNote } from "../explorer/explorer-layout.tsx";
 import { useCategorySearch } from "./use-category-search.ts";

@@ -1,6 +1,6 @@
 import type { KeepaRow } from "#core/api/records/keepa.ts";
+import { StatusText } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { StatusText } from "#ui/tone.tsx";
 import { openKeepaSheet } from "../keepa-sheet-store.ts";
 import { KeepaUnknownMark } from "../rows/keepa-facts.tsx";
 import { KEEPA_FIGURES } from "../rows/keepa-figures.ts";

@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from "react";
+import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { NativeSelect } from "#ui/native-select.tsx";
-import { Panel } from "#ui/panel.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
 
 /** The rail stands beside the results where there is room, else above them. */

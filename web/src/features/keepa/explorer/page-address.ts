@@ -1,7 +1,7 @@
 import type { KeepaCategoryMatch, KeepaFinderSelection } from "#core/api/records/keepa.ts";
 import { readStorage, writeStorage } from "#core/session/storage.ts";
-import { oneOf } from "#ui/choices.ts";
-import type { AddressForm } from "#ui/use-address-state.ts";
+import { oneOf } from "#ui/controls/choices.ts";
+import type { AddressForm } from "#ui/hooks/use-address-state.ts";
 import type { FinderMode } from "./finder-modes.ts";
 
 type Query = Pick<URLSearchParams, "get">;

@@ -1,11 +1,11 @@
 import { Coins, ListFilter, Search, TrendingDown, Trophy } from "lucide-react";
 import { Navigate } from "react-router";
 import { useSearchParams } from "#core/session/router-hooks.ts";
-import { Button } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
-import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
-import { useAddressState } from "#ui/use-address-state.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
+import { useAddressState } from "#ui/hooks/use-address-state.ts";
+import { PageHeader } from "#ui/page/page-header.tsx";
 import { KeepaBestSellers } from "../best-sellers/best-sellers.tsx";
 import { ProductFinderPanel } from "../finder/product-finder-panel.tsx";
 import { KeepaOffNotice } from "../keepa-notices.tsx";

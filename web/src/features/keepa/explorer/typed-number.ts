@@ -1,5 +1,5 @@
+import { isInvalidNumber } from "#ui/controls/numeric-input.ts";
 import { toNumberOrNull } from "#ui/format.ts";
-import { isInvalidNumber } from "#ui/numeric-input.ts";
 
 /** A number as people write it in a filter: "$20", "100,000", "25k", "2%". Null for anything else. */
 export function readTypedNumber(text: string): number | null {

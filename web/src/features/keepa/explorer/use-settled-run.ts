@@ -1,4 +1,4 @@
-import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { useAutoRun } from "./use-auto-run.ts";
 
 /** Runs when the inputs have stood still for a while. The function that comes back runs at once, in place of that. */

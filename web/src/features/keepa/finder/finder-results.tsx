@@ -1,8 +1,8 @@
 import type { KeepaFinderResult } from "#core/api/records/keepa.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { NativeSelect } from "#ui/native-select.tsx";
-import { EmptyState, NoMatches } from "#ui/states.tsx";
+import { EmptyState, NoMatches } from "#ui/status/states.tsx";
 import type { TableSort } from "#ui/table/model.ts";
 import { CountSelect, ResultsPanel, ResultsToolbar } from "../explorer/explorer-layout.tsx";
 import { FINDER_MODES } from "../explorer/finder-modes.ts";

@@ -1,9 +1,9 @@
 import { Play, RotateCcw } from "lucide-react";
 import type { MouseEvent } from "react";
 import { flushSync } from "react-dom";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
-import { Toolbar, ToolbarSeparator } from "#ui/toolbar.tsx";
+import { Toolbar, ToolbarSeparator } from "#ui/page/toolbar.tsx";
 import type { FinderRun } from "./use-finder-run.ts";
 import type { ProductFinder } from "./use-product-finder.ts";
 

@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
-import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import type { FinderSearch } from "./selection.ts";
 
 /** Whether Keepa takes a search, and for how many tokens. An answer counts only for the present filters. */

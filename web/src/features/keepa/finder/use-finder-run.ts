@@ -3,7 +3,7 @@ import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaFinderResult } from "#core/api/records/keepa.ts";
 import { ipRiskFilterParams } from "#features/ip-risk/settings.ts";
 import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { useAutoRun } from "../explorer/use-auto-run.ts";
 import { useKeepaTokenConfirm } from "../use-keepa-token-confirm.tsx";
 import { type FinderSearch, queryOf } from "./selection.ts";

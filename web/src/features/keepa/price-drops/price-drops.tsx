@@ -5,9 +5,9 @@ import type { KeepaPriceDrop, KeepaPriceDropScan } from "#core/api/records/keepa
 import { ipRiskHiddenMessage } from "#features/ip-risk/list-filter.ts";
 import { ipRiskFilterParams } from "#features/ip-risk/settings.ts";
 import { useIpRiskSettings } from "#features/ip-risk/use-ip-risk-settings.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { countOf, formatCurrency, formatDateTime, parseServerTime } from "#ui/format.ts";
-import { NoMatches } from "#ui/states.tsx";
+import { NoMatches } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";

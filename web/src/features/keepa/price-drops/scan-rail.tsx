@@ -1,8 +1,8 @@
 import type { ChangeEvent, ReactNode } from "react";
-import { Checkbox } from "#ui/checkbox.tsx";
-import { Label } from "#ui/label.tsx";
-import { NativeSelect } from "#ui/native-select.tsx";
-import { UnitInput } from "#ui/unit-input.tsx";
+import { Checkbox } from "#ui/controls/checkbox.tsx";
+import { Label } from "#ui/controls/label.tsx";
+import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { ExplorerFilterRail, FromTo, RAIL_LABEL, RailField, RailNote } from "../explorer/explorer-layout.tsx";
 import { PRICE_TYPES, type ScanSettings } from "./scan-settings.ts";
 

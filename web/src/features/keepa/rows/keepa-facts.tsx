@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import type { KeepaScorePart } from "#core/api/records/keepa.ts";
-import { UnknownValue } from "#ui/explain.tsx";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { Muted } from "#ui/quiet-line.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 
 export const KeepaUnknownMark = ({ why = "Keepa returned no value" }: { why?: string }) => (
   <UnknownValue why={why} />

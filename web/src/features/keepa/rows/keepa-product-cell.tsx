@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { KeepaRow } from "#core/api/records/keepa.ts";
-import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 
 interface KeepaProductCellProps {
   row: Pick<KeepaRow, "asin" | "title" | "image"> & Partial<Pick<KeepaRow, "brand" | "category">>;

@@ -1,7 +1,7 @@
 import { Download } from "lucide-react";
 import type { ReactNode } from "react";
-import { Button } from "#ui/button.tsx";
-import { Panel, PanelHeader } from "#ui/panel.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Panel, PanelHeader } from "#ui/page/panel.tsx";
 
 interface ActionNoticeProps {
   title: string;

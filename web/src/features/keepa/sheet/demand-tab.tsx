@@ -1,7 +1,7 @@
 import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
 import { noticeFinding } from "#features/eligibility/findings.ts";
-import { Figure } from "#ui/figure.tsx";
-import { FindingsList } from "#ui/findings.tsx";
+import { Figure } from "#ui/display/figure.tsx";
+import { FindingsList } from "#ui/product/findings.tsx";
 import { KeepaFactsGrid, KeepaUnknownMark, ScoreBreakdown } from "../rows/keepa-facts.tsx";
 import { KEEPA_FIGURES, scoreText } from "../rows/keepa-figures.ts";
 import { buyBoxSharesText, competitionFacts, demandFacts } from "./demand-facts.ts";

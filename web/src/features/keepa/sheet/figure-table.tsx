@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { byLayout } from "#ui/by-layout.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Table, TableCaption } from "#ui/table/table.tsx";
 
 const tableWith =

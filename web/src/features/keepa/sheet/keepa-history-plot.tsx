@@ -2,7 +2,7 @@ import { useMemo } from "react";
 import type { KeepaSeriesMap } from "#core/api/records/keepa.ts";
 import { type ChartMark, TimeSeriesChart } from "#ui/chart/time-series-chart.tsx";
 import { formatDate } from "#ui/format.ts";
-import { useMediaQuery } from "#ui/use-media-query.ts";
+import { useMediaQuery } from "#ui/hooks/use-media-query.ts";
 import { keepaHistoryChart } from "../keepa-history.ts";
 
 interface KeepaHistoryPlotProps {

@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { Panel } from "#ui/panel.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 
 /** A block of the sheet. Its `id` is that of its title. */
 export const KeepaPanel = ({ id, ...panel }: ComponentProps<typeof Panel>) => (

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from "react";
 import type { KeepaSeriesMap } from "#core/api/records/keepa.ts";
 import type { ChartMark } from "#ui/chart/time-series-chart.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { Panel } from "#ui/panel.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { KEEPA_HISTORY_RANGES } from "../keepa-history.ts";
 import { KeepaHistoryPlot } from "./keepa-history-plot.tsx";
 

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { isValidAsin } from "#ui/product-links.tsx";
+import { isValidAsin } from "#ui/product/product-links.tsx";
 import { openKeepaSheet } from "../keepa-sheet-store.ts";
 
 /** The product that an in-app link to the Keepa page names. */

@@ -1,8 +1,8 @@
 import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
-import { Callout } from "#ui/callout.tsx";
-import { Metric, SummaryBand } from "#ui/figure.tsx";
+import { Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { formatCurrency } from "#ui/format.ts";
-import { OpenOnAmazonButton } from "#ui/product-links.tsx";
+import { OpenOnAmazonButton } from "#ui/product/product-links.tsx";
+import { Callout } from "#ui/status/callout.tsx";
 import { KeepaTokenLine } from "../keepa-notices.tsx";
 import { KeepaFactsGrid, KeepaValue } from "../rows/keepa-facts.tsx";
 import { KEEPA_FIGURES, keepaFigure, scoreText } from "../rows/keepa-figures.ts";

@@ -1,8 +1,8 @@
 import type { KeepaPriceWindow, KeepaProductAnalysis } from "#core/api/records/keepa.ts";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatCurrency, formatDateTime, parseServerTime } from "#ui/format.ts";
-import { Muted } from "#ui/quiet-line.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
-import { StatusText } from "#ui/tone.tsx";
 import { KeepaUnknownMark } from "../rows/keepa-facts.tsx";
 import { FigureTable } from "./figure-table.tsx";
 

@@ -6,12 +6,12 @@ import type {
   KeepaSimulation,
   KeepaSimulationRequest,
 } from "#core/api/records/keepa.ts";
-import { Button } from "#ui/button.tsx";
-import { FormField } from "#ui/form-field.tsx";
-import { NativeSelect } from "#ui/native-select.tsx";
-import { blankToNull } from "#ui/typed-text.ts";
-import { UnitInput } from "#ui/unit-input.tsx";
-import { useWrite } from "#ui/use-write.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { blankToNull } from "#ui/controls/typed-text.ts";
+import { UnitInput } from "#ui/controls/unit-input.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { keepaErrorText } from "../keepa-errors.ts";
 import { formatKeepaValue, percentInputValue, referralFeeLabel } from "../keepa-values.ts";
 import { KeepaPanel } from "./keepa-panel.tsx";

@@ -1,10 +1,10 @@
 import type { KeepaScenario, KeepaSimulation } from "#core/api/records/keepa.ts";
-import { byLayout } from "#ui/by-layout.tsx";
+import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { capitalize, formatCurrency, toNumberOrNull } from "#ui/format.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
+import { VerdictFigure } from "#ui/product/verdict-figure.tsx";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
-import { VerdictFigure } from "#ui/verdict-figure.tsx";
 import { KeepaValue } from "../rows/keepa-facts.tsx";
 import { percentText } from "../rows/keepa-figures.ts";
 import { FigureTable } from "./figure-table.tsx";

@@ -1,8 +1,8 @@
 import { type ReactNode, useId, useState } from "react";
-import { Button } from "#ui/button.tsx";
-import { Input } from "#ui/input.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { UnitInput } from "#ui/unit-input.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { UnitInput } from "#ui/controls/unit-input.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { DisclosureChevron } from "../explorer/disclosure-chevron.tsx";
 import { CountSelect, RailField, RailNote } from "../explorer/explorer-layout.tsx";
 import { criteriaOf, STOREFRONT_CRITERIA_FIELDS, type StorefrontInputs } from "./storefront-inputs.ts";

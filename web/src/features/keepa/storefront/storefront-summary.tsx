@@ -1,8 +1,8 @@
 import type { KeepaStorefrontReport } from "#core/api/records/keepa.ts";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
+import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { formatDate, formatInteger, parseServerTime } from "#ui/format.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { KeepaValue } from "../rows/keepa-facts.tsx";
 import { percentText } from "../rows/keepa-figures.ts";
 

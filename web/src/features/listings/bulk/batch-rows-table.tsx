@@ -1,14 +1,14 @@
 import type { ReactNode } from "react";
 import type { ListingBatchRow } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { TEXT_LINK } from "#ui/display/text-styles.ts";
+import { StatusText } from "#ui/display/tone.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
-import { TEXT_LINK } from "#ui/text-styles.ts";
-import { StatusText } from "#ui/tone.tsx";
 import { submissionLink } from "../listing-links.ts";
 import { conditionLabel } from "../offer-terms.ts";
 import {

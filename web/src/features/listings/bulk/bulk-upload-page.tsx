@@ -1,5 +1,5 @@
-import { byLayout } from "#ui/by-layout.tsx";
-import { EmptyState } from "#ui/states.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { useListingBatches } from "../data/queries.ts";
 import { ListingErrorAlert } from "../parts/notices.tsx";
 import { ListingsPageFrame } from "../parts/page-frame.tsx";

@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { toast } from "sonner";
 import type { ListingBatch } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
-import { type AddressForm, useAddressState } from "#ui/use-address-state.ts";
+import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { toastListingError } from "../data/listing-errors.ts";
 import { clearFailures, firstFailure, listingsMutations, useListingsMutation } from "../data/mutations.ts";
 

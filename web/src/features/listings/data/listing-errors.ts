@@ -1,5 +1,5 @@
 import { detailOf, isApiError, needsConnection } from "#core/api/api-error.ts";
-import { tellFailure } from "#ui/use-write.ts";
+import { tellFailure } from "#ui/hooks/use-write.ts";
 
 export const isNotStored = (error: unknown) => isApiError(error) && error.status === 404;
 

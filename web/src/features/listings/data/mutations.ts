@@ -6,8 +6,15 @@ import type {
   SkuTemplate,
   SkuTemplateFields,
 } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
-import { type Edit, readListed, sendEdit, useWrite, type Write, type WriteOptions } from "#ui/use-write.ts";
+import {
+  type Edit,
+  readListed,
+  sendEdit,
+  useWrite,
+  type Write,
+  type WriteOptions,
+} from "#ui/hooks/use-write.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { toastListingError } from "./listing-errors.ts";
 
 type Definition<Input, Answer> = Pick<WriteOptions<Input, Answer>, "send" | "stores" | "refreshes">;

@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { listingsApi, listingsKeys } from "#core/api/operations/listings.ts";
 import type { ListingsQuery, SubmissionsQuery } from "#core/api/records/listings.ts";
-import { useListAnswer } from "#ui/use-list.ts";
+import { useListAnswer } from "#ui/hooks/use-list.ts";
 
 export const useListings = (query: ListingsQuery) =>
   useListAnswer(query, { queryKey: listingsKeys.list(query), queryFn: () => listingsApi.list(query) });

@@ -2,9 +2,9 @@ import { keepPreviousData, useQuery } from "@tanstack/react-query";
 import { useEffect } from "react";
 import { listingsApi, listingsKeys } from "#core/api/operations/listings.ts";
 import type { SkuPreviewQuery } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
-import { useDebouncedValue } from "#ui/use-debounced-value.ts";
-import { tellFailure, withdrawFailures } from "#ui/use-write.ts";
+import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
+import { tellFailure, withdrawFailures } from "#ui/hooks/use-write.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 
 /** Sleek asks anew each time and shows the last example meanwhile; aura remembers the example of each request. */
 const ASKING = byLayout({ waitMs: 400, isOneOff: true }, { waitMs: 350, isOneOff: false });

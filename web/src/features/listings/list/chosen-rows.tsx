@@ -3,15 +3,15 @@
 import type { UseQueryResult } from "@tanstack/react-query";
 import { type ReactNode, useCallback, useMemo, useState } from "react";
 import type { ListPage } from "#core/api/records/common.ts";
-import { byLayout } from "#ui/by-layout.tsx";
-import { rowSteps, SplitView } from "#ui/split-view.tsx";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import type { ListAnswer } from "#ui/hooks/use-list.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { RowAttributes } from "#ui/table/data-table-row.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { Pager, rangeText } from "#ui/table/pager.tsx";
 import { useExistingPage } from "#ui/table/use-existing-page.ts";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
-import type { ListAnswer } from "#ui/use-list.ts";
 
 const LISTINGS_PAGE_SIZE = 50;
 

@@ -1,10 +1,10 @@
 import { ArrowLeft } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useAppNavigate, useSearchParams } from "#core/session/router-hooks.ts";
-import { Button } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { LinkButton } from "#ui/link-button.tsx";
-import { Panel } from "#ui/panel.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { createdSkuReturnPath, safeReturnPath, submissionLink } from "../listing-links.ts";
 import { Working } from "../parts/notices.tsx";
 import { ListingsPageFrame } from "../parts/page-frame.tsx";

@@ -1,6 +1,6 @@
 import { Check } from "lucide-react";
-import { Button } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useIsDemoWorkspace, useListingPermissions } from "../data/permissions.ts";
 import { ListingRoleNotice, Note } from "../parts/notices.tsx";
 import { ButtonRow } from "../parts/page-frame.tsx";

@@ -1,12 +1,12 @@
 import { type ReactNode, useState } from "react";
 import { toast } from "sonner";
 import type { ListingSubmission } from "#core/api/records/listings.ts";
-import { Button } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { Callout, CalloutDescription, CalloutTitle } from "#ui/callout.tsx";
-import { LinkButton } from "#ui/link-button.tsx";
-import { TextLink } from "#ui/text-link.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { TextLink } from "#ui/controls/text-link.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Callout, CalloutDescription, CalloutTitle } from "#ui/status/callout.tsx";
 import { codeWords } from "../amazon-names.ts";
 import { useListingPermissions } from "../data/permissions.ts";
 import { submissionLink } from "../listing-links.ts";

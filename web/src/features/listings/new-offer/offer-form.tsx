@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
-import { Disclosure } from "#ui/disclosure.tsx";
+import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { Panel } from "#ui/panel.tsx";
-import { StickyColumn } from "#ui/sticky-column.tsx";
-import { floatingFootBar } from "#ui/window-foot.ts";
+import { Panel } from "#ui/page/panel.tsx";
+import { StickyColumn } from "#ui/page/sticky-column.tsx";
+import { floatingFootBar } from "#ui/page/window-foot.ts";
 import { OfferSummary } from "./offer-summary.tsx";
 import { OfferAsinSection } from "./sections/asin-section.tsx";
 import { ProductTypeSection } from "./sections/product-type-section.tsx";

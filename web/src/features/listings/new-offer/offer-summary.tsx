@@ -1,7 +1,7 @@
-import { byLayout } from "#ui/by-layout.tsx";
 import { dotted } from "#ui/format.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { buildOfferPayload, type OfferDraft } from "../offer-draft.ts";
 import { conditionLabel } from "../offer-terms.ts";
 import { type Fact, ListingFactsList } from "../parts/facts.tsx";

@@ -1,8 +1,8 @@
 import type { ComponentProps } from "react";
 import type { Listing, SubmissionStatus } from "#core/api/records/listings.ts";
-import { UnknownValue } from "#ui/explain.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { StatusText } from "#ui/tone.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
 import {
   AMAZON_ANSWER_STATUSES,
   LISTING_TONE_STATUS,

@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from "react";
 import type { SkuTemplate } from "#core/api/records/listings.ts";
-import { FormField } from "#ui/form-field.tsx";
-import { NativeSelect, Options } from "#ui/native-select.tsx";
+import { NativeSelect, Options } from "#ui/controls/native-select.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
 
 export interface Choice {
   value: string;

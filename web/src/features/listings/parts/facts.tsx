@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import type { ListingProvenance } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { dotted, formatDateTime } from "#ui/format.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { operationLabel } from "../amazon-names.ts";
 import { NotReported } from "./badges.tsx";
 import { ageText, listingSourceLabel, timestampAge } from "./words.ts";

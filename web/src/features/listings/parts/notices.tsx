@@ -1,10 +1,10 @@
 import { Lock } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
 import { isApiError, needsConnection } from "#core/api/api-error.ts";
-import { Callout } from "#ui/callout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { Spinner } from "#ui/spinner.tsx";
-import { ConnectionNeeded } from "#ui/states.tsx";
+import { Callout } from "#ui/status/callout.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
+import { ConnectionNeeded } from "#ui/status/states.tsx";
 import { listingErrorMessage } from "../data/listing-errors.ts";
 
 export const Note = ({ className, ...attributes }: ComponentProps<"p">) => (

@@ -1,8 +1,8 @@
 import { Tags } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
-import { LinkButton } from "#ui/link-button.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
 
 export const SKU_FORMATS_PATH = "/settings/sku-formats";
 

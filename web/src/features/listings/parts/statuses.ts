@@ -5,7 +5,7 @@ import type {
   ListingSubmission,
   SubmissionStatus,
 } from "#core/api/records/listings.ts";
-import type { Tone } from "#ui/tone.tsx";
+import type { Tone } from "#ui/display/tone.tsx";
 
 export const LISTING_TONE_STATUS = {
   positive: "pass",

@@ -1,6 +1,6 @@
 import type { Decimal } from "#core/api/records/common.ts";
-import { byLayout } from "#ui/by-layout.tsx";
 import { capitalize, dotted, formatCurrency, parseServerTime } from "#ui/format.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { codeWords } from "../amazon-names.ts";
 
 type Amount = Decimal | null | undefined;

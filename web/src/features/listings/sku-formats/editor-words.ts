@@ -1,4 +1,4 @@
-import { byLayout } from "#ui/by-layout.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { BUILTIN_SKU_FORMAT } from "../offer-terms.ts";
 
 interface EditorWords {

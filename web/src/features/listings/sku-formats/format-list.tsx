@@ -1,10 +1,10 @@
 import { type ReactNode, useState } from "react";
 import type { SkuTemplate } from "#core/api/records/listings.ts";
-import { Badge } from "#ui/badge.tsx";
-import { Button } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Badge } from "#ui/display/badge.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Muted } from "#ui/quiet-line.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
 import { useListingPermissions } from "../data/permissions.ts";

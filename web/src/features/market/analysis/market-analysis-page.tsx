@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { useSearchParams } from "#core/session/router-hooks.ts";
-import { oneOf } from "#ui/choices.ts";
-import { PageHeader } from "#ui/page-header.tsx";
-import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { oneOf } from "#ui/controls/choices.ts";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
 import { BuyBoxCompetitionTab } from "../competition/buy-box-competition-tab.tsx";
 import { ListingKeywordsTab } from "../keywords/listing-keywords-tab.tsx";
 import { SearchTermReportsTab } from "../search-terms/search-term-reports-tab.tsx";

@@ -1,11 +1,11 @@
 import { ChevronRight } from "lucide-react";
 import type { KeepaCategory, KeepaCategoryLevel } from "#core/api/records/keepa.ts";
-import { PlainUnknownValue } from "#ui/explain.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { LinkButton } from "#ui/link-button.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { EmptyState } from "#ui/states.tsx";
-import { steppedRows } from "#ui/stepped-rows.ts";
+import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
+import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { Pager, rangeText } from "#ui/table/pager.tsx";
 import { categoryKeepaLinks } from "./category-links.ts";
 

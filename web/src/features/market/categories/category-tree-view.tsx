@@ -2,11 +2,11 @@ import { useState } from "react";
 import { needsConnection } from "#core/api/api-error.ts";
 import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
 import { isOutage } from "#core/session/recovery.ts";
-import { Contained } from "#ui/contained.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { useListAnswer } from "#ui/use-list.ts";
+import { useListAnswer } from "#ui/hooks/use-list.ts";
+import { Panel } from "#ui/page/panel.tsx";
+import { Contained } from "#ui/status/contained.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { CategoryLevelPanel } from "./category-level-panel.tsx";
 import { CategoryRail } from "./category-rail.tsx";
 

@@ -1,6 +1,6 @@
 import { useAppRouter, usePathname, useSearchParams } from "#core/session/router-hooks.ts";
-import { PageHeader } from "#ui/page-header.tsx";
-import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
 import { ResearchedCategoriesView } from "../researched/researched-categories-view.tsx";
 import { researchedCategoriesLink, scopeOf } from "../researched/scope.ts";
 import { CategoryTreeView } from "./category-tree-view.tsx";

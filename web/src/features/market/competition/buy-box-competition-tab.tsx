@@ -1,11 +1,11 @@
 import { RefreshCw, Search } from "lucide-react";
 import { useId } from "react";
-import { Button } from "#ui/button.tsx";
-import { Contained } from "#ui/contained.tsx";
-import { Label } from "#ui/label.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Label } from "#ui/controls/label.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { Contained } from "#ui/status/contained.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { AsinInput } from "../parts/asin-input.tsx";
 import { CompetitionResultView, RESULT_COLUMNS } from "./competition-result-view.tsx";
 import { useCompetition } from "./use-competition.ts";

@@ -3,8 +3,8 @@ import type { CompetitionResult } from "#core/api/records/market.ts";
 import { EntityAreaChart } from "#features/sellers/entity-charts.tsx";
 import { formatMoneyOrUnknown } from "#features/sellers/entity-format.ts";
 import { MiniBarChart } from "#ui/chart/mini-bar-chart.tsx";
-import { Panel, PanelGrid } from "#ui/panel.tsx";
-import { QuietLine } from "#ui/quiet-line.tsx";
+import { Panel, PanelGrid } from "#ui/page/panel.tsx";
+import { QuietLine } from "#ui/status/quiet-line.tsx";
 
 export function CompetitionCharts({ result }: { result: CompetitionResult }) {
   const { price_distribution: buckets, price_trend: prices, offers_trend: offers } = result;

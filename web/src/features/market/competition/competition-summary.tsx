@@ -1,11 +1,11 @@
 import type { CompetitionResult } from "#core/api/records/market.ts";
 import { EntityStat } from "#features/sellers/entity-parts.tsx";
 import { sellerLink } from "#features/sellers/seller-links.ts";
+import { Link } from "#ui/controls/link.tsx";
+import { LevelMeter } from "#ui/display/level-meter.tsx";
+import { StatGrid } from "#ui/display/stat-grid.tsx";
 import { formatCurrency, formatInteger } from "#ui/format.ts";
-import { LevelMeter } from "#ui/level-meter.tsx";
-import { Link } from "#ui/link.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { StatGrid } from "#ui/stat-grid.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { channelSplit, competitionLevel } from "./competition-words.ts";
 import { SELLER_LINK } from "./offer-cells.tsx";
 

@@ -2,11 +2,11 @@ import type { CompetitionOffer, CompetitionResult } from "#core/api/records/mark
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
 import { sellerLink } from "#features/sellers/seller-links.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
-import { Badge } from "#ui/badge.tsx";
-import { PlainUnknownValue } from "#ui/explain.tsx";
-import { Link } from "#ui/link.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { QuietLine } from "#ui/quiet-line.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { QuietLine } from "#ui/status/quiet-line.tsx";
 import { TableBody, TableCell, TableRow } from "#ui/table/table.tsx";
 import { MarketTable } from "../parts/market-table.tsx";
 import {

@@ -1,9 +1,9 @@
 import type { CompetitionResult, FeaturedObservation, FeaturedShare } from "#core/api/records/market.ts";
-import { PlainUnknownValue } from "#ui/explain.tsx";
+import { PercentTrack } from "#ui/display/percent-track.tsx";
 import { formatDateTime } from "#ui/format.ts";
-import { Panel, PanelSubhead } from "#ui/panel.tsx";
-import { PercentTrack } from "#ui/percent-track.tsx";
-import { Muted, QuietLine } from "#ui/quiet-line.tsx";
+import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
+import { Panel, PanelSubhead } from "#ui/page/panel.tsx";
+import { Muted, QuietLine } from "#ui/status/quiet-line.tsx";
 import { TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { MarketTable, TableScrollBox } from "../parts/market-table.tsx";
 import { fulfillmentWord, NOT_GIVEN } from "./competition-words.ts";

@@ -2,10 +2,10 @@
 
 import type { Decimal } from "#core/api/records/common.ts";
 import { TwoLineCell } from "#features/sellers/entity-parts.tsx";
-import { PlainUnknownValue } from "#ui/explain.tsx";
+import { PercentTrack } from "#ui/display/percent-track.tsx";
 import { formatCurrency, formatInteger } from "#ui/format.ts";
-import { PercentTrack } from "#ui/percent-track.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
+import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { NOT_GIVEN, type ShareMap } from "./competition-words.ts";
 

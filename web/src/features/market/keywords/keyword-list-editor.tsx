@@ -1,11 +1,11 @@
 import { z } from "zod";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeywordList } from "#core/api/records/market.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { readListed, sendEdit } from "#ui/use-write.ts";
+import { readListed, sendEdit } from "#ui/hooks/use-write.ts";
 import { splitAsins, splitKeywords } from "../parts/typed-text.ts";
 
 const schema = z.object({

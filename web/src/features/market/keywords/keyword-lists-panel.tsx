@@ -2,12 +2,12 @@ import { Pencil, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { KeywordList } from "#core/api/records/market.ts";
-import { Button } from "#ui/button.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { QuietLine } from "#ui/quiet-line.tsx";
-import { ErrorState } from "#ui/states.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { Panel } from "#ui/page/panel.tsx";
+import { QuietLine } from "#ui/status/quiet-line.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { type RowActionSet, RowActions } from "#ui/table/row-actions.tsx";
-import { useWrite } from "#ui/use-write.ts";
 import { KeywordListEditor } from "./keyword-list-editor.tsx";
 import { useKeywordLists } from "./use-keyword-lists.ts";
 

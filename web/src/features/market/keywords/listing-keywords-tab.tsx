@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { Panel } from "#ui/panel.tsx";
-import { useCanEdit } from "#ui/use-can-edit.ts";
+import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
+import { Panel } from "#ui/page/panel.tsx";
 import { KeywordListsPanel } from "./keyword-lists-panel.tsx";
 import { ListingKeywordAnalysisPanel } from "./listing-keyword-analysis-panel.tsx";
 

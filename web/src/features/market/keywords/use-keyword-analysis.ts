@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
-import { looksLikeAsin } from "#ui/typed-text.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { looksLikeAsin } from "#ui/controls/typed-text.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { splitKeywords } from "../parts/typed-text.ts";
 import { useKeywordLists } from "./use-keyword-lists.ts";
 

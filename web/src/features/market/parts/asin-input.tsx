@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { Input } from "#ui/input.tsx";
+import { Input } from "#ui/controls/input.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 
 interface AsinInputProps extends Omit<ComponentProps<typeof Input>, "onChange"> {

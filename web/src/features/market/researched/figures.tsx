@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { Decimal } from "#core/api/records/common.ts";
 import { formatDollarsOr, formatRankOrUnknown } from "#features/sellers/entity-format.ts";
-import { PlainUnknownValue } from "#ui/explain.tsx";
+import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import { TableCell } from "#ui/table/table.tsx";
 
 /** Why a figure of a group is missing. */

@@ -2,15 +2,15 @@ import type { ObservedProductRow, SubcategoryResearch } from "#core/api/records/
 import { researchLink } from "#features/research/product-links.ts";
 import { OpportunityScoreBadge } from "#features/sellers/opportunity-score.tsx";
 import { ProductRowActions } from "#features/sellers/product-row-actions.tsx";
-import { PlainUnknownValue } from "#ui/explain.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatInteger, formatPercent, yesNo } from "#ui/format.ts";
 import { useLayout } from "#ui/layout/store.ts";
-import { Link } from "#ui/link.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
+import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
-import { StatusText } from "#ui/tone.tsx";
 import { dollars, FigureCell, MISSING, rankText } from "./figures.tsx";
 
 const ORIGIN = "amazon_research";

@@ -1,7 +1,7 @@
 import { ChevronRight, X } from "lucide-react";
 import type { SubcategoryQuery } from "#core/api/records/market.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { categoryItem, type Scope } from "./scope.ts";
 
 const CRUMB = "rounded-tag text-ink-2 hover:text-ink aria-[current]:font-medium aria-[current]:text-ink";

@@ -2,9 +2,9 @@ import type { Bucket, WeeklyValue } from "#core/api/records/common.ts";
 import type { SubcategoryResearch } from "#core/api/records/market.ts";
 import { ChartEmptyNote, EntityAreaChart, EntityBarChart } from "#features/sellers/entity-charts.tsx";
 import { formatDollarsOr } from "#features/sellers/entity-format.ts";
-import { byLayout } from "#ui/by-layout.tsx";
 import { MiniBarChart, WeeklyTrendChart } from "#ui/chart/mini-bar-chart.tsx";
-import { Panel, PanelGrid, PanelSubhead } from "#ui/panel.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Panel, PanelGrid, PanelSubhead } from "#ui/page/panel.tsx";
 
 const BARS_HEIGHT = 160;
 const TREND_HEIGHT = 180;

@@ -2,12 +2,12 @@ import { useId, useState } from "react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SearchTermReportKind } from "#core/api/records/market.ts";
-import { Button } from "#ui/button.tsx";
-import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
-import { Panel, PanelGrid } from "#ui/panel.tsx";
-import { pasteAsList } from "#ui/paste-as-list.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { pasteAsList } from "#ui/controls/paste-as-list.ts";
+import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { Panel, PanelGrid } from "#ui/page/panel.tsx";
 import { splitAsins } from "../parts/typed-text.ts";
 import { MOST_ASINS } from "./reports.ts";
 

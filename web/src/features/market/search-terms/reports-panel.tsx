@@ -1,12 +1,12 @@
 import type { SearchTermReport } from "#core/api/records/market.ts";
-import { Badge } from "#ui/badge.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatDateTime, formatInteger } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { RowActions, RowButtons } from "#ui/table/row-actions.tsx";
 import { TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
-import { StatusText } from "#ui/tone.tsx";
 import { MarketTable } from "../parts/market-table.tsx";
 import {
   isDone,

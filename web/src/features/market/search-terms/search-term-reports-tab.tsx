@@ -1,11 +1,11 @@
 import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { Contained } from "#ui/contained.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { useCanEdit } from "#ui/use-can-edit.ts";
+import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
+import { Panel } from "#ui/page/panel.tsx";
+import { Contained } from "#ui/status/contained.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { ReportRequests } from "./report-requests.tsx";
 import { isDone, isProcessing } from "./reports.ts";
 import { ReportsPanel } from "./reports-panel.tsx";

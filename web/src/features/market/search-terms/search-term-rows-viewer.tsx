@@ -1,10 +1,10 @@
 import { useDeferredValue, useMemo } from "react";
 import type { SearchTermReport } from "#core/api/records/market.ts";
+import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { NativeSelect } from "#ui/native-select.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { NoMatches } from "#ui/states.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { NoMatches } from "#ui/status/states.tsx";
 import { ReportRowsTable } from "./report-rows-table.tsx";
 import { isSearchQueryPerformance, matchingRows, reportPeriodLabel, truncationOf } from "./reports.ts";
 

@@ -1,7 +1,7 @@
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { PLANES } from "#core/api/plane.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { type FeedItem, planesText } from "./feed.ts";
 
 export const useSetRead = () =>

@@ -1,7 +1,7 @@
 import type { KeyboardEvent } from "react";
 import type { NotificationSummary } from "#core/api/records/notifications.ts";
-import { ARROW_STEPS } from "#ui/focus.ts";
 import { formatInteger } from "#ui/format.ts";
+import { ARROW_STEPS } from "#ui/keyboard/focus.ts";
 import { NOTIFICATION_GROUPS, type NotificationGroup, summedCount } from "../feed/feed.ts";
 
 interface GroupTabsProps {

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
-import { KEY_CAP } from "#frame/key-combo.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { TextLink } from "#ui/text-link.tsx";
-import { LABEL_STYLE } from "#ui/text-styles.ts";
+import { KEY_CAP } from "#frame/keyboard/key-combo.tsx";
+import { TextLink } from "#ui/controls/text-link.tsx";
+import { LABEL_STYLE } from "#ui/display/text-styles.ts";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { type FeedFilter, type FeedItem, itemKey } from "../feed/feed.ts";
 import type { NotificationFeed } from "../feed/use-notification-feed.ts";
 import { useSetRead } from "../feed/use-read-marks.ts";

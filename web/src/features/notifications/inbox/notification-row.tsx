@@ -1,8 +1,8 @@
 import { ArrowRight, ChevronDown, FlaskConical, Mail, MailOpen } from "lucide-react";
 import type { ComponentProps } from "react";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
 import { formatDateTime, formatRelativeTime } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
 import { RowActions } from "#ui/table/row-actions.tsx";
 import type { FeedItem } from "../feed/feed.ts";
 import type { NamedNotification } from "../seller-naming.ts";

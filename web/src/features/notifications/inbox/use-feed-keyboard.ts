@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
-import { isFreeKey, usePageKeys } from "#ui/page-keys.ts";
+import { isFreeKey, usePageKeys } from "#ui/keyboard/page-keys.ts";
 
 type Actions = Record<"onToggleRead" | "onOpen" | "onExpand", (index: number) => void>;
 

@@ -1,8 +1,8 @@
 import { Lock } from "lucide-react";
 import type { CategoryChannels, NotificationCategoryInfo } from "#core/api/records/notifications.ts";
-import { Badge } from "#ui/badge.tsx";
-import { NativeSelect } from "#ui/native-select.tsx";
-import { Switch } from "#ui/switch.tsx";
+import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { Switch } from "#ui/controls/switch.tsx";
+import { Badge } from "#ui/display/badge.tsx";
 import type { RowMarks } from "#ui/table/rows-in-view.tsx";
 import { Table, TableCaption, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";

@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { NotificationPreferences } from "#core/api/records/notifications.ts";
-import { type Edit, sendEdit, useWrite } from "#ui/use-write.ts";
+import { type Edit, sendEdit, useWrite } from "#ui/hooks/use-write.ts";
 
 export interface PreferencesState {
   preferences: NotificationPreferences;

@@ -1,10 +1,10 @@
 import { useEffect, useRef } from "react";
 import type { CalculatorAnswer } from "#core/api/records/profit.ts";
-import { UnknownValue } from "#ui/explain.tsx";
+import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { formatCurrency, formatDecimal } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
-import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
-import { isMotionAllowed } from "#ui/use-motion.ts";
+import { isMotionAllowed } from "#ui/hooks/use-motion.ts";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 
 /** The last of the results. It comes into sight with each new quantity. */
 export function BatchTotals({ batch }: { batch: NonNullable<CalculatorAnswer["batch"]> }) {

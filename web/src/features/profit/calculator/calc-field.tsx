@@ -1,10 +1,10 @@
 import { type ComponentProps, createContext, type ReactNode, useContext } from "react";
 import { type FieldPath, useFormState, useWatch } from "react-hook-form";
+import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { type ChoiceName, type ChoiceProps, SegmentedField } from "#ui/form/choice-fields.tsx";
 import { messagesOf } from "#ui/form/messages.ts";
 import { NumberField, type NumberFieldProps } from "#ui/form/text-fields.tsx";
 import type { FormHandle } from "#ui/form/use-form.ts";
-import { LABEL_STYLE } from "#ui/text-styles.ts";
 import type { CalculatorFormValues as Values } from "./form-values.ts";
 import { countMessages } from "./groups.ts";
 

@@ -1,9 +1,9 @@
 import { memo, useEffect } from "react";
 import { FieldGrid, Form } from "#ui/form/form.tsx";
 import { useForm } from "#ui/form/use-form.ts";
+import { PAGE_SEARCH_MARK } from "#ui/keyboard/page-keys.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
-import { PAGE_SEARCH_MARK } from "#ui/page-keys.ts";
-import { RAISED_BLOCK } from "#ui/surface.tsx";
+import { RAISED_BLOCK } from "#ui/page/surface.tsx";
 import { CalcChoice, CalcField, type FieldNotes, FieldNotesContext } from "./calc-field.tsx";
 import { CalcGroup } from "./calc-group.tsx";
 import { CostFields } from "./cost-fields.tsx";

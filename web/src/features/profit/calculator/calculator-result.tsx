@@ -1,7 +1,7 @@
 import type { CalculatorAnswer, ProfitCalcRequest } from "#core/api/records/profit.ts";
-import { Panel } from "#ui/panel.tsx";
-import { Skeleton } from "#ui/skeleton.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { Skeleton } from "#ui/status/skeleton.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { BatchTotals } from "./batch-totals.tsx";
 import { MaxBuyCost, PriceWaterfall, ResultPerUnit } from "./result-panels.tsx";
 import { GREY_WHEN_OUTDATED, isOutdated, StatusLine } from "./status-line.tsx";

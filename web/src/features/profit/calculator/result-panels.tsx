@@ -1,15 +1,15 @@
 import type { ReactNode } from "react";
 import type { BuyingTargets, ProfitResult } from "#core/api/records/profit.ts";
-import { byLayout } from "#ui/by-layout.tsx";
-import { UnknownValue } from "#ui/explain.tsx";
+import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
+import { StatusText, type Tone } from "#ui/display/tone.tsx";
 import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
-import { MaxCostNoneBadge } from "#ui/max-cost.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { Panel } from "#ui/panel.tsx";
-import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
-import { NotEnoughData } from "#ui/states.tsx";
-import { StatusText, type Tone } from "#ui/tone.tsx";
-import { VerdictFigure } from "#ui/verdict-figure.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { MaxCostNoneBadge } from "#ui/product/max-cost.tsx";
+import { VerdictFigure } from "#ui/product/verdict-figure.tsx";
+import { NotEnoughData } from "#ui/status/states.tsx";
 import { PriceRibbon } from "../price-ribbon.tsx";
 import { ProfitWarnings } from "../profit-breakdown.tsx";
 import {

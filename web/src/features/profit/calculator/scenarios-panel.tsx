@@ -1,17 +1,18 @@
 import { Plus, X } from "lucide-react";
 import { type KeyboardEvent, type RefObject, useId, useRef, useState } from "react";
 import type { ScenarioCalcRequest, ScenarioRow, WhatIfScenario } from "#core/api/records/profit.ts";
-import { Badge } from "#ui/badge.tsx";
-import { Button } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { FormField } from "#ui/form-field.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { UnitInput } from "#ui/controls/unit-input.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
 import { formatCurrency, formatPercent } from "#ui/format.ts";
-import { Input } from "#ui/input.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { NoMaxCostMark } from "#ui/max-cost.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { MetricValue, signTone } from "#ui/money/metric.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { NoMaxCostMark } from "#ui/product/max-cost.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import {
   Table,
   TableBody,
@@ -22,7 +23,6 @@ import {
   TableHeader,
   TableRow,
 } from "#ui/table/table.tsx";
-import { UnitInput } from "#ui/unit-input.tsx";
 import { scenarioMaxCostState } from "../max-cost.ts";
 import { addScenario, isScenario, isScenarioChange, removeScenario } from "./scenarios.ts";
 import { GREY_WHEN_OUTDATED, isOutdated, StatusLine } from "./status-line.tsx";

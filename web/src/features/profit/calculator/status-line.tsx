@@ -1,5 +1,5 @@
 import { LoaderCircle } from "lucide-react";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { calcStatus } from "./answer.ts";
 import type { Answer } from "./use-answer.ts";
 import type { FormState } from "./use-calculator.ts";

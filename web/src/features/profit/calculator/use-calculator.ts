@@ -1,7 +1,7 @@
 import { useCallback, useState } from "react";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { WhatIfScenario } from "#core/api/records/profit.ts";
-import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { CALCULATOR_DEFAULTS, type CalculatorFormValues } from "./form-values.ts";
 import { toProfitRequest, toScenarioRequest } from "./requests.ts";
 import { useAnswer } from "./use-answer.ts";

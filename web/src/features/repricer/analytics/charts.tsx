@@ -1,7 +1,6 @@
 import type { ComponentProps, ReactNode } from "react";
 import { Area, Bar, ComposedChart, Line } from "recharts";
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
-import { byLayout } from "#ui/by-layout.tsx";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
 import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis } from "#ui/chart/chart-parts.tsx";
 import {
@@ -16,8 +15,9 @@ import {
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import { Plot } from "#ui/chart/plot.tsx";
 import { currencySign, formatInteger, toNumberOrNull } from "#ui/format.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { formatMoneyTick, useCurrency } from "#ui/money/money-currency.tsx";
-import { Panel } from "#ui/panel.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { repricerMoney } from "../parts/vocabulary.ts";
 
 const LOOK = byLayout(

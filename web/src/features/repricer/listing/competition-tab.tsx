@@ -3,16 +3,16 @@ import type {
   ListingDiagnostic,
   RepricerListingDetail,
 } from "#core/api/records/repricer.ts";
-import { UnknownValue } from "#ui/explain.tsx";
+import { TextLink } from "#ui/controls/text-link.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { StatusText, type Tone } from "#ui/display/tone.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
-import { EmptyState } from "#ui/states.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
 import { UnknownCell } from "#ui/table/table.tsx";
-import { TextLink } from "#ui/text-link.tsx";
-import { StatusText, type Tone } from "#ui/tone.tsx";
 import { Amount } from "../parts/amount.tsx";
 import { RepricerStockBadge } from "../parts/badges.tsx";
 import { entryOf, repricerLabel } from "../parts/vocabulary.ts";

@@ -4,12 +4,12 @@ import type {
   RepricerDecision,
   RepricerListingDetail,
 } from "#core/api/records/repricer.ts";
-import { Button } from "#ui/button.tsx";
 import { type ChartSeries, TimeSeriesChart } from "#ui/chart/time-series-chart.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { formatInteger, toNumberOrNull } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
-import { EmptyState } from "#ui/states.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
 import { Amount } from "../parts/amount.tsx";
 import { DecisionStatusBadge } from "../parts/badges.tsx";

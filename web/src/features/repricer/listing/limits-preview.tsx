@@ -1,9 +1,9 @@
 import type { LimitBreakdown, LimitsPreview } from "#core/api/records/repricer.ts";
-import { Callout } from "#ui/callout.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { formatPercent } from "#ui/format.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
-import { Well } from "#ui/surface.tsx";
+import { Well } from "#ui/page/surface.tsx";
+import { Callout } from "#ui/status/callout.tsx";
 import { Amount } from "../parts/amount.tsx";
 import { repricerLabel, repricerMoney } from "../parts/vocabulary.ts";
 import { isMinAboveMax } from "./limit-values.ts";

@@ -1,13 +1,13 @@
 import { History, RefreshCw, Send } from "lucide-react";
 import type { ReactNode } from "react";
 import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
-import { Button } from "#ui/button.tsx";
-import { type FigureTone, HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { TextLink } from "#ui/controls/text-link.tsx";
+import { type FigureTone, HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { dotted, formatCurrency, formatDateTime, formatRelativeTime } from "#ui/format.ts";
-import { PageHeader } from "#ui/page-header.tsx";
-import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
-import { TextLink } from "#ui/text-link.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { AutomationBadge } from "../parts/badges.tsx";
 import { useRepricerRole } from "../parts/requests.ts";
 import {

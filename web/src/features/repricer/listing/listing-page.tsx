@@ -1,10 +1,10 @@
 import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
 import { useRouteParams } from "#core/session/router-hooks.ts";
-import { Callout } from "#ui/callout.tsx";
-import { HeaderSkeleton, TableSkeleton } from "#ui/loading.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { CurrencyProvider } from "#ui/money/money-currency.tsx";
-import { ErrorState } from "#ui/states.tsx";
-import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { Callout } from "#ui/status/callout.tsx";
+import { HeaderSkeleton, TableSkeleton } from "#ui/status/loading.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { RepricerErrorAlert, RepricerRoleNote } from "../parts/notices.tsx";
 import { useRepricerDetail } from "../parts/queries.ts";
 import { CompetitionTab } from "./competition-tab.tsx";

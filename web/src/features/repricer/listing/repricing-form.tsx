@@ -6,12 +6,12 @@ import type {
   RepricerListingDetail,
   RepricerListingSettings,
 } from "#core/api/records/repricer.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { Form } from "#ui/form/form.tsx";
 import { MoneyField, TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { formatDateTime } from "#ui/format.ts";
-import { PanelSubhead } from "#ui/panel.tsx";
+import { PanelSubhead } from "#ui/page/panel.tsx";
 import { Amount } from "../parts/amount.tsx";
 import { ReadOnly, StrategySelect, SwitchControl } from "../parts/controls.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";

@@ -1,10 +1,10 @@
 import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
+import { TextLink } from "#ui/controls/text-link.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { formatRelativeTime } from "#ui/format.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { ProgressBar } from "#ui/progress-bar.tsx";
-import { Section } from "#ui/section.tsx";
-import { Surface } from "#ui/surface.tsx";
-import { TextLink } from "#ui/text-link.tsx";
+import { Section } from "#ui/page/section.tsx";
+import { Surface } from "#ui/page/surface.tsx";
+import { ProgressBar } from "#ui/status/progress-bar.tsx";
 import { Amount } from "../parts/amount.tsx";
 import { planLimitLabel, planUsageText, REPRICER_NOTES } from "../parts/vocabulary.ts";
 import { aggressivenessOf } from "../strategies/plain-words.ts";

@@ -1,7 +1,7 @@
 import { RefreshCw } from "lucide-react";
 import { toast } from "sonner";
 import { repricerApi } from "#core/api/operations/repricer.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { countOf } from "#ui/format.ts";
 import { useRepricerWrite } from "../parts/requests.ts";
 

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { RepricerBulkRequest, RepricerBulkResult } from "#core/api/records/repricer.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { SelectControl, StrategySelect, TextControl } from "../parts/controls.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 

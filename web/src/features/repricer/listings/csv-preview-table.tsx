@@ -3,6 +3,7 @@ import type {
   RepricerCsvPreviewRow,
   RepricerCsvResult,
 } from "#core/api/records/repricer.ts";
+import { TONE_TEXT_CLASS, type Tone } from "#ui/display/tone.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import {
   Table,
@@ -13,7 +14,6 @@ import {
   TableHeader,
   TableRow,
 } from "#ui/table/table.tsx";
-import { TONE_TEXT_CLASS, type Tone } from "#ui/tone.tsx";
 import { repricerLabel } from "../parts/vocabulary.ts";
 
 const changesText = (changes: RepricerCsvPreviewRow["changes"]) =>

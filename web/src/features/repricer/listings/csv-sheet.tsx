@@ -4,8 +4,8 @@ import { downloadBlob } from "#core/api/files.ts";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { RepricerCsvPreview } from "#core/api/records/repricer.ts";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
-import { Button } from "#ui/button.tsx";
-import { FileDrop } from "#ui/file-drop.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import {
   Sheet,
@@ -16,7 +16,7 @@ import {
   SheetFooter,
   SheetHeader,
   SheetTitle,
-} from "#ui/sheet.tsx";
+} from "#ui/overlay/sheet.tsx";
 import { TextControl } from "../parts/controls.tsx";
 import { RepricerErrorAlert } from "../parts/notices.tsx";
 import { useRepricerPreview, useRepricerWrite } from "../parts/requests.ts";

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from "react";
+import { LinkButton } from "#ui/controls/link-button.tsx";
 import { countOf } from "#ui/format.ts";
-import { LinkButton } from "#ui/link-button.tsx";
-import { Section } from "#ui/section.tsx";
-import { Surface } from "#ui/surface.tsx";
+import { Section } from "#ui/page/section.tsx";
+import { Surface } from "#ui/page/surface.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { useRepricerRole } from "../parts/requests.ts";
 import { strategySummary } from "../strategies/plain-words.ts";

@@ -1,12 +1,12 @@
 import { ExternalLink } from "lucide-react";
 import type { ReactNode } from "react";
 import type { RepricerListingRow } from "#core/api/records/repricer.ts";
+import { Link } from "#ui/controls/link.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
+import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { UnknownCell } from "#ui/table/table.tsx";
 import { BuyBoxBadge, DecisionStatusBadge, OnOrOff, RepricerStockBadge } from "../parts/badges.tsx";

@@ -1,11 +1,11 @@
 import { FileSpreadsheet } from "lucide-react";
 import { useState } from "react";
 import type { RepricerDashboard } from "#core/api/records/repricer.ts";
-import { Button } from "#ui/button.tsx";
-import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
-import { FiguresSkeleton } from "#ui/loading.tsx";
-import { ProgressBar } from "#ui/progress-bar.tsx";
+import { FiguresSkeleton } from "#ui/status/loading.tsx";
+import { ProgressBar } from "#ui/status/progress-bar.tsx";
 import { AutomationBadge } from "../parts/badges.tsx";
 import { RepricerRoleNote } from "../parts/notices.tsx";
 import { RepricerPageFrame } from "../parts/page-frame.tsx";

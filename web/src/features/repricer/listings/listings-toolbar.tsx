@@ -2,9 +2,9 @@ import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { RepricerView } from "#core/api/records/repricer.ts";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
+import { readListed, sendEdit } from "#ui/hooks/use-write.ts";
+import { ViewsMenu } from "#ui/overlay/views-menu.tsx";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
-import { readListed, sendEdit } from "#ui/use-write.ts";
-import { ViewsMenu } from "#ui/views-menu.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { useRepricerWrite } from "../parts/requests.ts";
 import {

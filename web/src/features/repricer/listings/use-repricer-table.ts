@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import type { RepricerFilters, RepricerSort, RepricerView } from "#core/api/records/repricer.ts";
-import { useListFilters } from "#ui/use-list.ts";
+import { useListFilters } from "#ui/hooks/use-list.ts";
 import { useRepricerDashboard, useRepricerViews } from "../parts/queries.ts";
 import {
   buildListingQuery,

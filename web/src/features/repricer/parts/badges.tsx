@@ -1,10 +1,10 @@
 import type { RepricerAutomation } from "#core/api/records/repricer.ts";
-import { Badge, type BadgeVariant } from "#ui/badge.tsx";
-import { buttonVariants } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
-import { Popover, PopoverContent, PopoverTrigger } from "#ui/popover.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { buttonVariants } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { Badge, type BadgeVariant } from "#ui/display/badge.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
 import {
   automationState,
   buyBoxStatusOf,

@@ -3,13 +3,13 @@
  * edited as they are stored, with their nulls, numbers and lists.
  */
 import { type ComponentProps, createContext, type ReactNode, use, useId, useState } from "react";
-import { Checkbox } from "#ui/checkbox.tsx";
+import { Checkbox } from "#ui/controls/checkbox.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { NativeSelect, Options } from "#ui/controls/native-select.tsx";
+import { Switch } from "#ui/controls/switch.tsx";
+import { Textarea } from "#ui/controls/textarea.tsx";
+import { FormField, ToggleFormField } from "#ui/form/form-field.tsx";
 import { isSame } from "#ui/form/values.ts";
-import { FormField, ToggleFormField } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
-import { NativeSelect, Options } from "#ui/native-select.tsx";
-import { Switch } from "#ui/switch.tsx";
-import { Textarea } from "#ui/textarea.tsx";
 
 /** Disables all of them below it. */
 export const ReadOnly = createContext(false);

@@ -1,7 +1,14 @@
 import { type ReactNode, useState } from "react";
-import { Button } from "#ui/button.tsx";
-import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
-import { useLeaveGuard } from "#ui/use-leave-guard.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
+import {
+  Sheet,
+  SheetContent,
+  SheetDescription,
+  SheetFooter,
+  SheetHeader,
+  SheetTitle,
+} from "#ui/overlay/sheet.tsx";
 import { ReadOnly } from "./controls.tsx";
 import { RepricerErrorAlert } from "./notices.tsx";
 import { useRepricerRole } from "./requests.ts";

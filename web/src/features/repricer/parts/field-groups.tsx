@@ -1,6 +1,6 @@
 import { type ReactNode, use } from "react";
-import { RowList, type RowListProps } from "#ui/row-list.tsx";
-import { GROUP_TITLE } from "#ui/text-styles.ts";
+import { GROUP_TITLE } from "#ui/display/text-styles.ts";
+import { RowList, type RowListProps } from "#ui/page/row-list.tsx";
 import { ReadOnly } from "./controls.tsx";
 
 /** A field takes half of them unless it says otherwise. */

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { isApiError, needsConnection } from "#core/api/api-error.ts";
-import { Callout } from "#ui/callout.tsx";
-import { ConnectionNeeded } from "#ui/states.tsx";
+import { Callout } from "#ui/status/callout.tsx";
+import { ConnectionNeeded } from "#ui/status/states.tsx";
 import { repricerErrorMessage } from "./error-message.ts";
 import { useRepricerRole } from "./requests.ts";
 

@@ -1,8 +1,8 @@
 import { Settings } from "lucide-react";
 import type { ReactNode } from "react";
-import { LinkButton } from "#ui/link-button.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
-import { SubNav } from "#ui/sub-nav.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { SubNav } from "#ui/page/sub-nav.tsx";
 
 const REPRICER_TABS = [
   { href: "/repricer", label: "Listings" },

@@ -2,7 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { repricerApi, repricerKeys } from "#core/api/operations/repricer.ts";
 import type { RepricerAnalyticsFilters, RepricerListingQuery } from "#core/api/records/repricer.ts";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
-import { useListAnswer } from "#ui/use-list.ts";
+import { useListAnswer } from "#ui/hooks/use-list.ts";
 
 /** `asked` is the state of the table that the query was made of. */
 export const useRepricerDashboard = <Asked>(asked: Asked, query: RepricerListingQuery) =>

@@ -1,5 +1,5 @@
+import { blankToNull } from "#ui/controls/typed-text.ts";
 import { toNumberOrNull } from "#ui/format.ts";
-import { blankToNull } from "#ui/typed-text.ts";
 
 /** How a field's text becomes the value that is stored. What is no number travels as typed, for the service to refuse. */
 

@@ -1,8 +1,8 @@
 import type { CostImportPreview, CostImportRow } from "#core/api/records/repricer.ts";
-import { Callout } from "#ui/callout.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { Callout } from "#ui/status/callout.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
-import { StatusText } from "#ui/tone.tsx";
 import {
   COST_IMPORT_FIELDS,
   importRowMinAboveMax,

@@ -1,6 +1,6 @@
 import { createContext, use } from "react";
 import type { StrategyConfig } from "#core/api/records/repricer-strategies.ts";
-import { blankToNull } from "#ui/typed-text.ts";
+import { blankToNull } from "#ui/controls/typed-text.ts";
 import { type Choice, SelectControl, SwitchControl, TypedControl } from "../parts/controls.tsx";
 import { wholeOrNull } from "../parts/typed-text.ts";
 import { getConfigPath, setConfigPath } from "../strategy-config.ts";

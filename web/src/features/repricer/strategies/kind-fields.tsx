@@ -1,7 +1,7 @@
 import { use, useId } from "react";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
-import { FormField } from "#ui/form-field.tsx";
-import { RadioGroup, RadioGroupItem } from "#ui/radio-group.tsx";
+import { RadioGroup, RadioGroupItem } from "#ui/controls/radio-group.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
 import { ReadOnly, TextControl, TypedControl } from "../parts/controls.tsx";
 import { FieldGroup, RowsControl } from "../parts/field-groups.tsx";
 import { wholeOrZero } from "../parts/typed-text.ts";

@@ -1,5 +1,5 @@
 import type { StrategyKind } from "#core/api/records/repricer-strategies.ts";
-import { choicesFrom, labelIn } from "#ui/choices.ts";
+import { choicesFrom, labelIn } from "#ui/controls/choices.ts";
 import { repricerLabel } from "../parts/vocabulary.ts";
 
 export const STRATEGY_KINDS: readonly { value: StrategyKind; label: string; help: string }[] = [

@@ -1,5 +1,5 @@
 import type { StoredStrategyConfig, StrategyCondition } from "#core/api/records/repricer-strategies.ts";
-import { labelIn } from "#ui/choices.ts";
+import { labelIn } from "#ui/controls/choices.ts";
 import { countOf, toNumberOrNull } from "#ui/format.ts";
 import { isInverted } from "../parts/is-inverted.ts";
 import { entryOf } from "../parts/vocabulary.ts";

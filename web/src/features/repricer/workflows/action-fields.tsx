@@ -1,5 +1,5 @@
 import type { WorkflowAction } from "#core/api/records/repricer-workflows.ts";
-import { blankToNull } from "#ui/typed-text.ts";
+import { blankToNull } from "#ui/controls/typed-text.ts";
 import { SelectControl, StrategySelect, SwitchControl, TypedControl } from "../parts/controls.tsx";
 import { FieldGroup, RowsControl } from "../parts/field-groups.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";

@@ -1,7 +1,7 @@
-import { TableSkeleton } from "#ui/loading.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
-import { ErrorState } from "#ui/states.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { RepricerStatusBadge } from "../parts/badges.tsx";
 import { useWorkflowRuns } from "../parts/queries.ts";
 import { entryOf, type RepricerStatus } from "../parts/vocabulary.ts";

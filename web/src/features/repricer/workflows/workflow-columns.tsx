@@ -1,14 +1,14 @@
 import { Fragment } from "react";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { Workflow } from "#core/api/records/repricer-workflows.ts";
+import { Switch } from "#ui/controls/switch.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { formatDateTime } from "#ui/format.ts";
+import { sendWhole } from "#ui/hooks/use-write.ts";
 import { useCurrency } from "#ui/money/money-currency.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
-import { Switch } from "#ui/switch.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
-import { sendWhole } from "#ui/use-write.ts";
 import { useRepricerStrategies } from "../parts/queries.ts";
 import { useRepricerRole, useRepricerWrite } from "../parts/requests.ts";
 import { actionSummary, triggerSummary, workflowBody } from "./workflow-model.ts";

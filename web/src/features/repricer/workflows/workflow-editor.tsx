@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { WorkflowBody } from "#core/api/records/repricer-workflows.ts";
-import { Callout } from "#ui/callout.tsx";
-import { Section } from "#ui/section.tsx";
-import { readListed, sendEdit } from "#ui/use-write.ts";
+import { readListed, sendEdit } from "#ui/hooks/use-write.ts";
+import { Section } from "#ui/page/section.tsx";
+import { Callout } from "#ui/status/callout.tsx";
 import { SwitchControl, TextControl } from "../parts/controls.tsx";
 import { EditorSheet } from "../parts/editor-sheet.tsx";
 import { useRepricerWrite } from "../parts/requests.ts";

@@ -7,7 +7,7 @@ import type {
   WorkflowSchedule,
   WorkflowTrigger,
 } from "#core/api/records/repricer-workflows.ts";
-import { labelIn } from "#ui/choices.ts";
+import { labelIn } from "#ui/controls/choices.ts";
 import { formatInteger } from "#ui/format.ts";
 import { isInverted } from "../parts/is-inverted.ts";
 import { repricerLabel, repricerMoney } from "../parts/vocabulary.ts";

@@ -1,10 +1,10 @@
 import { type FormEvent, useId, useState } from "react";
 import { toast } from "sonner";
 import { COMPARE_BASKET_LIMIT, compareBasket, useCompareBasket } from "#frame/compare/compare-basket.ts";
-import { Button } from "#ui/button.tsx";
-import { FormField } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
-import { Panel } from "#ui/panel.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { pastedAsins } from "./comparison.ts";
 
 export function AddProductsForm() {

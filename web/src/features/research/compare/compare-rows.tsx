@@ -10,14 +10,14 @@ import {
   missingInputsText,
   provenanceNoteText,
 } from "#features/profit/product-helpers.ts";
-import { Badge } from "#ui/badge.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { ExplainText } from "#ui/explain.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { TONE_TEXT_CLASS, toneOf } from "#ui/display/tone.tsx";
 import { formatCurrency, formatInteger, formatPercent, toNumberOrNull, yesNo } from "#ui/format.ts";
-import { NoMaxCostMark } from "#ui/max-cost.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { MetricValue, signTone } from "#ui/money/metric.tsx";
-import { DataStatusBadge } from "#ui/provenance.tsx";
-import { TONE_TEXT_CLASS, toneOf } from "#ui/tone.tsx";
+import { ExplainText } from "#ui/overlay/explain.tsx";
+import { NoMaxCostMark } from "#ui/product/max-cost.tsx";
+import { DataStatusBadge } from "#ui/product/provenance.tsx";
 import { riskSummary } from "./comparison.ts";
 
 interface CompareRow {

@@ -1,8 +1,8 @@
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
+import { piecesOf } from "#ui/controls/typed-text.ts";
 import { toNumberOrNull } from "#ui/format.ts";
-import { isValidAsin } from "#ui/product-links.tsx";
-import { piecesOf } from "#ui/typed-text.ts";
+import { isValidAsin } from "#ui/product/product-links.tsx";
 import { readRiskFlags } from "../risk-flags.ts";
 
 export const asinsOfAddress = (list: string | null): string[] =>

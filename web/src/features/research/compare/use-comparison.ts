@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "re
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { costInputState } from "#features/profit/product-helpers.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { refusalOf } from "../refused-amount.ts";
 import { nullIfNotRun } from "../use-amazon-research.ts";
 

@@ -1,14 +1,14 @@
 /** What the page shows while there is no analysis. */
 import { RotateCw } from "lucide-react";
 import type { ReactNode } from "react";
-import { Button } from "#ui/button.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { Skeleton } from "#ui/skeleton.tsx";
-import { Spinner } from "#ui/spinner.tsx";
-import { ErrorState } from "#ui/states.tsx";
-import { Surface } from "#ui/surface.tsx";
-import { VerdictFigure } from "#ui/verdict-figure.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { Surface } from "#ui/page/surface.tsx";
+import { VerdictFigure } from "#ui/product/verdict-figure.tsx";
+import { Skeleton } from "#ui/status/skeleton.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { KeepaReportButton } from "./keepa-report-button.tsx";
 import { PRODUCT_TABS } from "./tabs/product-tabs.ts";
 

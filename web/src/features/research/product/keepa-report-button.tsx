@@ -1,8 +1,8 @@
 import { ChartLine } from "lucide-react";
 import { openKeepaSheet } from "#features/keepa/keepa-sheet-store.ts";
-import { Button } from "#ui/button.tsx";
-import { usePlaneStatus } from "#ui/data-plane.tsx";
-import { Link } from "#ui/link.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { usePlaneStatus } from "#ui/product/data-plane.tsx";
 
 /** `quiet` is the small one beside other buttons. */
 export function KeepaReportButton({ asin, quiet = false }: { asin: string; quiet?: boolean }) {

@@ -4,10 +4,10 @@ import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { EligibilityBadge } from "#features/eligibility/eligibility-badge.tsx";
 import { describeMonthlySales, describeSalesEstimate } from "#features/keepa/monthly-sales.ts";
 import { provenanceNoteText } from "#features/profit/product-helpers.ts";
-import { usePlaneStatus } from "#ui/data-plane.tsx";
-import { ExplainText, UnknownValue } from "#ui/explain.tsx";
-import { Metric, SummaryBand } from "#ui/figure.tsx";
+import { Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { formatInteger } from "#ui/format.ts";
+import { ExplainText, UnknownValue } from "#ui/overlay/explain.tsx";
+import { usePlaneStatus } from "#ui/product/data-plane.tsx";
 import { topPercentText } from "./product-words.ts";
 
 export function ProductFacts({

@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { usePathname } from "#core/session/router-hooks.ts";
-import { BackLink, PageHeader } from "#ui/page-header.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { Surface } from "#ui/surface.tsx";
+import { BackLink, PageHeader } from "#ui/page/page-header.tsx";
+import { Surface } from "#ui/page/surface.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import {
   AnalysingNotice,
   AnalysisFailedNotice,

@@ -1,6 +1,6 @@
 import { ArrowRight, X } from "lucide-react";
 import { useSettingsSetupPrompt } from "#features/settings/use-settings-setup-prompt.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 
 /** Tells once where the targets and costs behind the figures come from. */
 export function SettingsSetupNotice() {

@@ -2,16 +2,16 @@ import { Search } from "lucide-react";
 import { type FormEvent, type RefObject, useId, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { ProductIdType } from "#core/api/records/research.ts";
-import { Button } from "#ui/button.tsx";
-import { choicesFrom } from "#ui/choices.ts";
-import { mainElement } from "#ui/focus.ts";
-import { FormField } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
-import { NativeSelect, Options } from "#ui/native-select.tsx";
-import { isPageKey, PAGE_SEARCH_MARK, useWindowKeys } from "#ui/page-keys.ts";
-import { Panel } from "#ui/panel.tsx";
-import { singleSpaced } from "#ui/typed-text.ts";
-import { useArrivalFocus } from "#ui/use-arrival-focus.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { choicesFrom } from "#ui/controls/choices.ts";
+import { Input } from "#ui/controls/input.tsx";
+import { NativeSelect, Options } from "#ui/controls/native-select.tsx";
+import { singleSpaced } from "#ui/controls/typed-text.ts";
+import { FormField } from "#ui/form/form-field.tsx";
+import { mainElement } from "#ui/keyboard/focus.ts";
+import { isPageKey, PAGE_SEARCH_MARK, useWindowKeys } from "#ui/keyboard/page-keys.ts";
+import { useArrivalFocus } from "#ui/keyboard/use-arrival-focus.ts";
+import { Panel } from "#ui/page/panel.tsx";
 import { ID_TYPES, type ProductSearch } from "./lookup.ts";
 
 interface LookupPanelProps {

@@ -1,6 +1,6 @@
 import type { ProductIdType } from "#core/api/records/research.ts";
+import { singleSpaced } from "#ui/controls/typed-text.ts";
 import { isAsin } from "#ui/format.ts";
-import { singleSpaced } from "#ui/typed-text.ts";
 
 export interface ProductSearch {
   q: string;

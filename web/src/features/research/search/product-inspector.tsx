@@ -1,13 +1,13 @@
 import type { CatalogItem } from "#core/api/records/research.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { useCompareBasket } from "#frame/compare/compare-basket.ts";
-import { Button } from "#ui/button.tsx";
 import { copyAsin } from "#ui/clipboard.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { Link } from "#ui/link.tsx";
-import { DataStatusBadge } from "#ui/provenance.tsx";
-import { panelFoot } from "#ui/window-foot.ts";
+import { panelFoot } from "#ui/page/window-foot.ts";
+import { DataStatusBadge } from "#ui/product/provenance.tsx";
 import { rootRankOf } from "../listing-identity.ts";
 import { ProductImage } from "../product-image.tsx";
 import { nameOf, productPage, savedProduct, toggleCompare } from "./catalog-item.ts";

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import type { ProductIdType } from "#core/api/records/research.ts";
 import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
-import { Button } from "#ui/button.tsx";
-import { Contained } from "#ui/contained.tsx";
-import { Link } from "#ui/link.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { Contained } from "#ui/status/contained.tsx";
 import { productPage } from "./catalog-item.ts";
 import { lookUp, readSearch, searchLink } from "./lookup.ts";
 import { LookupPanel } from "./lookup-panel.tsx";

@@ -1,9 +1,9 @@
 import { ArrowRight } from "lucide-react";
-import { KeyCombo } from "#frame/key-combo.tsx";
-import { Button } from "#ui/button.tsx";
+import { KeyCombo } from "#frame/keyboard/key-combo.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
 import { formatRelativeTime } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
-import { Section } from "#ui/section.tsx";
+import { Section } from "#ui/page/section.tsx";
 import { useRecentProducts } from "../recent-products.ts";
 import { nameOf, productPage } from "./catalog-item.ts";
 

@@ -1,9 +1,9 @@
 import type { ReviewCampaign } from "#core/api/records/reviews.ts";
+import { Switch } from "#ui/controls/switch.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
-import { Switch } from "#ui/switch.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { RowButtons } from "#ui/table/row-actions.tsx";
-import { StatusText } from "#ui/tone.tsx";
 import type { ReviewTabProps } from "../page/use-review-actions.ts";
 import { CONNECT_FIRST } from "../page/vocabulary.ts";
 import { campaignSummary } from "./campaign-form.ts";

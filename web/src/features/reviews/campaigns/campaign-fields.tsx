@@ -1,11 +1,11 @@
 import { type ReactNode, useId } from "react";
 import type { ReviewOption, ReviewOverview } from "#core/api/records/reviews.ts";
-import { oneOf } from "#ui/choices.ts";
+import { oneOf } from "#ui/controls/choices.ts";
+import { Switch } from "#ui/controls/switch.tsx";
+import { GROUP_TITLE } from "#ui/display/text-styles.ts";
 import { RADIO_CLASS, SegmentedField, SelectField, SwitchField } from "#ui/form/choice-fields.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import type { FormHandle } from "#ui/form/use-form.ts";
-import { Switch } from "#ui/switch.tsx";
-import { GROUP_TITLE } from "#ui/text-styles.ts";
 import { REVIEW_WINDOW } from "../page/vocabulary.ts";
 import { REVIEW_EXCLUSION_KEYS, type ReviewCampaignForm } from "./campaign-form.ts";
 import { ReviewWindowFigure } from "./review-window-figure.tsx";

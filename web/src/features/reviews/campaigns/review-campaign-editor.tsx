@@ -1,13 +1,20 @@
 import { useEffect, useId, useRef, useState } from "react";
 import { z } from "zod";
 import type { ReviewCampaign } from "#core/api/records/reviews.ts";
-import { Bullets } from "#ui/bullets.tsx";
-import { Button } from "#ui/button.tsx";
-import { tintedBox } from "#ui/callout.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Bullets } from "#ui/display/bullets.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { copyOf } from "#ui/form/values.ts";
-import { Sheet, SheetContent, SheetDescription, SheetFooter, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
+import {
+  Sheet,
+  SheetContent,
+  SheetDescription,
+  SheetFooter,
+  SheetHeader,
+  SheetTitle,
+} from "#ui/overlay/sheet.tsx";
+import { tintedBox } from "#ui/status/callout.tsx";
 import type { ReviewTabProps } from "../page/use-review-actions.ts";
 import { CampaignFields } from "./campaign-fields.tsx";
 import {

@@ -1,12 +1,12 @@
 import { skipToken, useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ReviewCampaignPreview, ReviewCampaignSettings } from "#core/api/records/reviews.ts";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
+import { GROUP_TITLE } from "#ui/display/text-styles.ts";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { Spinner } from "#ui/spinner.tsx";
-import { Surface } from "#ui/surface.tsx";
-import { GROUP_TITLE } from "#ui/text-styles.ts";
-import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
+import { Surface } from "#ui/page/surface.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
 import { reviewErrorText } from "../page/vocabulary.ts";
 
 const REVIEW_SKIP_REASONS = new Map([

@@ -1,10 +1,10 @@
 import { Pencil, Plus, Trash2 } from "lucide-react";
 import { useState } from "react";
 import type { ReviewCampaign } from "#core/api/records/reviews.ts";
-import { Button } from "#ui/button.tsx";
-import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
-import { Section } from "#ui/section.tsx";
-import { EmptyState } from "#ui/states.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
+import { Section } from "#ui/page/section.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import { useReviewCampaigns } from "../page/queries.ts";
 import type { ReviewTabProps } from "../page/use-review-actions.ts";

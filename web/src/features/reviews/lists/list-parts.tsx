@@ -2,17 +2,17 @@
 
 import type { LucideIcon } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import type { DateRange } from "#ui/filter/date-range.ts";
 import { DateRangeFilter } from "#ui/filter/date-range-filter.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { ErrorState } from "#ui/states.tsx";
+import type { Write } from "#ui/hooks/use-write.ts";
+import { Panel } from "#ui/page/panel.tsx";
+import { ToolbarGroup, ToolbarSeparator } from "#ui/page/toolbar.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { Pager, rangeText } from "#ui/table/pager.tsx";
 import { TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
-import { ToolbarGroup, ToolbarSeparator } from "#ui/toolbar.tsx";
-import type { Write } from "#ui/use-write.ts";
 import { REVIEW_PAGE_SIZE } from "./use-review-list.ts";
 
 export const SUBLINE = "block text-ink-3 text-label";

@@ -7,15 +7,15 @@ import type {
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
 import { sumOf } from "#ui/arithmetic.ts";
+import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { ANY_DATE } from "#ui/filter/date-range.ts";
 import { dotted, formatDate, formatDateTime, formatInteger } from "#ui/format.ts";
-import { NativeSelect } from "#ui/native-select.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
-import { EmptyState } from "#ui/states.tsx";
+import { Toolbar, ToolbarButton, ToolbarGroup } from "#ui/page/toolbar.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import type { RowMarks } from "#ui/table/rows-in-view.tsx";
 import { Table, TableCell, TableHead, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
-import { Toolbar, ToolbarButton, ToolbarGroup } from "#ui/toolbar.tsx";
 import { useReviewCampaigns } from "../page/queries.ts";
 import { ActionResultNote, ProductValues, RequestStateBadge } from "../page/review-parts.tsx";
 import type { ReviewTabProps } from "../page/use-review-actions.ts";

@@ -1,8 +1,8 @@
 import type { QueryKey } from "@tanstack/react-query";
 import type { ListPage } from "#core/api/records/common.ts";
 import type { DateRange } from "#ui/filter/date-range.ts";
+import { useListAnswer, useListFilters } from "#ui/hooks/use-list.ts";
 import { useExistingPage } from "#ui/table/use-existing-page.ts";
-import { useListAnswer, useListFilters } from "#ui/use-list.ts";
 
 export const REVIEW_PAGE_SIZE = 50;
 

@@ -1,6 +1,6 @@
 import type { ReviewOrder, ReviewRequestState } from "#core/api/records/reviews.ts";
-import { Muted } from "#ui/quiet-line.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import type { ReviewActionOutcome } from "./use-review-actions.ts";
 import { REQUEST_STATES, type StateWords, WINDOW_STATES } from "./vocabulary.ts";
 

@@ -8,7 +8,7 @@ import type {
   ReviewRequestState,
 } from "#core/api/records/reviews.ts";
 import { plural } from "#ui/format.ts";
-import { type Edit, readListed, sendEdit, useWrite } from "#ui/use-write.ts";
+import { type Edit, readListed, sendEdit, useWrite } from "#ui/hooks/use-write.ts";
 import { campaignToForm, type ReviewCampaignForm, toCampaignInput } from "../campaigns/campaign-form.ts";
 import { reviewErrorText } from "./vocabulary.ts";
 

@@ -1,6 +1,6 @@
 import { isApiError, isRecord } from "#core/api/api-error.ts";
 import type { ReviewRequestState, ReviewWindowState } from "#core/api/records/reviews.ts";
-import type { Tone } from "#ui/tone.tsx";
+import type { Tone } from "#ui/display/tone.tsx";
 
 /** In days. Amazon counts `open` and `close` from the delivery, the rest count from the order. */
 export const REVIEW_WINDOW = {

@@ -1,16 +1,16 @@
 import { Store } from "lucide-react";
 import { useMemo } from "react";
 import type { StorefrontEvent } from "#core/api/records/seller-tracking.ts";
-import { Badge } from "#ui/badge.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { groupByDay } from "#ui/filter/day-groups.ts";
 import { formatInteger } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
-import { steppedRows } from "#ui/stepped-rows.ts";
+import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
+import { Panel } from "#ui/page/panel.tsx";
+import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { type RowMarks, RowsInView } from "#ui/table/rows-in-view.tsx";
-import { LABEL_STYLE } from "#ui/text-styles.ts";
 import { trackedSellerLink } from "../links.ts";
 import { catchUpText, eventKindOf, storefrontEventDetail } from "./event-words.ts";
 

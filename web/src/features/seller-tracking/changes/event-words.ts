@@ -1,5 +1,5 @@
 import type { StorefrontEvent } from "#core/api/records/seller-tracking.ts";
-import type { BadgeVariant } from "#ui/badge.tsx";
+import type { BadgeVariant } from "#ui/display/badge.tsx";
 import { formatDate } from "#ui/format.ts";
 
 type Details = NonNullable<StorefrontEvent["details"]>;

@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { CompactEventList, EventsByDay } from "./event-lists.tsx";
 
 interface StorefrontChangesFeedProps {

@@ -1,9 +1,9 @@
 import { useId } from "react";
+import { Label } from "#ui/controls/label.tsx";
+import { Switch } from "#ui/controls/switch.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
-import { Label } from "#ui/label.tsx";
-import { Switch } from "#ui/switch.tsx";
-import { Toolbar, ToolbarGroup, ToolbarSeparator } from "#ui/toolbar.tsx";
-import type { ListFilters } from "#ui/use-list.ts";
+import type { ListFilters } from "#ui/hooks/use-list.ts";
+import { Toolbar, ToolbarGroup, ToolbarSeparator } from "#ui/page/toolbar.tsx";
 import { ToolbarSelect } from "../parts/toolbar-select.tsx";
 import {
   FEED_AMAZON_OPTIONS,

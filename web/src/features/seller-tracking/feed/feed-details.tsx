@@ -2,11 +2,11 @@ import { useQueryClient } from "@tanstack/react-query";
 import { useEffect, useRef } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { StorefrontFeedItem } from "#core/api/records/seller-tracking.ts";
-import { Button } from "#ui/button.tsx";
-import { Callout } from "#ui/callout.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { countOf } from "#ui/format.ts";
-import { useCanEdit } from "#ui/use-can-edit.ts";
-import { refresh, useWrite } from "#ui/use-write.ts";
+import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
+import { refresh, useWrite } from "#ui/hooks/use-write.ts";
+import { Callout } from "#ui/status/callout.tsx";
 
 /** Asks once for each product, for what costs nothing. */
 function useAutoFeedDetails(stale: readonly string[]) {

@@ -1,8 +1,8 @@
 import { memo } from "react";
 import { sumOf } from "#ui/arithmetic.ts";
-import { ListRailEntry, ListRailNav } from "#ui/list-rail.tsx";
-import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
+import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
 import { Paused } from "../parts/seller-parts.tsx";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 import { useTrackedSellers } from "../use-tracked-sellers.ts";

@@ -1,5 +1,5 @@
 import { useCallback, useState } from "react";
-import { Spinner } from "#ui/spinner.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
 import { CHART_SIZE, useKeepaGraphImage } from "./use-keepa-charts.ts";
 
 /** Turns true for good when the element first comes near the window. */

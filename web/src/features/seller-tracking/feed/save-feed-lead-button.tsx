@@ -3,10 +3,10 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { StorefrontFeedItem } from "#core/api/records/seller-tracking.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { formatDate } from "#ui/format.ts";
-import { useCanEdit } from "#ui/use-can-edit.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { TRACKING_SOURCE } from "../parts/seller-facts.ts";
 import { trackingErrorText } from "../tracked-sellers.ts";
 

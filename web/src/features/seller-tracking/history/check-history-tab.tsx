@@ -1,13 +1,13 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { StorefrontCheck } from "#core/api/records/seller-tracking.ts";
-import { PlainUnknownValue } from "#ui/explain.tsx";
+import { StatusText, type Tone } from "#ui/display/tone.tsx";
 import { formatDateTime, formatInteger } from "#ui/format.ts";
-import { LoadingBlock, TableSkeleton } from "#ui/loading.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { LoadingBlock, TableSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { type PlainColumn, PlainTable } from "#ui/table/plain-table.tsx";
-import { StatusText, type Tone } from "#ui/tone.tsx";
 import { CompareChecksPanel } from "./compare-checks-panel.tsx";
 import { StorefrontSizeChart } from "./storefront-size-chart.tsx";
 

@@ -6,7 +6,7 @@ import { CHART_COLORS, chartLineProps } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import { Plot } from "#ui/chart/plot.tsx";
 import { formatDate, formatInteger } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 
 const TITLE = "Storefront size over time";
 

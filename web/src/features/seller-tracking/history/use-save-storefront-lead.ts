@@ -2,7 +2,7 @@ import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { notifyLeadSaved } from "#features/sourcing/lead-saved.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { TRACKING_SOURCE } from "../parts/seller-facts.ts";
 
 /** Both states are kept in the cache, so a product that stands in two lists moves in both. */

@@ -1,8 +1,9 @@
 import { ListChecks, ListPlus } from "lucide-react";
 import { useState } from "react";
-import { Button } from "#ui/button.tsx";
-import { FileDrop } from "#ui/file-drop.tsx";
-import { FormField } from "#ui/form-field.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { FileDrop } from "#ui/controls/file-drop.tsx";
+import { Textarea } from "#ui/controls/textarea.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
 import { countOf } from "#ui/format.ts";
 import {
   Sheet,
@@ -13,8 +14,7 @@ import {
   SheetHeader,
   SheetTitle,
   SheetTrigger,
-} from "#ui/sheet.tsx";
-import { Textarea } from "#ui/textarea.tsx";
+} from "#ui/overlay/sheet.tsx";
 import { ResultStep } from "./result-step.tsx";
 import { ReviewStep } from "./review-step.tsx";
 import { type SellerImport, useSellerImport } from "./use-seller-import.ts";

@@ -1,5 +1,5 @@
-import { tintedBox } from "#ui/callout.tsx";
-import { TextLink } from "#ui/text-link.tsx";
+import { TextLink } from "#ui/controls/text-link.tsx";
+import { tintedBox } from "#ui/status/callout.tsx";
 import { trackedSellerLink } from "../links.ts";
 import { importStatusOf } from "./review-rows.ts";
 import type { ImportOutcome } from "./use-seller-import.ts";

@@ -1,5 +1,5 @@
 import type { SellerImportPreview, SellerImportRow } from "#core/api/records/seller-tracking.ts";
-import type { Tone } from "#ui/tone.tsx";
+import type { Tone } from "#ui/display/tone.tsx";
 import { MOST_IMPORT_ENTRIES } from "../seller-lists.ts";
 
 /** Edits and drops find a row by its key, which outlives a check. */

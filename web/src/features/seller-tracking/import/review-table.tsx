@@ -1,10 +1,10 @@
 import { X } from "lucide-react";
 import { memo, useState } from "react";
-import { Button } from "#ui/button.tsx";
-import { Input } from "#ui/input.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { type RowMarks, RowsInView } from "#ui/table/rows-in-view.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
-import { StatusText } from "#ui/tone.tsx";
 import { joinTags, splitImportTags } from "../seller-lists.ts";
 import { importStatusOf, type ReviewRow } from "./review-rows.ts";
 import type { SellerImport } from "./use-seller-import.ts";

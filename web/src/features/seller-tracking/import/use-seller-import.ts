@@ -1,8 +1,8 @@
 import { useRef, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SellerImportPreview, SellerImportResult } from "#core/api/records/seller-tracking.ts";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { useChangedPrefs } from "../prefs/use-changed-prefs.ts";
 import { splitImportTags } from "../seller-lists.ts";
 import { useTrackedSellersByName } from "../use-tracked-sellers.ts";

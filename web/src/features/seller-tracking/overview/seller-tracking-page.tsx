@@ -4,14 +4,21 @@ import { Navigate } from "react-router";
 import { useSearchParams } from "#core/session/router-hooks.ts";
 import { openKeepaSheet } from "#features/keepa/keepa-sheet-store.ts";
 import { KeepaStorefrontAnalysis } from "#features/keepa/storefront-analysis.tsx";
-import { Button } from "#ui/button.tsx";
-import { LoadingBlock } from "#ui/loading.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
-import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
-import { Sheet, SheetBody, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
-import { ErrorState } from "#ui/states.tsx";
-import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
-import { useCanEdit } from "#ui/use-can-edit.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
+import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
+import {
+  Sheet,
+  SheetBody,
+  SheetContent,
+  SheetDescription,
+  SheetHeader,
+  SheetTitle,
+} from "#ui/overlay/sheet.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { LoadingBlock } from "#ui/status/loading.tsx";
+import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { StorefrontProductsFeed } from "../feed/storefront-products-feed.tsx";
 import { BulkImportSheet } from "../import/bulk-import-sheet.tsx";
 import { legacyTrackingRedirect, readTrackingTab, type TrackingView } from "../links.ts";

@@ -1,11 +1,11 @@
 import type { ReactNode } from "react";
 import type { TrackingOverview } from "#core/api/records/seller-tracking.ts";
-import { UnknownValue } from "#ui/explain.tsx";
-import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
+import { TextLink } from "#ui/controls/text-link.tsx";
+import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Muted } from "#ui/quiet-line.tsx";
-import { TextLink } from "#ui/text-link.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { sellerActivityLink } from "../links.ts";
 import { StorefrontUnavailableNotice } from "../parts/seller-parts.tsx";
 import { dailyChecksSummary } from "./daily-checks.ts";

@@ -1,4 +1,4 @@
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "#ui/select-menu.tsx";
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "#ui/controls/select-menu.tsx";
 
 interface ToolbarSelectProps<Value extends string> {
   label: string;

@@ -3,7 +3,7 @@ import { toast } from "sonner";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchSeller } from "#core/api/records/alerts.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { trackingErrorText } from "../tracked-sellers.ts";
 
 export const useTrackingOverview = (refetchInterval?: number) =>

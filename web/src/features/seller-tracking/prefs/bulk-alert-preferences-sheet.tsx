@@ -1,6 +1,7 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { countOf } from "#ui/format.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import {
   Sheet,
   SheetBody,
@@ -9,8 +10,7 @@ import {
   SheetFooter,
   SheetHeader,
   SheetTitle,
-} from "#ui/sheet.tsx";
-import { useWrite } from "#ui/use-write.ts";
+} from "#ui/overlay/sheet.tsx";
 import { StorefrontPrefsForm } from "./storefront-prefs-form.tsx";
 import { useChangedPrefs } from "./use-changed-prefs.ts";
 

@@ -1,11 +1,11 @@
 import { type ComponentProps, type ReactNode, useId, useState } from "react";
 import type { StorefrontPrefs } from "#core/api/records/seller-tracking.ts";
-import { Badge } from "#ui/badge.tsx";
-import { FormField } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "#ui/select-menu.tsx";
-import { Switch } from "#ui/switch.tsx";
-import { GROUP_TITLE } from "#ui/text-styles.ts";
+import { Input } from "#ui/controls/input.tsx";
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "#ui/controls/select-menu.tsx";
+import { Switch } from "#ui/controls/switch.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { GROUP_TITLE } from "#ui/display/text-styles.ts";
+import { FormField } from "#ui/form/form-field.tsx";
 import {
   CHECK_INTERVALS,
   type NumberPref,

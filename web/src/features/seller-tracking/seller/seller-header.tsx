@@ -2,11 +2,11 @@ import type { ReactNode } from "react";
 import type { TrackedSellerDetail } from "#core/api/records/seller-tracking.ts";
 import { sellerLink } from "#features/sellers/seller-links.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
-import { UnknownValue } from "#ui/explain.tsx";
-import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { formatDate, formatInteger, formatRelativeTime } from "#ui/format.ts";
-import { LinkButton } from "#ui/link-button.tsx";
-import { BackLink, PageHeader } from "#ui/page-header.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { BackLink, PageHeader } from "#ui/page/page-header.tsx";
 import { marketplaceNameOf, savedSeller, tokensPerDayText } from "../parts/seller-facts.ts";
 import {
   CheckStorefrontButton,

@@ -1,11 +1,11 @@
 import { useQuery } from "@tanstack/react-query";
 import { Download } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { countOf } from "#ui/format.ts";
-import { EmptyState } from "#ui/states.tsx";
-import { fileDate, saveCsv } from "#ui/use-export.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { fileDate, saveCsv } from "#ui/hooks/use-export.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { EmptyState } from "#ui/status/states.tsx";
 import { StorefrontProductsFeed } from "../feed/storefront-products-feed.tsx";
 import type { OfSeller } from "../parts/seller-parts.tsx";
 import { trackingErrorText } from "../tracked-sellers.ts";

@@ -1,14 +1,14 @@
 import { z } from "zod";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
+import { Label } from "#ui/controls/label.tsx";
+import { Switch } from "#ui/controls/switch.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { Label } from "#ui/label.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { Switch } from "#ui/switch.tsx";
-import { useCanEdit } from "#ui/use-can-edit.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { Panel } from "#ui/page/panel.tsx";
 import type { OfSeller } from "../parts/seller-parts.tsx";
 import { isWatching, sellerEditPatch, sellerEditValues, watchPatch } from "./seller-edit.ts";
 

@@ -1,12 +1,12 @@
 import type { ReactNode } from "react";
 import { sellerLink } from "#features/sellers/seller-links.ts";
-import { UnknownValue } from "#ui/explain.tsx";
-import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { dotted, formatDate, formatInteger } from "#ui/format.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { LinkButton } from "#ui/link-button.tsx";
-import { PanelSubhead } from "#ui/panel.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { PanelSubhead } from "#ui/page/panel.tsx";
 import { NO_CHANGES_YET, StorefrontChangesFeed } from "../changes/storefront-changes-feed.tsx";
 import { trackedSellerLink } from "../links.ts";
 import { nextCheckText } from "../parts/check-state.ts";

@@ -1,15 +1,15 @@
 import { ArrowUpRight, Bell, Ellipsis, Pause, Play, Trash2 } from "lucide-react";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { SaveToFolderSubmenu } from "#features/sourcing/save-to-folder.tsx";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
-} from "#ui/dropdown-menu.tsx";
-import { Link } from "#ui/link.tsx";
+} from "#ui/overlay/dropdown-menu.tsx";
 import { trackedSellerLink } from "../links.ts";
 import { savedSeller } from "../parts/seller-facts.ts";
 import { sellerDisplayName } from "../tracked-sellers.ts";

@@ -1,11 +1,11 @@
 import { PanelRight } from "lucide-react";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
-import { Button } from "#ui/button.tsx";
-import { Checkbox } from "#ui/checkbox.tsx";
-import { PlainUnknownValue } from "#ui/explain.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Checkbox } from "#ui/controls/checkbox.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Panel, PanelBody } from "#ui/panel.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
+import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
+import { Panel, PanelBody } from "#ui/page/panel.tsx";
 import { RowActions } from "#ui/table/row-actions.tsx";
 import { SortButton, Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";

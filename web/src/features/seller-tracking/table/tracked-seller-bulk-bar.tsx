@@ -2,7 +2,11 @@ import { ChevronDown } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { BulkSellerAction, TrackedSeller } from "#core/api/records/seller-tracking.ts";
 import { BulkSaveToFolderButton } from "#features/sourcing/bulk-save-to-folder.tsx";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
+import { formatInteger } from "#ui/format.ts";
+import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import {
   Dialog,
   DialogClose,
@@ -11,19 +15,15 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from "#ui/dialog.tsx";
+} from "#ui/overlay/dialog.tsx";
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuTrigger,
-} from "#ui/dropdown-menu.tsx";
-import { FormField } from "#ui/form-field.tsx";
-import { formatInteger } from "#ui/format.ts";
-import { Input } from "#ui/input.tsx";
-import { Spinner } from "#ui/spinner.tsx";
+} from "#ui/overlay/dropdown-menu.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
 import { BulkActionBar } from "#ui/table/bulk-action-bar.tsx";
-import { useCanEdit } from "#ui/use-can-edit.ts";
 import { savedSeller } from "../parts/seller-facts.ts";
 import { BulkAlertPreferencesSheet } from "../prefs/bulk-alert-preferences-sheet.tsx";
 import { splitTags } from "../seller-lists.ts";

@@ -1,9 +1,9 @@
 import { useState } from "react";
 import type { TrackedSeller } from "#core/api/records/seller-tracking.ts";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { rowSteps, SplitView } from "#ui/split-view.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { useCanEdit } from "#ui/use-can-edit.ts";
+import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
+import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { trackedSellerLink } from "../links.ts";
 import { useIsInSellerAlert } from "../parts/use-tracking.ts";
 import { BulkAlertPreferencesSheet } from "../prefs/bulk-alert-preferences-sheet.tsx";

@@ -1,7 +1,7 @@
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SellerBulkRequest } from "#core/api/records/seller-tracking.ts";
 import { countOf } from "#ui/format.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 
 /** One action at a time, for one seller or for many. */
 export function useBulkSellerAction(onDone?: () => void) {

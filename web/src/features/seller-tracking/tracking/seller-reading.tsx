@@ -1,7 +1,7 @@
 import { sellerLink } from "#features/sellers/seller-links.ts";
-import { Callout } from "#ui/callout.tsx";
-import { Spinner } from "#ui/spinner.tsx";
-import { TextLink } from "#ui/text-link.tsx";
+import { TextLink } from "#ui/controls/text-link.tsx";
+import { Callout } from "#ui/status/callout.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
 import { trackedSellerLink } from "../links.ts";
 import { sellerDisplayName } from "../tracked-sellers.ts";
 import type { TrackSellerForm } from "./use-track-seller.ts";

@@ -1,7 +1,9 @@
 import { Plus } from "lucide-react";
-import { Button } from "#ui/button.tsx";
-import { Callout } from "#ui/callout.tsx";
-import { PlaneMark } from "#ui/data-plane.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { TextLink } from "#ui/controls/text-link.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
+import { useLayout } from "#ui/layout/store.ts";
 import {
   Dialog,
   DialogContent,
@@ -10,11 +12,9 @@ import {
   DialogHeader,
   DialogTitle,
   DialogTrigger,
-} from "#ui/dialog.tsx";
-import { FormField } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
-import { useLayout } from "#ui/layout/store.ts";
-import { TextLink } from "#ui/text-link.tsx";
+} from "#ui/overlay/dialog.tsx";
+import { PlaneMark } from "#ui/product/data-plane.tsx";
+import { Callout } from "#ui/status/callout.tsx";
 import { sellerActivityLink } from "../links.ts";
 import { SellerReading } from "./seller-reading.tsx";
 import { useTrackSeller } from "./use-track-seller.ts";

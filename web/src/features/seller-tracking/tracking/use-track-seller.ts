@@ -2,9 +2,9 @@ import { useState } from "react";
 import { toast } from "sonner";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ParsedSellerInput } from "#core/api/records/alerts.ts";
-import { blankToNull } from "#ui/typed-text.ts";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { blankToNull } from "#ui/controls/typed-text.ts";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { findTrackedSeller, isAlreadyTrackedError, trackErrorText } from "../tracked-sellers.ts";
 import { useTrackedSellersByName } from "../use-tracked-sellers.ts";
 

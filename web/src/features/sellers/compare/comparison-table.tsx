@@ -1,8 +1,9 @@
 import { X } from "lucide-react";
-import { PlainUnknownValue } from "#ui/explain.tsx";
-import { LinkButton } from "#ui/link-button.tsx";
-import { NameLink } from "#ui/name-link.tsx";
-import { QuietLine } from "#ui/quiet-line.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { NameLink } from "#ui/controls/name-link.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
+import { QuietLine } from "#ui/status/quiet-line.tsx";
 import {
   Table,
   TableBody,
@@ -12,7 +13,6 @@ import {
   TableHeader,
   TableRow,
 } from "#ui/table/table.tsx";
-import { StatusText } from "#ui/tone.tsx";
 import { SecondLine } from "../parts/cells.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { idAndCountry } from "../table/profile-row.ts";

@@ -1,9 +1,9 @@
 import { Plus } from "lucide-react";
 import { useState } from "react";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
-import { Button } from "#ui/button.tsx";
-import { FieldNote } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { FieldNote } from "#ui/form/form-field.tsx";
 import { canCompare, comparePageLink, MAX_COMPARED_SELLERS, sellerIdsFromText } from "./comparison.ts";
 
 const FULL = {

@@ -1,6 +1,6 @@
 import type { SellerDirectoryQuery } from "#core/api/records/sellers.ts";
-import { blankToNull } from "#ui/typed-text.ts";
-import type { Paged } from "#ui/use-list.ts";
+import { blankToNull } from "#ui/controls/typed-text.ts";
+import type { Paged } from "#ui/hooks/use-list.ts";
 import { SELLERS_PAGE_SIZE } from "../parts/use-seller-list.ts";
 import { flagOf, type YesNoAny } from "../parts/yes-no-any.ts";
 import { parseWholeNumber } from "../seller-search.ts";

@@ -1,13 +1,13 @@
 import { isRecord, needsConnection } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { ensureFullStop } from "#features/seller-tracking/links.ts";
+import { LinkButton } from "#ui/controls/link-button.tsx";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { FilterChoice } from "#ui/filter/filter-choice.tsx";
-import { LinkButton } from "#ui/link-button.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { type ListFilters, useListFilters } from "#ui/use-list.ts";
+import { type ListFilters, useListFilters } from "#ui/hooks/use-list.ts";
+import { Panel } from "#ui/page/panel.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { FilterText, SellerCount, SellersPager } from "../parts/list-controls.tsx";
 import { isFiltered, type SellerList, TYPING_WAIT_MS, useSellerList } from "../parts/use-seller-list.ts";
 import { SellerProfilesTable } from "../table/seller-profiles-table.tsx";

@@ -1,7 +1,7 @@
 import { useState } from "react";
-import { Contained } from "#ui/contained.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { Tabs, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { Tabs, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { Contained } from "#ui/status/contained.tsx";
 import { DiscoveryCoverageCard, DiscoveryUnavailableNotice } from "../discovery-notices.tsx";
 import { KeepaCategoryPicker } from "../keepa-category-picker.tsx";
 import { useDiscoveryStatus } from "../use-discovery-status.ts";

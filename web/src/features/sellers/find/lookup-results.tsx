@@ -1,9 +1,9 @@
 import type { LookupStatus, SellerLookupResult } from "#core/api/records/sellers.ts";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { LinkButton } from "#ui/link-button.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { Panel } from "#ui/panel.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { LIST_LINE } from "../parts/cells.tsx";
 import { sellerLink } from "../seller-links.ts";
 import { SellerProfilesTable } from "../table/seller-profiles-table.tsx";

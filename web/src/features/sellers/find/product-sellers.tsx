@@ -1,11 +1,11 @@
 import { Radar } from "lucide-react";
 import type { BuyBoxHolderSellers, CurrentOfferSellers } from "#core/api/records/sellers.ts";
-import { Badge } from "#ui/badge.tsx";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { NameLink } from "#ui/controls/name-link.tsx";
+import { Badge } from "#ui/display/badge.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
-import { NameLink } from "#ui/name-link.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { QuietLine } from "#ui/quiet-line.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { QuietLine } from "#ui/status/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { countOrUnknown } from "../entity-format.ts";

@@ -1,10 +1,10 @@
 import { Search, SlidersHorizontal } from "lucide-react";
 import { useState } from "react";
-import { Button } from "#ui/button.tsx";
-import { FieldNote } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { pasteAsList } from "#ui/paste-as-list.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { pasteAsList } from "#ui/controls/paste-as-list.ts";
+import { FieldNote } from "#ui/form/form-field.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { SELLER_FINDER_DEFAULTS } from "./finder-form.ts";
 import { SellerFilterFields } from "./seller-filter-fields.tsx";
 import type { SellerFinder } from "./use-seller-finder.ts";

@@ -1,8 +1,8 @@
 import type { SellerSearchPage, SellerSearchRequest, SellerSearchTokens } from "#core/api/records/sellers.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
-import { EmptyState } from "#ui/states.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { Pager } from "#ui/table/pager.tsx";
 import { SellerProfilesTable } from "../table/seller-profiles-table.tsx";
 import { savedSellerSearch } from "./finder-form.ts";

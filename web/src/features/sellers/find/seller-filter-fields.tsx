@@ -1,9 +1,9 @@
 import { useController } from "react-hook-form";
+import { pasteAsList } from "#ui/controls/paste-as-list.ts";
 import { SelectField, SwitchField } from "#ui/form/choice-fields.tsx";
 import { FieldGrid } from "#ui/form/form.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import type { FormHandle } from "#ui/form/use-form.ts";
-import { pasteAsList } from "#ui/paste-as-list.ts";
 import { KeepaCategoryPicker } from "../keepa-category-picker.tsx";
 import { SELLER_FINDER_NUMBER_FIELDS, type SellerFinderForm } from "./finder-form.ts";
 

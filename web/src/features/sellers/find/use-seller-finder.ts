@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { flushSync } from "react-dom";
 import { useSearchParams } from "#core/session/router-hooks.ts";
+import { invalidNumberFields, NUMBER_OR_BLANK_MESSAGE } from "#ui/controls/numeric-input.ts";
 import { useForm } from "#ui/form/use-form.ts";
-import { invalidNumberFields, NUMBER_OR_BLANK_MESSAGE } from "#ui/numeric-input.ts";
 import {
   checkLookupSize,
   classifySellerInput,

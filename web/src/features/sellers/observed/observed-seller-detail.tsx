@@ -1,9 +1,9 @@
 import type { ObservedSellerRow } from "#core/api/records/sellers.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
-import { UnknownValue } from "#ui/explain.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { LinkButton } from "#ui/link-button.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { percentAsSent } from "../entity-format.ts";
 import { Dollars } from "../parts/cells.tsx";
 import { sellerLink } from "../seller-links.ts";

@@ -1,6 +1,6 @@
 import type { ObservedSellerRow, ObservedSellersQuery } from "#core/api/records/sellers.ts";
 import type { SavedItemInput } from "#core/api/records/sourcing.ts";
-import type { Paged } from "#ui/use-list.ts";
+import type { Paged } from "#ui/hooks/use-list.ts";
 import { SELLERS_PAGE_SIZE } from "../parts/use-seller-list.ts";
 import { asinOrNothing, parseWholeNumber, sellerIdFromInput } from "../seller-search.ts";
 

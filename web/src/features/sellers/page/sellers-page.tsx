@@ -1,10 +1,10 @@
 import { Radar } from "lucide-react";
 import { Activity, useMemo, useState } from "react";
 import { useAppRouter, useSearchParams } from "#core/session/router-hooks.ts";
-import { PLANE_LABELS } from "#ui/data-plane.tsx";
-import { LinkButton } from "#ui/link-button.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
-import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { PLANE_LABELS } from "#ui/product/data-plane.tsx";
 import { SellersDatabaseTab } from "../database/sellers-database-tab.tsx";
 import { FindSellersTab } from "../find/find-sellers-tab.tsx";
 import { ObservedSellersTab } from "../observed/observed-sellers-tab.tsx";

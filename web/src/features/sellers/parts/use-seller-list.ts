@@ -1,7 +1,7 @@
 import type { UseQueryOptions } from "@tanstack/react-query";
 import type { ListPage } from "#core/api/records/common.ts";
+import { type ListFilters, useListAnswer } from "#ui/hooks/use-list.ts";
 import { useExistingPage } from "#ui/table/use-existing-page.ts";
-import { type ListFilters, useListAnswer } from "#ui/use-list.ts";
 
 export const SELLERS_PAGE_SIZE = 50;
 export const TYPING_WAIT_MS = 250;

@@ -1,6 +1,6 @@
 import type { KeepaSellerProfile, SellerResearch } from "#core/api/records/sellers.ts";
-import { NameLink } from "#ui/name-link.tsx";
-import { QuietLine } from "#ui/quiet-line.tsx";
+import { NameLink } from "#ui/controls/name-link.tsx";
+import { QuietLine } from "#ui/status/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { brandLink, countOrUnknown, formatRankOrUnknown } from "../entity-format.ts";

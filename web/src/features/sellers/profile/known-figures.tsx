@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode } from "react";
-import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
+import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 
 interface Figure extends Pick<ComponentProps<typeof StatCell>, "hint" | "detail" | "size"> {
   label: string;

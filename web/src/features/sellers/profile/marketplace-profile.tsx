@@ -1,9 +1,9 @@
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
-import { PlainUnknownValue, UnknownValue } from "#ui/explain.tsx";
+import { NameLink } from "#ui/controls/name-link.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
-import { NameLink } from "#ui/name-link.tsx";
-import { PanelSubhead } from "#ui/panel.tsx";
-import { QuietLine } from "#ui/quiet-line.tsx";
+import { PlainUnknownValue, UnknownValue } from "#ui/overlay/explain.tsx";
+import { PanelSubhead } from "#ui/page/panel.tsx";
+import { QuietLine } from "#ui/status/quiet-line.tsx";
 import {
   Table,
   TableBody,

@@ -1,9 +1,9 @@
 import type { ObservedSeller } from "#core/api/records/sellers.ts";
 import { MiniBarChart } from "#ui/chart/mini-bar-chart.tsx";
+import { NameLink } from "#ui/controls/name-link.tsx";
 import { formatDay, formatInteger, formatPercent, formatRelativeTime } from "#ui/format.ts";
-import { NameLink } from "#ui/name-link.tsx";
-import { PanelSubhead } from "#ui/panel.tsx";
-import { QuietLine } from "#ui/quiet-line.tsx";
+import { PanelSubhead } from "#ui/page/panel.tsx";
+import { QuietLine } from "#ui/status/quiet-line.tsx";
 import { percentAsSent } from "../entity-format.ts";
 import { KnownFigures } from "./known-figures.tsx";
 import { CHIEF_FIGURES, ShareBar } from "./plane-panel.tsx";

@@ -1,11 +1,11 @@
 import type { ObservedSeller } from "#core/api/records/sellers.ts";
-import { NameLink } from "#ui/name-link.tsx";
-import { PanelSubhead } from "#ui/panel.tsx";
-import { QuietLine } from "#ui/quiet-line.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
+import { NameLink } from "#ui/controls/name-link.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { PanelSubhead } from "#ui/page/panel.tsx";
+import { QuietLine } from "#ui/status/quiet-line.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
-import { StatusText } from "#ui/tone.tsx";
 import { Dollars } from "../parts/cells.tsx";
 import { keepaProductLink, priceChangeMark } from "./seller-profile.ts";
 

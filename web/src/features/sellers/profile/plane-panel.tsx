@@ -1,13 +1,13 @@
 import type { ComponentProps, ReactNode } from "react";
 import type { DataPlane } from "#core/api/records/common.ts";
 import type { KeepaSellerProfile, ObservedSeller, SellerResearch } from "#core/api/records/sellers.ts";
-import { byLayout } from "#ui/by-layout.tsx";
-import { PlaneMark } from "#ui/data-plane.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { PercentTrack } from "#ui/percent-track.tsx";
-import { QuietLine } from "#ui/quiet-line.tsx";
-import { ErrorState } from "#ui/states.tsx";
+import { PercentTrack } from "#ui/display/percent-track.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { PlaneMark } from "#ui/product/data-plane.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { QuietLine } from "#ui/status/quiet-line.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import type { ObservedSide } from "./use-seller-profile.tsx";
 
 /** Where the chief figures of both sides stand: in the page's header, or in the first two panels. */

@@ -1,9 +1,9 @@
 import type { SellerResearch } from "#core/api/records/sellers.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { NameLink } from "#ui/controls/name-link.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
-import { NameLink } from "#ui/name-link.tsx";
-import { QuietLine } from "#ui/quiet-line.tsx";
-import { steppedRows } from "#ui/stepped-rows.ts";
+import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
+import { QuietLine } from "#ui/status/quiet-line.tsx";
 import { RowsInView } from "#ui/table/rows-in-view.tsx";
 import { LIST_LINE } from "../parts/cells.tsx";
 import { ProductRowActions } from "../product-row-actions.tsx";

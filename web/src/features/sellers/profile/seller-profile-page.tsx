@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { isOutage } from "#core/session/recovery.ts";
 import { useRouteParams, useSearchParams } from "#core/session/router-hooks.ts";
-import { HeaderSkeleton, TableSkeleton } from "#ui/loading.tsx";
-import { Panel, PanelBody } from "#ui/panel.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { Tabs, TabsContent } from "#ui/tabs.tsx";
+import { Tabs, TabsContent } from "#ui/controls/tabs.tsx";
+import { Panel, PanelBody } from "#ui/page/panel.tsx";
+import { HeaderSkeleton, TableSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { DiscoveryUnavailableNotice } from "../discovery-notices.tsx";
 import { ChangesView } from "./changes-view.tsx";
 import { OverviewView, SIDE_BY_SIDE } from "./overview-view.tsx";

@@ -1,9 +1,9 @@
 import { Radar } from "lucide-react";
 import type { SellerResearch } from "#core/api/records/sellers.ts";
 import { trackedSellerLink } from "#features/seller-tracking/links.ts";
-import { Button } from "#ui/button.tsx";
-import { LinkButton } from "#ui/link-button.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { useTrackSellers } from "../use-track-sellers.ts";
 import { PlanePanel } from "./plane-panel.tsx";
 

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SellerResearch } from "#core/api/records/sellers.ts";
-import { refresh } from "#ui/use-write.ts";
+import { refresh } from "#ui/hooks/use-write.ts";
 import { useKeepaRequest } from "../use-keepa-request.ts";
 import type { SellerTab } from "./seller-profile.ts";
 

@@ -1,11 +1,11 @@
 import { Radar } from "lucide-react";
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { LinkButton } from "#ui/link-button.tsx";
-import { PanelSubhead } from "#ui/panel.tsx";
-import { QuietLine } from "#ui/quiet-line.tsx";
+import { PanelSubhead } from "#ui/page/panel.tsx";
+import { QuietLine } from "#ui/status/quiet-line.tsx";
 import { brandLink, countOrUnknown, fbaText } from "../entity-format.ts";
 import { UnknownOr } from "../entity-parts.tsx";
 import { SellerInitialsAvatar } from "../parts/seller-initials-avatar.tsx";

@@ -1,8 +1,8 @@
 import { Fragment } from "react";
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
-import { Badge } from "#ui/badge.tsx";
-import { PlainUnknownValue } from "#ui/explain.tsx";
-import { NameLink } from "#ui/name-link.tsx";
+import { NameLink } from "#ui/controls/name-link.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { PlainUnknownValue } from "#ui/overlay/explain.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { ACTIONS_COLUMN } from "#ui/table/row-actions.tsx";
 import { brandLink, countOrUnknown, fbaText } from "../entity-format.ts";

@@ -1,8 +1,8 @@
 import { Columns3, Radar } from "lucide-react";
-import { Button } from "#ui/button.tsx";
-import { LinkButton } from "#ui/link-button.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
-import { floatingFootBar } from "#ui/window-foot.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { floatingFootBar } from "#ui/page/window-foot.ts";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { canCompare } from "../compare/comparison.ts";
 import { compareSellersLink } from "../seller-links.ts";
 

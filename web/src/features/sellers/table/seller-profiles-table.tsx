@@ -1,10 +1,10 @@
 import { ListChecks, PanelRight, Radar, Store } from "lucide-react";
 import { type ReactNode, use, useState } from "react";
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
-import { byLayout } from "#ui/by-layout.tsx";
 import { countOf } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
-import { rowSteps, SplitView } from "#ui/split-view.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { rowSteps, SplitView } from "#ui/page/split-view.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
 import { withKeys } from "#ui/with-keys.ts";

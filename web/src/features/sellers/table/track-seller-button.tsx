@@ -1,8 +1,8 @@
 import { Radar } from "lucide-react";
 import { use } from "react";
 import type { KeepaSellerProfile } from "#core/api/records/sellers.ts";
-import { Button } from "#ui/button.tsx";
-import { LinkButton } from "#ui/link-button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
 import { TrackedHere, useTrackSellers } from "../use-track-sellers.ts";
 import { nameOf, trackingLinkOf } from "./profile-row.ts";
 

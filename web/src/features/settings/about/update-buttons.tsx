@@ -1,7 +1,7 @@
 import { Download, ExternalLink, RefreshCw, RotateCw } from "lucide-react";
 import type { UpdateState } from "#shared/ipc.ts";
-import { Button } from "#ui/button.tsx";
-import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import type { Updater } from "./use-updater-state.ts";
 
 export interface UpdateProps {

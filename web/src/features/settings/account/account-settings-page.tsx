@@ -1,5 +1,5 @@
 import { ArrowRight } from "lucide-react";
-import { LinkButton } from "#ui/link-button.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
 import { DeleteAccountSection } from "../parts/deletion-controls.tsx";
 import { SettingsFrame } from "../settings-frame.tsx";
 import { SettingsRow, SettingsSection } from "../settings-section.tsx";

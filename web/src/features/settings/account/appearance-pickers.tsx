@@ -1,10 +1,10 @@
 import { type LucideIcon, Monitor, Moon, Sun } from "lucide-react";
 import { useLayoutSwitchGuard } from "#frame/layout-switch-guard.tsx";
+import { RadioGroup, RadioGroupItem } from "#ui/controls/radio-group.tsx";
 import { LayoutPreview } from "#ui/layout/layout-preview.tsx";
 import { LAYOUTS } from "#ui/layout/layouts.ts";
 import { useColorScheme, useLayout, useThemeSetting } from "#ui/layout/store.ts";
 import { DEFAULT_PALETTE, PALETTE_DESCRIPTIONS, PALETTE_LABELS, PALETTE_ORDER } from "#ui/palette/schemes.ts";
-import { RadioGroup, RadioGroupItem } from "#ui/radio-group.tsx";
 import { DENSITY_LABELS, setDensitySetting, useDensitySetting } from "#ui/table/density.ts";
 import { ColorSchemeMock } from "./color-scheme-mock.tsx";
 

@@ -2,11 +2,11 @@ import { z } from "zod";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { displayNameError } from "#core/session/display-name.ts";
 import { useDisplayName, useUpdateDisplayName } from "#core/session/use-display-name.ts";
+import { singleSpaced } from "#ui/controls/typed-text.ts";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
-import { singleSpaced } from "#ui/typed-text.ts";
-import { failureText } from "#ui/use-write.ts";
+import { failureText } from "#ui/hooks/use-write.ts";
 import { MissingMe } from "../missing-me.tsx";
 
 const schema = z.object({

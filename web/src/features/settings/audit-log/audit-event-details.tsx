@@ -1,7 +1,7 @@
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
 import { formatDateTime } from "#ui/format.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { PanelSubhead } from "#ui/panel.tsx";
+import { PanelSubhead } from "#ui/page/panel.tsx";
 
 export const AuditEventDetails = ({
   event: { action, created_at, actor, target, details },

@@ -1,9 +1,9 @@
 import { Download, X } from "lucide-react";
 import { useId } from "react";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { DateRangeFilter } from "#ui/filter/date-range-filter.tsx";
-import { FormField } from "#ui/form-field.tsx";
-import { NativeSelect } from "#ui/native-select.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
 import { auditCategories } from "./audit-log.ts";
 import type { AuditLog } from "./use-audit-log.ts";
 

@@ -1,8 +1,8 @@
 import { PanelRight } from "lucide-react";
 import type { AuditLogEntry } from "#core/api/records/settings.ts";
-import { Badge } from "#ui/badge.tsx";
+import { Badge } from "#ui/display/badge.tsx";
 import { formatDateTime } from "#ui/format.ts";
-import { Muted } from "#ui/quiet-line.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { Pager, rangeText } from "#ui/table/pager.tsx";

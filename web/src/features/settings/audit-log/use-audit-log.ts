@@ -1,8 +1,8 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { fileDate, saveCsv, useExport } from "#ui/hooks/use-export.ts";
+import { useListAnswer, useListFilters } from "#ui/hooks/use-list.ts";
 import { useExistingPage } from "#ui/table/use-existing-page.ts";
-import { fileDate, saveCsv, useExport } from "#ui/use-export.ts";
-import { useListAnswer, useListFilters } from "#ui/use-list.ts";
 import { AUDIT_PAGE_SIZE, auditFilter, auditLogCsv, NO_FILTERS } from "./audit-log.ts";
 
 export type AuditLog = ReturnType<typeof useAuditLog>;

@@ -1,8 +1,8 @@
 import type { DataSourceRow } from "#core/api/records/settings.ts";
-import { PlaneMark } from "#ui/data-plane.tsx";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { DataKindBadge } from "#ui/money/data-kind-badge.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { PlaneMark } from "#ui/product/data-plane.tsx";
 import { DATA_KIND_TEXTS, dataSourcePlane, freshnessText } from "./data-sources.ts";
 
 interface OfRow {

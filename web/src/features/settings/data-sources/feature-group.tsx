@@ -1,7 +1,7 @@
 import { ChevronRight, PanelRight } from "lucide-react";
 import { useId } from "react";
 import type { DataSourceRow } from "#core/api/records/settings.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { countOf } from "#ui/format.ts";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { ROWS } from "../parts/rows.ts";

@@ -1,8 +1,8 @@
 import { useId } from "react";
-import { Button } from "#ui/button.tsx";
-import { Input } from "#ui/input.tsx";
-import { Surface } from "#ui/surface.tsx";
-import { Switch } from "#ui/switch.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { Switch } from "#ui/controls/switch.tsx";
+import { Surface } from "#ui/page/surface.tsx";
 import { SettingsRow, SettingsSection } from "../settings-section.tsx";
 
 function Demo() {

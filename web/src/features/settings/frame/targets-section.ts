@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { useLocation } from "react-router";
-import { scrollToAnchor } from "#frame/anchor-links.ts";
+import { scrollToAnchor } from "#frame/navigation/anchor-links.ts";
 
 const ATTEMPTS = 30;
 const PAUSE_MS = 100;

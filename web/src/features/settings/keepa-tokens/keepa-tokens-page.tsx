@@ -1,9 +1,9 @@
 import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
-import { Disclosure } from "#ui/disclosure.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { ErrorState } from "#ui/states.tsx";
+import { Disclosure } from "#ui/controls/disclosure.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { PlainTable } from "#ui/table/plain-table.tsx";
 import { SettingsFrame } from "../settings-frame.tsx";
 import { SettingsSection } from "../settings-section.tsx";

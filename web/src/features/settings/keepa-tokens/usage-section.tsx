@@ -2,12 +2,12 @@ import { useQuery } from "@tanstack/react-query";
 import { RefreshCw } from "lucide-react";
 import { useState } from "react";
 import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
-import { Button } from "#ui/button.tsx";
-import { Callout, CalloutAction } from "#ui/callout.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { EmptyState } from "#ui/states.tsx";
+import { Callout, CalloutAction } from "#ui/status/callout.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { PlainTable } from "#ui/table/plain-table.tsx";
 import { SettingsSection } from "../settings-section.tsx";
 import {

@@ -5,9 +5,9 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useAppRouter } from "#core/session/router-hooks.ts";
 import { FAREWELL } from "#core/session/toasts.ts";
-import { Button } from "#ui/button.tsx";
-import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
-import { useWrite } from "#ui/use-write.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { SettingsSection } from "../settings-section.tsx";
 import { accountDeletionSummary, workspaceDeletionIncompleteText } from "./deletion.ts";
 

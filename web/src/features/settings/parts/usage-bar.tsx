@@ -1,6 +1,6 @@
 import { clampPercent } from "#ui/arithmetic.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { ProgressBar } from "#ui/progress-bar.tsx";
+import { ProgressBar } from "#ui/status/progress-bar.tsx";
 
 export function usagePercent(used: number, limit: number): number {
   if (!Number.isFinite(used) || !Number.isFinite(limit) || limit <= 0) return 0;

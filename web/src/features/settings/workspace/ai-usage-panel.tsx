@@ -3,12 +3,12 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { AiUsageStatus } from "#core/api/records/assistant.ts";
 import { AssistantReadOnlyNote } from "#frame/assistant/composer.tsx";
 import { shortModelId } from "#frame/assistant/engine-badge.tsx";
-import { Bullets } from "#ui/bullets.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
-import { ErrorState } from "#ui/states.tsx";
-import { FIGURE_STYLE } from "#ui/text-styles.ts";
-import { StatusText } from "#ui/tone.tsx";
+import { Bullets } from "#ui/display/bullets.tsx";
+import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
+import { StatusText } from "#ui/display/tone.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { UsageBar } from "../parts/usage-bar.tsx";
 import { formatUsageDollars } from "./usage-dollars.ts";
 

@@ -1,10 +1,10 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
-import { Answered } from "#ui/answered.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
-import { ErrorState } from "#ui/states.tsx";
+import { Answered } from "#ui/status/answered.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { InvitationList, InviteForm } from "./invitations.tsx";
 import { assignableRoles } from "./members.ts";
 import { MembersTable } from "./members-table.tsx";

@@ -1,9 +1,9 @@
 import { endpoints } from "#core/api/endpoints.ts";
 import type { MeRecord } from "#core/api/records/account.ts";
 import type { WorkspaceMember } from "#core/api/records/settings.ts";
-import { Badge } from "#ui/badge.tsx";
-import { Button } from "#ui/button.tsx";
-import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
 import { assignableRoles, memberChangeBlockReason } from "./members.ts";

@@ -1,11 +1,11 @@
 import { useQuery } from "@tanstack/react-query";
 import { z } from "zod";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { Input } from "#ui/controls/input.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { FieldNote } from "#ui/form/form-field.tsx";
 import { useField } from "#ui/form/use-field.ts";
 import { useForm } from "#ui/form/use-form.ts";
-import { FieldNote } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
 import { FOLLOWS_ON_SHEET, SettingsRow, SettingsSection } from "../settings-section.tsx";
 
 const schema = z.object({

@@ -1,6 +1,6 @@
 import type { ComponentProps } from "react";
 import type { WorkspaceRole } from "#core/api/records/account.ts";
-import { NativeSelect } from "#ui/native-select.tsx";
+import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { ROLE_LABELS } from "../roles.ts";
 
 interface RoleSelectProps extends Omit<ComponentProps<"select">, "onChange"> {

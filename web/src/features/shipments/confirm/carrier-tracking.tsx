@@ -1,8 +1,8 @@
 import { useId, useState } from "react";
 import type { InboundShipment, PlanBox } from "#core/api/records/shipments.ts";
-import { FormField } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
-import { PanelSubhead } from "#ui/panel.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
+import { PanelSubhead } from "#ui/page/panel.tsx";
 import { isFreight } from "../plan/amazon-terms.ts";
 import { type Gate, StepButton } from "./step-button.tsx";
 

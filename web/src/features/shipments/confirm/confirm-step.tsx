@@ -1,10 +1,10 @@
 import { Send } from "lucide-react";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { operationLabel } from "#features/listings/amazon-names.ts";
-import { Button } from "#ui/button.tsx";
-import { Callout } from "#ui/callout.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { Callout } from "#ui/status/callout.tsx";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";
 import { PlanNote } from "../plan/plan-parts.tsx";

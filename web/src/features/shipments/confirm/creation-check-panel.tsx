@@ -1,10 +1,10 @@
 import { RefreshCw } from "lucide-react";
 import { useState } from "react";
 import type { PlanCreation } from "#core/api/records/shipments.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatDateTime, formatRelativeTime } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
 import type { AmazonStepRunner } from "../plan/use-amazon-step.ts";
 import { OPTION_CARD } from "./option-panels.tsx";

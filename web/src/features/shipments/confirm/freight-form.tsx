@@ -2,7 +2,7 @@ import { Plus, Truck } from "lucide-react";
 import { useState } from "react";
 import { useFieldArray, useWatch } from "react-hook-form";
 import { z } from "zod";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { CheckboxField, RadioField, SelectField } from "#ui/form/choice-fields.tsx";
 import { Form } from "#ui/form/form.tsx";
 import { DateField, NumberField, TextField } from "#ui/form/text-fields.tsx";

@@ -1,9 +1,9 @@
 import { useState } from "react";
-import { Button } from "#ui/button.tsx";
-import { Figure } from "#ui/figure.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Figure } from "#ui/display/figure.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { countOf, formatDateTime, plural } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
 import { feeText, lowestFee } from "./fees.ts";
 import { type Gate, type StagePanelProps, StepButton } from "./step-button.tsx";

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import type { InboundShipment, ShipmentPlan } from "#core/api/records/shipments.ts";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatCurrency } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { amazonWord, isPartnered } from "../plan/amazon-terms.ts";
 import { ObservedAt, ShipmentCheckIn } from "../plan/plan-parts.tsx";
 import type { AmazonStepRunner } from "../plan/use-amazon-step.ts";

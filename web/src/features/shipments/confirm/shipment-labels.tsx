@@ -1,11 +1,11 @@
 import { FileText, Printer } from "lucide-react";
 import { useId } from "react";
 import type { InboundShipment, PlanBox, ShipmentDocumentKind } from "#core/api/records/shipments.ts";
-import { Button } from "#ui/button.tsx";
-import { labelIn } from "#ui/choices.ts";
-import { FormField } from "#ui/form-field.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { labelIn } from "#ui/controls/choices.ts";
+import { Input } from "#ui/controls/input.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
 import { dotted, formatRelativeTime, toNumberOrNull } from "#ui/format.ts";
-import { Input } from "#ui/input.tsx";
 import { boxContentLabelsDocument } from "../labels/label-documents.ts";
 import { findLabelStock } from "../labels/label-stocks.ts";
 import { printLabels } from "../labels/print.ts";

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import type { InboundShipment, TransportOption } from "#core/api/records/shipments.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { countOf } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
 import type { AmazonStepRunner } from "../plan/use-amazon-step.ts";
 import { ShipmentCarrierChoice } from "./carrier-choice.tsx";

@@ -1,7 +1,7 @@
 import type { AmazonStepOutcome, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { operationLabel } from "#features/listings/amazon-names.ts";
-import { Bullets } from "#ui/bullets.tsx";
-import { Callout, CalloutDescription, CalloutTitle } from "#ui/callout.tsx";
+import { Bullets } from "#ui/display/bullets.tsx";
+import { Callout, CalloutDescription, CalloutTitle } from "#ui/status/callout.tsx";
 import { PlanNote } from "../plan/plan-parts.tsx";
 
 /** What Amazon is doing with the plan, or why it couldn't. */

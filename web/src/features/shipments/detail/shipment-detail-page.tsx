@@ -1,11 +1,11 @@
 import { isApiError } from "#core/api/api-error.ts";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { useRouteParams } from "#core/session/router-hooks.ts";
-import { TableSkeleton } from "#ui/loading.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { PageHeader } from "#ui/page-header.tsx";
-import { ErrorState } from "#ui/states.tsx";
-import { Surface } from "#ui/surface.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { Surface } from "#ui/page/surface.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { useBoxAutosave } from "../boxes/use-box-autosave.ts";
 import { ConfirmStep } from "../confirm/confirm-step.tsx";
 import { PackStep } from "../pack/pack-step.tsx";

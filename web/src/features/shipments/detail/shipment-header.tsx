@@ -1,16 +1,16 @@
 import { Ban, Copy, Ellipsis, RefreshCw, Settings2, Trash2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { formatInteger } from "#ui/format.ts";
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
-} from "#ui/dropdown-menu.tsx";
-import { formatInteger } from "#ui/format.ts";
-import { PageHeader } from "#ui/page-header.tsx";
+} from "#ui/overlay/dropdown-menu.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
 import { AmazonActionButton } from "../plan/amazon-action-button.tsx";
 import { ALL_SHIPMENTS } from "../plan/links.ts";
 import { ObservedAt, StageBadge } from "../plan/plan-parts.tsx";

@@ -1,6 +1,6 @@
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
-import { RAISED_BLOCK } from "#ui/surface.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { RAISED_BLOCK } from "#ui/page/surface.tsx";
 import { isStepDone, SHIPMENT_STEPS, type ShipmentStep } from "../plan/stages.ts";
 
 interface ShipmentStepBarProps {

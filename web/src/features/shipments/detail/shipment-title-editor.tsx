@@ -1,9 +1,9 @@
 import { Pencil } from "lucide-react";
 import { type KeyboardEvent, useId, useRef, useState } from "react";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
-import { Button } from "#ui/button.tsx";
-import { FieldNote, fieldA11yProps } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { FieldNote, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { useUpdatePlan } from "../plan/use-plan-writes.ts";
 
 export const LONGEST_NAME = 40;

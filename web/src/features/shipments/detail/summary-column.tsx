@@ -1,9 +1,9 @@
 import type { InboundShipment, PlanEvent, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { actorLabel } from "#features/listings/amazon-names.ts";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { formatRelativeTime } from "#ui/format.ts";
-import { RelativeTime } from "#ui/relative-time.tsx";
-import { Section } from "#ui/section.tsx";
-import { Surface } from "#ui/surface.tsx";
+import { Section } from "#ui/page/section.tsx";
+import { Surface } from "#ui/page/surface.tsx";
 import { useFirstRows } from "#ui/table/first-rows.tsx";
 import { ShipmentCheckIn } from "../plan/plan-parts.tsx";
 import { ShipFromPanel } from "./ship-from-panel.tsx";

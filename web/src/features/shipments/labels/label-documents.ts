@@ -1,6 +1,6 @@
 import type { LabelSettings, PlanItem } from "#core/api/records/shipments.ts";
+import { singleSpaced } from "#ui/controls/typed-text.ts";
 import { toNumberOrNull } from "#ui/format.ts";
-import { singleSpaced } from "#ui/typed-text.ts";
 import { code128Svg } from "./code128.ts";
 import type { LabelStock } from "./label-stocks.ts";
 import { escapeHtml, printDocument } from "./markup.ts";

@@ -1,6 +1,6 @@
 import type { LabelSettings } from "#core/api/records/shipments.ts";
-import { Callout } from "#ui/callout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
+import { Callout } from "#ui/status/callout.tsx";
 import { type FnskuLabel, fnskuLabelsDocument, labelOptionsOf } from "./label-documents.ts";
 import { findLabelStock } from "./label-stocks.ts";
 import { buildLabels } from "./print.ts";

@@ -1,7 +1,7 @@
 import type { ShipmentSummary } from "#core/api/records/shipments.ts";
+import { Link } from "#ui/controls/link.tsx";
 import { formatInteger, formatRelativeTime, parseServerTime } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { UnknownCell } from "#ui/table/table.tsx";
 import { amazonWord } from "../plan/amazon-terms.ts";

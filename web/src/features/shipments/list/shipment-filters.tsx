@@ -1,9 +1,9 @@
 import type { ShipmentListFilters } from "#core/api/records/shipments.ts";
+import { Input } from "#ui/controls/input.tsx";
 import { DateRangeFilter } from "#ui/filter/date-range-filter.tsx";
 import { chosenOptions, type FacetDef } from "#ui/filter/facets.ts";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { Input } from "#ui/input.tsx";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
 
 export const NO_FILTERS: ShipmentListFilters = {

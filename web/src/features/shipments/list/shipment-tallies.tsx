@@ -1,8 +1,8 @@
 import type { ShipmentSummary } from "#core/api/records/shipments.ts";
 import { sum } from "#ui/arithmetic.ts";
-import { UnknownValue } from "#ui/explain.tsx";
-import { HeroMetric, Metric, SummaryBand } from "#ui/figure.tsx";
+import { HeroMetric, Metric, SummaryBand } from "#ui/display/figure.tsx";
 import { formatInteger } from "#ui/format.ts";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
 
 const NOT_UNDER_WAY = ["draft", "cancelled", "shipped", "amazon"];
 

@@ -1,11 +1,11 @@
 import { CloudDownload, Plus, Settings2 } from "lucide-react";
 import { useState } from "react";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { FiguresSkeleton } from "#ui/loading.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
-import { EmptyState, NoMatches } from "#ui/states.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { FiguresSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState, NoMatches } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import { AmazonActionButton } from "../plan/amazon-action-button.tsx";
 import { planHref } from "../plan/links.ts";

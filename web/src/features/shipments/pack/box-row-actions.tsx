@@ -1,9 +1,9 @@
 import { CopyPlus, Ruler, Trash2 } from "lucide-react";
 import { memo, useId, useState } from "react";
-import { Button } from "#ui/button.tsx";
-import { FormField } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
-import { Popover, PopoverContent, PopoverTrigger } from "#ui/popover.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
 import { typedCount } from "../plan/typed-count.ts";
 import { cellMarks } from "./grid-cells.ts";
 import { rowLabel } from "./grid-rows.ts";

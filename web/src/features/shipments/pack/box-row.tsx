@@ -1,11 +1,11 @@
 import { ChevronRight } from "lucide-react";
 import { type DragEvent, Fragment, type KeyboardEvent, memo, useMemo } from "react";
 import type { PlanItem } from "#core/api/records/shipments.ts";
-import { Button } from "#ui/button.tsx";
-import { Checkbox } from "#ui/checkbox.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Checkbox } from "#ui/controls/checkbox.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { capitalize, formatInteger } from "#ui/format.ts";
-import { Input } from "#ui/input.tsx";
-import { StatusText } from "#ui/tone.tsx";
 import { type BoxMeasure, type BoxUnit, boxUnits, type ShipmentBox, SIDES, unitsIn } from "../boxes/box.ts";
 import { checkBox, isError } from "../boxes/box-checks.ts";
 import { ChoiceSelect } from "../plan/choice-select.tsx";

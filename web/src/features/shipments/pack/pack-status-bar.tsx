@@ -1,11 +1,11 @@
 import { useMemo, useSyncExternalStore } from "react";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
-import { Spinner } from "#ui/spinner.tsx";
-import { StatusText } from "#ui/tone.tsx";
-import { useWrite } from "#ui/use-write.ts";
-import { floatingFootBar } from "#ui/window-foot.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { floatingFootBar } from "#ui/page/window-foot.ts";
+import { Spinner } from "#ui/status/spinner.tsx";
 import type { BoxAutosave, BoxSaveStatus } from "../boxes/box-autosave.ts";
 import { isStuck, saveBoxesFirst } from "../boxes/use-box-autosave.ts";
 import { failsWith } from "../plan/shipment-error.ts";

@@ -1,10 +1,10 @@
 import { Plus } from "lucide-react";
 import { useState, useSyncExternalStore } from "react";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
-import { KEY_CAP } from "#frame/key-combo.tsx";
-import { Button } from "#ui/button.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { EmptyState } from "#ui/states.tsx";
+import { KEY_CAP } from "#frame/keyboard/key-combo.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { sharedUnit } from "../boxes/box.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import { isError } from "../boxes/box-checks.ts";

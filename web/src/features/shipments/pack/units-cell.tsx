@@ -1,11 +1,11 @@
 import { Plus } from "lucide-react";
 import { type ComponentProps, memo, useId, useSyncExternalStore } from "react";
 import type { PlanItem } from "#core/api/records/shipments.ts";
-import { Button, buttonVariants } from "#ui/button.tsx";
+import { Button, buttonVariants } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { Label } from "#ui/controls/label.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Input } from "#ui/input.tsx";
-import { Label } from "#ui/label.tsx";
-import { Popover, PopoverContent, PopoverTitle, PopoverTrigger } from "#ui/popover.tsx";
+import { Popover, PopoverContent, PopoverTitle, PopoverTrigger } from "#ui/overlay/popover.tsx";
 import { boxSummary, type ShipmentBox, unitsIn } from "../boxes/box.ts";
 import { parsePastedColumn } from "../boxes/box-edits.ts";
 import { cellMarks } from "./grid-cells.ts";

@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 import type { BoxSize, PlanItem } from "#core/api/records/shipments.ts";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 import { type Boxes, newBoxKey, type TypedBoxSize, typedSize } from "../boxes/box.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import {

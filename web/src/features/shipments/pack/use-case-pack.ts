@@ -4,7 +4,7 @@ import { isApiError } from "#core/api/api-error.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { CasePackPreview, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { formatInteger } from "#ui/format.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { type Boxes, boxesFromServer } from "../boxes/box.ts";
 import type { BoxAutosave } from "../boxes/box-autosave.ts";
 import { saveBoxesFirst } from "../boxes/use-box-autosave.ts";

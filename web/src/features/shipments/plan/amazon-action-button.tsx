@@ -1,4 +1,4 @@
-import { Button, type ButtonProps } from "#ui/button.tsx";
+import { Button, type ButtonProps } from "#ui/controls/button.tsx";
 
 /** Its `title` gives the reason where it is disabled. */
 export const AmazonActionButton = ({

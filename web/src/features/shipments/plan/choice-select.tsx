@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { NativeSelect, Options } from "#ui/native-select.tsx";
+import { NativeSelect, Options } from "#ui/controls/native-select.tsx";
 
 interface ChoiceSelectProps<Value extends string>
   extends Omit<ComponentProps<"select">, "value" | "onChange"> {

@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from "react";
-import { Checkbox } from "#ui/checkbox.tsx";
-import { Label } from "#ui/label.tsx";
+import { Checkbox } from "#ui/controls/checkbox.tsx";
+import { Label } from "#ui/controls/label.tsx";
 
 interface LabelledCheckboxProps {
   checked: boolean;

@@ -1,11 +1,11 @@
 import type { ComponentProps } from "react";
 import type { InboundShipment, StoredOfferPrice } from "#core/api/records/shipments.ts";
-import { Callout } from "#ui/callout.tsx";
-import { UnknownValue } from "#ui/explain.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatCurrency, formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { ProgressBar } from "#ui/progress-bar.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { Callout } from "#ui/status/callout.tsx";
+import { ProgressBar } from "#ui/status/progress-bar.tsx";
 import { stageOf } from "./stages.ts";
 
 export function StageBadge({ stage, className }: { stage: string; className?: string }) {

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
-import { Button } from "#ui/button.tsx";
-import { Dialog } from "#ui/dialog.tsx";
-import { Question } from "#ui/question.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Dialog } from "#ui/overlay/dialog.tsx";
+import { Question } from "#ui/overlay/question.tsx";
 
 interface StepConfirmDialogProps {
   open: boolean;

@@ -2,7 +2,7 @@ import { useRef, useState } from "react";
 import { toast } from "sonner";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { AmazonStep, AmazonStepAnswer, AmazonStepOutcome } from "#core/api/records/shipments.ts";
-import { tellFailure, useWrite } from "#ui/use-write.ts";
+import { tellFailure, useWrite } from "#ui/hooks/use-write.ts";
 import { shipmentErrorMessage } from "./shipment-error.ts";
 import { usePlanEntry } from "./use-plan-entry.ts";
 

@@ -3,7 +3,7 @@ import { useMemo } from "react";
 import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { rememberSession } from "#core/session/session-store.ts";
-import { refresh, storeAnswer } from "#ui/use-write.ts";
+import { refresh, storeAnswer } from "#ui/hooks/use-write.ts";
 
 /** The writes of one plan that are on their way. */
 interface Traffic {

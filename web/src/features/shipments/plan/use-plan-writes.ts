@@ -9,7 +9,7 @@ import type {
   ShipmentPlan,
 } from "#core/api/records/shipments.ts";
 import { countOf } from "#ui/format.ts";
-import { useWrite, type WriteOptions } from "#ui/use-write.ts";
+import { useWrite, type WriteOptions } from "#ui/hooks/use-write.ts";
 import { failsWith } from "./shipment-error.ts";
 import { usePlanEntry } from "./use-plan-entry.ts";
 

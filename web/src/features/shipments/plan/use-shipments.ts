@@ -2,8 +2,8 @@ import { useQuery } from "@tanstack/react-query";
 import { shipmentKeys, shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ShipmentListFilters, ShipmentPlan } from "#core/api/records/shipments.ts";
 import { countOf, formatInteger } from "#ui/format.ts";
-import { useListAnswer } from "#ui/use-list.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useListAnswer } from "#ui/hooks/use-list.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { failsWith } from "./shipment-error.ts";
 
 export const useShipmentList = (filters: ShipmentListFilters) =>

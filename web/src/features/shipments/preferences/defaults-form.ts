@@ -1,5 +1,5 @@
 import type { ShipFromAddress, ShipmentDefaults } from "#core/api/records/shipments.ts";
-import { blankToNull } from "#ui/typed-text.ts";
+import { blankToNull } from "#ui/controls/typed-text.ts";
 import { MEASURES, type TypedBoxSize, typedSize } from "../boxes/box.ts";
 import { BOX_LABEL_PAGE_TYPES, SHIPMENT_MARKETPLACES } from "./choices.ts";
 

@@ -4,7 +4,7 @@ import { countryOptions } from "#ui/countries.ts";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { NumberField, TextField } from "#ui/form/text-fields.tsx";
 import type { FormHandle } from "#ui/form/use-form.ts";
-import { Section } from "#ui/section.tsx";
+import { Section } from "#ui/page/section.tsx";
 import { SIDES } from "../boxes/box.ts";
 import {
   BOX_CONTENT_SOURCES,

@@ -1,13 +1,13 @@
 import { Printer } from "lucide-react";
 import { useWatch } from "react-hook-form";
 import type { LabelSettings } from "#core/api/records/shipments.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { SelectField, SwitchField } from "#ui/form/choice-fields.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useField } from "#ui/form/use-field.ts";
 import type { FormHandle } from "#ui/form/use-form.ts";
-import { FormField } from "#ui/form-field.tsx";
-import { UnitInput } from "#ui/unit-input.tsx";
 import { labelOptionsOf } from "../labels/label-documents.ts";
 import { LabelPreview } from "../labels/label-preview.tsx";
 import { findLabelStock, LABEL_STOCKS } from "../labels/label-stocks.ts";

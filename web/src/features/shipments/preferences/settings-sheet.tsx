@@ -2,12 +2,11 @@ import type { UseQueryResult } from "@tanstack/react-query";
 import { useState } from "react";
 import { z } from "zod";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
-import { Button } from "#ui/button.tsx";
-import { Callout } from "#ui/callout.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { editsOf, keepEdits } from "#ui/form/values.ts";
+import { sendWhole } from "#ui/hooks/use-write.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
-import { Section } from "#ui/section.tsx";
 import {
   Sheet,
   SheetBody,
@@ -16,9 +15,10 @@ import {
   SheetFooter,
   SheetHeader,
   SheetTitle,
-} from "#ui/sheet.tsx";
-import { Spinner } from "#ui/spinner.tsx";
-import { sendWhole } from "#ui/use-write.ts";
+} from "#ui/overlay/sheet.tsx";
+import { Section } from "#ui/page/section.tsx";
+import { Callout } from "#ui/status/callout.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
 import { StepConfirmDialog } from "../plan/step-confirm-dialog.tsx";
 import { useShipmentRoles } from "../plan/use-shipment-roles.ts";
 import { type DefaultsValues, defaultsBody, defaultsValues } from "./defaults-form.ts";

@@ -1,7 +1,7 @@
 import { type ComponentProps, useEffect, useState } from "react";
 import { ASK_AGAIN_MS, mayPass } from "#core/session/recovery.ts";
-import { Input } from "#ui/input.tsx";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
+import { Input } from "#ui/controls/input.tsx";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
 
 interface CommitInputProps extends Omit<ComponentProps<typeof Input>, "value"> {
   value: string | number | null;

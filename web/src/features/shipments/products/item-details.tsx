@@ -2,10 +2,10 @@ import { useQuery } from "@tanstack/react-query";
 import { type ReactNode, useId } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { PlanItem, PlanItemChanges } from "#core/api/records/shipments.ts";
-import { FormField } from "#ui/form-field.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
 import { toNumberOrNull } from "#ui/format.ts";
 import { useMoneyFormatter } from "#ui/money/money-currency.tsx";
-import { Well } from "#ui/surface.tsx";
+import { Well } from "#ui/page/surface.tsx";
 import { ChoiceSelect } from "../plan/choice-select.tsx";
 import { CommitInput } from "./commit-input.tsx";
 

@@ -7,7 +7,7 @@ import {
   IP_RISK_SENSITIVITY_OPTIONS,
   IP_RISK_WINDOW_OPTIONS,
 } from "#features/ip-risk/vocabulary.ts";
-import { choicesFrom } from "#ui/choices.ts";
+import { choicesFrom } from "#ui/controls/choices.ts";
 import type { SourcingSettingsFormValues as Values } from "../criteria-schema.ts";
 
 type TextName = FieldPathByValue<Values, string>;

@@ -1,7 +1,7 @@
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { SubmitButton } from "#ui/form/form.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { footBar } from "#ui/window-foot.ts";
+import { footBar } from "#ui/page/window-foot.ts";
 import type { CriteriaForm } from "./use-sourcing-settings-form.ts";
 
 export const StateDot = ({ unsaved }: { unsaved: boolean }) => (

@@ -1,13 +1,13 @@
 import type { ReactNode } from "react";
 import { useController } from "react-hook-form";
 import { SettingsSection } from "#features/settings/settings-section.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { NativeSelect, Options } from "#ui/controls/native-select.tsx";
+import { Switch } from "#ui/controls/switch.tsx";
+import { Textarea } from "#ui/controls/textarea.tsx";
+import { FieldNote } from "#ui/form/form-field.tsx";
 import { useField } from "#ui/form/use-field.ts";
-import { FieldNote } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
-import { NativeSelect, Options } from "#ui/native-select.tsx";
-import { Switch } from "#ui/switch.tsx";
-import { Textarea } from "#ui/textarea.tsx";
-import { Tooltip, TooltipContent, TooltipTrigger } from "#ui/tooltip.tsx";
+import { Tooltip, TooltipContent, TooltipTrigger } from "#ui/overlay/tooltip.tsx";
 import type { CriteriaField, FieldGroup } from "./field-groups.ts";
 import type { CriteriaForm } from "./use-sourcing-settings-form.ts";
 

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SettingsScope } from "#core/api/records/sourcing.ts";
-import { Button } from "#ui/button.tsx";
-import { DiscardDialog } from "#ui/discard-dialog.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { DiscardDialog } from "#ui/overlay/discard-dialog.tsx";
 import { AFTER_CRITERIA } from "./use-sourcing-settings-form.ts";
 
 const SCOPES = [

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import type { SettingsScope, StoredSourcingSettings } from "#core/api/records/sourcing.ts";
 import { SettingsSection } from "#features/settings/settings-section.tsx";
-import { Disclosure } from "#ui/disclosure.tsx";
+import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { Form } from "#ui/form/form.tsx";
 import { SheetsColumnsField, SheetsFormulaColumnsField } from "../sheets/sheets-columns.tsx";
 import { SheetsTargetsList } from "../sheets/sheets-targets-list.tsx";

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { useWatch } from "react-hook-form";
 import type { SettingsTemplates } from "#core/api/records/sourcing.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { Skeleton } from "#ui/skeleton.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { Skeleton } from "#ui/status/skeleton.tsx";
 import { SETTINGS_TEMPLATE_IDS, SOURCING_SETTINGS_SCHEMA } from "../criteria-schema.ts";
 import { sourcingSettingsToForm } from "../criteria-values.ts";
 import { useSettingsTemplates } from "../use-settings-templates.ts";

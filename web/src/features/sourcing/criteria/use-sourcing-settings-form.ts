@@ -4,9 +4,9 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { SettingsScope, StoredSourcingSettings } from "#core/api/records/sourcing.ts";
 import { type FormHandle, useForm } from "#ui/form/use-form.ts";
 import { keepEdits } from "#ui/form/values.ts";
+import { useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
+import { sendWhole } from "#ui/hooks/use-write.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
-import { useLeaveGuard } from "#ui/use-leave-guard.ts";
-import { sendWhole } from "#ui/use-write.ts";
 import { SOURCING_SETTINGS_SCHEMA, type SourcingSettingsFormValues } from "../criteria-schema.ts";
 import { sourcingSettingsFromForm, sourcingSettingsToForm } from "../criteria-values.ts";
 

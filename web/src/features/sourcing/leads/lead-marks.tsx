@@ -2,10 +2,10 @@
 
 import type { Lead } from "#core/api/records/sourcing.ts";
 import { leadMaxCostState } from "#features/profit/max-cost.ts";
-import { ExplainText, UnknownValue } from "#ui/explain.tsx";
-import { NoMaxCostMark } from "#ui/max-cost.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { ExplainText, UnknownValue } from "#ui/overlay/explain.tsx";
+import { NoMaxCostMark } from "#ui/product/max-cost.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { explainLeadScore, leadScoreText, sortRiskFlags } from "./lead-texts.ts";
 
 export function LeadEligibility({ lead: { eligibility } }: { lead: Lead }) {

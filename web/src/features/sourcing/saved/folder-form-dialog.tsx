@@ -2,7 +2,11 @@ import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import { endpoints } from "#core/api/endpoints.ts";
 import type { SavedFolder, SavedFolderInput } from "#core/api/records/sourcing.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { SwitchField } from "#ui/form/choice-fields.tsx";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
+import { useForm } from "#ui/form/use-form.ts";
 import {
   Dialog,
   DialogClose,
@@ -11,11 +15,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from "#ui/dialog.tsx";
-import { SwitchField } from "#ui/form/choice-fields.tsx";
-import { Form, SubmitButton } from "#ui/form/form.tsx";
-import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
-import { useForm } from "#ui/form/use-form.ts";
+} from "#ui/overlay/dialog.tsx";
 import { SAVED_KEYS } from "../saving/use-save-to-folder.ts";
 
 const FOLDER_SCHEMA = z.object({

@@ -1,10 +1,10 @@
 import { Bookmark, FolderPlus } from "lucide-react";
 import { useState } from "react";
 import type { SavedFolder } from "#core/api/records/sourcing.ts";
-import { Button } from "#ui/button.tsx";
-import { PlaneSwitch } from "#ui/data-plane.tsx";
-import { ListRail, ListRailEntry, ListRailNav } from "#ui/list-rail.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { ListRail, ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { PlaneSwitch } from "#ui/product/data-plane.tsx";
 import { FolderFormDialog } from "./folder-form-dialog.tsx";
 import { SavedItemsPanel } from "./saved-items-panel.tsx";
 import { SharedMark } from "./saved-marks.tsx";

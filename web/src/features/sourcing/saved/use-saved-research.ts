@@ -4,7 +4,7 @@ import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import type { SavedFolder, SavedItem } from "#core/api/records/sourcing.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { useSearchParams } from "#core/session/router-hooks.ts";
-import { mergePlaneLists, planeCount, useRecordPlane } from "#ui/record-planes.ts";
+import { mergePlaneLists, planeCount, useRecordPlane } from "#ui/product/record-planes.ts";
 import { isOwnerOrAdmin } from "#ui/roles.ts";
 import { useSavedFolders } from "../saving/use-save-to-folder.ts";
 import { mergeFolderCounts } from "./folder-counts.ts";

@@ -1,16 +1,16 @@
 import { Plus, Trash2 } from "lucide-react";
 import { type FormEvent, type KeyboardEvent, type SyntheticEvent, useId, useRef, useState } from "react";
 import type { SavedFolder } from "#core/api/records/sourcing.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { Label } from "#ui/controls/label.tsx";
+import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import {
   DropdownMenuCheckboxItem,
   DropdownMenuItem,
   DropdownMenuLabel,
   DropdownMenuSeparator,
-} from "#ui/dropdown-menu.tsx";
-import { Input } from "#ui/input.tsx";
-import { Label } from "#ui/label.tsx";
-import { useCanEdit } from "#ui/use-can-edit.ts";
+} from "#ui/overlay/dropdown-menu.tsx";
 import { NO_FOLDER_LABEL } from "../saved-items.ts";
 import { unmadeFolderName } from "./use-save-to-folder.ts";
 

@@ -6,7 +6,7 @@ import type { SavedItemInput } from "#core/api/records/sourcing.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { createStore } from "#core/session/store.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import {
   folderNameOf,
   matchSavedItems,

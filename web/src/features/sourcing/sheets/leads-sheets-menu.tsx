@@ -4,7 +4,7 @@ import { needsConnection } from "#core/api/api-error.ts";
 import type { DataPlane } from "#core/api/plane.ts";
 import { isOutage } from "#core/session/recovery.ts";
 import { useSendLeadsToSheet, useSheetsTargets } from "#features/integrations/sheets-targets-data.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { countOf } from "#ui/format.ts";
 import {
   Popover,
@@ -13,8 +13,8 @@ import {
   PopoverHeader,
   PopoverTitle,
   PopoverTrigger,
-} from "#ui/popover.tsx";
-import { ErrorState } from "#ui/states.tsx";
+} from "#ui/overlay/popover.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { ConnectSheetsNotice, NewSheetsTarget, OpenSheetLink } from "./new-sheets-target.tsx";
 
 interface Selection {

@@ -3,11 +3,11 @@ import { useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useWatch } from "react-hook-form";
 import { useCreateSheetsTarget } from "#features/integrations/sheets-targets-data.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { SegmentedField } from "#ui/form/choice-fields.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
-import { Link } from "#ui/link.tsx";
-import { StatusText } from "#ui/tone.tsx";
 
 export const ConnectSheetsNotice = () => (
   <p className="text-copy">

@@ -2,11 +2,11 @@ import { ArrowDown, ArrowUp, type LucideIcon, Plus, X } from "lucide-react";
 import { useRef } from "react";
 import { flushSync } from "react-dom";
 import { useController } from "react-hook-form";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
 import { FieldRows } from "#ui/form/field-rows.tsx";
+import { FieldNote } from "#ui/form/form-field.tsx";
 import { useField } from "#ui/form/use-field.ts";
-import { FieldNote } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
 import {
   Sheet,
   SheetClose,
@@ -16,7 +16,7 @@ import {
   SheetHeader,
   SheetTitle,
   SheetTrigger,
-} from "#ui/sheet.tsx";
+} from "#ui/overlay/sheet.tsx";
 import { swapColumn } from "#ui/table/model.ts";
 import { TermWithHelp } from "../criteria/settings-fields.tsx";
 import type { CriteriaForm } from "../criteria/use-sourcing-settings-form.ts";

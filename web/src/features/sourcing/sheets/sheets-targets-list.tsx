@@ -2,11 +2,11 @@ import { Trash2 } from "lucide-react";
 import type { SheetsTarget } from "#core/api/records/integrations.ts";
 import { isOutage } from "#core/session/recovery.ts";
 import { useSheetsTargetActions, useSheetsTargets } from "#features/integrations/sheets-targets-data.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { RenameInput } from "#ui/controls/rename-input.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { formatRelativeTime } from "#ui/format.ts";
-import { RenameInput } from "#ui/rename-input.tsx";
-import { ErrorState } from "#ui/states.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { NewSheetsTarget, OpenSheetLink } from "./new-sheets-target.tsx";
 
 export function SheetsTargetsList() {

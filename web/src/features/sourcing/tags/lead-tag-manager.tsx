@@ -1,6 +1,7 @@
 import { Tags, Trash2 } from "lucide-react";
 import type { LeadTag } from "#core/api/records/sourcing.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { RenameInput } from "#ui/controls/rename-input.tsx";
 import {
   Dialog,
   DialogContent,
@@ -8,9 +9,8 @@ import {
   DialogHeader,
   DialogTitle,
   DialogTrigger,
-} from "#ui/dialog.tsx";
-import { RenameInput } from "#ui/rename-input.tsx";
-import { ToolbarButton } from "#ui/toolbar.tsx";
+} from "#ui/overlay/dialog.tsx";
+import { ToolbarButton } from "#ui/page/toolbar.tsx";
 import { leadTagColor, paletteColorOf } from "./tag-colors.ts";
 import { LeadTagChip, NewTagFields, TAG_NAME_LENGTH, TagColorPicker } from "./tag-parts.tsx";
 import { useLeadTagMutations, useLeadTags } from "./use-lead-tags.ts";

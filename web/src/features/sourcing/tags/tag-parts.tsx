@@ -2,9 +2,9 @@ import { Check, X } from "lucide-react";
 import { RadioGroup } from "radix-ui";
 import { useState } from "react";
 import type { NewLeadTag } from "#core/api/records/sourcing.ts";
-import { Tag } from "#ui/badge.tsx";
-import { Button } from "#ui/button.tsx";
-import { Input } from "#ui/input.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { Tag } from "#ui/display/badge.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { LEAD_TAG_COLORS } from "./tag-colors.ts";
 

@@ -3,7 +3,7 @@ import { useMemo } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import type { LeadTag, NewLeadTag } from "#core/api/records/sourcing.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import { leadTagColor } from "./tag-colors.ts";
 import { tagKey } from "./tag-names.ts";
 

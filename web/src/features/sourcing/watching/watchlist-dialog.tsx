@@ -5,7 +5,13 @@ import { z } from "zod";
 import { endpoints, planeOf, qk } from "#core/api/endpoints.ts";
 import { TARGET_BUY_COST_LABEL } from "#features/alerts/item-facts.ts";
 import { parseCostInput } from "#features/profit/product-helpers.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { SelectField } from "#ui/form/choice-fields.tsx";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { NumberField, TextField } from "#ui/form/text-fields.tsx";
+import { useForm } from "#ui/form/use-form.ts";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { unlessForbidden } from "#ui/hooks/use-write.ts";
 import {
   Dialog,
   DialogClose,
@@ -14,13 +20,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from "#ui/dialog.tsx";
-import { SelectField } from "#ui/form/choice-fields.tsx";
-import { Form, SubmitButton } from "#ui/form/form.tsx";
-import { NumberField, TextField } from "#ui/form/text-fields.tsx";
-import { useForm } from "#ui/form/use-form.ts";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
-import { unlessForbidden } from "#ui/use-write.ts";
+} from "#ui/overlay/dialog.tsx";
 
 const NEW_LIST = "new";
 

@@ -5,16 +5,16 @@ import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { TARGET_BUY_COST_LABEL, watchItemFacts } from "#features/alerts/item-facts.ts";
 import { useAlertRules } from "#features/alerts/use-alert-rules.ts";
 import { isKeepaOrigin, researchLink } from "#features/research/product-links.ts";
-import { UnknownValue } from "#ui/explain.tsx";
+import { Link } from "#ui/controls/link.tsx";
 import { formatCurrency, formatDate } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
-import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
-import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
+import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions.tsx";
 import { Table, TableCaption, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
-import { useWrite } from "#ui/use-write.ts";
 import { SaveToFolderButton, SaveToFolderSubmenu } from "../save-to-folder.tsx";
 import {
   newAlertLink,

@@ -1,12 +1,12 @@
 import { Plus } from "lucide-react";
 import { z } from "zod";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
+import { Input } from "#ui/controls/input.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { FieldNote } from "#ui/form/form-field.tsx";
 import { TextField } from "#ui/form/text-fields.tsx";
 import { useField } from "#ui/form/use-field.ts";
 import { useForm } from "#ui/form/use-form.ts";
-import { FieldNote } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
 import { type PlaneWatchlist, WATCH_ITEM_FORM_SCHEMA } from "./watch-items.ts";
 
 export const NEW_WATCHLIST_FIELD = "new-watchlist-name";

@@ -1,10 +1,10 @@
 import { Bell, Trash2 } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { Button } from "#ui/button.tsx";
-import { ConfirmDialog } from "#ui/confirm-dialog.tsx";
-import { Link } from "#ui/link.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { useWrite } from "#ui/use-write.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { type PlaneWatchlist, watchlistSummary } from "./watch-items.ts";
 import { WatchItemsTable } from "./watch-items-table.tsx";
 import { AddWatchItemForm } from "./watchlist-forms.tsx";

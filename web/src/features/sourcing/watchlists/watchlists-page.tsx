@@ -1,15 +1,15 @@
 import { useQuery } from "@tanstack/react-query";
 import { useState } from "react";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
-import { Button } from "#ui/button.tsx";
-import { PlaneSwitch, researchLabel } from "#ui/data-plane.tsx";
-import { Link } from "#ui/link.tsx";
-import { ListRail, ListRailEntry, ListRailNav } from "#ui/list-rail.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
-import { groupListsByName, planeCount, useRecordPlane } from "#ui/record-planes.ts";
-import { RowsSkeleton } from "#ui/rows-skeleton.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { ListRail, ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { PlaneSwitch, researchLabel } from "#ui/product/data-plane.tsx";
+import { groupListsByName, planeCount, useRecordPlane } from "#ui/product/record-planes.ts";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { RowsSkeleton } from "#ui/status/rows-skeleton.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { NEW_WATCHLIST_FIELD, NewWatchlistForm } from "./watchlist-forms.tsx";
 import { WatchlistPanel } from "./watchlist-panel.tsx";
 

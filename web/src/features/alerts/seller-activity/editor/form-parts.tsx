@@ -1,10 +1,10 @@
 import { X } from "lucide-react";
 import { type ComponentProps, type ReactNode, useEffect, useRef } from "react";
-import { BareButton } from "#ui/bare-button.tsx";
-import { Checkbox } from "#ui/checkbox.tsx";
-import { FormField } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
-import { GROUP_TITLE } from "#ui/text-styles.ts";
+import { BareButton } from "#ui/controls/bare-button.tsx";
+import { Checkbox } from "#ui/controls/checkbox.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { GROUP_TITLE } from "#ui/display/text-styles.ts";
+import { FormField } from "#ui/form/form-field.tsx";
 
 export const OfferWatchFieldset = ({
   title,

@@ -5,8 +5,8 @@ import type {
   OfferWatchSeller,
   OfferWatchSettings,
 } from "#core/api/records/alerts.ts";
+import { looksLikeAsin } from "#ui/controls/typed-text.ts";
 import { isSame, keepEdits, keepListEdits } from "#ui/form/values.ts";
-import { looksLikeAsin } from "#ui/typed-text.ts";
 import { keepChannelEdits } from "../../rule-form/colleague-changes.ts";
 import { choicesOf } from "../use-offer-watch.ts";
 import { manualAsins, OFFER_WATCH_EVENTS, offerWatchChannels, sellersInAlert } from "../vocabulary.ts";

@@ -1,10 +1,10 @@
 import type { MonitoredProduct } from "#core/api/records/alerts.ts";
-import { Button } from "#ui/button.tsx";
-import { Callout } from "#ui/callout.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { SheetBody, SheetFooter } from "#ui/sheet.tsx";
-import { ErrorState } from "#ui/states.tsx";
-import { TextLink } from "#ui/text-link.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { TextLink } from "#ui/controls/text-link.tsx";
+import { SheetBody, SheetFooter } from "#ui/overlay/sheet.tsx";
+import { Callout } from "#ui/status/callout.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { useOfferWatch } from "../use-offer-watch.ts";
 import { isManual } from "../vocabulary.ts";
 import { loadedValue } from "./form-value.ts";

@@ -1,10 +1,10 @@
 /** What the alert tells of, how, and how often it looks: the groups that only owners and admins may change. */
 
-import { Disclosure } from "#ui/disclosure.tsx";
-import { FormField } from "#ui/form-field.tsx";
+import { Disclosure } from "#ui/controls/disclosure.tsx";
+import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { Switch } from "#ui/controls/switch.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { NativeSelect } from "#ui/native-select.tsx";
-import { Switch } from "#ui/switch.tsx";
 import { ALERT_CHANNEL_LABELS, ALERT_CHANNELS } from "../../alert-conditions.ts";
 import { DiscordMissingNote } from "../../rule-form/discord-missing-note.tsx";
 import {

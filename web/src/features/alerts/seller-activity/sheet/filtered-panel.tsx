@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
-import { byLayout } from "#ui/by-layout.tsx";
-import { Panel } from "#ui/panel.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 
 interface FilteredPanelProps {
   title: string;

@@ -1,6 +1,6 @@
 import type { OfferWatchProduct, OfferWatchSeller } from "#core/api/records/alerts.ts";
-import { NativeSelect } from "#ui/native-select.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { offerWatchSellerName, WATCHED_OFFER_STATES } from "../vocabulary.ts";
 
 interface FilterSelectProps {

@@ -2,7 +2,9 @@ import { useQuery } from "@tanstack/react-query";
 import type { ReactNode } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
-import { Answered } from "#ui/answered.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
 import {
   dotted,
   formatDateTime,
@@ -11,11 +13,9 @@ import {
   humanizeLabel,
   yesNo,
 } from "#ui/format.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { PanelSubhead } from "#ui/panel.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
-import { FIGURE_STYLE } from "#ui/text-styles.ts";
+import { PanelSubhead } from "#ui/page/panel.tsx";
+import { Answered } from "#ui/status/answered.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
 import { offerFulfillmentLabel, offerPriceText } from "../vocabulary.ts";
 import { observationText, productLine, shippingText } from "./offer-texts.ts";
 import { ObservationSourceText, WatchedOfferStateText } from "./parts.tsx";

@@ -1,13 +1,13 @@
 import type { OfferWatchProduct } from "#core/api/records/alerts.ts";
 import { researchLink } from "#features/research/product-links.ts";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
+import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { type RowActionSet, RowActions } from "#ui/table/row-actions.tsx";
 import { Table, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
-import { StatusText } from "#ui/tone.tsx";
 import { offerFulfillmentLabel, offerPriceText } from "../vocabulary.ts";
 import { productLine, shippingText } from "./offer-texts.ts";
 import { ObservationSourceText, SECOND_LINE, WatchedOfferStateText } from "./parts.tsx";

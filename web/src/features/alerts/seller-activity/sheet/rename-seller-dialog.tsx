@@ -1,5 +1,8 @@
 import { z } from "zod";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { TextField } from "#ui/form/text-fields.tsx";
+import { useForm } from "#ui/form/use-form.ts";
 import {
   Dialog,
   DialogContent,
@@ -7,10 +10,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from "#ui/dialog.tsx";
-import { Form, SubmitButton } from "#ui/form/form.tsx";
-import { TextField } from "#ui/form/text-fields.tsx";
-import { useForm } from "#ui/form/use-form.ts";
+} from "#ui/overlay/dialog.tsx";
 
 const schema = z.object({ name: z.string().trim() });
 

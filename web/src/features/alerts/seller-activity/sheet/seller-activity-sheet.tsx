@@ -1,7 +1,14 @@
 import { useState } from "react";
 import { parseSellerActivityView, type SellerActivityView } from "#features/seller-tracking/links.ts";
-import { Sheet, SheetBody, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
-import { Tabs, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { Tabs, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
+import {
+  Sheet,
+  SheetBody,
+  SheetContent,
+  SheetDescription,
+  SheetHeader,
+  SheetTitle,
+} from "#ui/overlay/sheet.tsx";
 import { SELLER_ACTIVITY_TITLE } from "../vocabulary.ts";
 import { OfferWatchChecksPanel } from "./checks-panel.tsx";
 import { OfferWatchRunsTable } from "./runs-table.tsx";

@@ -1,5 +1,5 @@
 import type { OfferWatchSeller as Seller } from "#core/api/records/alerts.ts";
-import { matching } from "#ui/typed-text.ts";
+import { matching } from "#ui/controls/typed-text.ts";
 import { offerWatchSellerName } from "../vocabulary.ts";
 
 type Order = (a: Seller, b: Seller) => number;

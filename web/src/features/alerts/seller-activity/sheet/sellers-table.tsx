@@ -1,11 +1,11 @@
 import type { OfferWatchSeller } from "#core/api/records/alerts.ts";
-import { UnknownValue } from "#ui/explain.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { dotted, formatInteger } from "#ui/format.ts";
-import { RelativeTime } from "#ui/relative-time.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { type RowActionSet, RowActions, RowButtons } from "#ui/table/row-actions.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { TableRows } from "#ui/table/table-rows.tsx";
-import { StatusText } from "#ui/tone.tsx";
 import { SECOND_LINE } from "./parts.tsx";
 
 interface SellersTableProps {

@@ -1,16 +1,16 @@
 import { Columns3 } from "lucide-react";
 import { useState } from "react";
 import type { ProfitBreakdown } from "#core/api/records/profit-analytics.ts";
-import { Answered } from "#ui/answered.tsx";
-import { Button } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { TableSkeleton } from "#ui/loading.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { SegmentSwitch } from "#ui/segment-switch.tsx";
-import { EmptyState } from "#ui/states.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { Answered } from "#ui/status/answered.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { ProfitAsOfLine } from "../as-of-line.tsx";
 import type { ProfitChoice } from "../profit-tabs.ts";
 import {

@@ -4,9 +4,9 @@ import type {
   ProfitBreakdownRow,
   ProfitFigures,
 } from "#core/api/records/profit-analytics.ts";
-import { byLayout } from "#ui/by-layout.tsx";
-import { Checkbox } from "#ui/checkbox.tsx";
-import { UnknownValue } from "#ui/explain.tsx";
+import { Checkbox } from "#ui/controls/checkbox.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
 import {
   Table,
   TableBody,

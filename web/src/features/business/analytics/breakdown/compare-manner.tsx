@@ -1,11 +1,11 @@
 import type { ReactNode } from "react";
-import { byLayout } from "#ui/by-layout.tsx";
 import { CHART_INKS } from "#ui/chart/chart-style.tsx";
-import { UnknownValue } from "#ui/explain.tsx";
 import { formatCurrency } from "#ui/format.ts";
-import { LoadingBlock } from "#ui/loading.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { formatCompactMoney } from "#ui/money/money-currency.tsx";
-import { EmptyState } from "#ui/states.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { LoadingBlock } from "#ui/status/loading.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { BREAKDOWN_FIGURES, type BreakdownFigure } from "./breakdown-rows.ts";
 import { bestCompareIndex, bestCompareKey, COMPARE_FIGURES, type CompareSeries } from "./comparison.ts";
 

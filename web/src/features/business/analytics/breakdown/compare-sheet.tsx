@@ -1,12 +1,12 @@
 import { Columns3, Download } from "lucide-react";
 import { useState } from "react";
-import { Answered } from "#ui/answered.tsx";
-import { Bullets } from "#ui/bullets.tsx";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
+import { Bullets } from "#ui/display/bullets.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import type { ProfitPeriod } from "#ui/money/profit-period.ts";
-import { SegmentSwitch } from "#ui/segment-switch.tsx";
-import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/sheet.tsx";
-import { useWrite } from "#ui/use-write.ts";
+import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/overlay/sheet.tsx";
+import { Answered } from "#ui/status/answered.tsx";
 import { ProfitAsOfLine } from "../as-of-line.tsx";
 import { downloadProfitCsv, exportFailureText } from "../profit-exports.ts";
 import { useProfitCompare } from "../use-profit-queries.ts";

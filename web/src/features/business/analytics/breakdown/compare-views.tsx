@@ -1,10 +1,10 @@
 import { Line } from "recharts";
 import type { ProfitComparison } from "#core/api/records/profit-analytics.ts";
-import { Badge } from "#ui/badge.tsx";
 import { ChartLegend, ChartSwatch } from "#ui/chart/chart-legend.tsx";
 import { ChartTooltip, ChartYAxis } from "#ui/chart/chart-parts.tsx";
 import { chartLineProps } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
+import { Badge } from "#ui/display/badge.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
 import { formatFigure } from "../profit-format.ts";
 import { BucketChart } from "../trend/trend-parts.tsx";

@@ -1,10 +1,10 @@
 import type { ComponentProps } from "react";
 import type { ProfitBreakdownRow } from "#core/api/records/profit-analytics.ts";
-import { Badge } from "#ui/badge.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { countOf, dotted, formatInteger } from "#ui/format.ts";
-import { LinkButton } from "#ui/link-button.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
 import { inventoryCostsHref } from "../profit-tabs.ts";
 import { allowedProductImageUrl, type Dimension, isOfProducts } from "./breakdown-rows.ts";

@@ -1,9 +1,9 @@
 import { useMemo, useState } from "react";
 import type { BreakdownDimension } from "#core/api/records/profit-analytics.ts";
-import { byLayout } from "#ui/by-layout.tsx";
+import { matching } from "#ui/controls/typed-text.ts";
+import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import type { ProfitPeriod } from "#ui/money/profit-period.ts";
-import { matching } from "#ui/typed-text.ts";
-import { useDebouncedValue } from "#ui/use-debounced-value.ts";
 import { nextSort } from "../../parts/row-order.ts";
 import { useProfitBreakdown } from "../use-profit-queries.ts";
 import {

@@ -1,6 +1,6 @@
 import type { ProfitDashboard } from "#core/api/records/profit-analytics.ts";
-import { Skeleton } from "#ui/skeleton.tsx";
-import { Surface } from "#ui/surface.tsx";
+import { Surface } from "#ui/page/surface.tsx";
+import { Skeleton } from "#ui/status/skeleton.tsx";
 import { ProfitKpiTile } from "./kpi-tile.tsx";
 
 const KEY_FIGURE_KEYS = ["net_profit", "revenue", "margin_pct", "units"];

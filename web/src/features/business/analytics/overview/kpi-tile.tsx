@@ -1,12 +1,12 @@
 import type { ProfitKpi } from "#core/api/records/profit-analytics.ts";
-import { Badge } from "#ui/badge.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { ExplainText } from "#ui/explain.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { LABEL_STYLE } from "#ui/display/text-styles.ts";
+import { StatusText } from "#ui/display/tone.tsx";
 import { countOf, toNumberOrNull } from "#ui/format.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { UnknownStat } from "#ui/money/metric.tsx";
 import { metricDefinition, moneySourceLabel } from "#ui/money/money.ts";
-import { LABEL_STYLE } from "#ui/text-styles.ts";
-import { StatusText } from "#ui/tone.tsx";
+import { ExplainText } from "#ui/overlay/explain.tsx";
 import { SplitFigure } from "../../parts/split-figure.tsx";
 import { formatFigure, formatKpiValue, isBelowZero, KPI_STATUS_LABELS } from "../profit-format.ts";
 import { ProfitKpiChange } from "./kpi-change.tsx";

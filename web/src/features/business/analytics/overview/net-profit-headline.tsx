@@ -1,8 +1,9 @@
 import type { ProfitDashboard } from "#core/api/records/profit-analytics.ts";
-import { Badge } from "#ui/badge.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { UnknownValue } from "#ui/explain.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
+import { StatusText, toneOf } from "#ui/display/tone.tsx";
 import { formatCurrency } from "#ui/format.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import {
   formatDayRange,
@@ -13,9 +14,8 @@ import {
   verdictSentence,
 } from "#ui/money/money.ts";
 import { useMoneyContext } from "#ui/money/use-money-context.ts";
-import { FIGURE_STYLE } from "#ui/text-styles.ts";
-import { StatusText, toneOf } from "#ui/tone.tsx";
-import { VerdictFigure } from "#ui/verdict-figure.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { VerdictFigure } from "#ui/product/verdict-figure.tsx";
 
 function headlineOf({ kpis, has_data, period, comparison, compare, provenance }: ProfitDashboard) {
   const kpi = kpis.find(({ key }) => key === "net_profit");

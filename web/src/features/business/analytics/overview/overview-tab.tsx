@@ -1,8 +1,8 @@
-import { byLayout } from "#ui/by-layout.tsx";
-import { LoadingBlock } from "#ui/loading.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
-import { Skeleton } from "#ui/skeleton.tsx";
-import { ErrorState } from "#ui/states.tsx";
+import { LoadingBlock } from "#ui/status/loading.tsx";
+import { Skeleton } from "#ui/status/skeleton.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { ProfitAsOfLine } from "../as-of-line.tsx";
 import type { ProfitChoice } from "../profit-tabs.ts";
 import { RevenueProfitTrend } from "../trend/revenue-profit-trend.tsx";

@@ -1,6 +1,6 @@
-import { byLayout } from "#ui/by-layout.tsx";
 import { extentOf } from "#ui/chart/chart-series.ts";
 import { AreaGradient, CHART_COLORS, useChartId } from "#ui/chart/chart-style.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 
 const [WIDTH, HEIGHT] = [120, 32];
 

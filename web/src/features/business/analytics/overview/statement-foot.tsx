@@ -1,10 +1,10 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
-import { Disclosure } from "#ui/disclosure.tsx";
-import { UnknownValue } from "#ui/explain.tsx";
+import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { formatCurrency, formatInteger } from "#ui/format.ts";
 import { METRIC_DEFINITIONS, moneySourceLabel } from "#ui/money/money.ts";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
 import { ArrowLink } from "../../parts/arrow-link.tsx";
 import { FACTS_LINE, NextFact } from "../as-of-line.tsx";
 

@@ -1,12 +1,12 @@
 import type { ReactNode } from "react";
 import type { ProfitDashboard } from "#core/api/records/profit-analytics.ts";
 import { clamp } from "#ui/arithmetic.ts";
-import { ExplainText, UnknownValue } from "#ui/explain.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatCurrency } from "#ui/format.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { formatDayRange, metricDefinition } from "#ui/money/money.ts";
-import { Panel } from "#ui/panel.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { ExplainText, UnknownValue } from "#ui/overlay/explain.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { CHANGE_TONE_CLASS, changeTone, formatKpiDelta, isBelowZero } from "../profit-format.ts";
 import { NetProfitHeadline } from "./net-profit-headline.tsx";
 import { buildStatementLines, type StatementLine } from "./statement-lines.ts";

@@ -1,12 +1,12 @@
 import { useId } from "react";
 import type { ProfitAndLoss } from "#core/api/records/business.ts";
 import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
-import { Figure } from "#ui/figure.tsx";
+import { Figure } from "#ui/display/figure.tsx";
 import { countOf, formatCurrency, formatInteger } from "#ui/format.ts";
 import { signTone } from "#ui/money/metric.tsx";
 import { MetricLine } from "#ui/money/metric-line.tsx";
 import { formatDayRange, METRIC_DEFINITIONS } from "#ui/money/money.ts";
-import { Eyebrow, Surface } from "#ui/surface.tsx";
+import { Eyebrow, Surface } from "#ui/page/surface.tsx";
 import { pctChange } from "../../parts/change.ts";
 import { SplitFigure } from "../../parts/split-figure.tsx";
 import { isBelowZero } from "../profit-format.ts";

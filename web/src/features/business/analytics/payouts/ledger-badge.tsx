@@ -1,4 +1,4 @@
-import { Badge } from "#ui/badge.tsx";
+import { Badge } from "#ui/display/badge.tsx";
 import { NOTHING_POSTED, profitSourceInfo } from "#ui/money/money.ts";
 
 const LEDGER_LABELS = new Map([

@@ -2,11 +2,9 @@ import { Info } from "lucide-react";
 import type { ReactNode } from "react";
 import type { ProfitAndLoss } from "#core/api/records/business.ts";
 import { PriceRibbon } from "#features/profit/price-ribbon.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { Callout } from "#ui/callout.tsx";
-import { ExplainText } from "#ui/explain.tsx";
+import { Link } from "#ui/controls/link.tsx";
 import { formatCurrency, formatPercent, plural } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { MetricValue, signTone } from "#ui/money/metric.tsx";
 import {
@@ -17,6 +15,8 @@ import {
 } from "#ui/money/money.ts";
 import { CurrencyProvider, useMoneyFormatter } from "#ui/money/money-currency.tsx";
 import { COSTS_HREF } from "#ui/money/use-money-context.ts";
+import { ExplainText } from "#ui/overlay/explain.tsx";
+import { Callout } from "#ui/status/callout.tsx";
 import { FACTS_LINE, NextFact } from "../as-of-line.tsx";
 import { LedgerBadge } from "./ledger-badge.tsx";
 

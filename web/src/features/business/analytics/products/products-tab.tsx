@@ -1,9 +1,9 @@
 import { keepPreviousData, useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
-import { Answered } from "#ui/answered.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
+import { Answered } from "#ui/status/answered.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
 import type { ProfitChoice } from "../profit-tabs.ts";
 import { useProfitDashboard } from "../use-profit-queries.ts";
 import { ProductProfitTable } from "./products-table.tsx";

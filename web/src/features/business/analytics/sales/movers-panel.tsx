@@ -1,9 +1,9 @@
 import { ArrowDown, ArrowUp } from "lucide-react";
 import type { MoverMetric, ProfitMover, ProfitSales } from "#core/api/records/profit-analytics.ts";
-import { byLayout } from "#ui/by-layout.tsx";
+import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { dotted, formatInteger } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
-import { SegmentSwitch } from "#ui/segment-switch.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { formatFigure, formatKpiDeltaPct } from "../profit-format.ts";
 import { SALES_LIST, SalesRow } from "./sales-row.tsx";
 

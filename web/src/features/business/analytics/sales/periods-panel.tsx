@@ -1,13 +1,13 @@
 import type { ReactNode } from "react";
 import type { ProfitSales, ProfitSalesPeriod } from "#core/api/records/profit-analytics.ts";
-import { Badge } from "#ui/badge.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { UnknownValue } from "#ui/explain.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { formatDayRange, NOTHING_POSTED } from "#ui/money/money.ts";
-import { Panel } from "#ui/panel.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/table/table.tsx";
-import { StatusText } from "#ui/tone.tsx";
 import { isBelowZero } from "../profit-format.ts";
 
 const TITLE = "Sales and profit by period";

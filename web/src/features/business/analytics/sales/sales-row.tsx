@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { byLayout } from "#ui/by-layout.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
 
 export const SALES_LIST = "divide-y divide-rule text-copy";

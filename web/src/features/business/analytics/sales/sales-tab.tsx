@@ -1,10 +1,10 @@
 import { useState } from "react";
 import type { MoverMetric } from "#core/api/records/profit-analytics.ts";
-import { Answered } from "#ui/answered.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { LoadingBlock, TableSkeleton } from "#ui/loading.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
-import { PanelGrid } from "#ui/panel.tsx";
+import { PanelGrid } from "#ui/page/panel.tsx";
+import { Answered } from "#ui/status/answered.tsx";
+import { LoadingBlock, TableSkeleton } from "#ui/status/loading.tsx";
 import { ProfitAsOfLine } from "../as-of-line.tsx";
 import type { ProfitChoice } from "../profit-tabs.ts";
 import { useProfitSales } from "../use-profit-queries.ts";

@@ -1,12 +1,12 @@
 import type { ProfitMissingCost, ProfitSales } from "#core/api/records/profit-analytics.ts";
-import { Badge } from "#ui/badge.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { dotted, formatCurrency, formatInteger } from "#ui/format.ts";
-import { LinkButton } from "#ui/link-button.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
-import { Panel } from "#ui/panel.tsx";
-import { EmptyState } from "#ui/states.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 import { inventoryCostsHref } from "../profit-tabs.ts";
 import { SALES_LIST, SalesRow } from "./sales-row.tsx";
 

@@ -4,7 +4,7 @@ import { ChartLegend } from "#ui/chart/chart-legend.tsx";
 import { ChartTooltip, ChartYAxis } from "#ui/chart/chart-parts.tsx";
 import { BAR_RADIUS_TOP, CHART_COLORS, chartLineProps } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
-import { SegmentSwitch } from "#ui/segment-switch.tsx";
+import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { MoneyAxis } from "../../parts/money-axis.tsx";
 import { formatFigure } from "../profit-format.ts";
 import type { ProfitChoice } from "../profit-tabs.ts";

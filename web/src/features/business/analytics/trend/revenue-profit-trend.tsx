@@ -1,4 +1,4 @@
-import { byLayout } from "#ui/by-layout.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { AuraTrend } from "./aura-trend.tsx";
 import { SleekTrend } from "./sleek-trend.tsx";
 

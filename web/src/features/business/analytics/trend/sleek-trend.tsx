@@ -14,10 +14,10 @@ import {
   zeroSplitStroke,
 } from "#ui/chart/chart-style.tsx";
 import { ChartTip, TipBody } from "#ui/chart/chart-tip.tsx";
-import { labelIn } from "#ui/choices.ts";
+import { labelIn } from "#ui/controls/choices.ts";
+import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
 import { CHART_STEPS, type ChartStep } from "#ui/money/profit-period.ts";
-import { SegmentSwitch } from "#ui/segment-switch.tsx";
 import { MoneyAxis } from "../../parts/money-axis.tsx";
 import type { ProfitChoice } from "../profit-tabs.ts";
 import { useProfitTrend } from "../use-profit-queries.ts";

@@ -2,7 +2,7 @@ import type { Lead } from "#core/api/records/sourcing.ts";
 import { stageOf } from "#features/sourcing/lead-stages.ts";
 import { meanOf, sum } from "#ui/arithmetic.ts";
 import { toNumberOrNull } from "#ui/format.ts";
-import { LEAD_STATUSES, type LeadStatus } from "#ui/lead-status.ts";
+import { LEAD_STATUSES, type LeadStatus } from "#ui/product/lead-status.ts";
 import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
 
 /** The most pressing first. */

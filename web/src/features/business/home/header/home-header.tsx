@@ -4,11 +4,11 @@ import { useAuth } from "#core/session/desktop-auth-context.tsx";
 import { firstNameOf } from "#core/session/display-name.ts";
 import { useAppNavigate } from "#core/session/router-hooks.ts";
 import { productPageLink } from "#features/research/product-links.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { capitalize, countOf, dotted, isAsin } from "#ui/format.ts";
-import { Input } from "#ui/input.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
-import { SegmentSwitch } from "#ui/segment-switch.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
 import {
   HOME_PERIODS,
   type HomeDashboardData,

@@ -3,11 +3,11 @@ import { type FormEvent, useId, useState } from "react";
 import { toast } from "sonner";
 import { displayNameError } from "#core/session/display-name.ts";
 import { useNamePrompt } from "#core/session/use-name-prompt.ts";
-import { Button } from "#ui/button.tsx";
-import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
-import { Surface } from "#ui/surface.tsx";
-import { failureText } from "#ui/use-write.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
+import { failureText } from "#ui/hooks/use-write.ts";
+import { Surface } from "#ui/page/surface.tsx";
 
 export function NamePrompt() {
   const id = useId();

@@ -2,9 +2,9 @@ import { ArrowRight, X } from "lucide-react";
 import { useState } from "react";
 import { z } from "zod";
 import { readStorageJson, writeStorage } from "#core/session/storage.ts";
-import { Button } from "#ui/button.tsx";
-import { Link } from "#ui/link.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { HomeTile, StepNumber, type TileProps } from "../tile-kit.tsx";
 
 const KEY = "zq.setup";

@@ -1,8 +1,8 @@
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
 import { countOf } from "#ui/format.ts";
-import { LoadingBlock } from "#ui/loading.tsx";
 import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
-import { ErrorState } from "#ui/states.tsx";
+import { LoadingBlock } from "#ui/status/loading.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { dayRangeLabel, dayStatsOf, pendingRun } from "../data/days.ts";
 import { HomeFigure, HomeFigures, HomeSwatch, HomeTile, type TileProps } from "../tile-kit.tsx";
 import { DailyProfitChart, REVENUE_COLOR } from "./daily-profit-chart.tsx";

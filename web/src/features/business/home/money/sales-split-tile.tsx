@@ -1,8 +1,8 @@
 import { type ComponentProps, Fragment, useState } from "react";
-import { Answered } from "#ui/answered.tsx";
-import { LoadingBlock } from "#ui/loading.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
+import { Answered } from "#ui/status/answered.tsx";
+import { LoadingBlock } from "#ui/status/loading.tsx";
 import {
   feeLinesOf,
   type HomeFeeLine,

@@ -1,7 +1,7 @@
-import { Answered } from "#ui/answered.tsx";
 import { dotted, formatInteger, formatPercent, toNumberOrNull } from "#ui/format.ts";
-import { TableSkeleton } from "#ui/loading.tsx";
 import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
+import { Answered } from "#ui/status/answered.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
 import type { HomeDashboardData } from "../data/use-home-dashboard-data.ts";
 import { HomeEmptyNote, HomeTile, type TileProps } from "../tile-kit.tsx";

@@ -1,8 +1,8 @@
 import { ArrowRight, Calculator } from "lucide-react";
 import { useId } from "react";
-import { Link } from "#ui/link.tsx";
-import { PageHeader } from "#ui/page-header.tsx";
-import { Panel } from "#ui/panel.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { PageHeader } from "#ui/page/page-header.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { TILE_ROW } from "../tile-kit.tsx";
 import { OnboardingStep } from "./onboarding-step.tsx";
 import { amazonSteps, DEMO_WORKSPACE_TEXT, DemoButton, demoStep, templateStep } from "./steps.tsx";

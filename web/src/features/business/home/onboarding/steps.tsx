@@ -1,12 +1,12 @@
 import { ShoppingBag } from "lucide-react";
 import { AmazonConnectionCheck } from "#features/integrations/amazon-connection-check.tsx";
 import { useConnectIntegration } from "#features/integrations/use-connect-integration.ts";
-import { Button, type ButtonVariant } from "#ui/button.tsx";
-import { Callout } from "#ui/callout.tsx";
-import { SegmentSwitch } from "#ui/segment-switch.tsx";
-import { Skeleton } from "#ui/skeleton.tsx";
-import { Spinner } from "#ui/spinner.tsx";
-import { ErrorState } from "#ui/states.tsx";
+import { Button, type ButtonVariant } from "#ui/controls/button.tsx";
+import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
+import { Callout } from "#ui/status/callout.tsx";
+import { Skeleton } from "#ui/status/skeleton.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import type { Step } from "./onboarding-step.tsx";
 import type { Onboarding } from "./use-onboarding.ts";
 

@@ -1,6 +1,6 @@
 import { IntegrationStatusChip } from "#features/integrations/integration-status.tsx";
-import { Answered } from "#ui/answered.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
+import { Answered } from "#ui/status/answered.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
 import { HomeTile, type TileProps } from "../tile-kit.tsx";
 
 export function DataConnectionsTile({ d: { queries }, className }: TileProps) {

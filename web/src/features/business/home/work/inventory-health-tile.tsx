@@ -1,7 +1,7 @@
-import { Answered } from "#ui/answered.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { countOf, dotted, formatInteger } from "#ui/format.ts";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { Answered } from "#ui/status/answered.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
 import { type HomeLowStockRow, lowStockRowsOf } from "../data/stock.ts";
 import {

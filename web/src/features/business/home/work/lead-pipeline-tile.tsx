@@ -1,8 +1,8 @@
-import { Answered } from "#ui/answered.tsx";
+import { Link } from "#ui/controls/link.tsx";
 import { countOf, formatInteger, formatPercent } from "#ui/format.ts";
-import { LEAD_STATUS_LABELS } from "#ui/lead-status.ts";
-import { Link } from "#ui/link.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
+import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
+import { Answered } from "#ui/status/answered.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ProductLine } from "../../parts/product-line.tsx";
 import type { HomePipeline } from "../data/pipeline.ts";
 import {

@@ -1,13 +1,13 @@
 import type { Lead } from "#core/api/records/sourcing.ts";
 import { EligibilityBadge } from "#features/eligibility/eligibility-badge.tsx";
 import { PRICE_RIBBON_DOTS, PriceRibbon } from "#features/profit/price-ribbon.tsx";
-import { Answered } from "#ui/answered.tsx";
 import { sumOf } from "#ui/arithmetic.ts";
-import { byLayout } from "#ui/by-layout.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
 import { countOf, formatPercent } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Answered } from "#ui/status/answered.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
 import {
   Table,
   TableBody,

@@ -2,12 +2,12 @@ import { ArrowRight } from "lucide-react";
 import type { Notification } from "#core/api/records/notifications.ts";
 import { isOwnPath } from "#core/api/safe-redirect.ts";
 import { nameSellers } from "#features/notifications/seller-naming.ts";
-import { Answered } from "#ui/answered.tsx";
-import { buttonVariants } from "#ui/button.tsx";
+import { buttonVariants } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { StatusText, TONE_TEXT_CLASS, type Tone } from "#ui/display/tone.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { StatusText, TONE_TEXT_CLASS, type Tone } from "#ui/tone.tsx";
+import { Answered } from "#ui/status/answered.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
 import type { HomeDashboardData } from "../data/use-home-dashboard-data.ts";
 import { HomeEmptyNote, HomeTile, RowLink, type TileProps, TileSection } from "../tile-kit.tsx";
 

@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { useKeptFocus } from "#ui/filter/use-kept-focus.ts";
 import type { ProductFinder } from "../use-product-finder.ts";
 

@@ -1,8 +1,8 @@
 import type { KeepaFinderField, KeepaFinderValue } from "#core/api/records/keepa.ts";
-import { Input } from "#ui/input.tsx";
-import { NativeSelect } from "#ui/native-select.tsx";
-import { hasInvalidInteger } from "#ui/numeric-input.ts";
-import { blankToNull } from "#ui/typed-text.ts";
+import { Input } from "#ui/controls/input.tsx";
+import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { hasInvalidInteger } from "#ui/controls/numeric-input.ts";
+import { blankToNull } from "#ui/controls/typed-text.ts";
 import { FromTo } from "../../explorer/explorer-layout.tsx";
 import { formatKeepaValue, KEEPA_UNIT_SUFFIXES, parseKeepaValue } from "../../keepa-values.ts";
 import { parseListField } from "../simple-filters.ts";

@@ -1,6 +1,6 @@
 import { memo, useState } from "react";
 import type { KeepaFinderField, KeepaFinderSelection } from "#core/api/records/keepa.ts";
-import { Badge } from "#ui/badge.tsx";
+import { Badge } from "#ui/display/badge.tsx";
 import { DisclosureChevron } from "../../explorer/disclosure-chevron.tsx";
 import { RAIL_LABEL } from "../../explorer/explorer-layout.tsx";
 import { countSetFields } from "../sections.ts";

@@ -1,8 +1,8 @@
 import { useDeferredValue, useState } from "react";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Input } from "#ui/input.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ChoiceButton } from "../../explorer/choice-button.tsx";
 import { countSetInSection, FINDER_SECTIONS, filterFieldGroups, sectionOfGroup } from "../sections.ts";
 import type { ProductFinder } from "../use-product-finder.ts";

@@ -2,8 +2,10 @@ import { ClipboardPaste } from "lucide-react";
 import { Fragment, useState } from "react";
 import { keepaApi } from "#core/api/operations/keepa.ts";
 import type { KeepaFinderQuery, KeepaParsedFilters } from "#core/api/records/keepa.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Textarea } from "#ui/controls/textarea.tsx";
 import { formatInteger } from "#ui/format.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
 import {
   Popover,
   PopoverContent,
@@ -11,9 +13,7 @@ import {
   PopoverHeader,
   PopoverTitle,
   PopoverTrigger,
-} from "#ui/popover.tsx";
-import { Textarea } from "#ui/textarea.tsx";
-import { useWrite } from "#ui/use-write.ts";
+} from "#ui/overlay/popover.tsx";
 import { keepaErrorText } from "../../keepa-errors.ts";
 
 const TITLE = "Paste Keepa filters";

@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
 import type { KeepaFinderSelection } from "#core/api/records/keepa.ts";
-import { NativeSelect } from "#ui/native-select.tsx";
-import { UnitInput } from "#ui/unit-input.tsx";
+import { NativeSelect } from "#ui/controls/native-select.tsx";
+import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { FromTo, RAIL_LABEL, RailField } from "../../explorer/explorer-layout.tsx";
 import {
   amazonFilterState,

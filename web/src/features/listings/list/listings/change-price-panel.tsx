@@ -1,10 +1,10 @@
 import { type ReactNode, useId, useState } from "react";
 import { toast } from "sonner";
 import type { Listing, ListingSubmission } from "#core/api/records/listings.ts";
-import { Button } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
-import { UnitInput } from "#ui/unit-input.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { UnitInput } from "#ui/controls/unit-input.tsx";
+import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { AmazonStatusBadge, BadgeRow, SubmissionStatusBadge } from "../../parts/badges.tsx";

@@ -1,9 +1,9 @@
 import { useId, useState } from "react";
 import type { Listing } from "#core/api/records/listings.ts";
-import { Button } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { FormField } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { DEMO_WORKSPACE_NOTICE, useIsDemoWorkspace, useListingPermissions } from "../../data/permissions.ts";
 import { ListingErrorAlert, ListingRoleNotice } from "../../parts/notices.tsx";

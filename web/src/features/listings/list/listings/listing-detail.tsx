@@ -1,11 +1,11 @@
 import type { ReactNode } from "react";
 import type { Listing } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
-import { HeroMetric, Metric } from "#ui/figure.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { HeroMetric, Metric } from "#ui/display/figure.tsx";
+import { TEXT_LINK } from "#ui/display/text-styles.ts";
 import { formatDateTime, formatInteger } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
-import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
-import { TEXT_LINK } from "#ui/text-styles.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { skuSubmissionsLink } from "../../listing-links.ts";
 import { conditionLabel } from "../../offer-terms.ts";

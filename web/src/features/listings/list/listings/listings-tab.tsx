@@ -6,14 +6,14 @@ import type {
   OfferFulfillment,
 } from "#core/api/records/listings.ts";
 import { sumOf } from "#ui/arithmetic.ts";
+import { LinkButton } from "#ui/controls/link-button.tsx";
+import { blankToNull } from "#ui/controls/typed-text.ts";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { LinkButton } from "#ui/link-button.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { EmptyState, ErrorState, NoMatches } from "#ui/states.tsx";
-import { blankToNull } from "#ui/typed-text.ts";
-import { useListFilters } from "#ui/use-list.ts";
+import { useListFilters } from "#ui/hooks/use-list.ts";
+import { Panel } from "#ui/page/panel.tsx";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState, ErrorState, NoMatches } from "#ui/status/states.tsx";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { useListing, useListings } from "../../data/queries.ts";
 import { LISTING_STATUSES } from "../../parts/statuses.ts";

@@ -1,11 +1,11 @@
 import type { ReactNode } from "react";
 import type { Listing } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { countOf, formatInteger } from "#ui/format.ts";
-import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
-import { StatusText } from "#ui/tone.tsx";
 import { conditionLabel } from "../../offer-terms.ts";
 import { Code, ListingStatusBadge, NotReported } from "../../parts/badges.tsx";
 import { ListingSourceLine } from "../../parts/facts.tsx";

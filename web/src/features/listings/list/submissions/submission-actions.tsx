@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { ListingSubmission } from "#core/api/records/listings.ts";
-import { Button, type ButtonVariant } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
+import { Button, type ButtonVariant } from "#ui/controls/button.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { clearFailures, firstFailure } from "../../data/mutations.ts";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { ListingErrorAlert, ListingRoleNotice } from "../../parts/notices.tsx";

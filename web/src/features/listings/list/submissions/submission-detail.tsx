@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import type { ListingSubmission } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
-import { Callout, CalloutDescription, CalloutTitle } from "#ui/callout.tsx";
 import { formatDateTime, formatRelativeTime } from "#ui/format.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
+import { Callout, CalloutDescription, CalloutTitle } from "#ui/status/callout.tsx";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { AmazonStatusBadge, BadgeRow, Code, SubmissionStatusBadge } from "../../parts/badges.tsx";
 import { ListingFactsList } from "../../parts/facts.tsx";

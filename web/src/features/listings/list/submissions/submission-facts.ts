@@ -1,6 +1,6 @@
 import type { ListingSubmission } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
 import { formatDateTime } from "#ui/format.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { conditionLabel } from "../../offer-terms.ts";
 import { humanizeCode, humanizeCodes, moneyText } from "../../parts/words.ts";
 

@@ -1,10 +1,10 @@
 import { X } from "lucide-react";
 import type { SubmissionStatus } from "#core/api/records/listings.ts";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { TableSkeleton } from "#ui/loading.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
-import { useListFilters } from "#ui/use-list.ts";
+import { useListFilters } from "#ui/hooks/use-list.ts";
+import { TableSkeleton } from "#ui/status/loading.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { useListingSubmission, useListingSubmissions } from "../../data/queries.ts";
 import { Note } from "../../parts/notices.tsx";
 import { SUBMISSION_STATUSES } from "../../parts/statuses.ts";

@@ -1,10 +1,10 @@
 import type { ListingSubmission } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
+import { RelativeTime } from "#ui/display/relative-time.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { countOf, dotted } from "#ui/format.ts";
-import { Muted } from "#ui/quiet-line.tsx";
-import { RelativeTime } from "#ui/relative-time.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
-import { StatusText } from "#ui/tone.tsx";
 import { AmazonStatusBadge, Code, NotReported, SubmissionStatusBadge } from "../../parts/badges.tsx";
 import { Note } from "../../parts/notices.tsx";
 import { issueCounts, issuesOrPreview } from "../../parts/statuses.ts";

@@ -1,6 +1,6 @@
 import { toast } from "sonner";
 import type { ListingSubmission } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { SUBMISSION_STATUSES } from "../../parts/statuses.ts";
 import { tellSent } from "../../parts/tell-sent.ts";

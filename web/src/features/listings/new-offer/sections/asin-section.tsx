@@ -1,10 +1,10 @@
 import { Search } from "lucide-react";
 import type { ReactNode } from "react";
-import { Button } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { PlaneMark } from "#ui/data-plane.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { dotted } from "#ui/format.ts";
-import { ProductThumbnail } from "#ui/product-thumbnail.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { PlaneMark } from "#ui/product/data-plane.tsx";
+import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { ListingProvenanceLine } from "../../parts/facts.tsx";
 import { ListingErrorAlert, ListingRoleNotice, Note } from "../../parts/notices.tsx";

@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
-import { Button } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { PlaneMark } from "#ui/data-plane.tsx";
-import { Figure } from "#ui/figure.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Figure } from "#ui/display/figure.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { PlaneMark } from "#ui/product/data-plane.tsx";
 import { useListingPermissions } from "../../data/permissions.ts";
 import { ListingProvenanceLine } from "../../parts/facts.tsx";
 import { Note } from "../../parts/notices.tsx";

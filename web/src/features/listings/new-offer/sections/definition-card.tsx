@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { ProductTypeDefinition } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { BadgeRow } from "../../parts/badges.tsx";
 import { type Fact, ListingFactsList, ListingProvenanceLine } from "../../parts/facts.tsx";
 import { humanizeCode } from "../../parts/words.ts";

@@ -1,10 +1,10 @@
 import { type ComponentProps, type ReactNode, useId } from "react";
 import type { FieldPathByValue } from "react-hook-form";
-import { byLayout } from "#ui/by-layout.tsx";
-import { FormField, fieldA11yProps } from "#ui/form-field.tsx";
+import { UnitInput } from "#ui/controls/unit-input.tsx";
+import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { currencySign } from "#ui/format.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
-import { UnitInput } from "#ui/unit-input.tsx";
 import type { OfferDraft } from "../../offer-draft.ts";
 import type { OfferFlow } from "../use-offer-draft.ts";
 

@@ -1,7 +1,7 @@
 import type { Listing } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
-import { Callout, CalloutDescription, CalloutTitle } from "#ui/callout.tsx";
 import { countOf, dotted } from "#ui/format.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
+import { Callout, CalloutDescription, CalloutTitle } from "#ui/status/callout.tsx";
 import { conditionLabel } from "../../offer-terms.ts";
 import { Code, ListingStatusBadge } from "../../parts/badges.tsx";
 import { moneyText } from "../../parts/words.ts";

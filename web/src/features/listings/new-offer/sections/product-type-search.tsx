@@ -1,9 +1,9 @@
 import { useId, useState } from "react";
 import type { ProductTypeSuggestions, ProductTypeSearch as Search } from "#core/api/records/listings.ts";
-import { Button } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { FormField } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { Code } from "../../parts/badges.tsx";
 import { Note } from "../../parts/notices.tsx";
 

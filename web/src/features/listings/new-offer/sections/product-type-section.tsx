@@ -1,8 +1,8 @@
 import { Check } from "lucide-react";
 import type { CatalogRecord } from "#core/api/records/listings.ts";
-import { Button } from "#ui/button.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
-import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { clearFailures, firstFailure, listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { DEMO_WORKSPACE_NOTICE, useIsDemoWorkspace, useListingPermissions } from "../../data/permissions.ts";
 import { useCatalogItem, useProductType } from "../../data/queries.ts";

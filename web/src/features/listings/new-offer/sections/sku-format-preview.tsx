@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import type { SkuTemplate } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
-import { TextLink } from "#ui/text-link.tsx";
-import { blankToNull } from "#ui/typed-text.ts";
+import { TextLink } from "#ui/controls/text-link.tsx";
+import { blankToNull } from "#ui/controls/typed-text.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { listingErrorMessage } from "../../data/listing-errors.ts";
 import { useSkuTemplates } from "../../data/queries.ts";
 import { useSkuExample } from "../../data/use-sku-example.ts";

@@ -1,10 +1,10 @@
 import { type ReactNode, useState } from "react";
 import type { SkuCheck } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { formatDateTime } from "#ui/format.ts";
-import { StatusText } from "#ui/tone.tsx";
-import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useSkuCheck } from "../../data/queries.ts";
 import { SKU_LENGTH } from "../../offer-terms.ts";
 import { Note } from "../../parts/notices.tsx";

@@ -1,11 +1,11 @@
 import { useId } from "react";
-import { byLayout } from "#ui/by-layout.tsx";
+import { Textarea } from "#ui/controls/textarea.tsx";
+import { ToggleGroup, ToggleGroupItem } from "#ui/controls/toggle-group.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { FormField } from "#ui/form-field.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
 import { currencyCode } from "#ui/format.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { useCurrency } from "#ui/money/money-currency.tsx";
-import { Textarea } from "#ui/textarea.tsx";
-import { ToggleGroup, ToggleGroupItem } from "#ui/toggle-group.tsx";
 import { prepTypeLabel } from "../../amazon-names.ts";
 import { OFFER_CONDITIONS, PREP_CATEGORIES, PREP_TYPES } from "../../offer-terms.ts";
 import { ChoiceField } from "../../parts/choice-field.tsx";

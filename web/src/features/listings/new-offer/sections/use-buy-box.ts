@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { toast } from "sonner";
 import type { BuyBoxRecord } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
 import { dotted, formatDateTime, toNumberOrNull } from "#ui/format.ts";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { operationLabel } from "../../amazon-names.ts";
 import { isNotStored } from "../../data/listing-errors.ts";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";

@@ -1,7 +1,7 @@
 import { toast } from "sonner";
 import type { CatalogRecord } from "#core/api/records/listings.ts";
-import { byLayout } from "#ui/by-layout.tsx";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { isNotStored } from "../../data/listing-errors.ts";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { useCatalogItem } from "../../data/queries.ts";

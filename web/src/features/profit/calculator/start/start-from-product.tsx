@@ -1,14 +1,14 @@
 import { type KeyboardEvent, useId, useRef, useState } from "react";
 import { isNotRun } from "#core/api/api-error.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
-import { Button } from "#ui/button.tsx";
-import { FieldNote, fieldA11yProps } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
-import { Label } from "#ui/label.tsx";
-import { MENU_ITEM, MENU_PANEL } from "#ui/menu-styles.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { Label } from "#ui/controls/label.tsx";
+import { FieldNote, fieldA11yProps } from "#ui/form/form-field.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { Spinner } from "#ui/spinner.tsx";
-import { RAISED_BLOCK } from "#ui/surface.tsx";
+import { MENU_ITEM, MENU_PANEL } from "#ui/overlay/menu-styles.ts";
+import { RAISED_BLOCK } from "#ui/page/surface.tsx";
+import { Spinner } from "#ui/status/spinner.tsx";
 import { useProductLookup } from "./use-product-lookup.ts";
 
 interface StartFromProductProps {

@@ -2,8 +2,8 @@ import { useQuery } from "@tanstack/react-query";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
-import { isValidAsin } from "#ui/product-links.tsx";
-import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
+import { isValidAsin } from "#ui/product/product-links.tsx";
 
 const LOOKUP_PAUSE_MS = 300;
 const MOST_SUGGESTIONS = 6;

@@ -8,13 +8,13 @@ import {
   parseCostInput,
 } from "#features/profit/product-helpers.ts";
 import { QuickFigure } from "#features/profit/quick-figure.tsx";
-import { byLayout } from "#ui/by-layout.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
+import { FIGURE_STYLE, LABEL_STYLE } from "#ui/display/text-styles.ts";
+import { StatusText, TONE_TEXT_CLASS, toneOf } from "#ui/display/tone.tsx";
 import { formatCurrency, formatPercent, toNumberOrNull } from "#ui/format.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { NoMaxCostMark } from "#ui/max-cost.tsx";
+import { byLayout } from "#ui/layout/by-layout.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { FIGURE_STYLE, LABEL_STYLE } from "#ui/text-styles.ts";
-import { StatusText, TONE_TEXT_CLASS, toneOf } from "#ui/tone.tsx";
+import { NoMaxCostMark } from "#ui/product/max-cost.tsx";
 import type { FeeQuoteState } from "./use-exact-fee-quote.ts";
 import { costRoom, feesFigure, inSentence } from "./verdict.ts";
 

@@ -2,7 +2,7 @@ import { type QueryKey, useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductAnalysis, RepriceQuery } from "#core/api/records/research.ts";
 import { toNumberOrNull } from "#ui/format.ts";
-import { useDebouncedValue } from "#ui/use-debounced-value.ts";
+import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 
 const QUOTE_PAUSE_MS = 700;
 const QUOTES = "exact-fees";

@@ -1,9 +1,9 @@
 import type { TargetCheck } from "#core/api/records/profit.ts";
 import { formatTargetValue, targetLabel } from "#features/profit/product-helpers.ts";
 import { targetCheckStatus } from "#features/profit/profit-breakdown.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { capitalize } from "#ui/format.ts";
-import { PanelSubhead } from "#ui/panel.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { PanelSubhead } from "#ui/page/panel.tsx";
 import { SeeTabButton } from "../tabs/see-tab-button.tsx";
 
 interface YourTargetsProps {

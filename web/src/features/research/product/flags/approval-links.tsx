@@ -1,5 +1,5 @@
 import { ExternalLink } from "lucide-react";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 
 export const ApprovalLinks = ({ links }: { links: readonly { href: string; label: string }[] }) =>
   links.length > 0 && (

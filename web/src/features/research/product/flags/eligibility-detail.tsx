@@ -3,12 +3,12 @@ import { ArrowRight } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { ProductEligibility } from "#core/api/records/research.ts";
 import { EligibilityBadge } from "#features/eligibility/eligibility-badge.tsx";
-import { Button } from "#ui/button.tsx";
-import { Disclosure } from "#ui/disclosure.tsx";
-import { ExplainText } from "#ui/explain.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Disclosure } from "#ui/controls/disclosure.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { StatusText, type Tone } from "#ui/display/tone.tsx";
 import { formatDateTime, humanizeLabel } from "#ui/format.ts";
-import { Link } from "#ui/link.tsx";
-import { StatusText, type Tone } from "#ui/tone.tsx";
+import { ExplainText } from "#ui/overlay/explain.tsx";
 import { ApprovalLinks } from "./approval-links.tsx";
 
 const ELIGIBILITY_CONDITION_LABELS: Partial<Record<string, string>> = { new_new: "New" };

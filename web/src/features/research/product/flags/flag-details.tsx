@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { findingPeriodLabel, sectionToFinding } from "#features/eligibility/findings.ts";
-import { Bullets } from "#ui/bullets.tsx";
-import { PanelSubhead } from "#ui/panel.tsx";
+import { Bullets } from "#ui/display/bullets.tsx";
+import { PanelSubhead } from "#ui/page/panel.tsx";
 import { ApprovalLinks } from "./approval-links.tsx";
 import type { ProductFlag } from "./flag-model.ts";
 import { FlagStatusLabel } from "./flag-status.tsx";

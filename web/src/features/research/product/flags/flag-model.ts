@@ -1,8 +1,8 @@
 /** Every check that bears on buying a product, as one line each. */
 
 import type { RiskAnalysisSection } from "#core/api/records/research.ts";
-import { oneOf } from "#ui/choices.ts";
-import type { Tone } from "#ui/tone.tsx";
+import { oneOf } from "#ui/controls/choices.ts";
+import type { Tone } from "#ui/display/tone.tsx";
 
 /** The worst first. */
 const STATUSES = ["bad", "warn", "unknown", "info", "ok"] as const;

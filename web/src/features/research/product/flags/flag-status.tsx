@@ -1,5 +1,5 @@
 import { Fragment } from "react";
-import { StatusText } from "#ui/tone.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { FLAG_STATUSES, type FlagStatus, flagCounts, type ProductFlag } from "./flag-model.ts";
 
 export const FlagStatusLabel = ({ status }: { status: FlagStatus }) => (

@@ -3,7 +3,7 @@
 import type { ProductAnalysis, RiskAnalysisSection } from "#core/api/records/research.ts";
 import type { IpRiskCheckState } from "#features/ip-risk/use-ip-risk-check.ts";
 import { IP_RISK_CATEGORIES } from "#features/ip-risk/vocabulary.ts";
-import { piecesOf } from "#ui/typed-text.ts";
+import { piecesOf } from "#ui/controls/typed-text.ts";
 import type { FlagStatus, IpCheckLine } from "./flag-model.ts";
 
 const UNFINISHED = {

@@ -1,7 +1,7 @@
 import type { ProductEligibility } from "#core/api/records/research.ts";
 import { IpRiskPanel } from "#features/ip-risk/ip-risk-panel.tsx";
 import type { IpRiskCheck } from "#features/ip-risk/use-ip-risk-check.ts";
-import { Panel } from "#ui/panel.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import type { ProductTabsState } from "../tabs/use-product-tabs.ts";
 import { EligibilityDetail } from "./eligibility-detail.tsx";
 import type { ProductFlag } from "./flag-model.ts";

@@ -1,12 +1,12 @@
 import { keepPreviousData, useQuery } from "@tanstack/react-query";
 import { RotateCw } from "lucide-react";
 import { useState } from "react";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { DataStatusBadge } from "#ui/provenance.tsx";
-import { Skeleton } from "#ui/skeleton.tsx";
-import { EmptyState, ErrorState } from "#ui/states.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { DataStatusBadge } from "#ui/product/provenance.tsx";
+import { Skeleton } from "#ui/status/skeleton.tsx";
+import { EmptyState, ErrorState } from "#ui/status/states.tsx";
 import { historyQuery } from "../product-queries.ts";
 import { HistoryFigure } from "./history-figure.tsx";
 import { historyWindow } from "./history-stats.ts";

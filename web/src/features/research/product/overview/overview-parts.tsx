@@ -1,10 +1,10 @@
 import { type ReactNode, useId } from "react";
-import { PlainUnknownValue, UnknownValue } from "#ui/explain.tsx";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
+import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
+import { StatusText, TONE_TEXT_CLASS, type Tone } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { Eyebrow } from "#ui/surface.tsx";
-import { FIGURE_STYLE } from "#ui/text-styles.ts";
-import { StatusText, TONE_TEXT_CLASS, type Tone } from "#ui/tone.tsx";
+import { PlainUnknownValue, UnknownValue } from "#ui/overlay/explain.tsx";
+import { Eyebrow } from "#ui/page/surface.tsx";
 import type { ProductTabKey } from "../tabs/product-tabs.ts";
 import { SeeTabButton } from "../tabs/see-tab-button.tsx";
 

@@ -12,13 +12,13 @@ import {
 import { AssistantAnswerText, stripAnswerCitations } from "#frame/assistant/answer-text.tsx";
 import { AssistantReadOnlyNote } from "#frame/assistant/composer.tsx";
 import { AssistantEngineBadge } from "#frame/assistant/engine-badge.tsx";
-import { Button } from "#ui/button.tsx";
-import { FormField } from "#ui/form-field.tsx";
-import { Panel } from "#ui/panel.tsx";
-import { SampleDataBadge } from "#ui/provenance.tsx";
-import { ErrorState } from "#ui/states.tsx";
-import { Textarea } from "#ui/textarea.tsx";
-import { useWrite } from "#ui/use-write.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { Textarea } from "#ui/controls/textarea.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { Panel } from "#ui/page/panel.tsx";
+import { SampleDataBadge } from "#ui/product/provenance.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 
 const PRODUCT_ASSISTANT_SUGGESTIONS = [
   "Why is Max Cost this value?",

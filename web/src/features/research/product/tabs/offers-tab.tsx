@@ -1,13 +1,13 @@
 import { memo, useMemo } from "react";
 import type { ProductOffer, ProductOffers } from "#core/api/records/research.ts";
-import { Badge } from "#ui/badge.tsx";
-import { PlainUnknownValue, UnknownValue } from "#ui/explain.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { StatCell, StatGrid } from "#ui/display/stat-grid.tsx";
 import { countOf, formatCurrency, formatInteger, yesNo } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
+import { PlainUnknownValue, UnknownValue } from "#ui/overlay/explain.tsx";
+import { Panel } from "#ui/page/panel.tsx";
 import { SellerLocationMap } from "#ui/seller-map/seller-location-map.tsx";
 import { offerLocationPoints } from "#ui/seller-map/seller-locations.ts";
-import { StatCell, StatGrid } from "#ui/stat-grid.tsx";
-import { NotEnoughData } from "#ui/states.tsx";
+import { NotEnoughData } from "#ui/status/states.tsx";
 import { PlainTable } from "#ui/table/plain-table.tsx";
 import { channelSplit, featuredOfferHolder } from "../product-words.ts";
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/tabs.tsx";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { PRODUCT_TABS, productPanelId, productTabId, resolveProductTab } from "./product-tabs.ts";
 import type { ProductTabsState } from "./use-product-tabs.ts";
 

@@ -1,8 +1,8 @@
 import type { ProductAnalysis } from "#core/api/records/research.ts";
 import { AmazonFeeDetail, BreakEvenFigures, ProfitBreakdown } from "#features/profit/profit-breakdown.tsx";
-import { Callout, CalloutDescription, CalloutTitle } from "#ui/callout.tsx";
 import { formatCurrency } from "#ui/format.ts";
-import { Panel } from "#ui/panel.tsx";
+import { Panel } from "#ui/page/panel.tsx";
+import { Callout, CalloutDescription, CalloutTitle } from "#ui/status/callout.tsx";
 
 export function ProfitTab({
   analysis: { profit, fees, fees_error, quick_info },

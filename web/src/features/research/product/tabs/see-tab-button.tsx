@@ -1,5 +1,5 @@
 import { ArrowRight } from "lucide-react";
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { PRODUCT_TABS, type ProductTabKey } from "./product-tabs.ts";
 
 export const SeeTabButton = ({

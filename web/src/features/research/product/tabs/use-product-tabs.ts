@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useLocation } from "react-router";
-import { isMotionAllowed } from "#ui/use-motion.ts";
+import { isMotionAllowed } from "#ui/hooks/use-motion.ts";
 import { type ProductTabKey, productPanelId, resolveProductTab } from "./product-tabs.ts";
 
 /** What lies lower than this share of the window is as good as out of sight. */

@@ -1,12 +1,12 @@
 import { ExternalLink } from "lucide-react";
 import type { Lead } from "#core/api/records/sourcing.ts";
-import { Button } from "#ui/button.tsx";
-import { UnknownValue } from "#ui/explain.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { KeyValueList, KeyValueRow } from "#ui/display/key-value.tsx";
+import { StatusText } from "#ui/display/tone.tsx";
 import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";
-import { KeyValueList, KeyValueRow } from "#ui/key-value.tsx";
-import { LEAD_STATUS_LABELS } from "#ui/lead-status.ts";
-import { Muted } from "#ui/quiet-line.tsx";
-import { StatusText } from "#ui/tone.tsx";
+import { UnknownValue } from "#ui/overlay/explain.tsx";
+import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
+import { Muted } from "#ui/status/quiet-line.tsx";
 import { LEAD_STAGE_TONES, stageOf } from "../../lead-stages.ts";
 import { LeadEligibility } from "../lead-marks.tsx";
 import {

@@ -1,9 +1,9 @@
-import { Button } from "#ui/button.tsx";
+import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
+import { FieldNote } from "#ui/form/form-field.tsx";
 import { TextareaField, TextField } from "#ui/form/text-fields.tsx";
 import { useField } from "#ui/form/use-field.ts";
-import { FieldNote } from "#ui/form-field.tsx";
-import { Well } from "#ui/surface.tsx";
+import { Well } from "#ui/page/surface.tsx";
 import { LEAD_STAGE_OPTIONS } from "../../lead-stages.ts";
 import { LeadTagEditor } from "../../tags/lead-tag-editor.tsx";
 import { type LeadField, leadFieldId } from "./lead-form-values.ts";

@@ -3,7 +3,7 @@ import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import { mayPass } from "#core/session/recovery.ts";
 import type { Unsent } from "#core/session/unsent.ts";
-import { failureText, refresh, tellFailure } from "#ui/use-write.ts";
+import { failureText, refresh, tellFailure } from "#ui/hooks/use-write.ts";
 import { onPlane } from "../lead.ts";
 import { dropEdits, keptUnder, leadInForm, withKeptEdits } from "./kept-edits.ts";
 import { checkLeadPatch } from "./lead-form-values.ts";

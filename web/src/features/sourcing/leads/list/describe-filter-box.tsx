@@ -5,13 +5,13 @@ import { endpoints } from "#core/api/endpoints.ts";
 import type { NlSearchResult } from "#core/api/records/assistant.ts";
 import { AssistantPolicyNotes } from "#frame/assistant/answer-notes.tsx";
 import { AssistantEngineBadge } from "#frame/assistant/engine-badge.tsx";
-import { Badge } from "#ui/badge.tsx";
-import { Button } from "#ui/button.tsx";
-import { FormField } from "#ui/form-field.tsx";
-import { Input } from "#ui/input.tsx";
-import { Muted } from "#ui/quiet-line.tsx";
-import { ErrorState } from "#ui/states.tsx";
-import { useWrite } from "#ui/use-write.ts";
+import { Button } from "#ui/controls/button.tsx";
+import { Input } from "#ui/controls/input.tsx";
+import { Badge } from "#ui/display/badge.tsx";
+import { FormField } from "#ui/form/form-field.tsx";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { Muted } from "#ui/status/quiet-line.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 
 const SHORTEST = 2;
 

@@ -1,9 +1,9 @@
 import { Sparkles } from "lucide-react";
 import { FilterBar } from "#ui/filter/filter-bar.tsx";
 import { SavedSearchesMenu } from "#ui/filter/saved-searches-menu.tsx";
-import { Surface } from "#ui/surface.tsx";
+import { Surface } from "#ui/page/surface.tsx";
+import { ToolbarButton } from "#ui/page/toolbar.tsx";
 import { TableViewOptions } from "#ui/table/table-view-options.tsx";
-import { ToolbarButton } from "#ui/toolbar.tsx";
 import { LeadTagManager } from "../../tags/lead-tag-manager.tsx";
 import { useLeadTags, useLeadTagUsage } from "../../tags/use-lead-tags.ts";
 import { DescribeFilterBox } from "./describe-filter-box.tsx";

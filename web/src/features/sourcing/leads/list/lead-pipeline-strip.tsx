@@ -1,10 +1,10 @@
 import type { KeyboardEvent, ReactNode } from "react";
-import { Figure } from "#ui/figure.tsx";
+import { Figure } from "#ui/display/figure.tsx";
+import { FIGURE_STYLE, LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { countOf, formatInteger, formatPercent } from "#ui/format.ts";
-import { LEAD_STATUS_LABELS, LEAD_STATUSES, type LeadStatus } from "#ui/lead-status.ts";
 import { mergeClasses } from "#ui/merge-classes.ts";
-import { Surface } from "#ui/surface.tsx";
-import { FIGURE_STYLE, LABEL_STYLE } from "#ui/text-styles.ts";
+import { Surface } from "#ui/page/surface.tsx";
+import { LEAD_STATUS_LABELS, LEAD_STATUSES, type LeadStatus } from "#ui/product/lead-status.ts";
 import { LEAD_PIPELINE_GROUPS, leadsIn, type StageCounts } from "../../lead-stages.ts";
 import type { AverageRoi } from "./lead-pages.ts";
 

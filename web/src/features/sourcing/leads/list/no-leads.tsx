@@ -1,8 +1,8 @@
 import type { DataPlane } from "#core/api/plane.ts";
-import { Button } from "#ui/button.tsx";
-import { type PlaneSource, researchLabel } from "#ui/data-plane.tsx";
-import { Link } from "#ui/link.tsx";
-import { EmptyState } from "#ui/states.tsx";
+import { Button } from "#ui/controls/button.tsx";
+import { Link } from "#ui/controls/link.tsx";
+import { type PlaneSource, researchLabel } from "#ui/product/data-plane.tsx";
+import { EmptyState } from "#ui/status/states.tsx";
 
 /** Where the leads of a plane come from. */
 export const LEAD_SOURCES = {

@@ -2,7 +2,7 @@ import { useQuery } from "@tanstack/react-query";
 import { useMemo, useState } from "react";
 import { type DataPlane, endpoints, qk } from "#core/api/endpoints.ts";
 import type { LeadFilterQuery, LeadListQuery, PlaneLead } from "#core/api/records/sourcing.ts";
-import { planeCount, useRecordPlane } from "#ui/record-planes.ts";
+import { planeCount, useRecordPlane } from "#ui/product/record-planes.ts";
 import { type LeadSort, sortText } from "./lead-filters.ts";
 import { type LeadPage, mergedPage, type Paging, pageOfPlane, rangeOf } from "./lead-pages.ts";
 

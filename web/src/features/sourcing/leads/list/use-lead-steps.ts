@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { headerHeight } from "#ui/header-height.ts";
-import { isCovered } from "#ui/overlays.ts";
-import { useWindowKeys } from "#ui/page-keys.ts";
+import { useWindowKeys } from "#ui/keyboard/page-keys.ts";
+import { isCovered } from "#ui/overlay/overlays.ts";
+import { headerHeight } from "#ui/page/header-height.ts";
 import { leadFieldId } from "../inspector/lead-form-values.ts";
 import { leadKey } from "../lead.ts";
 import type { LeadList } from "./use-lead-list.ts";

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import type { LeadFilterQuery, LeadStatus } from "#core/api/records/sourcing.ts";
+import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
+import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import type { PageSize } from "#ui/table/model.ts";
-import { type AddressForm, useAddressState } from "#ui/use-address-state.ts";
-import { useDebouncedValue } from "#ui/use-debounced-value.ts";
 import { toStage } from "../../lead-stages.ts";
 import {
   hasLeadFilters,

@@ -1,13 +1,13 @@
 import { Pencil, Search, SquareCheck } from "lucide-react";
 import { useCallback, useMemo, useState } from "react";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { LEAD_STATUS_LABELS } from "#ui/lead-status.ts";
-import { OpenOnAmazonMenuItem } from "#ui/product-links.tsx";
-import { NoMatches } from "#ui/states.tsx";
+import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";
+import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
+import { OpenOnAmazonMenuItem } from "#ui/product/product-links.tsx";
+import { NoMatches } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { RowAttributes } from "#ui/table/data-table-row.tsx";
 import type { RowActionSet } from "#ui/table/row-actions.tsx";
-import { useLatestCallback } from "#ui/use-latest-callback.ts";
 import { SaveToFolderSubmenu } from "../../save-to-folder.tsx";
 import { useLeadTags } from "../../tags/use-lead-tags.ts";
 import { leadKey, leadName, leadSavedItem, researchAction } from "../lead.ts";

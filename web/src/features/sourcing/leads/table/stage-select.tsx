@@ -1,7 +1,7 @@
 import { type ComponentProps, useState } from "react";
 import type { PlaneLead } from "#core/api/records/sourcing.ts";
-import { LEAD_STATUS_LABELS, type LeadStatus } from "#ui/lead-status.ts";
-import { Select, SelectContent, SelectItem, SelectTrigger } from "#ui/select-menu.tsx";
+import { Select, SelectContent, SelectItem, SelectTrigger } from "#ui/controls/select-menu.tsx";
+import { LEAD_STATUS_LABELS, type LeadStatus } from "#ui/product/lead-status.ts";
 import { LEAD_STAGE_OPTIONS, stageOf, toStage } from "../../lead-stages.ts";
 import { leadName } from "../lead.ts";
 import { useBulkLeadUpdate } from "./use-bulk-lead-update.ts";

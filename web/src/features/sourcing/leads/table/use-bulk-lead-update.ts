@@ -2,8 +2,8 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { LeadBulkAction } from "#core/api/records/sourcing.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { countOf } from "#ui/format.ts";
-import { LEAD_STATUS_LABELS } from "#ui/lead-status.ts";
-import { useWrite } from "#ui/use-write.ts";
+import { useWrite } from "#ui/hooks/use-write.ts";
+import { LEAD_STATUS_LABELS } from "#ui/product/lead-status.ts";
 import type { LeadRef } from "../lead.ts";
 
 interface BulkUpdate {

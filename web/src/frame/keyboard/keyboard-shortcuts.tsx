@@ -1,0 +1,140 @@
+import { Fragment } from "react";
+import { useLayout } from "#ui/layout/store.ts";
+import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from "#ui/overlay/dialog.tsx";
+import { FRAME_OVERLAY_MARK } from "#ui/overlay/overlays.ts";
+import { CATALOG_PAGES } from "../navigation/catalog.ts";
+import { useFocusOnNewPage } from "./focus-page.ts";
+import { GO_TO_KEYS } from "./go-to-keys.ts";
+import { KeyCombo } from "./key-combo.tsx";
+import { formatKeyCombo, isApplePlatform } from "./keys.ts";
+
+interface Shortcut {
+  /** Each of them does it; those of a sequence are pressed one after the other. */
+  keys: string[];
+  what: string;
+  isSequence?: boolean;
+}
+
+const navigationShortcuts = (modB: string): Shortcut[] => [
+  { keys: ["mod+K"], what: "Search: every page, products and commands" },
+  { keys: ["/"], what: "Focus this screen's search box" },
+  { keys: ["mod+J"], what: "Show or hide the assistant panel" },
+  { keys: ["mod+B"], what: modB },
+  { keys: ["?"], what: "Show this list" },
+  { keys: ["Esc"], what: "Close a dialog, panel or menu" },
+];
+
+const NAVIGATION = {
+  sleek: navigationShortcuts("Open the page map: every page of Zanquill"),
+  aura: navigationShortcuts("Collapse or expand the sidebar"),
+};
+
+const GO_TO: Shortcut[] = Object.entries(GO_TO_KEYS).map(([key, href]) => ({
+  keys: ["g", key],
+  what: `Go to ${CATALOG_PAGES.find((page) => page.href === href)?.label ?? href}`,
+  isSequence: true,
+}));
+
+const TABLES: Shortcut[] = [
+  { keys: ["↑", "↓"], what: "Move to the previous or next row" },
+  { keys: ["Home", "End"], what: "First or last row" },
+  { keys: ["PgUp", "PgDn"], what: "Ten rows up or down" },
+  { keys: ["Enter"], what: "Open the row" },
+  { keys: ["Space"], what: "Select or clear the row" },
+  { keys: ["shift+↑", "shift+↓"], what: "Extend the selection" },
+  { keys: ["mod+A"], what: "Select every row on the page" },
+  { keys: ["Esc"], what: "Clear the selection, then leave the table" },
+  { keys: ["→", "←"], what: "Expand or collapse a row's details" },
+  { keys: ["."], what: "Open the row's menu" },
+];
+
+const PAGE: Shortcut[] = [
+  { keys: ["[", "]"], what: "Previous or next item, from an open inspector" },
+  { keys: ["j", "k"], what: "Notifications: next or previous notification" },
+  { keys: ["e"], what: "Notifications: mark the notification read (or unread again)" },
+  { keys: ["x"], what: "Notifications: show or hide its details" },
+];
+
+interface KeyboardShortcutsDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+}
+
+export const KeyboardShortcutsDialog = ({ open, onOpenChange }: KeyboardShortcutsDialogProps) => {
+  const { layout } = useLayout();
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent {...FRAME_OVERLAY_MARK} className="flex flex-col sm:max-w-4xl" {...useFocusOnNewPage()}>
+        <DialogHeader>
+          <DialogTitle>Keyboard shortcuts</DialogTitle>
+          <DialogDescription>
+            Shortcuts work everywhere except while you type in a field. Press g, then a key, to jump to a
+            page.
+          </DialogDescription>
+        </DialogHeader>
+        <div className="-mr-2 grid max-h-[70vh] items-start gap-x-10 gap-y-6 overflow-y-auto pr-2 md:grid-cols-2">
+          <div className="grid gap-6">
+            <ShortcutSection id="sc-navigation" title="Navigation" rows={NAVIGATION[layout]} />
+            <ShortcutSection id="sc-go" title="Jump to a page" rows={GO_TO} />
+          </div>
+          <div className="grid gap-6">
+            <ShortcutSection id="sc-tables" title="Tables" rows={TABLES} />
+            <ShortcutSection id="sc-page" title="Page" rows={PAGE} />
+          </div>
+        </div>
+      </DialogContent>
+    </Dialog>
+  );
+};
+
+interface ShortcutSectionProps {
+  id: string;
+  title: string;
+  rows: Shortcut[];
+}
+
+const ShortcutSection = ({ id, title, rows }: ShortcutSectionProps) => (
+  <section aria-labelledby={id}>
+    <h3 id={id} className="pb-1.5 font-semibold text-subhead">
+      {title}
+    </h3>
+    <table className="w-full text-copy">
+      <tbody>
+        {rows.map((row) => (
+          <tr key={row.what} className="border-rule border-t">
+            <th scope="row" className="py-1 pr-4 text-left font-normal text-ink-2">
+              {row.what}
+            </th>
+            <td className="py-1 text-right">
+              <ShortcutKeys {...row} />
+            </td>
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  </section>
+);
+
+/** A cap for each key that a combination holds down. */
+function capsOf(combo: string): string[] {
+  if (combo.length === 1 || !combo.includes("+")) return [combo];
+  const text = formatKeyCombo(combo);
+  return isApplePlatform() ? [...text] : text.split("+");
+}
+
+const ShortcutKeys = ({ keys, isSequence }: Pick<Shortcut, "keys" | "isSequence">) => (
+  <span className="inline-flex items-center gap-1 whitespace-nowrap">
+    {keys.map((combo, i) => (
+      <Fragment key={combo}>
+        {i > 0 && !isSequence && (
+          <span aria-hidden="true" className="text-ink-3 text-label">
+            /
+          </span>
+        )}
+        {capsOf(combo).map((cap) => (
+          <KeyCombo key={cap} combo={cap} />
+        ))}
+      </Fragment>
+    ))}
+  </span>
+);

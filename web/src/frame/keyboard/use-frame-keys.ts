@@ -1,0 +1,22 @@
+import { isFreeKey, useWindowKeys } from "#ui/keyboard/page-keys.ts";
+import { isFrameCovered } from "#ui/overlay/overlays.ts";
+import { useAssistant } from "../assistant/assistant-state.tsx";
+
+/** The keys that work on every page, with what Mod+B does in the layout. */
+export function useFrameKeys(openShortcuts: () => void, toggleNavigation: () => void): void {
+  const { sheetOpen, setSheetOpen } = useAssistant();
+
+  useWindowKeys((event) => {
+    const hasMod = event.metaKey || event.ctrlKey;
+    const key = event.key.toLowerCase();
+    if (hasMod && !event.shiftKey && !event.altKey && (key === "b" || key === "j")) {
+      event.preventDefault();
+      if (event.repeat || isFrameCovered()) return;
+      if (key === "b") toggleNavigation();
+      else setSheetOpen(!sheetOpen);
+    } else if (key === "?" && isFreeKey(event) && !isFrameCovered()) {
+      event.preventDefault();
+      openShortcuts();
+    }
+  });
+}

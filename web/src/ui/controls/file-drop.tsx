@@ -1,0 +1,97 @@
+import { Upload } from "lucide-react";
+import { type DragEvent, useState } from "react";
+import { formatBytes } from "../format.ts";
+import { FILE_DROP_MAX_BYTES } from "../limits.ts";
+import { mergeClasses } from "../merge-classes.ts";
+import { useDisabled } from "./use-disabled.ts";
+
+interface FileDropProps {
+  /** The types that the file picker offers, as in a file input. A dropped file is checked by size alone. */
+  accept?: string;
+  onFile: (file: File) => void;
+  /** A file that was chosen before this was drawn. */
+  chosen?: File;
+  disabled?: boolean;
+  label?: string;
+  hint?: string;
+  maxBytes?: number;
+  className?: string;
+}
+
+/** Takes one file, dropped or picked, and refuses one above the limit before anything is sent. */
+export function FileDrop({
+  accept,
+  onFile,
+  chosen,
+  disabled = false,
+  label = "Drop a file here or browse",
+  hint,
+  maxBytes = FILE_DROP_MAX_BYTES,
+  className,
+}: FileDropProps) {
+  const [over, setOver] = useState(false);
+  const [selected, setSelected] = useState(chosen);
+  const [error, setError] = useState<string>();
+
+  const take = (file: File | undefined) => {
+    if (!file) return;
+    if (file.size > maxBytes) {
+      setError(`That file is ${formatBytes(file.size)}. The limit is ${formatBytes(maxBytes)}.`);
+      return;
+    }
+    setError(undefined);
+    setSelected(file);
+    onFile(file);
+  };
+
+  const drop = (event: DragEvent) => {
+    event.preventDefault();
+    setOver(false);
+    if (!disabled) take(event.dataTransfer.files[0]);
+  };
+
+  return (
+    <div data-slot="file-drop" className={mergeClasses("grid gap-1.5", className)}>
+      <label
+        data-over={over || undefined}
+        onDragOver={(event) => {
+          event.preventDefault();
+          if (!disabled) setOver(true);
+        }}
+        onDragLeave={({ currentTarget, relatedTarget }) => {
+          if (!currentTarget.contains(relatedTarget as Node | null)) setOver(false);
+        }}
+        onDrop={drop}
+        className={mergeClasses(
+          "grid justify-items-center gap-0.5 rounded-card border border-line-2 border-dashed px-4 py-6 text-center text-copy text-ink-2 outline-focus transition-colors",
+          "hover:border-ink-3 hover:bg-hover has-focus-visible:outline-2 has-focus-visible:outline-offset-2 data-over:border-accent data-over:border-solid data-over:bg-accent-soft",
+          disabled && "opacity-50 hover:border-line-2 hover:bg-transparent",
+        )}
+      >
+        <input
+          type="file"
+          accept={accept}
+          {...useDisabled({ disabled })}
+          className="sr-only"
+          onChange={({ currentTarget }) => {
+            take(currentTarget.files?.[0]);
+            currentTarget.value = "";
+          }}
+        />
+        <Upload aria-hidden="true" className="mb-1.5 size-5 text-ink-3" />
+        <span className="font-medium text-ink">{label}</span>
+        {hint && <span className="text-label text-ink-3">{hint}</span>}
+        {selected && (
+          <span className="mt-1 break-all text-label">
+            Selected: {selected.name} ({formatBytes(selected.size)})
+          </span>
+        )}
+      </label>
+      {error && (
+        <p role="alert" className="text-label text-negative">
+          {error}
+        </p>
+      )}
+    </div>
+  );
+}

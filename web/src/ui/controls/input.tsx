@@ -1,0 +1,24 @@
+import type { ComponentProps } from "react";
+import { mergeClasses } from "../merge-classes.ts";
+import { useDisabled } from "./use-disabled.ts";
+
+/** The look of every text field, without a height. */
+export const FIELD_CLASS = [
+  "w-full min-w-0 rounded-field bg-field text-control text-ink inset-ring inset-ring-line outline-none aura:text-body",
+  "transition-[box-shadow,background-color] placeholder:text-ink-3 hover:inset-ring-line-2",
+  "focus-visible:inset-ring-accent focus-visible:ring-3 focus-visible:ring-focus/25",
+  "disabled:cursor-not-allowed sleek:disabled:opacity-50 aura:disabled:bg-well aura:disabled:opacity-60",
+  "aria-invalid:inset-ring-negative aura:aria-invalid:ring-3 aura:aria-invalid:ring-negative/20",
+].join(" ");
+
+export const Input = ({ className, ...attributes }: ComponentProps<"input">) => (
+  <input
+    data-slot="input"
+    className={mergeClasses(
+      FIELD_CLASS,
+      "h-field px-3 file:mr-3 file:h-full file:border-0 file:border-line file:border-r file:bg-transparent file:pr-3 file:font-medium file:text-ink file:text-inherit",
+      className,
+    )}
+    {...useDisabled(attributes, { readOnly: true })}
+  />
+);

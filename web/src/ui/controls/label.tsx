@@ -1,0 +1,10 @@
+import { Label as Primitive } from "radix-ui";
+import { slotted } from "../slotted.tsx";
+
+export const Label = slotted(
+  Primitive.Root,
+  "label",
+  "flex select-none items-center gap-2 font-medium text-ink-2 text-label",
+  "group-data-[disabled=true]:pointer-events-none group-data-[disabled=true]:opacity-50",
+  "peer-disabled:cursor-not-allowed peer-disabled:opacity-50",
+);

@@ -1,0 +1,78 @@
+import type { KeyboardEvent, ReactNode } from "react";
+import { SEGMENT, SEGMENT_GROUP } from "../display/text-styles.ts";
+import { ARROW_STEPS } from "../keyboard/focus.ts";
+import { mergeClasses } from "../merge-classes.ts";
+import { BareButton } from "./bare-button.tsx";
+
+interface SegmentSwitchProps<Value extends string> {
+  label: string;
+  options: readonly {
+    value: Value;
+    label: ReactNode;
+    title?: string;
+    disabled?: boolean;
+    className?: string;
+  }[];
+  value: string | null | undefined;
+  onChange: (value: Value) => void;
+  /** While a choice is being saved no other is taken, and the focus stays. */
+  busy?: boolean;
+  className?: string;
+}
+
+/** One of a few, as a radio group: one stop of the Tab key, and the arrow keys choose. */
+export function SegmentSwitch<Value extends string>({
+  label,
+  options,
+  value,
+  onChange,
+  busy,
+  className,
+}: SegmentSwitchProps<Value>) {
+  const open = options.filter(({ disabled }) => !disabled);
+  const stop = open.find((option) => option.value === value) ?? open[0];
+  const choose = (next: Value) => !busy && next !== value && onChange(next);
+
+  function step(event: KeyboardEvent<HTMLElement>, from: (typeof options)[number]) {
+    const by = ARROW_STEPS[event.key];
+    if (!by || event.altKey || event.ctrlKey || event.metaKey) return;
+    event.preventDefault();
+    const next = open.at((open.indexOf(from) + by) % open.length);
+    if (busy || !next) return;
+    event.currentTarget.parentElement?.querySelectorAll("button")[options.indexOf(next)]?.focus();
+    choose(next.value);
+  }
+
+  return (
+    <div
+      role="radiogroup"
+      aria-label={label}
+      aria-busy={busy || undefined}
+      data-slot="segment-switch"
+      className={mergeClasses(SEGMENT_GROUP, "max-w-full overflow-x-auto [scrollbar-width:none]", className)}
+    >
+      {options.map((option) => (
+        <BareButton
+          key={option.value}
+          type="button"
+          role="radio"
+          aria-checked={option.value === value}
+          {...(busy && { "aria-disabled": true })}
+          disabled={option.disabled}
+          title={option.title}
+          tabIndex={option === stop ? 0 : -1}
+          data-state={option.value === value ? "active" : undefined}
+          onClick={() => choose(option.value)}
+          onKeyDown={(event) => step(event, option)}
+          className={mergeClasses(
+            SEGMENT,
+            "shrink-0 focus-visible:-outline-offset-2 disabled:opacity-40",
+            option.className,
+          )}
+        >
+          {option.label}
+        </BareButton>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,193 @@
+import { Tabs as Primitive } from "radix-ui";
+import {
+  type ComponentProps,
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from "react";
+import { SEGMENT, SEGMENT_GROUP } from "../display/text-styles.ts";
+import { mergeClasses } from "../merge-classes.ts";
+import { ScrollEdge } from "../page/scroll-edge.tsx";
+import { useScrollEdges } from "../page/use-scroll-edges.ts";
+import { BareButton } from "./bare-button.tsx";
+
+interface TabsState {
+  /** Without panels the row is a choice of one, not a row of tabs. */
+  isFilter: boolean;
+  value: string | undefined;
+  /** Counts a panel in until the returned function is called. */
+  register: () => () => void;
+}
+
+const TabsContext = createContext<TabsState>({ isFilter: false, value: undefined, register: () => () => {} });
+
+interface TabsProps extends ComponentProps<typeof Primitive.Root> {
+  mode?: "tabs" | "filter";
+}
+
+export function Tabs({
+  mode,
+  value,
+  defaultValue,
+  onValueChange,
+  orientation = "horizontal",
+  className,
+  ...attributes
+}: TabsProps) {
+  const [own, setOwn] = useState(defaultValue);
+  const [panels, setPanels] = useState(0);
+  const register = useCallback(() => {
+    setPanels((count) => count + 1);
+    return () => setPanels((count) => count - 1);
+  }, []);
+  const current = value ?? own;
+  const isFilter = mode ? mode === "filter" : panels === 0;
+  const state = useMemo(() => ({ isFilter, value: current, register }), [isFilter, current, register]);
+  return (
+    <TabsContext value={state}>
+      <Primitive.Root
+        data-slot="tabs"
+        data-mode={isFilter ? "filter" : "tabs"}
+        orientation={orientation}
+        value={current ?? ""}
+        onValueChange={(next) => {
+          setOwn(next);
+          onValueChange?.(next);
+        }}
+        className={mergeClasses(
+          "group/tabs flex min-w-0 gap-4",
+          orientation === "horizontal" && "flex-col",
+          className,
+        )}
+        {...attributes}
+      />
+    </TabsContext>
+  );
+}
+
+const ListVariant = createContext<"line" | "segment">("line");
+
+interface TabsListProps extends ComponentProps<typeof Primitive.List> {
+  variant?: "line" | "segment";
+  /** Stays under the app's header while the page scrolls. */
+  sticky?: boolean;
+}
+
+const TABS_LIST_VARIANTS = {
+  line: "flex w-full items-center gap-1 overflow-x-auto [scrollbar-width:none] aura:gap-5 aura:shadow-[inset_0_-1px_0_var(--rule)]",
+  segment: SEGMENT_GROUP,
+};
+
+const EDGE_WIDTH = 48;
+
+/** Brings the chosen tab of a line that scrolls clear of its edges, and moves nothing else. */
+function revealChosen(list: HTMLElement | null): void {
+  const tab = list?.querySelector("[data-state=active]")?.getBoundingClientRect();
+  if (!list || !tab) return;
+  const { left, right } = list.getBoundingClientRect();
+  list.scrollLeft += Math.max(0, tab.right + EDGE_WIDTH - right) - Math.max(0, left + EDGE_WIDTH - tab.left);
+}
+
+export function TabsList({ variant = "line", sticky, className, children, ...attributes }: TabsListProps) {
+  const { isFilter, value } = useContext(TabsContext);
+  const { ref, edges, scrollBy } = useScrollEdges<HTMLDivElement>();
+  const isLine = variant === "line";
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the value says which trigger is the chosen one
+  useEffect(() => revealChosen(ref.current), [value]);
+  return (
+    <ListVariant value={variant}>
+      <Primitive.List
+        ref={ref}
+        data-slot="tabs-list"
+        data-variant={variant}
+        className={mergeClasses(
+          TABS_LIST_VARIANTS[variant],
+          sticky && "sticky top-(--app-header-h) z-20 bg-page sleek:-my-2 sleek:py-2",
+          "group-data-[orientation=vertical]/tabs:w-fit group-data-[orientation=vertical]/tabs:flex-col group-data-[orientation=vertical]/tabs:items-stretch",
+          className,
+        )}
+        {...(isFilter && { role: "radiogroup" })}
+        {...attributes}
+      >
+        {isLine && edges.start && <ScrollEdge slot="tabs-edge" side="start" onScroll={scrollBy} />}
+        {children}
+        {isLine && edges.end && <ScrollEdge slot="tabs-edge" side="end" onScroll={scrollBy} />}
+      </Primitive.List>
+    </ListVariant>
+  );
+}
+
+interface TabsTriggerProps extends ComponentProps<typeof Primitive.Trigger> {
+  count?: ReactNode;
+}
+
+const TRIGGER = {
+  line: [
+    "inline-flex h-7 shrink-0 items-center gap-1.5 whitespace-nowrap rounded-ctl px-2.5 font-medium text-control text-ink-2 -outline-offset-2 transition-[color,background-color,box-shadow,scale] hover:text-ink data-[state=active]:text-ink",
+    "sleek:hover:bg-hover sleek:data-[state=active]:bg-well-2 sleek:motion-safe:enabled:active:scale-97",
+    "aura:h-10 aura:not-focus-visible:rounded-none aura:px-0.5 aura:text-body aura:hover:shadow-[inset_0_-2px_0_var(--line-2)] aura:data-[state=active]:shadow-[inset_0_-2px_0_var(--accent)]",
+  ].join(" "),
+  segment: SEGMENT,
+};
+
+export function TabsTrigger({ value, count, className, children, ...attributes }: TabsTriggerProps) {
+  const tabs = useContext(TabsContext);
+  const variant = useContext(ListVariant);
+  return (
+    <Primitive.Trigger
+      asChild
+      value={value}
+      data-slot="tabs-trigger"
+      className={mergeClasses(
+        TRIGGER[variant],
+        "disabled:pointer-events-none disabled:opacity-40",
+        className,
+      )}
+      {...(tabs.isFilter && {
+        role: "radio",
+        "aria-checked": value === tabs.value,
+        "aria-selected": undefined,
+        "aria-controls": undefined,
+      })}
+      // The focus chooses. The primitive would report a press twice, and draw the ring of the keyboard.
+      onMouseDown={(event) => {
+        const trigger = event.currentTarget;
+        if (event.button !== 0 || event.ctrlKey || trigger === document.activeElement) return;
+        event.preventDefault();
+        trigger.focus({ focusVisible: false });
+      }}
+      // Assistive technology clicks without a press.
+      onClick={(event) => event.currentTarget.focus()}
+      {...attributes}
+    >
+      <BareButton>
+        {children}
+        {count != null && (
+          <span
+            data-slot="tabs-count"
+            className="font-normal text-ink-3 text-meta in-data-[state=active]:text-ink-2"
+          >
+            {count}
+          </span>
+        )}
+      </BareButton>
+    </Primitive.Trigger>
+  );
+}
+
+export function TabsContent({ className, ...attributes }: ComponentProps<typeof Primitive.Content>) {
+  const { register } = useContext(TabsContext);
+  useLayoutEffect(register, [register]);
+  return (
+    <Primitive.Content
+      data-slot="tabs-content"
+      className={mergeClasses("min-w-0 flex-1", className)}
+      {...attributes}
+    />
+  );
+}

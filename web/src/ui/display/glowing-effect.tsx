@@ -1,0 +1,140 @@
+import { useEffect, useRef } from "react";
+import { clamp } from "../arithmetic.ts";
+import { mergeClasses } from "../merge-classes.ts";
+
+interface GlowingEffectProps {
+  /** Pixels by which the light is blurred. */
+  blur?: number;
+  /** The part of the box around its centre, of half its smaller side, where the pointer lights nothing. */
+  inactiveZone?: number;
+  /** Pixels outside the box from which the pointer lights it. */
+  proximity?: number;
+  /** Degrees of light to each side of the pointer. */
+  spread?: number;
+  /** Lights the ring before the pointer ever moved. */
+  glow?: boolean;
+  /** Seconds the light takes to turn towards the pointer. */
+  movementDuration?: number;
+  borderWidth?: number;
+  disabled?: boolean;
+  className?: string;
+}
+
+const COLOURS = ["#e78a53", "#fbcb97", "#5f8787", "#3fa36b"].map(
+  (fallback, index) => `var(--zanquill-glow-${index + 1}, ${fallback})`,
+);
+const GRADIENT = [
+  ...["10% 10%", "90% 20%", "85% 90%", "15% 85%"].map(
+    (place, index) => `radial-gradient(circle at ${place}, ${COLOURS[index]} 0%, transparent 22%)`,
+  ),
+  `repeating-conic-gradient(from 236.84deg, ${[...COLOURS, COLOURS[0]]
+    .map((colour, index) => `${colour} ${index * 5}%`)
+    .join(", ")})`,
+].join(", ");
+
+/** What of the ring shows: an arc around the angle, fading towards both ends. */
+const ARC =
+  "conic-gradient(from calc((var(--glow-angle) - var(--glow-spread)) * 1deg), transparent, black calc(var(--glow-spread) * 1deg), transparent calc(var(--glow-spread) * 2deg))";
+
+/** Lights the border of the positioned box around it towards the pointer. */
+export function GlowingEffect({
+  blur = 0,
+  spread = 20,
+  glow = false,
+  borderWidth = 1,
+  disabled = false,
+  inactiveZone = 0.7,
+  proximity = 0,
+  movementDuration = 2,
+  className,
+}: GlowingEffectProps) {
+  const ref = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (disabled || !ref.current) return;
+    return followPointer(ref.current, { inactiveZone, proximity, movementDuration });
+  }, [disabled, inactiveZone, proximity, movementDuration]);
+
+  if (disabled) return null;
+  return (
+    <div
+      ref={ref}
+      data-glowing-effect=""
+      aria-hidden="true"
+      className={mergeClasses("pointer-events-none absolute inset-0 rounded-[inherit]", className)}
+      style={{
+        "--glow-angle": 0,
+        "--glow-lit": glow ? 1 : 0,
+        "--glow-spread": spread,
+        filter: blur > 0 ? `blur(${blur}px)` : undefined,
+      }}
+    >
+      <div
+        className="absolute rounded-[inherit] transition-opacity duration-300"
+        style={{ inset: -borderWidth, opacity: "var(--glow-lit)", mask: ARC }}
+      >
+        <div
+          className="size-full rounded-[inherit]"
+          style={{
+            border: `${borderWidth}px solid transparent`,
+            background: `${GRADIENT} border-box`,
+            mask: "linear-gradient(black, black) padding-box exclude, linear-gradient(black, black)",
+          }}
+        />
+      </div>
+    </div>
+  );
+}
+
+type Motion = Required<Pick<GlowingEffectProps, "inactiveZone" | "proximity" | "movementDuration">>;
+
+/** Writes angle and light as properties of the element, so that a move of the pointer renders nothing anew. */
+function followPointer(element: HTMLElement, { inactiveZone, proximity, movementDuration }: Motion) {
+  if (matchMedia("(prefers-reduced-motion: reduce), (pointer: coarse)").matches) return;
+  const pointer = { x: 0, y: 0 };
+  let angle = 0;
+  let update = 0;
+  let turn = 0;
+
+  const turnTo = (target: number) => {
+    cancelAnimationFrame(turn);
+    const from = angle;
+    const by = ((((target - from) % 360) + 540) % 360) - 180;
+    const start = performance.now();
+    const step = (now: number) => {
+      const progress = clamp((now - start) / (movementDuration * 1000), 0, 1);
+      angle = from + by * (1 - (1 - progress) ** 4);
+      element.style.setProperty("--glow-angle", String(angle));
+      if (progress < 1) turn = requestAnimationFrame(step);
+    };
+    turn = requestAnimationFrame(step);
+  };
+
+  const light = () => {
+    const { left, top, width, height } = element.getBoundingClientRect();
+    const x = pointer.x - (left + width / 2);
+    const y = pointer.y - (top + height / 2);
+    const isInactive = Math.hypot(x, y) < (inactiveZone * Math.min(width, height)) / 2;
+    const isNear = Math.abs(x) < width / 2 + proximity && Math.abs(y) < height / 2 + proximity;
+    const isLit = isNear && !isInactive;
+    element.style.setProperty("--glow-lit", isLit ? "1" : "0");
+    if (isLit) turnTo((Math.atan2(y, x) * 180) / Math.PI + 90);
+  };
+
+  const schedule = () => {
+    cancelAnimationFrame(update);
+    update = requestAnimationFrame(light);
+  };
+  const move = ({ clientX, clientY }: PointerEvent) => {
+    pointer.x = clientX;
+    pointer.y = clientY;
+    schedule();
+  };
+  window.addEventListener("scroll", schedule, { passive: true });
+  document.body.addEventListener("pointermove", move, { passive: true });
+  return () => {
+    cancelAnimationFrame(update);
+    cancelAnimationFrame(turn);
+    window.removeEventListener("scroll", schedule);
+    document.body.removeEventListener("pointermove", move);
+  };
+}

@@ -1,0 +1,74 @@
+import type { ReactNode } from "react";
+import { clamp } from "../arithmetic.ts";
+import { mergeClasses } from "../merge-classes.ts";
+import { ExplainText } from "../overlay/explain.tsx";
+import { StatusText, type Tone } from "./tone.tsx";
+
+const FILL: Record<Tone, string> = {
+  pass: "bg-positive",
+  warn: "bg-warning",
+  fail: "bg-negative",
+  info: "bg-ink-2",
+  neutral: "bg-ink-2",
+  unknown: "bg-line-2",
+};
+
+interface LevelMeterProps {
+  level?: number | null;
+  max?: number;
+  label: string;
+  text?: ReactNode;
+  tone?: Tone;
+  why?: ReactNode;
+  hideText?: boolean;
+  className?: string;
+}
+
+/** A level out of a few, as segments and in words. */
+export function LevelMeter({
+  level,
+  max = 3,
+  label,
+  text,
+  tone = "neutral",
+  why,
+  hideText = false,
+  className,
+}: LevelMeterProps) {
+  const known = typeof level === "number" && Number.isFinite(level);
+  const shown = known ? clamp(Math.round(level), 0, max) : 0;
+  const inUse = known ? tone : "unknown";
+  const fallback = known ? `${shown} of ${max}` : "Unknown";
+  const content = text ?? fallback;
+  const isPlain = typeof content === "string" || typeof content === "number";
+
+  return (
+    <span
+      data-slot="level-meter"
+      data-level={known ? shown : "unknown"}
+      data-tone={inUse}
+      className={mergeClasses("inline-flex items-center gap-2 whitespace-nowrap", className)}
+    >
+      <span
+        role="img"
+        aria-label={`${label}: ${isPlain ? content : fallback}`}
+        className="inline-flex gap-0.5"
+      >
+        {Array.from({ length: max }, (_, index) => (
+          <span
+            // biome-ignore lint/suspicious/noArrayIndexKey: a segment is its place
+            key={index}
+            aria-hidden="true"
+            data-filled={index < shown || undefined}
+            className={mergeClasses("h-2.5 w-1 rounded-[1px]", index < shown ? FILL[inUse] : "bg-line-2")}
+          />
+        ))}
+      </span>
+      {!hideText && (
+        <StatusText tone={inUse} aria-hidden={(isPlain && !why) || undefined}>
+          <ExplainText why={why}>{content}</ExplainText>
+        </StatusText>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,19 @@
+import { clampPercent } from "../arithmetic.ts";
+import { mergeClasses } from "../merge-classes.ts";
+
+interface PercentTrackProps {
+  percent: number;
+  /** The class that colours the filled part. */
+  fill?: string;
+  className?: string;
+}
+
+/** A thin bar beside a percentage that is also written out. */
+export const PercentTrack = ({ percent, fill = "bg-accent", className }: PercentTrackProps) => (
+  <span
+    aria-hidden="true"
+    className={mergeClasses("block h-1.5 overflow-hidden rounded-pill bg-well-2", className)}
+  >
+    <span className={`block h-full rounded-pill ${fill}`} style={{ width: `${clampPercent(percent)}%` }} />
+  </span>
+);

@@ -1,0 +1,46 @@
+import type { ComponentProps, ElementType } from "react";
+import { mergeClasses } from "../merge-classes.ts";
+
+export type Tone = "pass" | "warn" | "fail" | "info" | "neutral" | "unknown";
+
+export const TONE_TEXT_CLASS: Record<Tone, string> = {
+  pass: "text-positive",
+  warn: "text-warning",
+  fail: "text-negative",
+  info: "text-ink",
+  neutral: "text-ink",
+  unknown: "text-ink-3",
+};
+
+const TONE_OF_SIGNAL: Record<string, Tone> = {
+  up: "pass",
+  positive: "pass",
+  down: "fail",
+  negative: "fail",
+  caution: "warn",
+  idle: "unknown",
+  pending: "neutral",
+};
+
+/** The tone of the word that a record or badge uses; a tone stands for itself. */
+export const toneOf = (signal?: string | null): Tone =>
+  signal ? (TONE_OF_SIGNAL[signal] ?? (signal as Tone)) : "neutral";
+
+interface StatusTextProps extends ComponentProps<"span"> {
+  tone?: Tone;
+  as?: ElementType;
+}
+
+export const StatusText = ({
+  tone = "neutral",
+  as: Element = "span",
+  className,
+  ...attributes
+}: StatusTextProps) => (
+  <Element
+    data-slot="status-text"
+    data-tone={tone}
+    className={mergeClasses("font-medium", TONE_TEXT_CLASS[tone], className)}
+    {...attributes}
+  />
+);

@@ -1,0 +1,109 @@
+import { type ReactNode, useLayoutEffect } from "react";
+import { Label } from "../controls/label.tsx";
+import { mergeClasses } from "../merge-classes.ts";
+
+interface Notes {
+  error?: ReactNode;
+  hint?: ReactNode;
+}
+
+function descriptionId(id: string | undefined, { error, hint }: Notes): string | undefined {
+  if (!id || !(error || hint)) return undefined;
+  return error ? `${id}-error` : `${id}-hint`;
+}
+
+/** What a control needs to point at the notes of its field itself. */
+export const fieldA11yProps = (id: string, error?: ReactNode, hint?: ReactNode) => ({
+  id,
+  "aria-invalid": error ? (true as const) : undefined,
+  "aria-describedby": descriptionId(id, { error, hint }),
+});
+
+interface FormFieldProps extends Notes {
+  label: ReactNode;
+  htmlFor?: string;
+  optional?: boolean;
+  /** For where a heading or a row already says it. */
+  hideLabel?: boolean;
+  children?: ReactNode;
+  className?: string;
+}
+
+export function FormField({
+  label,
+  htmlFor,
+  hint,
+  error,
+  optional,
+  hideLabel,
+  children,
+  className,
+}: FormFieldProps) {
+  const described = descriptionId(htmlFor, { error, hint });
+  useDescription(htmlFor, described);
+  return (
+    <div data-slot="form-field" className={mergeClasses("relative flex min-w-0 flex-col gap-1.5", className)}>
+      <Label htmlFor={htmlFor} className={hideLabel ? "sr-only" : undefined}>
+        {label}
+        {optional && <span className="font-normal text-ink-3">Optional</span>}
+      </Label>
+      {children}
+      <FieldNote id={described} error={error} hint={hint} />
+    </div>
+  );
+}
+
+/** The same for a switch or a checkbox, whose label stands beside it. */
+export function ToggleFormField({
+  label,
+  htmlFor,
+  hint,
+  error,
+  hideLabel,
+  children,
+  className,
+}: FormFieldProps) {
+  const described = descriptionId(htmlFor, { error, hint });
+  useDescription(htmlFor, described);
+  return (
+    <div
+      className={mergeClasses(
+        "relative grid grid-cols-[auto_minmax(0,1fr)] content-start items-center gap-x-2.5 *:[p]:col-start-2",
+        className,
+      )}
+    >
+      {children}
+      <Label htmlFor={htmlFor} className={hideLabel ? "sr-only" : "w-fit font-normal text-copy text-ink"}>
+        {label}
+      </Label>
+      <FieldNote id={described} error={error} hint={hint} />
+    </div>
+  );
+}
+
+/** What stands under a control: its message, or else its hint. */
+export const FieldNote = ({ id, error, hint }: Notes & { id?: string }) =>
+  error ? (
+    <p id={id} role="alert" className="text-label text-negative">
+      {error}
+    </p>
+  ) : (
+    hint && (
+      <p id={id} className="text-ink-3 text-label">
+        {hint}
+      </p>
+    )
+  );
+
+/** Points the control at its note, unless it brought a description of its own. */
+function useDescription(htmlFor: string | undefined, described: string | undefined) {
+  useLayoutEffect(() => {
+    const control = htmlFor ? document.getElementById(htmlFor) : null;
+    if (!control) return;
+    const isOurs = control.hasAttribute("data-field-describedby");
+    if (control.hasAttribute("aria-describedby") && !isOurs) return;
+    for (const name of ["aria-describedby", "data-field-describedby"])
+      if (described) control.setAttribute(name, described);
+      else if (isOurs) control.removeAttribute(name);
+  }, [htmlFor, described]);
+}

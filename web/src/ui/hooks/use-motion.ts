@@ -1,0 +1,41 @@
+import { useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { clamp } from "../arithmetic.ts";
+
+const motionQuery = () => globalThis.matchMedia?.("(prefers-reduced-motion: no-preference)");
+
+function subscribe(notify: () => void) {
+  const query = motionQuery();
+  query?.addEventListener("change", notify);
+  return () => query?.removeEventListener("change", notify);
+}
+
+/** Whether the system leaves motion to the application. */
+export const isMotionAllowed = () => motionQuery()?.matches ?? false;
+export const useMotionAllowed = () => useSyncExternalStore(subscribe, isMotionAllowed);
+
+/** Counts a figure up to its value. What it gives meanwhile are fractions for the caller to format. */
+export function useCountUp(value: number | null, duration = 900): number | null {
+  const isAnimated = useMotionAllowed() && typeof requestAnimationFrame === "function";
+  const [shown, setShown] = useState(0);
+  const reached = useRef(0);
+
+  useEffect(() => {
+    if (!isAnimated || value === null) {
+      reached.current = value ?? 0;
+      setShown(reached.current);
+      return;
+    }
+    const from = reached.current;
+    const start = performance.now();
+    const step = (now: number) => {
+      const progress = clamp((now - start) / duration, 0, 1);
+      if (progress === 1) reached.current = value;
+      else frame = requestAnimationFrame(step);
+      setShown(progress === 1 ? value : from + (value - from) * (1 - (1 - progress) ** 3));
+    };
+    let frame = requestAnimationFrame(step);
+    return () => cancelAnimationFrame(frame);
+  }, [value, duration, isAnimated]);
+
+  return isAnimated && value !== null ? shown : value;
+}

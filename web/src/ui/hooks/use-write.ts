@@ -1,0 +1,295 @@
+import {
+  type MutationKey,
+  type MutationStatus,
+  type QueryClient,
+  type QueryFilters,
+  type QueryKey,
+  useMutation,
+  useMutationState,
+  useQueryClient,
+} from "@tanstack/react-query";
+import { useEffect, useId, useMemo, useRef } from "react";
+import { toast } from "sonner";
+import { isAbort, isApiError } from "#core/api/api-error.ts";
+import { rememberSession } from "#core/session/session-store.ts";
+import { createStore } from "#core/session/store.ts";
+import { type IsOneField, isSame, keepEdits } from "../form/values.ts";
+import { useLatestCallback } from "./use-latest-callback.ts";
+
+/** A key stands for all that begin with it; `{ queryKey, exact: true }` for itself alone. */
+type Refreshed = readonly (QueryKey | QueryFilters)[];
+
+export interface Reactions<Input, Answer> {
+  onSuccess?: (answer: Answer, input: Input) => unknown;
+  onError?: (error: unknown, input: Input) => unknown;
+}
+
+/** Nothing of it happens once the person is in another workspace or session. */
+export interface WriteOptions<Input, Answer> extends Reactions<Input, Answer> {
+  send: (input: Input) => Promise<Answer>;
+  /** Where the answer is kept. A read that began before it doesn't replace it. */
+  stores?: (answer: Answer, input: Input) => QueryKey;
+  /** Read anew afterwards, also after a failure: the write may have happened all the same. */
+  refreshes?: Refreshed | ((input: Input) => Refreshed);
+  /** The write counts as running until that has been read. */
+  waitsForRefresh?: boolean;
+  /** The toast of a success. */
+  says?: string | ((answer: Answer, input: Input) => string | undefined);
+  /**
+   * The one toast of a failure is the service's message, and this text where there is none. A function words it
+   * all. With `false` the page shows the failure itself.
+   */
+  fails?: string | false | ((error: unknown, input: Input) => string | false);
+  /** Writes with one key are one write, wherever they were started and whether or not that page is still open. */
+  key?: MutationKey;
+  /** Every press is sent, each when the one before has ended. */
+  queued?: boolean;
+}
+
+interface WriteState<Answer> {
+  status: MutationStatus;
+  error: unknown;
+  answer?: Answer;
+}
+
+export interface Write<Input = void, Answer = unknown> {
+  /** Sends, unless the same input is on its way already. The reactions are this press's, and end with the view. */
+  run(input: Input, reactions?: Reactions<Input, Answer>): void;
+  /** The same for whoever waits for the answer. Rejects after the failure has been told. */
+  runAsync(input: Input): Promise<Answer>;
+  pending: boolean;
+  /** The inputs that are on their way. */
+  running: readonly Input[];
+  /** What became of the latest write of this input, if it was within the last minutes. */
+  stateOf(input: Input): WriteState<Answer> | undefined;
+  /** The same of the latest write with this `key`, whatever its input and wherever it was started. */
+  last: WriteState<Answer> | undefined;
+  /** Of the latest press. */
+  answer: Answer | undefined;
+  error: unknown;
+  input: Input | undefined;
+  /** Forgets these three. */
+  reset(): void;
+}
+
+/** One press of a control, as the cache keeps it. */
+interface Press<Input, Answer> {
+  input: Input;
+  outcome: Promise<Answer>;
+  /** The cache learns of the end a moment later. */
+  ended?: true;
+}
+
+/** A request that changes something: what is sent, what it refreshes, what it says. */
+export function useWrite<Input = void, Answer = unknown>(
+  options: WriteOptions<Input, Answer>,
+): Write<Input, Answer> {
+  type Own = Press<Input, Answer>;
+  const cache = useQueryClient();
+  const ownKey = useId();
+  const filters = { mutationKey: options.key ?? [ownKey], exact: true };
+
+  const latest = useMutation({
+    mutationKey: filters.mutationKey,
+    mutationFn: (press: Own) => press.outcome,
+    // Without a handler the cache would tell of the failure a second time.
+    onError: () => {},
+  });
+  const all = useMutationState({
+    filters,
+    select: ({ state: { variables, status, error, data } }) => ({
+      press: variables as Own | undefined,
+      status,
+      error,
+      answer: data as Answer | undefined,
+    }),
+  });
+
+  const isShown = useRef(true);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+
+  const start = useLatestCallback((input: Input, reactions: Reactions<Input, Answer> = {}) => {
+    const presses = cache
+      .getMutationCache()
+      .findAll(filters)
+      .map(({ state }) => state);
+    const underWay = presses
+      .filter(({ status }) => status === "pending")
+      .map(({ variables }) => variables as Own)
+      .filter((press) => !press.ended);
+    const twin = options.queued ? undefined : underWay.find((press) => isSame(press.input, input));
+    if (twin) return twin.outcome;
+    const before = options.queued ? underWay.at(-1)?.outcome : undefined;
+    const failed = presses.flatMap(({ error }) => error ?? []);
+    const outcome = carryOut(cache, options, input, before).finally(() => {
+      press.ended = true;
+      withdrawFailures(failed);
+    });
+    const press: Own = { input, outcome };
+    outcome.then(
+      (answer) => isShown.current && reactions.onSuccess?.(answer, input),
+      (error) => isShown.current && !isAbort(error) && reactions.onError?.(error, input),
+    );
+    latest.mutate(press);
+    return outcome;
+  });
+
+  const { data: answer, error, variables: press, reset } = latest;
+  return useMemo(() => {
+    const running = all.flatMap(({ press, status }) => (press && status === "pending" ? [press.input] : []));
+    return {
+      run: start,
+      runAsync: start,
+      pending: running.length > 0,
+      running,
+      stateOf: (input) => all.findLast(({ press }) => press && isSame(press.input, input)),
+      last: all.at(-1),
+      answer,
+      error,
+      input: press?.input,
+      reset,
+    };
+  }, [all, start, answer, error, press, reset]);
+}
+
+async function carryOut<Input, Answer>(
+  cache: QueryClient,
+  {
+    send,
+    stores,
+    refreshes = [],
+    waitsForRefresh,
+    says,
+    fails,
+    onSuccess,
+    onError,
+  }: WriteOptions<Input, Answer>,
+  input: Input,
+  before?: Promise<unknown>,
+): Promise<Answer> {
+  const isCurrent = rememberSession();
+  const readAnew = () => refresh(cache, typeof refreshes === "function" ? refreshes(input) : refreshes);
+
+  let answer: Answer;
+  try {
+    if (before) await before.catch(() => {});
+    stopUnless(isCurrent);
+    answer = await send(input);
+  } catch (error) {
+    stopUnless(isCurrent);
+    if (isAbort(error)) throw error;
+    const words =
+      typeof fails === "function" ? fails(error, input) : fails !== false && failureText(error, fails);
+    if (words) tellFailure(error, words);
+    onError?.(error, input);
+    void readAnew();
+    throw error;
+  }
+
+  stopUnless(isCurrent);
+  if (stores) storeAnswer(cache, stores(answer, input), answer);
+  const words = typeof says === "function" ? says(answer, input) : says;
+  if (words) toast.success(words);
+  await onSuccess?.(answer, input);
+  if (!isCurrent()) return answer;
+  const refreshed = readAnew();
+  if (waitsForRefresh) await refreshed;
+  return answer;
+}
+
+function stopUnless(isCurrent: () => boolean): void {
+  if (!isCurrent()) throw new DOMException("The workspace was left.", "AbortError");
+}
+
+/** The service's message, or `otherwise` for a failure that brings none. */
+export const failureText = (error: unknown, otherwise = "Something went wrong") =>
+  isApiError(error) ? error.message : otherwise;
+
+/** A `fails` with these words for every failure but a missing right, which no second try would mend. */
+export const unlessForbidden = (words: string) => (error: unknown) =>
+  isApiError(error) && error.kind === "forbidden" ? error.message : words;
+
+/** By a toast's id, the failure that it tells of now. */
+const told = createStore<Record<string, unknown>>({});
+
+/** The same failure shows once, however often it happens and whoever words it. */
+export function tellFailure(
+  error: unknown,
+  words = failureText(error),
+  {
+    id = `mutation-error:${failureText(error, words)}`,
+    description,
+  }: { id?: string; description?: string } = {},
+): void {
+  told.set({ ...told.get(), [id]: error });
+  toast.error(words, description ? { id, description } : { id });
+}
+
+/** Closes the toasts of failures that a later try has overtaken. */
+export function withdrawFailures(errors: readonly unknown[]): void {
+  for (const [id, error] of Object.entries(told.get())) if (errors.includes(error)) toast.dismiss(id);
+}
+
+export function storeAnswer(cache: QueryClient, queryKey: QueryKey, answer: unknown): void {
+  void cache.cancelQueries({ queryKey, exact: true });
+  cache.setQueryData(queryKey, answer);
+}
+
+export async function refresh(cache: QueryClient, refreshed: Refreshed): Promise<void> {
+  await Promise.all(
+    refreshed.map((entry) => {
+      const filters: QueryFilters = isKey(entry) ? { queryKey: entry } : entry;
+      // A first read that is under way would be left alone, and bring the state from before the write.
+      for (const query of cache.getQueryCache().findAll({ ...filters, type: "active" }))
+        if (query.state.data === undefined) void query.cancel({ revert: true });
+      return cache.invalidateQueries(filters);
+    }),
+  );
+}
+
+const isKey = (entry: Refreshed[number]): entry is QueryKey => Array.isArray(entry);
+
+/** A `send` for a record that the service only takes whole. It is read right before, so a colleague's change stays. */
+export const sendWhole =
+  <Whole, Answer>(read: () => Promise<Whole>, write: (whole: Whole) => Promise<Answer>) =>
+  async (change: Partial<Whole> | ((stored: Whole) => Whole)): Promise<Answer> => {
+    const isCurrent = rememberSession();
+    const stored = await read();
+    stopUnless(isCurrent);
+    return write(typeof change === "function" ? change(stored) : { ...stored, ...change });
+  };
+
+/** A record as somebody left it in an editor, and as they found it. */
+export interface Edit<Whole> {
+  edited: Whole;
+  before: Whole;
+}
+
+/** The same for an editor: only the edited fields overwrite. Of a record that is gone, the write's answer tells. */
+export const sendEdit = <Whole, Answer>(
+  { edited, before }: Edit<Whole>,
+  read: () => Promise<NoInfer<Whole> | undefined>,
+  write: (whole: Whole) => Promise<Answer>,
+  isOneField?: IsOneField,
+) =>
+  sendWhole(
+    async () => (await read()) ?? edited,
+    write,
+  )((stored) => keepEdits(edited, before, stored, isOneField));
+
+/** A `read` for one record of a list, in the shape in which it is sent. */
+export const readListed =
+  <Listed extends { id: string }, Whole>(
+    list: () => Promise<readonly Listed[]>,
+    id: string,
+    wholeOf: (record: Listed) => Whole,
+  ) =>
+  async () => {
+    const record = (await list()).find((listed) => listed.id === id);
+    return record && wholeOf(record);
+  };

@@ -1,0 +1,73 @@
+import { render, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { useEffect, useState } from "react";
+import { expect, test } from "vitest";
+import { Dialog, DialogContent, DialogTitle } from "../overlay/dialog.tsx";
+import { catchLostFocus } from "./lost-focus.ts";
+
+function Page({ asks = false }) {
+  const [names, setNames] = useState(["A", "B", "C"]);
+  const [isWarned, setWarned] = useState(true);
+  const [asked, ask] = useState<string>();
+  function remove(name?: string) {
+    setNames(names.filter((it) => it !== name));
+    ask(undefined);
+  }
+  useEffect(catchLostFocus, []);
+  return (
+    <main id="main" tabIndex={-1}>
+      <div>
+        {names.map((name) => (
+          <button key={name} type="button" onClick={() => (asks ? ask : remove)(name)}>
+            {name}
+          </button>
+        ))}
+      </div>
+      <Dialog open={asked !== undefined}>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle>Remove it?</DialogTitle>
+          {isWarned && (
+            <button type="button" onClick={() => setWarned(false)}>
+              Understood
+            </button>
+          )}
+          <button type="button" onClick={() => remove(asked)}>
+            Remove
+          </button>
+        </DialogContent>
+      </Dialog>
+    </main>
+  );
+}
+
+async function press(name: string): Promise<void> {
+  screen.getByRole("button", { name }).focus();
+  await userEvent.keyboard("{Enter}");
+}
+
+test.each([
+  ["the next one", "B", "C", false],
+  ["at the end, the one before", "C", "B", false],
+  ["the next one, also after a question", "B", "C", true],
+])("a control that goes away leaves the focus to %s", async (_, pressed, heir, asks) => {
+  render(<Page asks={asks} />);
+  await press(pressed);
+  if (asks) await press("Remove");
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("button", { name: heir })));
+});
+
+test("so does one within a dialog", async () => {
+  render(<Page asks />);
+  await press("A");
+  await press("Understood");
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("button", { name: "Remove" })));
+});
+
+test("a key that is held down doesn't press the neighbour", async () => {
+  render(<Page />);
+  const user = userEvent.setup();
+  await user.keyboard("{Tab}{Enter>}");
+  await waitFor(() => expect(document.activeElement?.textContent).toBe("B"));
+  const held = new KeyboardEvent("keydown", { key: "Enter", repeat: true, cancelable: true });
+  expect(document.activeElement!.dispatchEvent(held)).toBe(false);
+});

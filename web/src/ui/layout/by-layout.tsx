@@ -1,0 +1,38 @@
+import { type ComponentType, createElement } from "react";
+import { getLayoutStyle } from "./store.ts";
+
+/** Stands for a class string; `mergeClasses` and template strings read the active layout's. */
+interface LayoutText {
+  toString(): string;
+}
+
+/**
+ * Joins what the two layouts do differently: components, functions, class strings or tables. Each use
+ * reads the active layout's member. A difference of looks alone needs no pair: write `aura:` or `sleek:`
+ * in the class list.
+ */
+export function byLayout(sleek: string, aura: string): LayoutText;
+export function byLayout<T extends object>(sleek: T, aura: NoInfer<T>): T;
+export function byLayout(sleek: unknown, aura: unknown): unknown {
+  return pairOf(sleek, () => (getLayoutStyle() === "aura" ? aura : sleek));
+}
+
+function pairOf(member: unknown, active: () => unknown): unknown {
+  if (typeof member === "string") return { toString: () => active() as string };
+  if (typeof member === "function")
+    return (...args: unknown[]) => (active() as (...args: unknown[]) => unknown)(...args);
+  if (typeof member === "object" && member !== null && "$$typeof" in member)
+    return (props: object) => createElement(active() as ComponentType, props);
+  return new Proxy(
+    {},
+    {
+      get: (_, key) => Reflect.get(active() as object, key),
+      has: (_, key) => Reflect.has(active() as object, key),
+      ownKeys: () => Reflect.ownKeys(active() as object),
+      getOwnPropertyDescriptor: (_, key) => {
+        const property = Reflect.getOwnPropertyDescriptor(active() as object, key);
+        return property && { ...property, configurable: true };
+      },
+    },
+  );
+}

@@ -1,0 +1,94 @@
+import { type ReactElement, type ReactNode, useState } from "react";
+import { Button } from "../controls/button.tsx";
+import { Input } from "../controls/input.tsx";
+import { Label } from "../controls/label.tsx";
+import { Dialog, DialogTrigger } from "./dialog.tsx";
+import { Question } from "./question.tsx";
+
+interface ConfirmDialogProps {
+  /** The element that opens the dialog. Without one it is open for as long as it is drawn. */
+  trigger?: ReactElement;
+  onClose?(): void;
+  title: ReactNode;
+  description: ReactNode;
+  confirmLabel?: ReactNode;
+  cancelLabel?: ReactNode;
+  /** What must be typed, to the letter, before the action can run. */
+  confirmText?: string;
+  onConfirm(): unknown;
+  pending?: boolean;
+}
+
+/** Asks before something is destroyed. */
+export function ConfirmDialog({
+  trigger,
+  onClose,
+  title,
+  description,
+  confirmLabel = "Delete",
+  cancelLabel,
+  confirmText,
+  onConfirm,
+  pending = false,
+}: ConfirmDialogProps) {
+  const [isOpen, setOpen] = useState(false);
+  const [typed, setTyped] = useState("");
+  const [isRunning, setRunning] = useState(false);
+  const isBusy = pending || isRunning;
+
+  function changeOpen(open: boolean) {
+    setOpen(open);
+    if (open) return;
+    setTyped("");
+    onClose?.();
+  }
+
+  async function confirm() {
+    setRunning(true);
+    try {
+      await onConfirm();
+      changeOpen(false);
+    } catch {
+      // Whoever gave the action tells of its failure; the dialog stays for another try.
+    } finally {
+      setRunning(false);
+    }
+  }
+
+  return (
+    <Dialog open={isOpen || !trigger} onOpenChange={changeOpen}>
+      {trigger && <DialogTrigger asChild>{trigger}</DialogTrigger>}
+      <Question
+        title={title}
+        description={description}
+        cancelLabel={cancelLabel}
+        action={
+          <Button
+            variant="destructive"
+            loading={isBusy}
+            disabled={isBusy || (confirmText !== undefined && typed !== confirmText)}
+            onClick={confirm}
+          >
+            {confirmLabel}
+          </Button>
+        }
+      >
+        {confirmText !== undefined && (
+          <div className="grid gap-1.5">
+            <Label htmlFor="confirm-text">
+              <span>
+                Type <span className="font-medium text-ink">{confirmText}</span> to confirm
+              </span>
+            </Label>
+            <Input
+              id="confirm-text"
+              autoComplete="off"
+              value={typed}
+              onChange={(event) => setTyped(event.target.value)}
+            />
+          </div>
+        )}
+      </Question>
+    </Dialog>
+  );
+}

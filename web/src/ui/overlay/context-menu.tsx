@@ -1,0 +1,139 @@
+import { Slot } from "radix-ui";
+import {
+  type ComponentProps,
+  createContext,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  use,
+  useRef,
+  useState,
+} from "react";
+import { createPortal } from "react-dom";
+import { slotted } from "../slotted.tsx";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from "./dropdown-menu.tsx";
+
+interface Opening {
+  x: number;
+  y: number;
+  byKey: boolean;
+  /** What has the focus afterwards. */
+  home: HTMLElement | null;
+}
+
+const SetOpening = createContext<(opening: Opening | null) => void>(() => {});
+const CurrentOpening = createContext<Opening | null>(null);
+
+/**
+ * A dropdown menu that hangs on a point, so it takes the entries and submenus of one. Nothing of it is built until
+ * it opens: a thousand rows may each have their own.
+ */
+export function ContextMenu({ children }: { children: ReactNode }) {
+  const [opening, setOpening] = useState<Opening | null>(null);
+  return (
+    <SetOpening value={setOpening}>
+      <CurrentOpening value={opening}>{children}</CurrentOpening>
+    </SetOpening>
+  );
+}
+
+/** Opens the menu of the area that an element stands in, at the element's lower left corner. */
+export function openContextMenuAt(element: Element, byKey: boolean): void {
+  const { left, bottom } = element.getBoundingClientRect();
+  const place = { clientX: left, clientY: bottom, button: byKey ? 0 : RIGHT_BUTTON };
+  element.dispatchEvent(
+    new globalThis.MouseEvent("contextmenu", { bubbles: true, cancelable: true, ...place }),
+  );
+}
+
+const RIGHT_BUTTON = 2;
+
+interface TriggerProps extends ComponentProps<"div"> {
+  asChild?: boolean;
+  disabled?: boolean;
+}
+
+/**
+ * The area, as a rule a table row with `asChild`, whose right click opens the menu. On a row without a menu button
+ * "." does, too.
+ */
+export function ContextMenuTrigger({ asChild, disabled, ...attributes }: TriggerProps) {
+  const setOpening = use(SetOpening);
+  const isOpen = use(CurrentOpening) !== null;
+
+  function onContextMenu(event: MouseEvent<HTMLElement>): void {
+    const { currentTarget: area, target, clientX: x, clientY: y } = event;
+    // The events of a dialog or popover that was written in the area pass through it, too.
+    if (event.defaultPrevented || !(target instanceof Element) || !area.contains(target)) return;
+    event.preventDefault();
+    const home = area.hasAttribute("tabindex") ? area : target.closest<HTMLElement>("a,button");
+    home?.focus({ preventScroll: true });
+    setOpening({ x, y, home, byKey: event.button !== RIGHT_BUTTON });
+  }
+
+  const Area = asChild ? Slot.Root : "div";
+  return (
+    <Area
+      // An element given as the child keeps its own mark, and the look that hangs on it.
+      {...(!asChild && { "data-slot": "context-menu-trigger" })}
+      data-menu-open={isOpen || undefined}
+      {...(!disabled && { onContextMenu, onKeyDown: openByKey })}
+      {...attributes}
+    />
+  );
+}
+
+function openByKey(event: KeyboardEvent<HTMLElement>): void {
+  const { key, target, currentTarget: area } = event;
+  if (key !== "." || target !== area || event.ctrlKey || event.metaKey || event.altKey) return;
+  if (!area.querySelector("[data-row-menu]")) openContextMenuAt(area, true);
+}
+
+type ContentProps = ComponentProps<typeof DropdownMenuContent>;
+
+export function ContextMenuContent(props: ContentProps) {
+  const opening = use(CurrentOpening);
+  return opening && <OpenMenu opening={opening} {...props} />;
+}
+
+function OpenMenu({ opening: { x, y, byKey, home }, ...attributes }: ContentProps & { opening: Opening }) {
+  const setOpening = use(SetOpening);
+  const startsOnEntry = useRef(byKey);
+  return (
+    <DropdownMenu open onOpenChange={() => setOpening(null)}>
+      {createPortal(
+        <DropdownMenuTrigger asChild aria-controls={undefined}>
+          <span aria-hidden="true" className="fixed" style={{ left: x, top: y }} />
+        </DropdownMenuTrigger>,
+        document.body,
+      )}
+      <DropdownMenuContent
+        data-slot="context-menu-content"
+        aria-labelledby={undefined}
+        sideOffset={2}
+        onFocus={({ currentTarget: menu }) => {
+          if (!startsOnEntry.current) return;
+          startsOnEntry.current = false;
+          menu.querySelector<HTMLElement>("[role^=menuitem]:not([data-disabled])")?.focus();
+        }}
+        onCloseAutoFocus={(event) => {
+          event.preventDefault();
+          // What the chosen entry opened keeps the focus.
+          if (document.activeElement === document.body) home?.focus({ preventScroll: true });
+        }}
+        {...attributes}
+      />
+    </DropdownMenu>
+  );
+}
+
+export const ContextMenuItem = slotted(DropdownMenuItem, "context-menu-item");
+export const ContextMenuLabel = slotted(DropdownMenuLabel, "context-menu-label");
+export const ContextMenuSeparator = slotted(DropdownMenuSeparator, "context-menu-separator");

@@ -1,0 +1,38 @@
+import type { ReactNode } from "react";
+import { Button } from "../controls/button.tsx";
+import { Dialog } from "./dialog.tsx";
+import { Question } from "./question.tsx";
+
+interface DiscardDialogProps {
+  open: boolean;
+  title: ReactNode;
+  description: ReactNode;
+  confirmLabel: ReactNode;
+  onConfirm(): void;
+  onCancel(): void;
+}
+
+/** Asks before unsaved changes are thrown away. */
+export const DiscardDialog = ({
+  open,
+  title,
+  description,
+  confirmLabel,
+  onConfirm,
+  onCancel,
+}: DiscardDialogProps) => (
+  <Dialog open={open} onOpenChange={(next) => next || onCancel()}>
+    <Question
+      data-testid="discard-draft-dialog"
+      title={title}
+      description={description}
+      cancelLabel="Keep editing"
+      focusesCancel
+      action={
+        <Button variant="danger" onClick={onConfirm}>
+          {confirmLabel}
+        </Button>
+      }
+    />
+  </Dialog>
+);

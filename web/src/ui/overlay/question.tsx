@@ -1,0 +1,49 @@
+import type { ComponentProps, ReactNode } from "react";
+import { Button } from "../controls/button.tsx";
+import {
+  DialogClose,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "./dialog.tsx";
+
+interface QuestionProps extends Omit<ComponentProps<typeof DialogContent>, "title"> {
+  title: ReactNode;
+  description: ReactNode;
+  /** On the button that closes the dialog. */
+  cancelLabel?: ReactNode;
+  focusesCancel?: boolean;
+  /** The button that goes ahead. */
+  action: ReactNode;
+}
+
+/** The content of a `Dialog` that asks before something is done. */
+export const Question = ({
+  title,
+  description,
+  cancelLabel = "Cancel",
+  focusesCancel,
+  action,
+  children,
+  ...attributes
+}: QuestionProps) => (
+  <DialogContent size="sm" {...attributes}>
+    <DialogHeader>
+      <DialogTitle>{title}</DialogTitle>
+      <DialogDescription asChild>
+        <div>{description}</div>
+      </DialogDescription>
+    </DialogHeader>
+    {children}
+    <DialogFooter>
+      <DialogClose asChild>
+        <Button type="button" variant="quiet" autoFocus={focusesCancel}>
+          {cancelLabel}
+        </Button>
+      </DialogClose>
+      {action}
+    </DialogFooter>
+  </DialogContent>
+);

@@ -1,0 +1,114 @@
+import { type FormEvent, useId, useState } from "react";
+import { Button } from "../controls/button.tsx";
+import { Input } from "../controls/input.tsx";
+import { Label } from "../controls/label.tsx";
+import { Switch } from "../controls/switch.tsx";
+import {
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "./dialog.tsx";
+
+interface FormProps {
+  nameLabel: string;
+  namePlaceholder?: string;
+  initialName?: string;
+  maxNameLength: number;
+  submit: string;
+  /** The text of the switch that makes the view the default; without it there is none. */
+  defaultOption?: string;
+  pending?: boolean;
+  /** The dialog stays open while the answer is awaited, and when it fails. */
+  onSubmit: (name: string, options: { isDefault: boolean }) => unknown;
+  onDone: () => void;
+}
+
+interface SaveViewDialogProps extends Omit<FormProps, "onDone"> {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  title: string;
+  description?: string;
+}
+
+/** Names a new view, or renames one. */
+export const SaveViewDialog = ({ open, onOpenChange, title, description, ...form }: SaveViewDialogProps) => (
+  <Dialog open={open} onOpenChange={onOpenChange}>
+    <DialogContent size="sm" {...(!description && { "aria-describedby": undefined })}>
+      <DialogHeader>
+        <DialogTitle>{title}</DialogTitle>
+        {description && <DialogDescription>{description}</DialogDescription>}
+      </DialogHeader>
+      <ViewForm {...form} onDone={() => onOpenChange(false)} />
+    </DialogContent>
+  </Dialog>
+);
+
+function ViewForm({
+  nameLabel,
+  namePlaceholder,
+  initialName = "",
+  maxNameLength,
+  submit,
+  defaultOption,
+  pending = false,
+  onSubmit,
+  onDone,
+}: FormProps) {
+  const id = useId();
+  const [name, setName] = useState(initialName);
+  const [isDefault, setIsDefault] = useState(false);
+  const [waiting, setWaiting] = useState(false);
+  const busy = pending || waiting;
+
+  const send = async (event: FormEvent) => {
+    event.preventDefault();
+    const trimmed = name.trim();
+    if (!trimmed || busy) return;
+    setWaiting(true);
+    try {
+      await onSubmit(trimmed, { isDefault });
+      onDone();
+    } catch {
+      // Whoever saves tells the person why it failed.
+    } finally {
+      setWaiting(false);
+    }
+  };
+
+  return (
+    <form onSubmit={send} className="grid gap-4">
+      <div className="grid gap-1.5">
+        <Label htmlFor={`${id}-name`}>{nameLabel}</Label>
+        <Input
+          id={`${id}-name`}
+          autoFocus
+          autoComplete="off"
+          maxLength={maxNameLength}
+          placeholder={namePlaceholder}
+          value={name}
+          onChange={(event) => setName(event.currentTarget.value)}
+        />
+      </div>
+      {defaultOption && (
+        <div className="flex items-center gap-2.5">
+          <Switch id={`${id}-default`} checked={isDefault} onCheckedChange={setIsDefault} />
+          <Label htmlFor={`${id}-default`} className="font-normal">
+            {defaultOption}
+          </Label>
+        </div>
+      )}
+      <DialogFooter>
+        <DialogClose asChild>
+          <Button type="button">Cancel</Button>
+        </DialogClose>
+        <Button type="submit" variant="primary" disabled={!name.trim() || busy} loading={busy}>
+          {submit}
+        </Button>
+      </DialogFooter>
+    </form>
+  );
+}

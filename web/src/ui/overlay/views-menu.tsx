@@ -1,0 +1,181 @@
+import { Bookmark, Check, Pencil, Plus, Trash2 } from "lucide-react";
+import { useState } from "react";
+import { Button, type ButtonVariant } from "../controls/button.tsx";
+import { mergeClasses } from "../merge-classes.ts";
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from "./dropdown-menu.tsx";
+import { SaveViewDialog } from "./save-view-dialog.tsx";
+
+export interface SavedView {
+  id: string;
+  name: string;
+  isDefault?: boolean;
+}
+
+export interface ViewsMenuCopy {
+  heading: string;
+  empty: string;
+  save: string;
+  saveTitle: string;
+  saveDescription?: string;
+  nameLabel: string;
+  namePlaceholder?: string;
+  submit: string;
+  deleteLabel: (name: string) => string;
+  renameLabel: (name: string) => string;
+}
+
+export const VIEWS_MENU_COPY: ViewsMenuCopy = {
+  heading: "Your saved views",
+  empty: "No saved views yet.",
+  save: "Save current view…",
+  saveTitle: "Save this view",
+  nameLabel: "Name",
+  submit: "Save view",
+  deleteLabel: (name) => `Delete the view ${name}`,
+  renameLabel: (name) => `Rename the view ${name}`,
+};
+
+interface ViewsMenuProps {
+  views: readonly SavedView[];
+  /** The view in force. */
+  activeId?: string | null;
+  onApply: (id: string) => void;
+  /** The dialog waits for what these two return, and stays open when it fails. */
+  onSave?: (name: string, options: { isDefault: boolean }) => unknown;
+  onRename?: (id: string, name: string) => unknown;
+  onDelete?: (id: string) => void;
+  savePending?: boolean;
+  /** The text of the switch that makes a new view the default. */
+  defaultOption?: string;
+  loading?: boolean;
+  error?: boolean;
+  /** The trigger's text while no view is in force. */
+  label?: string;
+  showCount?: boolean;
+  copy?: Partial<ViewsMenuCopy>;
+  maxNameLength?: number;
+  triggerVariant?: ButtonVariant;
+  className?: string;
+}
+
+/** Applies, saves, renames and deletes named views of a list. The caller keeps them and knows what they hold. */
+export function ViewsMenu({
+  views,
+  activeId,
+  onApply,
+  onSave,
+  onRename,
+  onDelete,
+  savePending = false,
+  defaultOption,
+  loading = false,
+  error = false,
+  label = "Views",
+  showCount = false,
+  copy,
+  maxNameLength = 80,
+  triggerVariant = "quiet",
+  className,
+}: ViewsMenuProps) {
+  const [saving, setSaving] = useState(false);
+  const [renamed, setRenamed] = useState<SavedView>();
+  const texts = { ...VIEWS_MENU_COPY, ...copy };
+  const active = views.find(({ id }) => id === activeId);
+  const field = { nameLabel: texts.nameLabel, namePlaceholder: texts.namePlaceholder, maxNameLength };
+
+  return (
+    <>
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <Button type="button" size="sm" variant={triggerVariant} className={className}>
+            <Bookmark aria-hidden="true" />
+            <span className="max-w-40 truncate">{active?.name ?? label}</span>{" "}
+            {showCount && !active && views.length > 0 && <span className="text-ink-3">({views.length})</span>}
+          </Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="end" className="w-72">
+          <DropdownMenuLabel>{texts.heading}</DropdownMenuLabel>
+          {loading && <Note>Loading…</Note>}
+          {error && <Note className="text-negative">Couldn't load them. Try again later.</Note>}
+          {!loading && !error && views.length === 0 && <Note>{texts.empty}</Note>}
+          {views.map((view) => (
+            <div key={view.id} className="flex items-center">
+              <DropdownMenuItem className="min-w-0 flex-1" onSelect={() => onApply(view.id)}>
+                <Check aria-hidden="true" className={view === active ? "" : "invisible"} />
+                <span className="truncate">{view.name}</span>
+                {view.isDefault && <span className="ml-auto text-ink-3 text-label">default</span>}
+              </DropdownMenuItem>
+              {onRename && (
+                <DropdownMenuItem
+                  textValue=""
+                  aria-label={texts.renameLabel(view.name)}
+                  onSelect={() => setRenamed(view)}
+                >
+                  <Pencil aria-hidden="true" className="size-3.5" />
+                </DropdownMenuItem>
+              )}
+              {onDelete && (
+                <DropdownMenuItem
+                  textValue=""
+                  aria-label={texts.deleteLabel(view.name)}
+                  onSelect={(event) => {
+                    event.preventDefault();
+                    onDelete(view.id);
+                  }}
+                  className="data-highlighted:text-negative data-highlighted:[&>svg]:text-negative"
+                >
+                  <Trash2 aria-hidden="true" className="size-3.5" />
+                </DropdownMenuItem>
+              )}
+            </div>
+          ))}
+          {onSave && (
+            <>
+              <DropdownMenuSeparator />
+              <DropdownMenuItem onSelect={() => setSaving(true)}>
+                <Plus aria-hidden="true" />
+                {texts.save}
+              </DropdownMenuItem>
+            </>
+          )}
+        </DropdownMenuContent>
+      </DropdownMenu>
+
+      {onSave && (
+        <SaveViewDialog
+          {...field}
+          open={saving}
+          onOpenChange={setSaving}
+          title={texts.saveTitle}
+          description={texts.saveDescription}
+          submit={texts.submit}
+          defaultOption={defaultOption}
+          pending={savePending}
+          onSubmit={onSave}
+        />
+      )}
+      {onRename && (
+        <SaveViewDialog
+          {...field}
+          open={renamed !== undefined}
+          onOpenChange={() => setRenamed(undefined)}
+          title="Rename"
+          initialName={renamed?.name}
+          submit="Rename"
+          onSubmit={(name) => renamed && onRename(renamed.id, name)}
+        />
+      )}
+    </>
+  );
+}
+
+const Note = ({ className, children }: { className?: string; children: string }) => (
+  <p className={mergeClasses("px-2 py-1.5 text-ink-3 text-label aura:px-2.5", className)}>{children}</p>
+);

@@ -1,0 +1,74 @@
+import type { ReactNode } from "react";
+import { LABEL_STYLE } from "../display/text-styles.ts";
+import { formatInteger } from "../format.ts";
+import { steppedRows } from "../keyboard/stepped-rows.ts";
+import { mergeClasses } from "../merge-classes.ts";
+import { StickyColumn } from "./sticky-column.tsx";
+
+interface ListRailProps {
+  heading: string;
+  rail: ReactNode;
+  children: ReactNode;
+}
+
+/** A narrow column for choosing one of the person's lists, and beside it, or on a narrow page below, the chosen one. */
+export const ListRail = ({ heading, rail, children }: ListRailProps) => (
+  <div className="grid grid-cols-1 items-start gap-3 @5xl/main:gap-5 @5xl/main:grid-cols-[15rem_minmax(0,1fr)]">
+    <StickyColumn className="flex flex-wrap items-center gap-2 *:min-w-0 @max-5xl/main:static @max-5xl/main:gap-x-4 @5xl/main:*:w-full">
+      <h2 className={`px-2.5 pt-1 @max-5xl/main:sr-only ${LABEL_STYLE}`}>{heading}</h2>
+      {rail}
+    </StickyColumn>
+    <div className="grid grid-cols-1 gap-4">{children}</div>
+  </div>
+);
+
+interface ListRailNavProps {
+  label: string;
+  /** For hundreds of entries: they scroll by themselves, on a narrow page in one line. */
+  long?: boolean;
+  children: ReactNode;
+}
+
+export const ListRailNav = ({ label, long, children }: ListRailNavProps) => (
+  <nav
+    ref={long ? steppedRows : undefined}
+    aria-label={label}
+    className={mergeClasses(
+      "flex flex-wrap items-center gap-px @5xl/main:*:w-full",
+      long &&
+        "-m-1 max-h-[calc(100dvh-var(--app-header-h)-5rem)] overflow-auto p-1 [scrollbar-width:thin] *:shrink-0 @max-5xl/main:flex-nowrap",
+    )}
+  >
+    {children}
+  </nav>
+);
+
+interface ListRailEntryProps {
+  name: string;
+  mark?: ReactNode;
+  /** A second line. */
+  detail?: ReactNode;
+  /** A text stands as it is. */
+  count?: number | string | null;
+  current: boolean;
+  onChoose: () => void;
+}
+
+export const ListRailEntry = ({ name, mark, detail, count, current, onChoose }: ListRailEntryProps) => (
+  <button
+    type="button"
+    aria-current={current || undefined}
+    title={name}
+    onClick={onChoose}
+    className="flex min-h-8 max-w-full py-1 items-center gap-2 rounded-ctl px-2.5 text-left text-control text-ink-2 transition-colors hover:bg-hover hover:text-ink aria-[current]:bg-tab-on aria-[current]:font-medium aria-[current]:text-ink aria-[current]:shadow-control [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-ink-3"
+  >
+    {mark}
+    <span className="min-w-0 flex-1 truncate">
+      {name}
+      {detail && <span className="block truncate font-normal text-ink-2 text-meta"> {detail}</span>}
+    </span>{" "}
+    <span className="font-normal text-ink-3 text-label tabular-nums">
+      {typeof count === "string" ? count : formatInteger(count)}
+    </span>
+  </button>
+);

@@ -1,0 +1,190 @@
+import {
+  type ComponentProps,
+  createContext,
+  type ElementType,
+  type ReactNode,
+  useContext,
+  useId,
+} from "react";
+import { LABEL_STYLE } from "../display/text-styles.ts";
+import { mergeClasses } from "../merge-classes.ts";
+import { slotted } from "../slotted.tsx";
+import { Contained, thingTitled } from "../status/contained.tsx";
+import { RAISED_BLOCK } from "./surface.tsx";
+
+const PanelTitleId = createContext<string | undefined>(undefined);
+
+interface PanelProps extends Omit<ComponentProps<"section">, "title"> {
+  as?: ElementType;
+  /** Without one the children stand in the panel as they are. */
+  title?: ReactNode;
+  description?: ReactNode;
+  actions?: ReactNode;
+  headingAs?: ElementType;
+  titleId?: string;
+  /** Lets the body's content reach the panel's edges, as a table does. */
+  flush?: boolean;
+  footer?: ReactNode;
+  bodyClassName?: string;
+}
+
+export function Panel({
+  as: Element = "section",
+  title,
+  description,
+  actions,
+  headingAs,
+  titleId,
+  flush,
+  footer,
+  bodyClassName,
+  className,
+  children,
+  ...attributes
+}: PanelProps) {
+  const generated = `${useId()}-title`;
+  const id = titleId ?? generated;
+  const titled = title !== undefined && title !== null;
+  const named = attributes["aria-label"] || attributes["aria-labelledby"];
+  return (
+    <PanelTitleId value={titled ? id : undefined}>
+      <Element
+        data-slot="panel"
+        aria-labelledby={titled && !named ? id : undefined}
+        className={mergeClasses("flex min-w-0 flex-col", RAISED_BLOCK, className)}
+        {...attributes}
+      >
+        {titled ? (
+          <>
+            <PanelHeader title={title} description={description} actions={actions} as={headingAs} />
+            <PanelBody flush={flush} className={bodyClassName}>
+              <Contained thing={thingTitled(title)}>{children}</Contained>
+            </PanelBody>
+            {footer && <PanelFooter>{footer}</PanelFooter>}
+          </>
+        ) : (
+          <Contained>{children}</Contained>
+        )}
+      </Element>
+    </PanelTitleId>
+  );
+}
+
+interface PanelHeaderProps {
+  title?: ReactNode;
+  description?: ReactNode;
+  actions?: ReactNode;
+  as?: ElementType;
+  id?: string;
+  className?: string;
+  children?: ReactNode;
+}
+
+export function PanelHeader({
+  title,
+  description,
+  actions,
+  as: Heading = "h2",
+  id,
+  className,
+  children,
+}: PanelHeaderProps) {
+  const panelTitleId = useContext(PanelTitleId);
+  return (
+    <div data-slot="panel-header" className={mergeClasses("px-panel pt-3 aura:pt-4", className)}>
+      <div className="flex min-h-7 flex-wrap items-center justify-between gap-x-4 gap-y-2">
+        {/* The words wrap before the actions do, down to half the width. */}
+        <div className="min-w-0 max-w-max flex-[1_1_50%]">
+          {title !== undefined && title !== null && (
+            <Heading id={id ?? panelTitleId} className="wrap-anywhere font-semibold text-section text-ink">
+              {title}
+            </Heading>
+          )}
+          {description && <p className="text-label text-ink-3">{description}</p>}
+        </div>
+        {actions && (
+          <div className="ml-auto flex flex-wrap items-center justify-end gap-2 [&>[data-variant=ghost]:last-child]:-mr-2.5">
+            {actions}
+          </div>
+        )}
+      </div>
+      {children}
+    </div>
+  );
+}
+
+interface PanelBodyProps extends ComponentProps<"div"> {
+  flush?: boolean;
+}
+
+export const PanelBody = ({ flush = false, className, ...attributes }: PanelBodyProps) => (
+  <div
+    data-slot="panel-body"
+    data-flush={flush ? "" : undefined}
+    className={mergeClasses(
+      "min-w-0 flex-1",
+      flush
+        ? "[[data-slot=panel-header]+&]:pt-3"
+        : "p-panel [[data-slot=panel-header]+&]:pt-3 aura:[[data-slot=panel-header]+&]:pt-3.5",
+      className,
+    )}
+    {...attributes}
+  />
+);
+
+export const PanelFooter = slotted(
+  "div",
+  "panel-footer",
+  "mt-auto border-rule border-t px-panel py-2.5 text-label text-ink-3",
+);
+
+interface PanelSubheadProps {
+  as?: ElementType;
+  actions?: ReactNode;
+  className?: string;
+  children?: ReactNode;
+}
+
+export const PanelSubhead = ({ as: Heading = "h3", actions, className, children }: PanelSubheadProps) => (
+  <div
+    data-slot="panel-subhead"
+    className={mergeClasses("flex min-h-8 items-center justify-between gap-4", className)}
+  >
+    <Heading className={`min-w-0 truncate ${LABEL_STYLE}`}>{children}</Heading>
+    {actions && <div className="flex shrink-0 items-center gap-2">{actions}</div>}
+  </div>
+);
+
+interface PanelGridProps extends ComponentProps<"div"> {
+  cols?: 1 | 2 | 3;
+  /** "rows" also lines up the headers, bodies and footers of neighbouring panels. */
+  align?: "stretch" | "start" | "rows";
+}
+
+const GRID_COLUMNS = { 1: "", 2: "@3xl:grid-cols-2", 3: "@3xl:grid-cols-2 @6xl:grid-cols-3" };
+
+/** A panel of header, body and footer takes three shared row tracks; without a footer its body takes two. */
+const SHARED_ROWS = [
+  "[&>[data-slot=panel]:has(>[data-slot=panel-header]:first-child):not(:has(>:nth-child(4)))]:row-span-3",
+  "[&>[data-slot=panel]:has(>[data-slot=panel-header]:first-child):not(:has(>:nth-child(4)))]:grid",
+  "[&>[data-slot=panel]:has(>[data-slot=panel-header]:first-child):not(:has(>:nth-child(4)))]:grid-rows-subgrid",
+  "[&>[data-slot=panel]:has(>[data-slot=panel-header]:first-child):not(:has(>:nth-child(4)))]:gap-0",
+  "[&>[data-slot=panel]>[data-slot=panel-body]:nth-child(2):last-child]:row-span-2",
+].join(" ");
+
+export const PanelGrid = ({ cols = 1, align = "stretch", className, ...attributes }: PanelGridProps) => (
+  <div className="@container min-w-0">
+    <div
+      data-slot="panel-grid"
+      data-align={align}
+      className={mergeClasses(
+        "grid gap-4 *:min-w-0",
+        GRID_COLUMNS[cols],
+        align === "start" ? "items-start" : "items-stretch",
+        align === "rows" && SHARED_ROWS,
+        className,
+      )}
+      {...attributes}
+    />
+  </div>
+);

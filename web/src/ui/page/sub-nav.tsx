@@ -1,0 +1,79 @@
+import { type ReactNode, useLayoutEffect } from "react";
+import { usePathname } from "#core/session/router-hooks.ts";
+import { Link } from "../controls/link.tsx";
+import { mergeClasses } from "../merge-classes.ts";
+import { ScrollEdge } from "./scroll-edge.tsx";
+import { useScrollEdges } from "./use-scroll-edges.ts";
+
+interface SubNavItem {
+  href: string;
+  label: string;
+  count?: number;
+}
+
+export const INVENTORY_SUB_NAV: readonly SubNavItem[] = [
+  { href: "/inventory", label: "Inventory" },
+  { href: "/inventory/restock", label: "Restock" },
+  { href: "/inventory/bundles", label: "Bundles" },
+  { href: "/inventory/aging", label: "Aging" },
+];
+
+export const UNGATING_SUB_NAV: readonly SubNavItem[] = [
+  { href: "/ungating", label: "Approvals" },
+  { href: "/ungating/batches", label: "Bulk eligibility checks" },
+];
+
+interface SubNavProps {
+  /** The name of the landmark. */
+  label: string;
+  items: readonly SubNavItem[];
+  /** A few words at the end of the row, such as the age of the data. */
+  note?: ReactNode;
+  className?: string;
+}
+
+/** The links between the pages of one area. */
+export function SubNav({ label, items, note, className }: SubNavProps) {
+  const path = usePathname();
+  const { ref, edges, scrollBy } = useScrollEdges<HTMLDivElement>();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the path moves the mark
+  useLayoutEffect(() => {
+    const row = ref.current;
+    const link = row?.querySelector("[aria-current]")?.getBoundingClientRect();
+    if (!row || !link) return;
+    const { left, width } = row.getBoundingClientRect();
+    row.scrollLeft += link.left + link.width / 2 - (left + width / 2);
+  }, [ref, path]);
+
+  return (
+    <nav aria-label={label} data-slot="sub-nav" className={mergeClasses("min-w-0", className)}>
+      <div
+        ref={ref}
+        className="flex items-center gap-1 overflow-x-auto [scrollbar-width:none] aura:gap-5 aura:shadow-[inset_0_-1px_0_var(--rule)]"
+      >
+        {edges.start && <ScrollEdge slot="sub-nav-edge" side="start" onScroll={scrollBy} />}
+        <ul className="contents">
+          {items.map(({ href, label, count }) => (
+            <li key={href} className="shrink-0">
+              <Link
+                href={href}
+                aria-current={href === path ? "page" : undefined}
+                className={mergeClasses(
+                  "flex items-center gap-1.5 whitespace-nowrap text-ink-2 -outline-offset-2 transition-[color,background-color,box-shadow] hover:text-ink aria-[current=page]:text-ink",
+                  "sleek:h-8 sleek:rounded-pill sleek:px-3 sleek:text-control sleek:hover:bg-hover sleek:aria-[current=page]:bg-tab-on sleek:aria-[current=page]:font-medium sleek:aria-[current=page]:shadow-control",
+                  "aura:h-10 aura:px-0.5 aura:font-medium aura:text-body aura:hover:shadow-[inset_0_-2px_0_var(--line-2)] aura:aria-[current=page]:shadow-[inset_0_-2px_0_var(--accent)]",
+                )}
+              >
+                {label}
+                {count !== undefined && <span className="font-normal text-ink-3 text-meta">{count}</span>}
+              </Link>
+            </li>
+          ))}
+        </ul>
+        {note && <p className="ml-auto shrink-0 text-ink-3 text-label">{note}</p>}
+        {edges.end && <ScrollEdge slot="sub-nav-edge" side="end" onScroll={scrollBy} />}
+      </div>
+    </nav>
+  );
+}

@@ -1,0 +1,167 @@
+import { useQuery } from "@tanstack/react-query";
+import { createContext, type ReactNode, useContext } from "react";
+import { type DataMode, resolveDataMode, useDataMode } from "#core/api/data-mode.ts";
+import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
+import { type DataPlane, PLANES } from "#core/api/plane.ts";
+import { useOptionalAuth } from "#core/session/use-optional-auth.ts";
+import { SegmentSwitch } from "../controls/segment-switch.tsx";
+import { mergeClasses } from "../merge-classes.ts";
+import type { PlaneCount } from "./record-planes.ts";
+
+/** Where something comes from: a plane, or both of them. */
+export type PlaneSource = DataPlane | "both";
+
+export const PLANE_LABELS: Record<PlaneSource, string> = {
+  amazon: "Amazon",
+  keepa: "Keepa",
+  both: "Amazon and Keepa",
+};
+
+/** Where the data of the page around comes from; the frame provides it. */
+export const PagePlaneContext = createContext<PlaneSource | undefined>(undefined);
+export const usePagePlane = () => useContext(PagePlaneContext);
+
+interface PlaneProps {
+  plane: PlaneSource;
+  /** Most places know their source by context: only where it matters is the mark drawn. */
+  essential?: boolean;
+  className?: string;
+}
+
+/** A disc for Amazon, a ring for Keepa, half of each for both. */
+export const PlaneDot = ({ plane, essential, className }: PlaneProps) =>
+  essential ? (
+    <svg
+      viewBox="0 0 10 10"
+      aria-hidden="true"
+      fill="none"
+      className={mergeClasses("size-2 shrink-0 [stroke-width:1.6] aura:[stroke-width:2]", className)}
+    >
+      {plane === "amazon" && <circle cx="5" cy="5" r="4.5" className="fill-info" />}
+      {plane === "keepa" && <circle cx="5" cy="5" r="3.7" className="stroke-notable" />}
+      {plane === "both" && (
+        <>
+          <path d="M5 .5a4.5 4.5 0 0 0 0 9z" className="fill-info" />
+          <path d="M5 1.3a3.7 3.7 0 0 1 0 7.4" className="stroke-notable" />
+        </>
+      )}
+    </svg>
+  ) : null;
+
+interface PlaneMarkProps extends PlaneProps {
+  /** True for the plane's name. */
+  label?: boolean | string;
+  /** Hides the mark from assistive technology, where the text beside it already says it. */
+  decorative?: boolean;
+}
+
+export const PlaneMark = ({
+  plane,
+  label = false,
+  decorative = false,
+  essential,
+  className,
+}: PlaneMarkProps) =>
+  essential ? (
+    <span
+      data-slot="plane-mark"
+      aria-hidden={decorative || undefined}
+      className={mergeClasses(
+        "inline-flex items-center gap-1.5 whitespace-nowrap text-ink-2 text-label",
+        className,
+      )}
+    >
+      <PlaneDot plane={plane} essential />
+      {label === true ? PLANE_LABELS[plane] : label}
+      {!label && !decorative && <span className="sr-only">{PLANE_LABELS[plane]} data</span>}
+    </span>
+  ) : null;
+
+/** The line that names a block's source. */
+export const PlaneNote = ({
+  plane,
+  essential,
+  className,
+  children,
+}: PlaneProps & { children?: ReactNode }) =>
+  essential ? (
+    <p
+      data-slot="plane-note"
+      className={mergeClasses(
+        "flex items-center gap-1.5 text-ink-3 text-label [[data-slot=panel]>&]:px-panel [[data-slot=panel]>&]:py-2",
+        className,
+      )}
+    >
+      <PlaneDot plane={plane} essential />
+      {children ?? `${PLANE_LABELS[plane]} data`}
+    </p>
+  ) : null;
+
+const AMAZON_TEXTS: Record<DataMode, string> = {
+  live: "Amazon: connected",
+  demo: "Sample data (Demo Workspace)",
+  setup: "Amazon: not connected",
+  connecting: "Amazon: connecting",
+};
+
+const KEEPA_TEXTS = {
+  on: "Keepa: on",
+  off: "Keepa: off",
+  checking: "Keepa: checking",
+  unknown: "Keepa: couldn't check",
+};
+
+/** Is the marketplace account connected, is Keepa on? */
+export function usePlaneStatus() {
+  const mode = useDataMode();
+  const amazon = resolveDataMode(mode, useOptionalAuth()?.me?.data_mode) ?? "setup";
+  const { data, isError } = useQuery({
+    queryKey: keepaKeys.status,
+    queryFn: () => keepaApi.status(),
+    staleTime: 300_000,
+    retry: false,
+  });
+  const answered = data?.available ? "on" : "off";
+  const keepa = isError ? "unknown" : data ? answered : "checking";
+  return { amazon, amazonText: AMAZON_TEXTS[amazon], keepa, keepaText: KEEPA_TEXTS[keepa] } as const;
+}
+
+interface PlaneSwitchProps {
+  value: DataPlane;
+  onChange: (plane: DataPlane) => void;
+  /** The accessible name of the choice. */
+  label: string;
+  labels?: Partial<Record<DataPlane, ReactNode>>;
+  /** Follow the names. */
+  counts?: Record<DataPlane, PlaneCount>;
+  order?: readonly DataPlane[];
+  className?: string;
+}
+
+/** What a list of one plane, or of both, is called. */
+export const researchLabel = (plane: PlaneSource) => `${PLANE_LABELS[plane]} research`;
+
+export function PlaneSwitch({
+  value,
+  onChange,
+  label,
+  labels = {},
+  counts,
+  order = PLANES,
+  className,
+}: PlaneSwitchProps) {
+  const options = order.map((plane) => ({
+    value: plane,
+    label: (
+      <>
+        {labels[plane] ?? researchLabel(plane)}
+        {counts?.[plane] !== undefined && ` · ${counts[plane] ?? "couldn't load"}`}
+      </>
+    ),
+    className:
+      plane === "amazon" ? "aura:data-[state=active]:text-info" : "aura:data-[state=active]:text-notable",
+  }));
+  return (
+    <SegmentSwitch label={label} options={options} value={value} onChange={onChange} className={className} />
+  );
+}

@@ -1,0 +1,104 @@
+import { useQueryClient } from "@tanstack/react-query";
+import { ExternalLink } from "lucide-react";
+import { qk } from "#core/api/endpoints.ts";
+import { Button, type ButtonVariant } from "../controls/button.tsx";
+import { looksLikeAsin } from "../controls/typed-text.ts";
+import { openExternalLink } from "../external.ts";
+import { ContextMenuItem } from "../overlay/context-menu.tsx";
+
+const US_HOST = "amazon.com";
+
+/** The stores that a product link may lead to. */
+export const MARKETPLACE_HOSTS: readonly string[] = [
+  US_HOST,
+  "amazon.ca",
+  "amazon.com.mx",
+  "amazon.co.uk",
+  "amazon.de",
+  "amazon.fr",
+  "amazon.it",
+  "amazon.es",
+  "amazon.co.jp",
+  "amazon.com.au",
+  "amazon.in",
+  "amazon.com.br",
+];
+
+const normalizeAsin = (text: string | null | undefined) => (text ?? "").trim().toUpperCase();
+
+export const isValidAsin = (text: string | null | undefined) => looksLikeAsin(normalizeAsin(text));
+
+/** The store of a home marketplace, which may be written as a host or as an address. */
+export function marketplaceHost(homeMarketplace: string | null | undefined): string {
+  const host = (homeMarketplace ?? "")
+    .trim()
+    .toLowerCase()
+    .replace(/^https?:\/\//, "")
+    .replace(/^www\./, "")
+    .replace(/\/.*$/s, "");
+  return MARKETPLACE_HOSTS.includes(host) ? host : US_HOST;
+}
+
+export const asinProductUrl = (
+  asin: string | null | undefined,
+  homeMarketplace?: string | null,
+): string | null =>
+  isValidAsin(asin) ? `https://www.${marketplaceHost(homeMarketplace)}/dp/${normalizeAsin(asin)}` : null;
+
+export function openProductPage(asin: string | null | undefined, homeMarketplace?: string | null): void {
+  const url = asinProductUrl(asin, homeMarketplace);
+  if (!url) return;
+  if (globalThis.zanquill?.shell) openExternalLink(url);
+  else window.open(url, "_blank", "noopener,noreferrer");
+}
+
+/** The store the user sells on, if the settings were loaded; it asks for nothing. Called while drawing. */
+export const getHomeMarketplace = (): string | null =>
+  useQueryClient().getQueryData<{ home_marketplace?: string }>(qk.settings)?.home_marketplace ?? null;
+
+export function OpenOnAmazonMenuItem({ asin }: { asin: string | null | undefined }) {
+  const homeMarketplace = getHomeMarketplace();
+  if (!isValidAsin(asin)) return null;
+  return (
+    <ContextMenuItem onSelect={() => openProductPage(asin, homeMarketplace)}>
+      <ExternalLink aria-hidden="true" />
+      Open on Amazon
+    </ContextMenuItem>
+  );
+}
+
+interface OpenOnAmazonButtonProps {
+  asin: string | null | undefined;
+  label?: string;
+  size?: "sm" | "xs";
+  variant?: ButtonVariant;
+  iconOnly?: boolean;
+}
+
+export function OpenOnAmazonButton({
+  asin,
+  label = "Open on Amazon",
+  size = "sm",
+  variant,
+  iconOnly,
+}: OpenOnAmazonButtonProps) {
+  const homeMarketplace = getHomeMarketplace();
+  const url = asinProductUrl(asin, homeMarketplace);
+  if (!url) return null;
+  return (
+    <Button
+      type="button"
+      variant={variant}
+      size={iconOnly ? `icon-${size}` : size}
+      aria-label={iconOnly ? `${label} (${asin})` : undefined}
+      title={url}
+      onClick={(event) => {
+        event.stopPropagation();
+        openProductPage(asin, homeMarketplace);
+      }}
+    >
+      <ExternalLink aria-hidden="true" />
+      {!iconOnly && label}
+    </Button>
+  );
+}

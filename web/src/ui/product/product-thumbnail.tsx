@@ -1,0 +1,29 @@
+import { useState } from "react";
+import { mergeClasses } from "../merge-classes.ts";
+
+const SIZES = { sm: "size-6", md: "size-8", row: "size-9", roomy: "size-10", lg: "size-14" };
+
+interface ProductThumbnailProps {
+  src?: string | null;
+  alt?: string;
+  size?: keyof typeof SIZES;
+}
+
+/** A product's picture on white. Without one its place stays empty, so that rows keep their height. */
+export function ProductThumbnail({ src, alt = "", size = "md" }: ProductThumbnailProps) {
+  const [failed, setFailed] = useState<string>();
+  return (
+    <span data-slot="product-thumbnail" className={mergeClasses("block shrink-0", SIZES[size])}>
+      {src && src !== failed && (
+        <img
+          src={src}
+          alt={alt}
+          loading="lazy"
+          referrerPolicy="no-referrer"
+          onError={() => setFailed(src)}
+          className="size-full rounded-tag bg-white object-contain outline outline-rule -outline-offset-1"
+        />
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,10 @@
+import { LoaderCircle } from "lucide-react";
+import { mergeClasses } from "../merge-classes.ts";
+
+/** Turns beside a text that says what is going on. */
+export const Spinner = ({ className }: { className?: string }) => (
+  <LoaderCircle
+    aria-hidden="true"
+    className={mergeClasses("size-[1.1em] shrink-0 motion-safe:animate-spin", className)}
+  />
+);

@@ -1,0 +1,41 @@
+import type { ReactNode } from "react";
+import { mergeClasses } from "../merge-classes.ts";
+import { type CalloutTone, tintedBox } from "./callout.tsx";
+
+interface StateBlockProps {
+  title: ReactNode;
+  children?: ReactNode;
+  actions?: ReactNode;
+  tone?: "neutral" | "warning" | "danger" | "beacon";
+  role?: "status" | "alert";
+  className?: string;
+}
+
+const BOX_TONE: Record<"warning" | "danger" | "beacon", CalloutTone> = {
+  warning: "caution",
+  danger: "down",
+  beacon: "info",
+};
+
+/** The shape of every notice that stands where data would: open when neutral, else a tinted box. */
+export function StateBlock({ title, children, actions, tone = "neutral", role, className }: StateBlockProps) {
+  const open = tone === "neutral";
+  return (
+    <div
+      role={role}
+      data-slot={open ? "empty-state" : "state-block"}
+      data-tone={tone}
+      className={mergeClasses(
+        "grid justify-items-start gap-1 text-left text-copy",
+        // Where a table would reach a panel's edges, it keeps in line with the title.
+        "[[data-flush]>&]:mx-panel [[data-flush]>&]:mb-panel",
+        open ? "max-w-[560px] py-2" : tintedBox(BOX_TONE[tone]),
+        className,
+      )}
+    >
+      <p className={mergeClasses("font-semibold text-ink", open && "text-subhead")}>{title}</p>
+      {children && <div className="max-w-[72ch] text-ink-2">{children}</div>}
+      {actions && <div className="mt-2 flex flex-wrap items-center gap-2">{actions}</div>}
+    </div>
+  );
+}

@@ -1,0 +1,322 @@
+import { RotateCw } from "lucide-react";
+import { type ReactNode, useEffect, useState } from "react";
+import { detailOf, isApiError } from "#core/api/api-error.ts";
+import { Button } from "../controls/button.tsx";
+import { LinkButton } from "../controls/link-button.tsx";
+import { humanizeLabel } from "../format.ts";
+import { mergeClasses } from "../merge-classes.ts";
+import { Callout } from "./callout.tsx";
+import { classifyApiError, describeError, errorMessage } from "./classify-error.ts";
+import { StateBlock } from "./state-block.tsx";
+
+interface BlockProps {
+  className?: string;
+}
+
+interface EmptyStateProps extends BlockProps {
+  title: ReactNode;
+  children?: ReactNode;
+  actions?: ReactNode;
+}
+
+export const EmptyState = (props: EmptyStateProps) => <StateBlock {...props} />;
+
+interface NoMatchesProps extends BlockProps {
+  children?: ReactNode;
+  onClear?: () => void;
+  clearLabel?: string;
+}
+
+export const NoMatches = ({
+  children = "Nothing matches these filters.",
+  onClear,
+  clearLabel = "Clear filters",
+  className,
+}: NoMatchesProps) => (
+  <div
+    role="status"
+    data-slot="no-matches"
+    className={mergeClasses(
+      "grid justify-items-center gap-2 px-4 py-10 text-center text-copy text-ink-2",
+      className,
+    )}
+  >
+    <div>{children}</div>
+    {onClear && (
+      <Button type="button" variant="ghost" size="sm" onClick={onClear}>
+        {clearLabel}
+      </Button>
+    )}
+  </div>
+);
+
+interface NotEnoughDataProps extends BlockProps {
+  title?: ReactNode;
+  /** Names of the inputs that are missing, as the service spells them. */
+  missing?: readonly string[];
+  children?: ReactNode;
+}
+
+export const NotEnoughData = ({
+  title = "Not enough data yet",
+  missing = [],
+  children,
+  className,
+}: NotEnoughDataProps) => (
+  <StateBlock title={title} tone="warning" className={className}>
+    {children}
+    {missing.length > 0 && <p>Missing: {missing.map(humanizeLabel).join(", ")}</p>}
+  </StateBlock>
+);
+
+interface ConnectionNeededProps extends BlockProps {
+  capability?: string;
+  reason?: ReactNode;
+  /** A sentence on what can be done without the connection. */
+  stillWorks?: ReactNode;
+}
+
+export const ConnectionNeeded = ({ capability, reason, stillWorks, className }: ConnectionNeededProps) => (
+  <StateBlock
+    title={capability ? `Connection needed: ${humanizeLabel(capability)}` : "Connection needed"}
+    tone="beacon"
+    role="status"
+    actions={
+      <LinkButton size="sm" href="/integrations">
+        Go to Integrations
+      </LinkButton>
+    }
+    className={className}
+  >
+    {reason || "This needs a data source that isn't connected yet. Connecting one takes a couple of minutes."}
+    {stillWorks && <> {stillWorks}</>}
+  </StateBlock>
+);
+
+interface NotSetUpProps extends BlockProps {
+  title?: ReactNode;
+  children?: ReactNode;
+  /** Where it is set up; empty for no link. */
+  href?: string;
+  action?: ReactNode;
+}
+
+export const NotSetUp = ({
+  title = "Not set up yet",
+  children,
+  href = "/settings",
+  action = "Open Settings",
+  className,
+}: NotSetUpProps) => (
+  <StateBlock
+    title={title}
+    role="status"
+    actions={
+      href && (
+        <LinkButton size="sm" href={href}>
+          {action}
+        </LinkButton>
+      )
+    }
+    className={className}
+  >
+    {children || "This isn't configured for your workspace yet."}
+  </StateBlock>
+);
+
+interface TooManyRequestsProps extends BlockProps {
+  /** Seconds until another try makes sense. */
+  retryAfter?: number;
+  /** What ran out, where that isn't the number of requests. */
+  reason?: string;
+  onRetry?: () => void;
+}
+
+export function TooManyRequests({ retryAfter = 0, reason, onRetry, className }: TooManyRequestsProps) {
+  const [left, setLeft] = useState(Math.ceil(retryAfter));
+  useEffect(() => {
+    if (left <= 0) return;
+    const timer = setTimeout(() => setLeft(left - 1), 1000);
+    return () => clearTimeout(timer);
+  }, [left]);
+
+  return (
+    <StateBlock
+      title="Too many requests"
+      tone="warning"
+      role="status"
+      actions={
+        onRetry && (
+          <TryAgainButton onRetry={onRetry} disabled={left > 0}>
+            {left > 0 ? `Retry in ${left}s` : "Retry"}
+          </TryAgainButton>
+        )
+      }
+      className={className}
+    >
+      {reason ? `${reason}.` : "Too many requests in a short time. Wait a moment, then try again."}
+    </StateBlock>
+  );
+}
+
+interface SessionEndedProps extends BlockProps {
+  /** The organization asks for a second factor that this session lacks. */
+  mfa?: boolean;
+}
+
+export const SessionEnded = ({ mfa = false, className }: SessionEndedProps) => (
+  <StateBlock
+    title={mfa ? "Multi-factor authentication required" : "Your session has ended"}
+    tone="warning"
+    role="alert"
+    actions={
+      <LinkButton size="sm" href={mfa ? "/login?reason=mfa" : "/login"} variant="primary">
+        Sign in again
+      </LinkButton>
+    }
+    className={className}
+  >
+    {mfa
+      ? "Your organization requires an authenticator app (TOTP). Sign in again and complete the verification step."
+      : "Sign in again to continue. You keep everything you saved."}
+  </StateBlock>
+);
+
+interface NoAccessProps extends BlockProps {
+  message?: ReactNode;
+}
+
+export const NoAccess = ({ message, className }: NoAccessProps) => (
+  <StateBlock title="You don't have access to this" tone="danger" role="alert" className={className}>
+    {message || "Your role in this organization doesn't allow this action. Ask an owner or admin for access."}
+  </StateBlock>
+);
+
+interface ErrorStateProps extends BlockProps {
+  error: unknown;
+  onRetry?: () => void;
+  /** What was being loaded, such as "your restock plan". */
+  thing?: string;
+  /** What a page about one record shows, such as "upload". */
+  object?: string;
+  notFoundTitle?: string;
+  /** The way back from a record that doesn't exist. */
+  back?: { href: string; label: string };
+  /** Offers the retry also for a record that doesn't exist. */
+  retriesMissing?: boolean;
+}
+
+/** The screen of a failed load. The error decides which one; pages only add the words for their subject. */
+export function ErrorState({
+  error,
+  onRetry,
+  thing,
+  object,
+  notFoundTitle,
+  back,
+  retriesMissing,
+  className,
+}: ErrorStateProps) {
+  const { kind, retryable, capability, message } = classifyApiError(error);
+  const described = describeError(error, { thing, object });
+
+  switch (kind) {
+    case "connect":
+      return <ConnectionNeeded capability={capability} reason={message} className={className} />;
+    case "setup":
+      return <NotSetUp className={className}>{message}</NotSetUp>;
+    case "rate_limited":
+      return (
+        <TooManyRequests
+          retryAfter={isApiError(error) ? error.retryAfter : undefined}
+          reason={detailOf(error).retry_after_seconds ? message : undefined}
+          onRetry={onRetry}
+          className={className}
+        />
+      );
+    case "signed_out":
+      return <SessionEnded mfa={isMfaRequiredMessage(message)} className={className} />;
+    case "not_found":
+      return (
+        <EmptyState
+          title={notFoundTitle ?? (object ? described.title : "Not found")}
+          actions={
+            back ? (
+              <LinkButton size="sm" href={back.href} variant="secondary">
+                {back.label}
+              </LinkButton>
+            ) : (
+              retriesMissing && onRetry && <TryAgainButton onRetry={onRetry} />
+            )
+          }
+          className={className}
+        >
+          {object ? described.message : message}
+        </EmptyState>
+      );
+  }
+
+  if (isApiError(error) && error.kind === "forbidden") {
+    return <NoAccess message={error.message} className={className} />;
+  }
+  const offline = isApiError(error) && error.kind === "network";
+  const failed = kind === "refused" ? "This couldn't be done" : describeError(error, { thing }).title;
+  return (
+    <StateBlock
+      title={offline ? "Can't reach Zanquill" : failed}
+      tone="danger"
+      role="alert"
+      actions={onRetry && retryable && <TryAgainButton onRetry={onRetry} />}
+      className={className}
+    >
+      {errorMessage(error)}
+      {!offline && <ErrorDetails status={described.status} requestId={described.requestId} />}
+    </StateBlock>
+  );
+}
+
+interface PartMissingProps extends BlockProps {
+  children: ReactNode;
+  onRetry: () => void;
+}
+
+/** Beside a list that is put together from several answers, when one of them failed. */
+export const PartMissing = ({ children, onRetry, className }: PartMissingProps) => (
+  <Callout
+    variant="caution"
+    role="status"
+    className={mergeClasses("flex w-auto flex-wrap items-center justify-between gap-2", className)}
+  >
+    {children}
+    <Button type="button" variant="ghost" size="sm" onClick={() => onRetry()}>
+      Try again
+    </Button>
+  </Callout>
+);
+
+const isMfaRequiredMessage = (message: string) => /multi-factor authentication required/i.test(message);
+
+function ErrorDetails({ status, requestId }: { status?: number; requestId?: string }) {
+  if (!requestId) return null;
+  return (
+    <details className="mt-1.5 text-label text-ink-2">
+      <summary className="w-fit rounded-tag hover:text-ink">Details</summary>
+      <code className="mt-1 block break-all select-all">
+        {status ? `HTTP ${status} · ` : ""}request {requestId}
+      </code>
+    </details>
+  );
+}
+
+interface TryAgainButtonProps {
+  onRetry: () => void;
+  disabled?: boolean;
+  children?: ReactNode;
+}
+
+export const TryAgainButton = ({ onRetry, disabled, children = "Try again" }: TryAgainButtonProps) => (
+  <Button type="button" size="sm" disabled={disabled} onClick={() => onRetry()}>
+    <RotateCw aria-hidden="true" />
+    {children}
+  </Button>
+);
