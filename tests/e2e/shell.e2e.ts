@@ -115,19 +115,35 @@ describe("a hostile page", () => {
   });
 
   test("has only what is listed, also in a frame or a window that it has just made", async () => {
-    const { page } = await open();
-    const found = await page.evaluate(() => {
-      const frame = () => document.body.appendChild(document.createElement("iframe")).contentWindow!;
-      const popup = window.open()!;
-      const inPopup = popup.document.body.appendChild(document.createElement("iframe")).contentWindow!;
+    const alone = Promise.withResolvers<void>();
+    const found = Promise.withResolvers<string[][]>();
+    stage.answer(async (request, response) => {
+      const said = new URL(request.url!, stage.origin).searchParams.get("found");
+      if (said) found.resolve(JSON.parse(said));
+      await alone.promise;
+      response.end();
+    });
+    const { page, browser } = await open();
+    await page.evaluate((origin) => {
+      const ask = (query: string) =>
+        zanquill.api.request({ method: "GET", url: `${origin}/api/v1/x?${query}` });
+      const frameIn = (one: Window) =>
+        one.document.body.appendChild(document.createElement("iframe")).contentWindow!;
       const names = ["usb", "serial", "hid", "mediaDevices", "wakeLock", "credentials", "clipboard"];
       names.push("showDirectoryPicker", "documentPictureInPicture", "RTCPeerConnection");
       names.push("webkitRTCPeerConnection", "WebTransport", "Accelerometer", "confirm", "FileReader");
-      return [window, frame(), popup, inPopup].map((one) =>
-        names.filter((name) => name in one || name in one.navigator),
-      );
-    });
-    expect(found).toEqual(Array(4).fill(["clipboard", "confirm", "FileReader"]));
+      void ask("wait").then(() => {
+        const popup = window.open()!;
+        const has = [window, frameIn(window), popup, frameIn(popup)].map((one) =>
+          names.filter((name) => name in one || name in one.navigator),
+        );
+        return ask(`found=${encodeURIComponent(JSON.stringify(has))}`);
+      });
+    }, stage.origin);
+    // A new window waits for the host, unless a second debugger lets it run first.
+    await browser.close();
+    alone.resolve();
+    expect(await found.promise).toEqual(Array(4).fill(["clipboard", "confirm", "FileReader"]));
   });
 
   test("that found a way round the list sends no datagram, and is offered no device, screen or folder", async () => {
