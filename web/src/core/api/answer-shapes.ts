@@ -5,7 +5,16 @@ import { isRecord } from "./api-error.ts";
  * may differ: any text is a word of a union, null and absent stand for each other, and further members are ignored.
  */
 export type Shape =
-  "anything" | "null" | "absent" | "string" | "number" | "boolean" | { oneOf: Shape[] } | ListShape | number;
+  | "anything"
+  | "receipt"
+  | "null"
+  | "absent"
+  | "string"
+  | "number"
+  | "boolean"
+  | { oneOf: Shape[] }
+  | ListShape
+  | number;
 
 export interface ListShape {
   list: Shape;
@@ -33,6 +42,8 @@ const names = (shape: Shape, nothing: "null" | "absent"): boolean =>
   shape === "anything" ||
   (typeof shape === "object" && "oneOf" in shape && shape.oneOf.includes(nothing));
 
+const isHollow = (value: unknown) => typeof value === "object" && Object.keys(value ?? {}).length === 0;
+
 /**
  * Tells where an answer isn't what its operation's type says, such as "answer.items[3].cost", if anywhere. In one that
  * fits, a member without a value is made null or absent, as its type has it: `= []` and `!== null` rely on that.
@@ -44,6 +55,7 @@ export function createAnswerCheck({ routes, records }: AnswerShapes) {
 
   function misfit(value: unknown, shape: Shape): string | undefined {
     if (shape === "anything") return undefined;
+    if (shape === "receipt") return isHollow(value) ? "" : undefined;
     if (shape === "null" || shape === "absent") return value === null || value === undefined ? undefined : "";
     if (typeof shape === "string") return typeof value === shape ? undefined : "";
     if (typeof shape === "number") return isRecord(value) ? misfitOfRecord(value, records[shape]!) : "";
@@ -78,13 +90,26 @@ export function createAnswerCheck({ routes, records }: AnswerShapes) {
     return mayBeEmpty || Object.keys(record).some((name) => name in members) ? undefined : "";
   }
 
+  /** Stricter than with a part of it: `null` is no empty body, and a record of nothing but strangers is not ours. */
+  function misfitOfWhole(answer: unknown, shape: Shape): string | undefined {
+    if (answer === null) return names(shape, "null") ? undefined : "";
+    const sent = isRecord(answer) ? Object.keys(answer) : [];
+    const knowsOne = (choice: Shape): boolean => {
+      if (typeof choice === "object") return "oneOf" in choice && choice.oneOf.some(knowsOne);
+      if (typeof choice === "string") return choice === "anything" || choice === "receipt";
+      const { members, values } = records[choice]!;
+      return values !== undefined || sent.some((name) => Object.hasOwn(members, name));
+    };
+    return misfit(answer, shape) ?? (sent.length === 0 || knowsOne(shape) ? undefined : "");
+  }
+
   return (method: string, path: string, answer: unknown): string | undefined => {
     const asked = `${method} ${path.replace(/\?.*/, "")}`.split("/");
     const pattern = patterns.find(
       ({ segments }) =>
         segments.length === asked.length && segments.every((it, at) => it === "*" || it === asked[at]),
     );
-    const place = pattern && misfit(answer, pattern.shape);
+    const place = pattern && misfitOfWhole(answer, pattern.shape);
     for (const mend of mends.splice(0)) if (place === undefined) mend();
     return place === undefined ? undefined : `answer${place}`;
   };

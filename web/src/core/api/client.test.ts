@@ -364,6 +364,28 @@ describe("an answer is held against its operation's type", () => {
     expect(check("GET", "/pair", pair)).toBe("answer[0]");
   });
 
+  const writes = {
+    "a new tag": () => endpoints.createLeadTag({ name: "Toys", color: "red" }),
+    "a change of leads": () => endpoints.bulkLeads({ ids: ["1"], delete: true }),
+    "a sync": endpoints.syncInventory,
+  };
+
+  test.each<[write: keyof typeof writes, body: unknown, isDone: boolean]>([
+    ["a new tag", undefined, true],
+    ["a new tag", { id: 7 }, true],
+    ["a new tag", { saved: true }, true],
+    ["a new tag", [], false],
+    ["a new tag", null, false],
+    ["a new tag", {}, false],
+    ["a change of leads", {}, true],
+    ["a change of leads", { odd: true }, false],
+    ["a sync", { synced: 3 }, true],
+  ])("%s answered by %j is done: %s", async (write, body, isDone) => {
+    answer(json(body));
+    const [{ status }] = await Promise.allSettled([writes[write]()]);
+    expect(status === "fulfilled").toBe(isDone);
+  });
+
   test("also that of a write, and the result of a job", async () => {
     vi.useFakeTimers();
     answer(
@@ -474,11 +496,22 @@ describe("a deferred job", () => {
       { kind: "server", status: 500, message: "Disk full" },
     ],
     [{ status: "failed", error: "" }, { message: "The job failed" }],
+    [
+      { status: "failed", result_status: "x", error: [1] },
+      { status: 500, message: "The job failed" },
+    ],
   ])("that ends as %j fails the request", async (status, expected) => {
     answer(accepted, json(status));
     const failure = failureOf(apiClient.post("/import"));
     await vi.advanceTimersByTimeAsync(1000);
     expect(await failure).toMatchObject(expected);
+  });
+
+  test("outlasts polls that are answered with nonsense", async () => {
+    const odd = [json({}), json([]), json(null), () => new Response("<html>")];
+    answer(accepted, ...odd, json({ status: "succeeded", result: 3 }));
+    const [result] = await Promise.all([apiClient.post("/import"), vi.runAllTimersAsync()]);
+    expect(result).toBe(3);
   });
 
   test("that never ends is given up after 15 minutes", async () => {

@@ -1,6 +1,14 @@
 import { isRefusal } from "#shared/limits.ts";
 import { createAnswerCheck } from "./answer-shapes.ts";
-import { ApiError, isAbort, isApiError, isRecord, toApiError, unreadableAnswer } from "./api-error.ts";
+import {
+  ApiError,
+  isAbort,
+  isApiError,
+  isRecord,
+  textOf,
+  toApiError,
+  unreadableAnswer,
+} from "./api-error.ts";
 import { API_CONFIG } from "./config.ts";
 import { parseDataMode, setDataMode } from "./data-mode.ts";
 import { fileNameFromDisposition } from "./files.ts";
@@ -63,13 +71,6 @@ interface Scope {
 interface JobHandle {
   job_id: string;
   status_url: string;
-}
-
-interface JobStatus {
-  status: string;
-  result?: unknown;
-  result_status?: number;
-  error?: string;
 }
 
 /** How long the page waits for a deferred job: 15 minutes. */
@@ -273,11 +274,13 @@ async function pollJob(
     await waitForJob(interval);
     interval = Math.min(interval * 1.5, 10_000);
     const response = await apiRequest("GET", path, { signal }, scope);
-    const job = parseJson(await response.text()) as JobStatus | null | undefined;
-    if (job?.status === "succeeded") return { answer: job.result };
-    if (job?.status === "failed") {
-      const body = job.result ?? { detail: job.error || "The job failed" };
-      return { refusal: toApiError(job.result_status ?? 500, body) };
+    const job = parseJson(await response.text());
+    if (!isRecord(job)) continue;
+    if (job.status === "succeeded") return { answer: job.result ?? undefined };
+    if (job.status === "failed") {
+      const status = typeof job.result_status === "number" ? job.result_status : 500;
+      const body = job.result ?? { detail: textOf(job.error) || "The job failed" };
+      return { refusal: toApiError(status, body) };
     }
   }
   throw new ApiError("server", 504, "The operation is still running. Check back shortly.");

@@ -33,7 +33,8 @@ function expectWorkToGoOn(page: OpenPage, cause: string) {
   expect(screen.queryAllByText("Harbor & Lane"), cause).not.toEqual([]);
 }
 
-const NONSENSE = ["{}", "[]", "null", '{"odd":true}', "<html>"];
+const NO_RECEIPTS = ["{}", "[]", "null", "<html>"];
+const NONSENSE = [...NO_RECEIPTS, '{"odd":true}'];
 
 test.each(["sleek", "aura"] as const)(
   "in %s any one request may be answered with nonsense: no text is lost, and all comes back",
@@ -132,6 +133,31 @@ test.each([
   expect(failures()).toEqual([]);
 });
 
+test.each([
+  { address: "/brands/Nowhere", path: "/keepa/discover/status", says: "Couldn't load this brand" },
+  {
+    address: "/brands",
+    path: "/keepa/discover/status",
+    says: "Couldn't check which searches are available.",
+  },
+  { address: "/saved", path: "/workspaces", says: "Couldn't load your folders." },
+  { address: "/settings", path: "/settings/sourcing/templates", says: "Couldn't load the templates." },
+  { address: "/repricer", path: "/repricer/views", opens: /^Views/, says: /^Couldn't load them/ },
+  {
+    address: `/listings/new?asin=${EXAMPLE.asin}`,
+    path: "/listings/sku-templates",
+    says: /load your SKU formats/,
+  },
+  { address: "/settings/account", path: "/me/deletion-preview", says: /which workspaces would be deleted/ },
+])("on $address a failed $path doesn't read as none", async ({ address, path, opens, says }) => {
+  const page = await openPage(address, { before: ({ control }) => control.fault({ path, status: 503 }) });
+  if (opens) await page.user.click(page.main.getByRole("button", { name: opens }));
+  screen.getByText(says);
+  page.control.clearFaults();
+  await page.pass(RECOVERY_MS);
+  expect(screen.queryByText(says)).toBeNull();
+});
+
 test("words that are new to us draw like any other", async () => {
   const page = await openPage("/ungating", {
     async before({ control, ask }) {
@@ -156,3 +182,56 @@ test("a save that is answered with wrong members keeps what was typed, and doesn
   expect(field().value).toBe(FORMS[1]!.text);
   screen.getByText("You have unsaved changes.");
 });
+
+test.each<
+  [address: string, opens: string | null, typed: Record<string, string>, saves: string, path: string]
+>([
+  ["/reviews", "New campaign", { Name: "Autumn" }, "Save, turned off", "/reviews/campaigns"],
+  [
+    "/inventory/bundles",
+    "New bundle",
+    { "Bundle SKU": "DUO", "Part 1 SKU": "TRADE-SHOW-SAMPLES" },
+    "Create bundle",
+    "/inventory/bundles",
+  ],
+  ["/inventory/restock", "Plan settings", { Cover: "77" }, "Save plan settings", "/inventory/preferences"],
+  [
+    "/market?tab=keywords",
+    "New list",
+    { Name: "Mugs", "Keywords (one per line)": "mug" },
+    "Save list",
+    "/keywords/lists",
+  ],
+  [
+    `/research/${EXAMPLE.asin}?tab=notes`,
+    null,
+    { Note: "Call back" },
+    "Add note",
+    `/products/${EXAMPLE.asin}/notes`,
+  ],
+])(
+  "on %s a save without a receipt keeps its form, says so once and can be tried again",
+  async (address, opens, typed, saves, path) => {
+    const page = await openPage(address);
+    if (opens) await page.user.click(page.main.getByText(opens));
+    const field = (label: string) => screen.getByLabelText<HTMLInputElement>(label);
+    for (const [label, value] of Object.entries(typed)) fireEvent.change(field(label), { target: { value } });
+    const failed = () => [...page.toasts(), ...failures()].filter((text) => /couldn't read/.test(text));
+    const method = saves === "Save plan settings" ? "PUT" : "POST";
+
+    for (const body of NO_RECEIPTS) {
+      page.control.fault({ path, method, status: 200, body, times: 1 });
+      await page.user.click(screen.getByText(saves));
+      await page.settled();
+      expect(
+        Object.keys(typed).map((label) => field(label).value),
+        body,
+      ).toEqual(Object.values(typed));
+      expect(failed(), body).toHaveLength(1);
+    }
+    await page.user.click(screen.getByText(saves));
+    await page.settled();
+    expect(failed()).toEqual([]);
+    expect(page.sent(`${method} ${path}`)).toHaveLength(NO_RECEIPTS.length + 1);
+  },
+);

@@ -3,6 +3,8 @@ import type { DiscoveryStatus } from "#core/api/records/sellers.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { Callout } from "#ui/status/callout.tsx";
+import { PartMissing } from "#ui/status/states.tsx";
+import { useDiscoveryStatus } from "./use-discovery-status.ts";
 
 interface NoticeProps {
   title?: string;
@@ -45,3 +47,9 @@ export const DiscoveryCoverageCard = ({ status }: { status?: DiscoveryStatus }) 
       </ul>
     </Panel>
   );
+
+/** Without the status no search can start, and nothing else would say why. */
+export function DiscoveryStatusFailure() {
+  const { hasFailed, retry } = useDiscoveryStatus();
+  return hasFailed && <PartMissing onRetry={retry}>Couldn't check which searches are available.</PartMissing>;
+}

@@ -3,9 +3,15 @@ import { endpoints, qk } from "#core/api/endpoints.ts";
 
 /** What seller and brand research may ask. Until the status is there, neither source counts as available. */
 export function useDiscoveryStatus() {
-  const { data: status } = useQuery({ queryKey: qk.discoverStatus, queryFn: endpoints.discoverStatus });
+  const {
+    data: status,
+    isLoadingError,
+    refetch,
+  } = useQuery({ queryKey: qk.discoverStatus, queryFn: endpoints.discoverStatus });
   return {
     status,
+    hasFailed: isLoadingError,
+    retry: refetch,
     hasKeepa: status?.keepa.available === true,
     hasAmazon: status?.amazon.available === true,
     isKeepaOff: status?.keepa.available === false,

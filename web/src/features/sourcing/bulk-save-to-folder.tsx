@@ -56,7 +56,7 @@ export function BulkSaveToFolderButton({
       <DropdownMenuContent className="max-w-72" {...KEPT_INSIDE}>
         <FolderPickerMenu
           heading={`Save ${countOf(items.length, noun)} to`}
-          folders={folders.data}
+          folders={folders}
           savedIn={[]}
           pending={saving.pending}
           onPick={(id) => saving.run({ id, name: folderNameOf(id, folders.data) })}

@@ -107,7 +107,7 @@ function Choices({ saving }: { saving: ReturnType<typeof useSaveToFolder> }) {
   return (
     <FolderPickerMenu
       heading={HEADINGS[Math.min(matches.length, 2)]!}
-      folders={folders.data}
+      folders={folders}
       savedIn={matches.map((match) => match.workspace_id)}
       pending={write.pending}
       onPick={(folder) => write.run({ kind, folder })}

@@ -82,7 +82,7 @@ export const competitorHistory = (id: string, asin: string) =>
 
 /** Gives nothing when there is nothing to check. */
 export const checkCompetitorsNow = () =>
-  apiClient.post<OfferWatchCheckResult | undefined>("/competitors/check");
+  apiClient.post<OfferWatchCheckResult | null | undefined>("/competitors/check");
 
 export const monitoredAsins = () => apiClient.get<MonitoredProduct[]>("/competitors/asins");
 

@@ -1,5 +1,6 @@
 import { isRecord } from "../api-error.ts";
 import { API_CONFIG, apiClient } from "../client.ts";
+import type { Receipt } from "../records/common.ts";
 import type {
   AuthorizeLink,
   Integration,
@@ -46,7 +47,7 @@ export const createSheetsTarget = (target: SheetsTargetInput) =>
   apiClient.post<SheetsTarget>("/sheets/targets", { body: target });
 
 export const updateSheetsTarget = (id: string, changes: Partial<Pick<SheetsTarget, "name" | "scope">>) =>
-  apiClient.patch(path`/sheets/targets/${id}`, { body: changes });
+  apiClient.patch<Receipt>(path`/sheets/targets/${id}`, { body: changes });
 
 export const deleteSheetsTarget = (id: string) => apiClient.delete(path`/sheets/targets/${id}`);
 
@@ -55,7 +56,7 @@ export const syncSheetsTarget = (id: string, leadIds?: string[]) =>
   apiClient.post<SheetsSyncResult>(path`/sheets/targets/${id}/sync-leads`, { body: { lead_ids: leadIds } });
 
 export const putDiscord = (webhookUrl: string) =>
-  apiClient.put("/integrations/discord", { body: { webhook_url: webhookUrl } });
+  apiClient.put<Receipt>("/integrations/discord", { body: { webhook_url: webhookUrl } });
 
 export const spapiCheck = () => apiClient.get<SpapiCheck>("/integrations/amazon_spapi/check");
 

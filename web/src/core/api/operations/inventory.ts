@@ -1,4 +1,5 @@
 import { apiClient } from "../client.ts";
+import type { Receipt } from "../records/common.ts";
 import type {
   AgingReport,
   BundleInput,
@@ -17,31 +18,34 @@ export const costLots = (sellerSku?: string) =>
 export const importCostLots = (file: File) =>
   apiClient.post<InventoryImportResult>("/finance/cost-lots/import", { form: formOf({ file }) });
 
-export const createCostLot = (lot: CostLotInput) => apiClient.post("/finance/cost-lots", { body: lot });
+export const createCostLot = (lot: CostLotInput) =>
+  apiClient.post<Receipt>("/finance/cost-lots", { body: lot });
 
 export const deleteCostLot = (id: string) => apiClient.delete(path`/finance/cost-lots/${id}`);
 
 export const inventory = (query: object = {}) => apiClient.get("/inventory", { query });
 
-export const syncInventory = () => apiClient.post<{ listings?: string }>("/inventory/sync");
+export const syncInventory = () =>
+  apiClient.post<{ listings?: string; [other: string]: unknown }>("/inventory/sync");
 
 export const inventoryOverview = () => apiClient.get<InventoryOverview>("/inventory/overview");
 
 export const checkInventoryListings = () => apiClient.post<{ status: string }>("/inventory/listings/check");
 
 export const putInventoryPreferences = (preferences: RestockPlanSettings) =>
-  apiClient.put("/inventory/preferences", { body: preferences });
+  apiClient.put<Receipt>("/inventory/preferences", { body: preferences });
 
 export const putSkuSettings = (settings: SkuSourcing) =>
-  apiClient.put("/inventory/sku-settings", { body: settings });
+  apiClient.put<Receipt>("/inventory/sku-settings", { body: settings });
 
 export const hideSkus = (skus: string[], hidden: boolean) =>
   apiClient.post<{ hidden: boolean; updated: number }>("/inventory/hide", { body: { skus, hidden } });
 
-export const createBundle = (bundle: BundleInput) => apiClient.post("/inventory/bundles", { body: bundle });
+export const createBundle = (bundle: BundleInput) =>
+  apiClient.post<Receipt>("/inventory/bundles", { body: bundle });
 
 export const updateBundle = (id: string, bundle: BundleInput) =>
-  apiClient.put(path`/inventory/bundles/${id}`, { body: bundle });
+  apiClient.put<Receipt>(path`/inventory/bundles/${id}`, { body: bundle });
 
 export const deleteBundle = (id: string) => apiClient.delete(path`/inventory/bundles/${id}`);
 

@@ -1,4 +1,5 @@
 import { apiClient } from "../client.ts";
+import type { Receipt } from "../records/common.ts";
 import type {
   CompetitionResult,
   KeywordList,
@@ -24,10 +25,10 @@ export const runCompetition = (asin: string) =>
 export const keywordLists = () => apiClient.get<KeywordList[]>("/keywords/lists");
 
 export const createKeywordList = (list: KeywordListInput) =>
-  apiClient.post("/keywords/lists", { body: list });
+  apiClient.post<Receipt>("/keywords/lists", { body: list });
 
 export const updateKeywordList = (id: string, list: KeywordListInput) =>
-  apiClient.put(path`/keywords/lists/${id}`, { body: list });
+  apiClient.put<Receipt>(path`/keywords/lists/${id}`, { body: list });
 
 export const deleteKeywordList = (id: string) => apiClient.delete(path`/keywords/lists/${id}`);
 

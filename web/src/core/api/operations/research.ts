@@ -1,4 +1,5 @@
 import { apiClient } from "../client.ts";
+import type { Receipt } from "../records/common.ts";
 import type {
   AnalyzeInput,
   NewProductNote,
@@ -39,7 +40,7 @@ export const finder = (filters: object) => apiClient.post("/products/finder", { 
 export const notes = (asin: string) => apiClient.get<ProductNote[]>(path`/products/${asin}/notes`);
 
 export const addNote = (asin: string, note: NewProductNote) =>
-  apiClient.post(path`/products/${asin}/notes`, { body: note });
+  apiClient.post<Receipt>(path`/products/${asin}/notes`, { body: note });
 
 export const deleteNote = (asin: string, noteId: string) =>
   apiClient.delete(path`/products/${asin}/notes/${noteId}`);

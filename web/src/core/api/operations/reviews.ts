@@ -1,4 +1,5 @@
 import { apiClient } from "../client.ts";
+import type { Receipt } from "../records/common.ts";
 import type {
   ReviewActionResult,
   ReviewBlock,
@@ -19,7 +20,7 @@ export const reviewOverview = () => apiClient.get<ReviewOverview>("/reviews/over
 export const reviewCampaigns = () => apiClient.get<ReviewCampaign[]>("/reviews/campaigns");
 
 export const createReviewCampaign = (campaign: ReviewCampaignInput) =>
-  apiClient.post("/reviews/campaigns", { body: campaign });
+  apiClient.post<Receipt>("/reviews/campaigns", { body: campaign });
 
 export const previewReviewCampaign = (campaign: ReviewCampaignInput, signal?: AbortSignal) =>
   apiClient.post<ReviewCampaignPreview>("/reviews/campaigns/preview", {
@@ -29,7 +30,7 @@ export const previewReviewCampaign = (campaign: ReviewCampaignInput, signal?: Ab
   });
 
 export const updateReviewCampaign = (id: string, changes: Partial<ReviewCampaignInput>) =>
-  apiClient.patch(path`/reviews/campaigns/${id}`, { body: changes });
+  apiClient.patch<Receipt>(path`/reviews/campaigns/${id}`, { body: changes });
 
 export const activateReviewCampaign = (id: string) => apiClient.post(path`/reviews/campaigns/${id}/activate`);
 

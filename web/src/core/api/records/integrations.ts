@@ -16,6 +16,8 @@ export interface AuthorizeLink {
 
 export interface IntegrationCompletion {
   activation?: string;
+  /** A provider without an activation may answer with other members alone. */
+  [other: string]: unknown;
 }
 
 export interface SpapiCheckReport {

@@ -1,11 +1,13 @@
 import { useQuery } from "@tanstack/react-query";
 import { Star } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
+import { isOutage } from "#core/session/recovery.ts";
 import { usePathname, useSearchParams } from "#core/session/router-hooks.ts";
 import { EntityHeaderContext } from "#features/sellers/entity-parts.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { unlessForbidden, useWrite } from "#ui/hooks/use-write.ts";
 import { TableSkeleton } from "#ui/status/loading.tsx";
+import { ErrorState } from "#ui/status/states.tsx";
 import { KeepaBrandView } from "../keepa-view/keepa-brand-view.tsx";
 import { ObservedBrandView } from "../observed/observed-brand-view.tsx";
 import { WATCH_FAILED, watchHint } from "../parts/brand-actions.ts";
@@ -56,12 +58,15 @@ function BrandPage({
     queryFn: endpoints.discoverStatus,
     enabled: source === "auto",
   });
-  if (source === "auto" && !status.data)
-    return status.isFetchedAfterMount ? (
-      <ObservedBrandView {...view} initialTab={null} />
-    ) : (
-      <TableSkeleton rows={6} />
+  if (source === "auto" && !status.data) {
+    const waiting = <TableSkeleton rows={6} />;
+    if (!status.isFetchedAfterMount) return waiting;
+    // Keepa may well know a brand that was never observed.
+    const failure = isOutage(status.error) && (
+      <ErrorState thing="this brand" error={status.error} onRetry={status.refetch} />
     );
+    return <ObservedBrandView {...view} initialTab={null} ifUnobserved={status.error ? failure : waiting} />;
+  }
   const isKeepa = source === "auto" ? status.data?.keepa.available : source === "keepa";
   return isKeepa ? <KeepaBrandView {...view} /> : <ObservedBrandView {...view} />;
 }

@@ -1,6 +1,6 @@
 import { Search } from "lucide-react";
 import { ensureFullStop } from "#features/seller-tracking/links.ts";
-import { DiscoveryUnavailableNotice } from "#features/sellers/discovery-notices.tsx";
+import { DiscoveryStatusFailure, DiscoveryUnavailableNotice } from "#features/sellers/discovery-notices.tsx";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
@@ -76,6 +76,7 @@ export function BrandSearchPanel({ search }: { search: BrandSearchState }) {
           </p>
         )}
       </div>
+      <DiscoveryStatusFailure />
       {status && !isAvailable && (
         <DiscoveryUnavailableNotice
           title={

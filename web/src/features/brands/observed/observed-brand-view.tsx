@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { FileText, RefreshCw, Search } from "lucide-react";
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { isApiError } from "#core/api/api-error.ts";
 import { endpoints, qk } from "#core/api/endpoints.ts";
 import type { BrandRow, ObservedBrand } from "#core/api/records/brands.ts";
@@ -55,7 +55,14 @@ const OBSERVED_BRAND_TABS = {
 
 const NOT_OBSERVED = byLayout("", "Observed through your Amazon connection");
 
-export function ObservedBrandView({ brand, initialTab }: { brand: string; initialTab: string | null }) {
+interface ObservedBrandViewProps {
+  brand: string;
+  initialTab: string | null;
+  /** In place of the news that nothing of the brand was observed. */
+  ifUnobserved?: ReactNode;
+}
+
+export function ObservedBrandView({ brand, initialTab, ifUnobserved }: ObservedBrandViewProps) {
   const { data, error, refetch } = useQuery({
     queryKey: qk.brand(brand),
     queryFn: () => endpoints.brand(brand),
@@ -76,7 +83,7 @@ export function ObservedBrandView({ brand, initialTab }: { brand: string; initia
         <>
           <EntityHeader name={brand} meta={isUnobserved && String(NOT_OBSERVED)} />
           {!error && <ViewSkeleton rows={7} />}
-          {isUnobserved && <NotObserved brand={brand} onResearch={setInDialog} />}
+          {isUnobserved && (ifUnobserved || <NotObserved brand={brand} onResearch={setInDialog} />)}
           {error && !isUnobserved && (
             <ErrorState thing="this brand" error={error} onRetry={() => void refetch()} />
           )}

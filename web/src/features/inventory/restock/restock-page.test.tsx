@@ -49,3 +49,15 @@ test("a SKU's source and days are checked and saved, and outlive a look at anoth
   });
   expect(drawer.queryByLabelText("Open the saved link")).toBeNull();
 });
+
+test("what is typed stays when a colleague's change of the plan arrives", async () => {
+  const page = await openPage("/inventory/restock");
+  await page.user.click(screen.getByText("Plan settings"));
+  await page.user.type(screen.getByLabelText("Cover"), "{Control>}a{/Control}77");
+  const { preferences } = await page.ask<{ preferences: object }>("/inventory/overview");
+  await page.ask("PUT /inventory/preferences", { ...preferences, lead_days: 33, target_days: 50 });
+  await page.cache.invalidateQueries();
+  await page.settled();
+  screen.getByDisplayValue("33");
+  expect(screen.getByLabelText<HTMLInputElement>("Cover").value).toBe("77");
+});

@@ -82,6 +82,7 @@ function SavedViews({
     <ViewsMenu
       views={all.map(({ id, name, is_default }) => ({ id, name, isDefault: is_default }))}
       loading={views.isLoading}
+      error={views.isLoadingError}
       activeId={activeViewId}
       onApply={(id) => applyView(viewOf(id))}
       onSave={(name, { isDefault }) =>

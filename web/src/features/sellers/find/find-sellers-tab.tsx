@@ -2,7 +2,11 @@ import { useState } from "react";
 import { Tabs, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { Panel } from "#ui/page/panel.tsx";
 import { Contained } from "#ui/status/contained.tsx";
-import { DiscoveryCoverageCard, DiscoveryUnavailableNotice } from "../discovery-notices.tsx";
+import {
+  DiscoveryCoverageCard,
+  DiscoveryStatusFailure,
+  DiscoveryUnavailableNotice,
+} from "../discovery-notices.tsx";
 import { KeepaCategoryPicker } from "../keepa-category-picker.tsx";
 import { useDiscoveryStatus } from "../use-discovery-status.ts";
 import { SellerLookupResults } from "./lookup-results.tsx";
@@ -36,6 +40,7 @@ export function FindSellersTab() {
 
   return (
     <div className="grid gap-4">
+      <DiscoveryStatusFailure />
       {isKeepaOff && <DiscoveryUnavailableNotice reason={status?.keepa.reason} />}
       <Tabs mode="filter" value={mode} onValueChange={pick}>
         <TabsList variant="segment" aria-label="Find sellers by">

@@ -8,6 +8,7 @@ import { FAREWELL } from "#core/session/toasts.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
+import { PartMissing } from "#ui/status/states.tsx";
 import { SettingsSection } from "../settings-section.tsx";
 import { accountDeletionSummary, workspaceDeletionIncompleteText } from "./deletion.ts";
 
@@ -130,6 +131,11 @@ export function DeleteAccountSection() {
         the only owner, including its data and connected integrations. To keep an organization, make someone
         else an owner first.
       </p>
+      {preview.isLoadingError && (
+        <PartMissing className="mt-1" onRetry={preview.refetch}>
+          Couldn't load which workspaces would be deleted.
+        </PartMissing>
+      )}
       {summary.length > 0 && (
         <ul aria-label="What happens to your workspaces" className="mt-1 grid list-disc gap-1 pl-5">
           {summary.map((line, i) => (

@@ -5,6 +5,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { mergeClasses } from "#ui/merge-classes.ts";
 import { Skeleton } from "#ui/status/skeleton.tsx";
+import { PartMissing } from "#ui/status/states.tsx";
 import { SETTINGS_TEMPLATE_IDS, SOURCING_SETTINGS_SCHEMA } from "../criteria-schema.ts";
 import { sourcingSettingsToForm } from "../criteria-values.ts";
 import { useSettingsTemplates } from "../use-settings-templates.ts";
@@ -26,7 +27,7 @@ function applyTemplateToForm(
 }
 
 export function TemplatePicker({ form }: { form: CriteriaForm }) {
-  const { data, isPending } = useSettingsTemplates();
+  const { data, isPending, refetch } = useSettingsTemplates();
   const current = useWatch({ control: form.control, name: "settings_template" });
   const [applied, setApplied] = useState<string | null>(null);
   const [wasDirty, setWasDirty] = useState(form.isDirty);
@@ -46,7 +47,8 @@ export function TemplatePicker({ form }: { form: CriteriaForm }) {
       </div>
     );
   }
-  if (!data?.templates.length) return null;
+  if (!data) return <PartMissing onRetry={refetch}>Couldn't load the templates.</PartMissing>;
+  if (data.templates.length === 0) return null;
 
   return (
     <div className="grid grid-cols-1 gap-3">

@@ -5,6 +5,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { ListRail, ListRailEntry, ListRailNav } from "#ui/page/list-rail.tsx";
 import { PageHeader } from "#ui/page/page-header.tsx";
 import { PlaneSwitch } from "#ui/product/data-plane.tsx";
+import { PartMissing } from "#ui/status/states.tsx";
 import { FolderFormDialog } from "./folder-form-dialog.tsx";
 import { SavedItemsPanel } from "./saved-items-panel.tsx";
 import { SharedMark } from "./saved-marks.tsx";
@@ -49,7 +50,7 @@ export function SavedResearchPage() {
 }
 
 const FolderRail = ({
-  research: { folders, folderId, chooseFolder, total, countOf },
+  research: { folders, foldersFailed, retryFolders, folderId, chooseFolder, total, countOf },
 }: {
   research: SavedResearch;
 }) => (
@@ -71,6 +72,11 @@ const FolderRail = ({
         onChoose={() => chooseFolder(folder.id)}
       />
     ))}
+    {foldersFailed && (
+      <PartMissing className="mt-2" onRetry={retryFolders}>
+        Couldn't load your folders.
+      </PartMissing>
+    )}
     {folders?.length === 0 && (
       <p className="mt-2 px-2.5 text-ink-3 text-label">
         No folders yet. Group saved items by project with New folder.

@@ -39,7 +39,8 @@ function useFolderChoice(folders: SavedFolder[] | undefined) {
 export type SavedResearch = ReturnType<typeof useSavedResearch>;
 
 export function useSavedResearch() {
-  const { data: folders } = useSavedFolders();
+  const folderList = useSavedFolders();
+  const folders = folderList.data;
   const [folderId, chooseFolder] = useFolderChoice(folders);
   const totals = { amazon: useTotal("amazon"), keepa: useTotal("keepa") };
   const counts = { amazon: useFolderCounts("amazon"), keepa: useFolderCounts("keepa") };
@@ -59,6 +60,8 @@ export function useSavedResearch() {
     totals,
     total: merged ? (totals.amazon ?? 0) + (totals.keepa ?? 0) : totals[plane],
     folders,
+    foldersFailed: folderList.isLoadingError,
+    retryFolders: folderList.refetch,
     folderId,
     chooseFolder,
     countOf: (folder: SavedFolder) => mergeFolderCounts(folder.id, counts),

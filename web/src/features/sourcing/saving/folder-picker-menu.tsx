@@ -1,3 +1,4 @@
+import type { UseQueryResult } from "@tanstack/react-query";
 import { Plus, Trash2 } from "lucide-react";
 import { type FormEvent, type KeyboardEvent, type SyntheticEvent, useId, useRef, useState } from "react";
 import type { SavedFolder } from "#core/api/records/sourcing.ts";
@@ -24,8 +25,7 @@ export const KEPT_INSIDE = { onClick: stop, onContextMenu: stop, onKeyDown: stop
 
 interface FolderPickerMenuProps {
   heading: string;
-  /** Absent while they load. */
-  folders: readonly SavedFolder[] | undefined;
+  folders: UseQueryResult<SavedFolder[]>;
   /** The folders that hold the thing already; null is none. */
   savedIn: readonly (string | null)[];
   pending: boolean;
@@ -72,10 +72,12 @@ export function FolderPickerMenu({
         </p>
       )}
       {choice(null, NO_FOLDER_LABEL)}
-      {folders ? (
-        folders.map(({ id, name }) => choice(id, name))
+      {folders.data ? (
+        folders.data.map(({ id, name }) => choice(id, name))
       ) : (
-        <DropdownMenuItem disabled>Loading folders…</DropdownMenuItem>
+        <DropdownMenuItem disabled>
+          {folders.isError ? "Couldn't load your folders" : "Loading folders…"}
+        </DropdownMenuItem>
       )}
       <DropdownMenuSeparator />
       <DropdownMenuItem

@@ -7,7 +7,7 @@ const CHIPS = "flex min-w-0 flex-wrap items-center gap-1.5";
 
 /** The tags of one lead. */
 export function LeadTagEditor({ value, onChange }: { value: string[]; onChange: (names: string[]) => void }) {
-  const { tags, byName, colorOf } = useLeadTags();
+  const { tags, byName, colorOf, isError } = useLeadTags();
   const { create } = useLeadTagMutations();
   const others = tags.filter(({ name }) => !hasTag(value, name));
   const editor = useRef<HTMLDivElement>(null);
@@ -33,6 +33,11 @@ export function LeadTagEditor({ value, onChange }: { value: string[]; onChange: 
           />
         ))}
       </fieldset>
+      {isError && (
+        <p role="status" className="text-ink-3 text-label">
+          Tags couldn't be loaded right now.
+        </p>
+      )}
       {others.length > 0 && (
         <fieldset aria-label="Add a tag" className={CHIPS}>
           {others.map(({ id, name }) => (

@@ -3,6 +3,7 @@ import type { SkuTemplate } from "#core/api/records/listings.ts";
 import { TextLink } from "#ui/controls/text-link.tsx";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
+import { PartMissing } from "#ui/status/states.tsx";
 import { listingErrorMessage } from "../../data/listing-errors.ts";
 import { useSkuTemplates } from "../../data/queries.ts";
 import { useSkuExample } from "../../data/use-sku-example.ts";
@@ -52,8 +53,9 @@ const WORDS = byLayout<PreviewWords>(
 );
 
 export function SkuFormatPreview({ flow }: SectionProps) {
-  const { data: formats, isLoading } = useSkuTemplates();
+  const { data: formats, isLoading, isLoadingError, refetch } = useSkuTemplates();
   if (isLoading) return null;
+  if (isLoadingError) return <PartMissing onRetry={refetch}>Couldn't load your SKU formats.</PartMissing>;
   const chosen =
     formats?.find(({ id }) => id === flow.form.template_id) ?? formats?.find(({ is_default }) => is_default);
   return (
