@@ -9,7 +9,7 @@ import { OFFER_WATCH_READS, useOfferWatchRights, useOfferWatchWrite } from "../u
 
 export const POLL_MS = 60_000;
 
-function tellOutcome(result: OfferWatchCheckResult | undefined): void {
+function tellOutcome(result: OfferWatchCheckResult | null | undefined): void {
   const details = { description: result?.notes?.[0] };
   if (!result?.status) toast.info("Nothing to check: track a seller first.");
   else if (result.status === "skipped") toast.warning("Check skipped", details);
