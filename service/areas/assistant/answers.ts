@@ -7,6 +7,7 @@ import type { Context } from "#service/kernel/route.ts";
 import { memberStateOf } from "#service/kernel/state.ts";
 import type { Product } from "#service/world/world.ts";
 import { sumOf } from "#ui/arithmetic.ts";
+import { MOST_EXAMPLES, type Summary, TOPICS } from "./topics.ts";
 
 /** What an answer is made of; `facts` is all that its figures may come from. */
 interface Finding extends Partial<Omit<ChatAnswer, "answer">> {
@@ -116,78 +117,44 @@ function stockOf({ world }: Context, product: Product): string {
   return `${plural(offers.length, "seller has", "sellers have")} ${count(stock)} in stock.`;
 }
 
-/** What a question may be about: its name and the words for it, where the service lists it, the page for it. */
-const TOPICS: [things: string, words: RegExp, path: string | null, href: string, page: string][] = [
-  ["lead tags", /\btags?\b/i, "/lead-tags", "/leads", "Leads"],
-  ["leads", /\b(leads?|pipeline)\b/i, "/leads?sort=-roi_pct&limit=500", "/leads", "Leads"],
-  ["approvals", /\bapprovals?\b/i, "/approvals", "/ungating", "Ungating"],
-  ["shipments", /\bshipments?\b/i, "/shipments", "/shipments", "Shipments"],
-  ["review campaigns", /\breview/i, "/reviews/campaigns", "/reviews", "Review requests"],
-  ["saved costs", /\bcosts?\b/i, "/finance/cost-lots", "/profit-analytics", "Profit Analytics"],
-  ["alert rules", /\b(alerts?|rules?)\b/i, "/alerts/rules", "/alerts", "Alert rules"],
-  ["connections", /\bconnect/i, "/integrations", "/integrations", "Integrations"],
-  ["repriced listings", /\brepric/i, null, "/repricer", "Repricer"],
-  ["listings", /\blistings?\b/i, null, "/listings", "Listings"],
-  ["profit", /\bprofit\b/i, null, "/profit-analytics", "Profit Analytics"],
-];
-
-type Entry = Record<string, unknown>;
-
 /** What the workspace holds of the things that the question names. */
 export async function aboutRecords(member: Context, message: string): Promise<Finding> {
-  const topic = TOPICS.find(([, words]) => words.test(message));
+  const topic = TOPICS.find(({ words }) => words.test(message));
   if (!topic) {
-    const known = new Intl.ListFormat("en").format(
-      TOPICS.flatMap(([things, , path]) => (path ? things : [])),
-    );
+    const known = new Intl.ListFormat("en").format(TOPICS.flatMap((it) => (it.summarize ? it.things : [])));
     return { answer: `I can look up a product by its ASIN, and your ${known}.` };
   }
-  const [things, , path, href, label] = topic;
-  const links = [{ href, label }];
-  if (!path) return { answer: `You'll find your ${things} under ${label}.`, links };
+  const { things, link, summarize } = topic;
+  const links = [link];
+  if (!summarize) return { answer: `You'll find your ${things} under ${link.label}.`, links };
 
-  const lookup = { name: things.replaceAll(" ", "_"), withheld: false, proposed: false };
-  const entries = await list(member, path);
-  if (!entries) {
+  const lookup = { name: things.toLowerCase().replaceAll(" ", "_"), withheld: false, proposed: false };
+  try {
+    const summary = await summarize(member);
+    return {
+      answer: summaryText(things, summary),
+      facts: summary,
+      tools_used: [{ ...lookup, ok: true }],
+      sources: [{ tool: lookup.name, label: things, as_of: iso(member.now), source: "workspace_db" }],
+      links,
+    };
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
     return {
       answer: `I couldn't read your ${things} just now.`,
       tools_used: [{ ...lookup, ok: false }],
       links,
     };
   }
-  const states = countStates(entries);
-  return {
-    answer: `Your ${things}: **${entries.length}**${states && ` (${states})`}\n${bullets(entries.slice(0, 5).map(nameOf))}`,
-    facts: [entries, entries.length, states],
-    tools_used: [{ ...lookup, ok: true }],
-    sources: [{ tool: lookup.name, label: things, as_of: iso(member.now), source: "workspace_db" }],
-    links,
-  };
 }
 
-function nameOf({ name, title, scope_value, asin, roi_pct }: Entry): unknown {
-  const own = name ?? title ?? scope_value ?? asin;
-  return roi_pct ? `${own}: **${roi_pct}% ROI**` : own;
-}
-
-/** Such as "3 draft, 1 shipped". */
-function countStates(entries: Entry[]): string {
-  const counts = new Map<unknown, number>();
-  for (const { status, state, enabled, active } of entries) {
-    const isOn = enabled ?? active;
-    const key = status ?? state ?? (isOn === undefined ? undefined : isOn ? "on" : "off");
-    if (key) counts.set(key, (counts.get(key) ?? 0) + 1);
-  }
-  return [...counts].map(([key, amount]) => `${amount} ${String(key).replaceAll("_", " ")}`).join(", ");
-}
-
-/** What the service lists at one of its own addresses for this member; nothing when it can't. */
-async function list(member: Context, path: string): Promise<Entry[] | null> {
-  try {
-    const answer = await member.read(path);
-    return Array.isArray(answer) ? answer : (answer as { items: Entry[] }).items;
-  } catch (error) {
-    if (error instanceof Refusal) return null;
-    throw error;
-  }
+function summaryText(things: string, { total, counts, heading, examples }: Summary): string {
+  const parts = counts.flatMap(([state, amount]) => (amount ? `${count(amount)} ${state}` : [])).join(", ");
+  return [
+    `Your ${things}: **${count(total)}**${parts && ` (${parts})`}`,
+    heading && examples.length > 0 && `\n${heading}:`,
+    bullets(examples.slice(0, MOST_EXAMPLES)),
+  ]
+    .filter(Boolean)
+    .join("\n");
 }

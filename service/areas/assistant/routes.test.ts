@@ -30,6 +30,19 @@ test("an answer about the workspace says what its pages say", async () => {
   expect(unknown.tools_used).toMatchObject([{ ok: false }]);
 });
 
+test.for([
+  ["Summarise my lead pipeline by status.", "/leads?limit=1", ""],
+  ["How many of my shipments are still drafts?", "/shipments?status=draft", " in draft"],
+  ["Do any of my listing submissions need attention?", "/listings/submissions?limit=1", ""],
+  ["How many repriced listings are missing a min or max?", "/repricer/dashboard?limit=1", ""],
+])("“%s” is answered with the count of the whole list", async ([question = "", path, state]) => {
+  const { total } = (await call<{ total: number }>(`GET ${path}`)).body;
+  const { answer, ungrounded_numbers } = await ask(question);
+  expect(total).toBeGreaterThan(0);
+  expect(answer).toContain(state ? `(${total}${state})` : `**${total.toLocaleString("en-US")}**`);
+  expect(ungrounded_numbers).toEqual([]);
+});
+
 test("a proposed lookup runs once; one that fails may run again", async () => {
   const { asin } = world().products[0]!;
   const [offers, stock] = (await ask(asin)).proposed_actions!;

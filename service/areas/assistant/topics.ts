@@ -1,0 +1,170 @@
+/** What a question about the workspace may be about, counted as the pages count it. */
+
+import type { ApprovalRecord, ApprovalState } from "#core/api/records/eligibility.ts";
+import type { InventoryOverview } from "#core/api/records/inventory.ts";
+import type { SubmissionList } from "#core/api/records/listings.ts";
+import type { ShipmentList } from "#core/api/records/shipments.ts";
+import type { LeadListPage } from "#core/api/records/sourcing.ts";
+import { listingsOf } from "#service/areas/repricer/listings.ts";
+import { limitsOf } from "#service/areas/repricer/pricing/limits.ts";
+import { demand } from "#service/kernel/access.ts";
+import type { Context } from "#service/kernel/route.ts";
+import { tally } from "#service/kernel/statistics.ts";
+import { formatCurrency, formatPercent } from "#ui/format.ts";
+import { LEAD_STATUS_LABELS, LEAD_STATUSES } from "#ui/product/lead-status.ts";
+
+export interface Summary {
+  total: number;
+  /** Parts of the total. */
+  counts: [state: string, count: number][];
+  /** Says which records the examples are. */
+  heading?: string;
+  examples: string[];
+}
+
+interface Topic {
+  things: string;
+  words: RegExp;
+  link: { href: string; label: string };
+  /** Without one, the answer only names the page. */
+  summarize?: (member: Context) => Promise<Summary>;
+}
+
+export const MOST_EXAMPLES = 5;
+const PENDING: readonly ApprovalState[] = ["not_started", "gathering_documents", "submitted"];
+
+const read = <Answer>(member: Context, path: string) => member.read(path) as Promise<Answer>;
+const inWords = (code: string) => code.replaceAll("_", " ");
+
+type Named = { name: string; status?: string; enabled?: boolean; active?: boolean };
+
+function stateOf({ status, enabled, active }: Named): string | [] {
+  const isOn = enabled ?? active;
+  return status ? inWords(status) : isOn === undefined ? [] : isOn ? "on" : "off";
+}
+
+/** Of a list that comes whole. */
+const named = (path: string) => async (member: Context) => {
+  const answer = await read<Named[] | { items: Named[] }>(member, path);
+  const all = Array.isArray(answer) ? answer : answer.items;
+  return { total: all.length, counts: tally(all.flatMap(stateOf)), examples: all.map(({ name }) => name) };
+};
+
+async function leads(member: Context): Promise<Summary> {
+  const best = `/leads?sort=-roi_pct&limit=${MOST_EXAMPLES}`;
+  const amazon = await read<LeadListPage>(member, best);
+  const { total, stage_counts, items } = amazon.total
+    ? amazon
+    : await read<LeadListPage>(member, `/keepa${best}`);
+  return {
+    total,
+    counts: LEAD_STATUSES.map((stage) => [
+      LEAD_STATUS_LABELS[stage].replace(/^./, (first) => first.toLowerCase()),
+      Number(stage_counts?.[stage] ?? 0),
+    ]),
+    heading: "The best ROI",
+    examples: items.flatMap(({ title, asin, roi_pct }) =>
+      roi_pct === null ? [] : `${title ?? asin}: **${formatPercent(roi_pct)}**`,
+    ),
+  };
+}
+
+async function approvals(member: Context): Promise<Summary> {
+  const all = await read<Required<ApprovalRecord>[]>(member, "/approvals");
+  return {
+    total: all.length,
+    counts: tally(all.map(({ state }) => inWords(state))),
+    heading: "Still pending, the latest first",
+    examples: all
+      .filter(({ state }) => PENDING.includes(state))
+      .map(({ scope_value, state }) => `${scope_value}: ${inWords(state)}`),
+  };
+}
+
+async function shipments(member: Context): Promise<Summary> {
+  const all = await read<Required<ShipmentList>>(member, "/shipments");
+  const drafts = await read<Required<ShipmentList>>(member, "/shipments?status=draft");
+  return {
+    total: all.total,
+    counts: [["in draft", drafts.total]],
+    heading: "The latest drafts",
+    examples: drafts.plans.map(({ name }) => name),
+  };
+}
+
+async function costs(member: Context): Promise<Summary> {
+  const { rows = [], currency } = await read<InventoryOverview>(member, "/inventory/overview");
+  const shown = rows.filter(({ hidden }) => !hidden);
+  const withCost = shown.filter(({ landed_unit_cost }) => landed_unit_cost !== null);
+  return {
+    total: shown.length,
+    counts: [
+      ["with a saved cost", withCost.length],
+      ["without one", shown.length - withCost.length],
+    ],
+    heading: "Some with their landed cost",
+    examples: withCost
+      .slice(0, MOST_EXAMPLES)
+      .map((row) => `${row.seller_sku}: **${formatCurrency(row.landed_unit_cost, currency)}**`),
+  };
+}
+
+async function repriced(member: Context): Promise<Summary> {
+  demand(member, "repricer.see");
+  const all = listingsOf(member.workspace);
+  const open = all.filter((listing) => {
+    const { min, max } = limitsOf(listing);
+    return min === null || max === null;
+  });
+  return {
+    total: all.length,
+    counts: [
+      ["with a min and a max", all.length - open.length],
+      ["missing one", open.length],
+    ],
+    heading: "Missing a min or max",
+    examples: open.map(({ settings }) => settings.sku),
+  };
+}
+
+async function submissions(member: Context): Promise<Summary> {
+  const { counts: { all = 0, ...byStatus } = {}, items } = await read<SubmissionList>(
+    member,
+    "/listings/submissions?status=needs_attention",
+  );
+  return {
+    total: all,
+    counts: Object.entries(byStatus).map(([status, count]) => [inWords(status), count]),
+    heading: "Needs attention",
+    examples: items.map(({ sku }) => sku),
+  };
+}
+
+const topic = (
+  things: string,
+  words: RegExp,
+  href: string,
+  label: string,
+  summarize?: Topic["summarize"],
+): Topic => ({
+  things,
+  words,
+  link: { href, label },
+  summarize,
+});
+
+/** The first whose words a question has is meant. */
+export const TOPICS = [
+  topic("lead tags", /\btags?\b/i, "/leads", "Leads", named("/lead-tags")),
+  topic("leads", /\b(leads?|pipeline)\b/i, "/leads", "Leads", leads),
+  topic("approvals", /\bapprovals?\b/i, "/ungating", "Ungating", approvals),
+  topic("shipments", /\bshipments?\b/i, "/shipments", "Shipments", shipments),
+  topic("review campaigns", /\breview/i, "/reviews", "Review requests", named("/reviews/campaigns")),
+  topic("SKUs", /\b(costs?|skus?)\b/i, "/inventory", "Inventory", costs),
+  topic("alert rules", /\b(alerts?|rules?)\b/i, "/alerts", "Alert rules", named("/alerts/rules")),
+  topic("connections", /\bconnect/i, "/integrations", "Integrations", named("/integrations")),
+  topic("repriced listings", /\brepric/i, "/repricer", "Repricer", repriced),
+  topic("listing submissions", /\bsubmissions?\b/i, "/listings", "Listings", submissions),
+  topic("listings", /\blistings?\b/i, "/listings", "Listings"),
+  topic("profit", /\bprofit\b/i, "/profit-analytics", "Profit Analytics"),
+];
