@@ -37,8 +37,10 @@ afterEach(() => {
 });
 
 // The files of a worker share its document. Each leaves it empty, and the next one loads its own modules.
-afterAll(() => {
+afterAll(async () => {
   vi.useRealTimers();
+  // A part that was still loading would fail the run once its worker has ended.
+  await vi.dynamicImportSettled();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
   vi.resetModules();
