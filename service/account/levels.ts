@@ -3,7 +3,7 @@ import type { Marketplace } from "#service/kernel/workspace.ts";
 import { GRADES, type Grade } from "#service/world/used.ts";
 import type { Sku } from "./sku.ts";
 
-const BY_CURRENCY: Partial<Record<string, number>> = { EUR: 0.94, GBP: 0.81, CAD: 1.36 };
+const BY_CURRENCY: Partial<Record<string, number>> = { EUR: 0.94, CAD: 1.36 };
 
 const BY_CONDITION: Partial<Record<string, Grade>> = {
   used_like_new: "mint",

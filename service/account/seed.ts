@@ -11,7 +11,7 @@ import { levelOf } from "./levels.ts";
 import type { ListedSku, Story } from "./sku.ts";
 
 const CANADA: Marketplace = { id: "A2EUQ1WTGCTBG2", name: "Amazon.ca", country: "CA", currency: "CAD" };
-const BRITAIN: Marketplace = { id: "A1F83G8C2ARO7P", name: "Amazon.co.uk", country: "GB", currency: "GBP" };
+const FRANCE: Marketplace = { id: "A13V1IB3VIYZZH", name: "Amazon.fr", country: "FR", currency: "EUR" };
 
 function skuCount({ sample, world }: Workspace): number {
   if (world.size === "small") return 200;
@@ -64,7 +64,7 @@ export function seedSkus(books: Books, workspace: Workspace): void {
     const sku = list(books, dice, product, story, isFirst);
     const habit = books.habits[sku.index]!;
     habit.rate = Math.min(habit.rate, Math.max(0.04, sales / 30 / 3));
-    if (!story && workspace.sample === "europe" && dice.chance(0.15)) sku.marketplace = BRITAIN;
+    if (!story && workspace.sample === "europe" && dice.chance(0.15)) sku.marketplace = FRANCE;
     if (story) STORIES[story]?.(sku, habit);
     if (story !== "losing") bringToLevel(sku);
     // Each such sale leaves a whole day without a known profit: about one a month shows that well enough.

@@ -87,12 +87,24 @@ test("every view and every file of the same days comes to the same cent", async 
   expect(cents(...report.map((row) => row["Profit at known costs"]))).toBe(expected.profit);
 });
 
-test("a file of amounts in two currencies doesn't pass them off as one", async () => {
-  const how = { in: "europe" } as const;
-  const trend = await ask<string>(`GET /analytics/profit/export.csv?table=trend&${QUARTER}`, undefined, how);
-  expect(recordsOf(trend)[0]?.currency).toMatch(/^\w+ \+ \w+: not converted$/);
-  const report = await ask<string>("POST /reports/product_profitability/export", { period: "90d" }, how);
-  expect(recordsOf(report).map((row) => row.Currency)).toEqual(expect.arrayContaining(["EUR", "GBP"]));
+test("a business at two marketplaces adds up amounts of one currency only", async () => {
+  const { provenance, rows } = await ask<ProfitBreakdown>(
+    `GET /analytics/profit/breakdown?dimension=marketplace&${QUARTER}`,
+    undefined,
+    { in: "europe" },
+  );
+  expect(rows.filter(({ kind }) => kind === "item")).toHaveLength(2);
+  expect(Object.keys(provenance.currencies ?? {})).toEqual(["EUR"]);
+});
+
+test("a running period is held against as many days as it has posted", async () => {
+  const { today, postedThrough } = accountOf(workspace());
+  const posted = `preset=custom&start=${dayText(today - 59)}&end=${dayText(postedThrough - 30)}`;
+  const { totals } = await profit<ProfitDashboard>("dashboard", posted);
+  const { previous_totals, comparison } = await profit<ProfitDashboard>("dashboard", "preset=30d");
+  expect(postedThrough).toBeLessThan(today);
+  expect(previous_totals).toEqual(totals);
+  expect((await profit<ProfitSales>("sales", "preset=30d")).comparison).toEqual(comparison);
 });
 
 test("the repricer's results are the business's, less the SKUs that it says it leaves out", async () => {

@@ -84,6 +84,15 @@ export const comparedSpan = ({ from, to }: Span, compare: "previous" | "last_yea
     ? { from: 2 * from - to - 1, to: from - 1, label: "Previous period" }
     : { from: yearBefore(from), to: yearBefore(to), label: "Same period last year" };
 
+/** What totals are held against: as many days as are posted, or every running period would seem to fall. */
+export function likeForLike(span: Span, compare: "previous" | "last_year", postedThrough: Day): Span {
+  const whole = comparedSpan(span, compare);
+  const isPartlyPosted = span.from <= postedThrough && postedThrough < span.to;
+  return isPartlyPosted
+    ? { ...whole, to: Math.min(whole.to, whole.from + postedThrough - span.from) }
+    : whole;
+}
+
 /** As it stands in the name of a file. */
 export const spanInName = ({ from, to }: Span) => `${dayText(from)}-to-${dayText(to)}`;
 

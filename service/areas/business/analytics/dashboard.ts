@@ -20,16 +20,13 @@ import {
   totalOf,
   written,
 } from "../figures.ts";
-import { type Bucket, comparedSpan, labelledDays, rangeText } from "../periods.ts";
+import { type Bucket, comparedSpan, labelledDays, likeForLike, rangeText } from "../periods.ts";
 import { frameOf, type Question } from "./question.ts";
-
-const comparisonOf = ({ span, compare }: Question) =>
-  compare === "none" ? null : comparedSpan(span, compare);
 
 export function dashboardOf(question: Question): ProfitDashboard {
   const { account, span, compare, granularity } = question;
   const frame = frameOf(question);
-  const comparison = comparisonOf(question);
+  const comparison = compare === "none" ? null : likeForLike(span, compare, account.postedThrough);
   const now = totalOf(account, span);
   const before = comparison && totalOf(account, comparison);
   const step = granularity ?? (span.to - span.from < DAILY_STEP_MAX_DAYS ? "day" : "month");
@@ -72,7 +69,7 @@ export function dashboardOf(question: Question): ProfitDashboard {
       "An amount counts on the day Amazon posted it, so a refund can fall in a later period than its sale.",
       ...(unposted.from <= unposted.to
         ? [
-            `Nothing is posted yet for ${rangeText(unposted)}, so totals will still move, and a comparison sets fewer days against a whole period.`,
+            `Nothing is posted yet for ${rangeText(unposted)}, so totals will still move. Changes compare the days posted so far.`,
           ]
         : []),
       ...(now.withoutCost > 0 ? [missingCostsText(now)] : []),
@@ -98,8 +95,8 @@ export const pointOf = ({
 });
 
 export function trendOf(question: Question): ProfitTrend {
-  const { account, span, granularity = "day" } = question;
-  const comparison = comparisonOf(question);
+  const { account, span, compare, granularity = "day" } = question;
+  const comparison = compare === "none" ? null : comparedSpan(span, compare);
   return {
     ...frameOf(question),
     comparison: comparison && labelledDays(comparison),

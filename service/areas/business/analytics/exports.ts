@@ -13,7 +13,7 @@ import { bucketed, profitFigures } from "../figures.ts";
 import { comparedSpan, type Span, spanInName } from "../periods.ts";
 import { breakdownOf, comparisonOf } from "./breakdown.ts";
 import { dashboardOf } from "./dashboard.ts";
-import { frameOf, type Question } from "./question.ts";
+import type { Question } from "./question.ts";
 import { salesOf } from "./sales.ts";
 
 type Columns<Row> = Record<string, (row: Row) => CsvValue>;
@@ -109,9 +109,7 @@ const TABLES = {
 export const isProfitTable = (name: string): name is ProfitTable => Object.hasOwn(TABLES, name);
 
 export function exportOf(table: ProfitTable, question: Question): Response {
-  const { span, dimension } = question;
-  const codes = Object.keys(frameOf(question).provenance.currencies ?? {});
-  const currency = codes.length > 1 ? `${codes.join(" + ")}: not converted` : question.currency;
+  const { span, dimension, currency } = question;
   const { header, rows } = TABLES[table](question);
   const subject = table === "breakdown" ? `by-${dimension}` : table.replace("_", "-");
   return csv(

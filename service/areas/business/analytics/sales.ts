@@ -4,7 +4,7 @@ import type { Sku } from "#service/account/sku.ts";
 import type { Figures } from "#service/account/sums.ts";
 import { sorted } from "#service/kernel/lists.ts";
 import { bySku, changePct, MEASURES, outcomeOf, totalOf, written } from "../figures.ts";
-import { comparedSpan, labelledDays, type Preset, type Span, spanOf } from "../periods.ts";
+import { labelledDays, likeForLike, type Preset, type Span, spanOf } from "../periods.ts";
 import { productOf, rowOf } from "./breakdown.ts";
 import { frameOf, type Question } from "./question.ts";
 
@@ -50,7 +50,7 @@ function moversOf({ account, span, metric }: Question, comparison: Span, limit: 
 
 export function salesOf(question: Question, limit = question.limit ?? 10): ProfitSales {
   const { account, span, compare, metric } = question;
-  const comparison = comparedSpan(span, compare === "none" ? "previous" : compare);
+  const comparison = likeForLike(span, compare === "none" ? "previous" : compare, account.postedThrough);
   const products = bySku(account, span);
   const losing = products.filter(({ figures }) => (figures.profit ?? figures.posted) < 0);
   const uncosted = products.filter(({ figures }) => figures.withoutCost > 0);

@@ -8,7 +8,7 @@ import type { Workspace } from "#service/kernel/workspace.ts";
 import { formatCurrency } from "#ui/format.ts";
 import { PROFIT_SOURCES } from "#ui/money/money.ts";
 import { bucketed, bySku, MEASURES, type Measure, missingCostsText, totalOf, written } from "../figures.ts";
-import { comparedSpan, rangeText, type Span } from "../periods.ts";
+import { likeForLike, rangeText, type Span } from "../periods.ts";
 import { type Column, metricsSection, notesSection, type ReportBody, tableSection } from "./sections.ts";
 
 const NO_COST = "No buy cost";
@@ -55,12 +55,6 @@ const KNOWN_COSTS: Column<Posted> = [
   "usd",
   ({ figures }) => money(figures.partialProfit),
 ];
-const CURRENCY: Column<{ sku: Sku | null }> = [
-  "Currency",
-  "text",
-  ({ sku }) => sku?.marketplace.currency ?? null,
-  "None",
-];
 
 const PRODUCT: Column<{ sku: Sku | null }>[] = [
   ["SKU", "text", ({ sku }) => sku?.sku ?? "Account-level amounts"],
@@ -73,12 +67,9 @@ function basisOf(workspace: Workspace, span: Span) {
   const total = totalOf(account, span);
   const range = rangeText(span);
   const ledger = account.source(span.from, span.to);
-  const currencies = account.grouped(span.from, span.to, (sku) => sku.marketplace.currency);
-  currencies.delete(null);
   return {
     account,
     total,
-    product: currencies.size > 1 ? [...PRODUCT, CURRENCY] : PRODUCT,
     sales: total.withoutCost > 0 ? [...SALES, KNOWN_COSTS] : SALES,
     subtitle: span.label === range ? range : `${span.label}: ${range}`,
     posted: {
@@ -90,14 +81,13 @@ function basisOf(workspace: Workspace, span: Span) {
       "Days are the marketplace's. An amount counts on the day Amazon posted it; costs are negative.",
       span.to > account.postedThrough && "Amazon hasn't posted the last days of this period yet.",
       total.withoutCost > 0 && missingCostsText(total),
-      currencies.size > 1 && `Amounts in ${[...currencies.keys()].join(" and ")} are not converted.`,
     ] as const,
   };
 }
 
 export function sellerPerformance(workspace: Workspace, span: Span): ReportBody {
-  const { account, total, product, sales, subtitle, posted, notes } = basisOf(workspace, span);
-  const before = totalOf(account, comparedSpan(span, "previous"));
+  const { account, total, sales, subtitle, posted, notes } = basisOf(workspace, span);
+  const before = totalOf(account, likeForLike(span, "previous", account.postedThrough));
   const metrics = (title: string, measures: readonly Measure[]) =>
     metricsSection(
       title,
@@ -134,7 +124,7 @@ export function sellerPerformance(workspace: Workspace, span: Span): ReportBody 
       tableSection(
         "Top products",
         sorted(sold, ({ figures }) => figures.revenue, "desc"),
-        [...product, ...sales],
+        [...PRODUCT, ...sales],
         { ...posted, most: 25, ordering: "highest revenue first" },
       ),
       notesSection(...notes),
@@ -143,7 +133,7 @@ export function sellerPerformance(workspace: Workspace, span: Span): ReportBody 
 }
 
 export function productProfitability(workspace: Workspace, span: Span): ReportBody {
-  const { account, total, product, sales, subtitle, posted, notes } = basisOf(workspace, span);
+  const { account, total, sales, subtitle, posted, notes } = basisOf(workspace, span);
   const rows = [...account.grouped(span.from, span.to, (sku) => sku)].map(([sku, sums]) => ({
     sku,
     figures: figuresOf(sums),
@@ -158,7 +148,7 @@ export function productProfitability(workspace: Workspace, span: Span): ReportBo
         "Profit per SKU",
         sorted(rows, ({ sku, figures }) => sku && figures.partialProfit, "desc"),
         [
-          ...product,
+          ...PRODUCT,
           ...sales,
           ["Margin", "pct", ({ figures }) => figures.marginPct],
           ["ROI", "pct", ({ figures }) => figures.roiPct],
