@@ -1,6 +1,6 @@
 import { globSync } from "node:fs";
 import { join } from "node:path";
-import type { CallExpression, Node, TypeNode } from "typescript/ast";
+import type { CallExpression, Node } from "typescript/ast";
 import * as is from "typescript/ast/is";
 import { API, type Checker, SymbolFlags, type Type, TypeFlags } from "typescript/sync";
 import type { Plugin } from "vite";
@@ -33,15 +33,11 @@ export function readAnswerShapes(): AnswerShapes {
   const { shapeOf, records } = createShapes(checker);
   const answers = new Map<string, Shape[]>();
 
-  // No type can say "not empty", so a receipt is known by its name.
-  const shapeOfAnswer = (answer: TypeNode): Shape =>
-    answer.getText() === "Receipt" ? "receipt" : shapeOf(checker.getTypeFromTypeNode(answer));
-
   function visit(node: Node): void {
     const method = is.isCallExpression(node) && methodOf(node);
     if (method) {
       const answer = node.typeArguments?.[0];
-      const shape = answer ? shapeOfAnswer(answer) : "anything";
+      const shape = answer ? shapeOf(checker.getTypeFromTypeNode(answer)) : "anything";
       const paths = pathsOf(node.arguments[0]!, checker);
       if (answer && paths.length === 0)
         throw new Error(`Write the path out, or the answer can't be checked: ${node.getText()}`);

@@ -5,16 +5,7 @@ import { isRecord } from "./api-error.ts";
  * may differ: any text is a word of a union, null and absent stand for each other, and further members are ignored.
  */
 export type Shape =
-  | "anything"
-  | "receipt"
-  | "null"
-  | "absent"
-  | "string"
-  | "number"
-  | "boolean"
-  | { oneOf: Shape[] }
-  | ListShape
-  | number;
+  "anything" | "null" | "absent" | "string" | "number" | "boolean" | { oneOf: Shape[] } | ListShape | number;
 
 export interface ListShape {
   list: Shape;
@@ -42,8 +33,6 @@ const names = (shape: Shape, nothing: "null" | "absent"): boolean =>
   shape === "anything" ||
   (typeof shape === "object" && "oneOf" in shape && shape.oneOf.includes(nothing));
 
-const isHollow = (value: unknown) => typeof value === "object" && Object.keys(value ?? {}).length === 0;
-
 /**
  * Tells where an answer isn't what its operation's type says, such as "answer.items[3].cost", if anywhere. In one that
  * fits, a member without a value is made null or absent, as its type has it: `= []` and `!== null` rely on that.
@@ -55,7 +44,6 @@ export function createAnswerCheck({ routes, records }: AnswerShapes) {
 
   function misfit(value: unknown, shape: Shape): string | undefined {
     if (shape === "anything") return undefined;
-    if (shape === "receipt") return isHollow(value) ? "" : undefined;
     if (shape === "null" || shape === "absent") return value === null || value === undefined ? undefined : "";
     if (typeof shape === "string") return typeof value === shape ? undefined : "";
     if (typeof shape === "number") return isRecord(value) ? misfitOfRecord(value, records[shape]!) : "";
@@ -96,7 +84,7 @@ export function createAnswerCheck({ routes, records }: AnswerShapes) {
     const sent = isRecord(answer) ? Object.keys(answer) : [];
     const knowsOne = (choice: Shape): boolean => {
       if (typeof choice === "object") return "oneOf" in choice && choice.oneOf.some(knowsOne);
-      if (typeof choice === "string") return choice === "anything" || choice === "receipt";
+      if (typeof choice === "string") return choice === "anything";
       const { members, values } = records[choice]!;
       return values !== undefined || sent.some((name) => Object.hasOwn(members, name));
     };

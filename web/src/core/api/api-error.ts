@@ -109,12 +109,14 @@ export function toApiError(status: number, body: unknown, retryAfterHeader: stri
   return new ApiError(kind, status, message || fixed, { detail });
 }
 
+const isPlace = (part: unknown) => typeof part === "string" || typeof part === "number";
+
 function validationError(status: number, detail: unknown, message: string | undefined): ApiError {
   const fieldErrors = Array.isArray(detail)
     ? detail.filter(isRecord).map(
         (entry): FieldError => ({
-          loc: Array.isArray(entry.loc) ? entry.loc : [],
-          msg: textOf(entry.msg) ?? "Invalid value",
+          loc: Array.isArray(entry.loc) ? entry.loc.filter(isPlace) : [],
+          msg: textOf(entry.msg) || "Invalid value",
         }),
       )
     : undefined;

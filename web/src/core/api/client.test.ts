@@ -122,6 +122,11 @@ describe("a failed request", () => {
       },
     ],
     [
+      "422 about a place that is none",
+      json({ detail: [{ loc: [{}, null, "price"], msg: "" }] }, 422),
+      { message: "price: Invalid value" },
+    ],
+    [
       "400 with an empty list",
       json({ detail: [] }, 400),
       { kind: "validation", message: "The request was invalid" },
@@ -367,6 +372,7 @@ describe("an answer is held against its operation's type", () => {
   const writes = {
     "a new tag": () => endpoints.createLeadTag({ name: "Toys", color: "red" }),
     "a change of leads": () => endpoints.bulkLeads({ ids: ["1"], delete: true }),
+    "a connection": () => endpoints.completeIntegration("google_sheets", "code"),
     "a sync": endpoints.syncInventory,
   };
 
@@ -377,9 +383,11 @@ describe("an answer is held against its operation's type", () => {
     ["a new tag", [], false],
     ["a new tag", null, false],
     ["a new tag", {}, false],
-    ["a change of leads", {}, true],
+    ["a change of leads", { updated: 1 }, true],
+    ["a change of leads", {}, false],
     ["a change of leads", { odd: true }, false],
     ["a sync", { synced: 3 }, true],
+    ["a connection", {}, true],
   ])("%s answered by %j is done: %s", async (write, body, isDone) => {
     answer(json(body));
     const [{ status }] = await Promise.allSettled([writes[write]()]);

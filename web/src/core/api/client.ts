@@ -41,6 +41,8 @@ export interface RequestOptions {
   anonymous?: boolean;
   /** A POST that changes nothing, such as a preview: its answer says nothing of the writes that were lost. */
   onlyAsks?: boolean;
+  /** A write with a body for which `{}` is a proper answer. */
+  mayAnswerEmpty?: boolean;
   /** In place of the chosen workspace: for what a page still saves as that one is left. */
   workspaceId?: string | null;
 }
@@ -235,17 +237,22 @@ async function exchange<T>(
 /** Too large for the first script; it is there by the time of the first answer. */
 const answerCheck = import("virtual:answer-shapes").then((shapes) => createAnswerCheck(shapes.default));
 
+/** `{}`, `[]` and `null` are no sign that what was sent is kept. No content is one, and so is any other receipt. */
+const isHollow = (answer: unknown) => typeof answer === "object" && Object.keys(answer ?? {}).length === 0;
+
 const requestJson = <T>(method: Method, path: string, options: RequestOptions = {}) =>
   exchange(method, path, options, async (response, scope) => {
     const text = await response.text();
     const answer = parseJson(text);
     if (answer === undefined && text !== "") throw unreadableAnswer(response.status, { retryable: false });
-    const outcome =
+    const outcome: Outcome<unknown> =
       response.status === 202 && isJobHandle(answer)
         ? await pollJob(answer, scope, options.signal)
         : { answer };
+    if ("refusal" in outcome) return outcome;
     const misfitOf = await answerCheck;
-    const at = "answer" in outcome && misfitOf(method, path, outcome.answer);
+    const needsReceipt = options.body !== undefined && !options.onlyAsks && !options.mayAnswerEmpty;
+    const at = needsReceipt && isHollow(outcome.answer) ? "answer" : misfitOf(method, path, outcome.answer);
     if (at) throw unreadableAnswer(response.status, { retryable: true, at });
     return outcome as Outcome<T>;
   });

@@ -18,6 +18,7 @@ test.each([
   ["Not enough Keepa tokens. Try again in 3 s", failure(429, { retry_after_seconds: 2.1 })],
   ["Budget spent", failure(429, { errors: [], retry_after_seconds: 0, reason: "Budget spent" })],
   ["Refused", failure(500)],
+  ["Refused", failure(422, { errors: [{}], reason: "" })],
   ["Something went wrong", new TypeError("x is undefined")],
 ])("a failure reads %j", (text, error) => {
   expect(keepaErrorText(error)).toBe(text);

@@ -1,4 +1,4 @@
-import { isApiError, isRecord } from "#core/api/api-error.ts";
+import { isApiError, isRecord, textOf, textsIn } from "#core/api/api-error.ts";
 
 /** The tokens that the service asks about, or null when the failure is no such question. */
 export function keepaTokenEstimate(error: unknown): number | null {
@@ -10,11 +10,12 @@ export function keepaTokenEstimate(error: unknown): number | null {
 export function keepaErrorText(error: unknown): string {
   if (!isApiError(error)) return "Something went wrong";
   if (!isRecord(error.detail)) return error.message;
-  const { errors, retry_after_seconds: wait } = error.detail;
-  const reason = typeof error.detail.reason === "string" ? error.detail.reason : null;
-  if (Array.isArray(errors) && errors.length > 0) return errors.join("; ");
+  const wait = error.detail.retry_after_seconds;
+  const reason = textOf(error.detail.reason);
+  const errors = textsIn(error.detail.errors).join("; ");
+  if (errors) return errors;
   if (typeof wait === "number" && wait !== 0) {
-    return `${reason ?? "Not enough Keepa tokens"}. Try again in ${Math.ceil(wait)} s`;
+    return `${reason || "Not enough Keepa tokens"}. Try again in ${Math.ceil(wait)} s`;
   }
-  return reason ?? error.message;
+  return reason || error.message;
 }

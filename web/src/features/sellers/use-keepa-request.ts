@@ -14,8 +14,9 @@ export function useKeepaRequest<Args, Answer>(
   });
   useEffect(() => {
     if (error === null) return;
-    told.current = error;
     tellFailure(error, keepaErrorText(error));
+    withdrawFailures([told.current]);
+    told.current = error;
     clearError();
   }, [error, clearError]);
   return request;

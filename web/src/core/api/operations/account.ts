@@ -15,7 +15,7 @@ export const authConfig = () => apiClient.get<AuthConfig>("/auth/config", { anon
 export const me = () => apiClient.get<MeRecord>("/me");
 
 export const updateProfile = (profile: { display_name: string }) =>
-  apiClient.patch<{ display_name?: string }>("/me/profile", { body: profile });
+  apiClient.patch<{ display_name?: string; [other: string]: unknown }>("/me/profile", { body: profile });
 
 export const markSettingsSetupSeen = () => apiClient.post("/me/settings-setup");
 

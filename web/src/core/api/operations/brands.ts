@@ -12,7 +12,6 @@ import type {
   KeepaBrandSummary,
   ObservedBrand,
 } from "../records/brands.ts";
-import type { Receipt } from "../records/common.ts";
 import { path } from "./path.ts";
 
 export const brandAutocomplete = (q: string) =>
@@ -37,7 +36,7 @@ export const recentBrands = () => apiClient.get<KeepaBrandSummary[]>("/keepa/dis
 export const brandWatchlist = () => apiClient.get<KeepaBrandSummary[]>("/keepa/discover/brands/watchlist");
 
 export const watchBrand = (brand: string, notes?: string) =>
-  apiClient.post<Receipt>("/keepa/discover/brands/watchlist", { body: { brand, notes } });
+  apiClient.post("/keepa/discover/brands/watchlist", { body: { brand, notes } });
 
 export const unwatchBrand = (brand: string) =>
   apiClient.delete(path`/keepa/discover/brands/watchlist/${brand}`);

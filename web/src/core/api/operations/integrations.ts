@@ -1,6 +1,5 @@
 import { isRecord } from "../api-error.ts";
 import { API_CONFIG, apiClient } from "../client.ts";
-import type { Receipt } from "../records/common.ts";
 import type {
   AuthorizeLink,
   Integration,
@@ -35,6 +34,7 @@ export const revokeIntegration = (provider: string) => apiClient.post(path`/inte
 export const completeIntegration = (provider: string, linkCode: string) =>
   apiClient.post<IntegrationCompletion>(path`/integrations/${provider}/complete`, {
     body: { link_code: linkCode },
+    mayAnswerEmpty: true,
     headers: { "Idempotency-Key": `ui-link-${encodeURIComponent(linkCode)}` },
   });
 
@@ -47,7 +47,7 @@ export const createSheetsTarget = (target: SheetsTargetInput) =>
   apiClient.post<SheetsTarget>("/sheets/targets", { body: target });
 
 export const updateSheetsTarget = (id: string, changes: Partial<Pick<SheetsTarget, "name" | "scope">>) =>
-  apiClient.patch<Receipt>(path`/sheets/targets/${id}`, { body: changes });
+  apiClient.patch(path`/sheets/targets/${id}`, { body: changes });
 
 export const deleteSheetsTarget = (id: string) => apiClient.delete(path`/sheets/targets/${id}`);
 
@@ -56,7 +56,7 @@ export const syncSheetsTarget = (id: string, leadIds?: string[]) =>
   apiClient.post<SheetsSyncResult>(path`/sheets/targets/${id}/sync-leads`, { body: { lead_ids: leadIds } });
 
 export const putDiscord = (webhookUrl: string) =>
-  apiClient.put<Receipt>("/integrations/discord", { body: { webhook_url: webhookUrl } });
+  apiClient.put("/integrations/discord", { body: { webhook_url: webhookUrl } });
 
 export const spapiCheck = () => apiClient.get<SpapiCheck>("/integrations/amazon_spapi/check");
 

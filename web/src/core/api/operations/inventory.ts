@@ -1,5 +1,4 @@
 import { apiClient } from "../client.ts";
-import type { Receipt } from "../records/common.ts";
 import type {
   AgingReport,
   BundleInput,
@@ -18,8 +17,7 @@ export const costLots = (sellerSku?: string) =>
 export const importCostLots = (file: File) =>
   apiClient.post<InventoryImportResult>("/finance/cost-lots/import", { form: formOf({ file }) });
 
-export const createCostLot = (lot: CostLotInput) =>
-  apiClient.post<Receipt>("/finance/cost-lots", { body: lot });
+export const createCostLot = (lot: CostLotInput) => apiClient.post("/finance/cost-lots", { body: lot });
 
 export const deleteCostLot = (id: string) => apiClient.delete(path`/finance/cost-lots/${id}`);
 
@@ -33,19 +31,18 @@ export const inventoryOverview = () => apiClient.get<InventoryOverview>("/invent
 export const checkInventoryListings = () => apiClient.post<{ status: string }>("/inventory/listings/check");
 
 export const putInventoryPreferences = (preferences: RestockPlanSettings) =>
-  apiClient.put<Receipt>("/inventory/preferences", { body: preferences });
+  apiClient.put("/inventory/preferences", { body: preferences });
 
 export const putSkuSettings = (settings: SkuSourcing) =>
-  apiClient.put<Receipt>("/inventory/sku-settings", { body: settings });
+  apiClient.put("/inventory/sku-settings", { body: settings });
 
 export const hideSkus = (skus: string[], hidden: boolean) =>
   apiClient.post<{ hidden: boolean; updated: number }>("/inventory/hide", { body: { skus, hidden } });
 
-export const createBundle = (bundle: BundleInput) =>
-  apiClient.post<Receipt>("/inventory/bundles", { body: bundle });
+export const createBundle = (bundle: BundleInput) => apiClient.post("/inventory/bundles", { body: bundle });
 
 export const updateBundle = (id: string, bundle: BundleInput) =>
-  apiClient.put<Receipt>(path`/inventory/bundles/${id}`, { body: bundle });
+  apiClient.put(path`/inventory/bundles/${id}`, { body: bundle });
 
 export const deleteBundle = (id: string) => apiClient.delete(path`/inventory/bundles/${id}`);
 

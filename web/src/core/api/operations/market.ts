@@ -1,5 +1,4 @@
 import { apiClient } from "../client.ts";
-import type { Receipt } from "../records/common.ts";
 import type {
   CompetitionResult,
   KeywordList,
@@ -25,10 +24,10 @@ export const runCompetition = (asin: string) =>
 export const keywordLists = () => apiClient.get<KeywordList[]>("/keywords/lists");
 
 export const createKeywordList = (list: KeywordListInput) =>
-  apiClient.post<Receipt>("/keywords/lists", { body: list });
+  apiClient.post("/keywords/lists", { body: list });
 
 export const updateKeywordList = (id: string, list: KeywordListInput) =>
-  apiClient.put<Receipt>(path`/keywords/lists/${id}`, { body: list });
+  apiClient.put(path`/keywords/lists/${id}`, { body: list });
 
 export const deleteKeywordList = (id: string) => apiClient.delete(path`/keywords/lists/${id}`);
 

@@ -1,6 +1,5 @@
 import { apiClient } from "../client.ts";
 import { keyTable } from "../key-table.ts";
-import type { Receipt } from "../records/common.ts";
 import type {
   CostImportPreview,
   CostImportRecord,
@@ -68,15 +67,15 @@ export const repricerApi = {
 
   views: () => apiClient.get<RepricerView[]>("/repricer/views"),
   createView: (body: ViewBody) => apiClient.post<RepricerView>("/repricer/views", { body }),
-  updateView: (id: string, body: ViewBody) => apiClient.put<Receipt>(path`/repricer/views/${id}`, { body }),
+  updateView: (id: string, body: ViewBody) => apiClient.put(path`/repricer/views/${id}`, { body }),
   deleteView: (id: string) => apiClient.delete(path`/repricer/views/${id}`),
 
   listing: (id: string) => apiClient.get<RepricerListingSettings>(path`/repricer/listings/${id}`),
   detail: (id: string) => apiClient.get<RepricerListingDetail>(path`/repricer/listings/${id}/detail`),
   updateListing: (id: string, body: RepricerListingChanges) =>
-    apiClient.patch<Receipt>(path`/repricer/listings/${id}`, { body }),
+    apiClient.patch(path`/repricer/listings/${id}`, { body }),
   manualPrice: (id: string, body: { price: string; until: string | null }) =>
-    apiClient.post<Receipt>(path`/repricer/listings/${id}/manual-price`, { body }),
+    apiClient.post(path`/repricer/listings/${id}/manual-price`, { body }),
   resume: (id: string) => apiClient.post(path`/repricer/listings/${id}/resume`),
   recompute: (id: string) => apiClient.post(path`/repricer/listings/${id}/recompute`),
   limitsPreview: (id: string, body: LimitsQuestion) =>
@@ -93,17 +92,17 @@ export const repricerApi = {
   strategies: (channel?: RepricerChannel) =>
     apiClient.get<Strategy[]>("/repricer/strategies", { query: { channel } }),
   templates: () => apiClient.get("/repricer/strategy-templates"),
-  createStrategy: (body: StrategyBody) => apiClient.post<Receipt>("/repricer/strategies", { body }),
+  createStrategy: (body: StrategyBody) => apiClient.post("/repricer/strategies", { body }),
   updateStrategy: (id: string, body: Omit<StrategyBody, "channel">) =>
-    apiClient.patch<Receipt>(path`/repricer/strategies/${id}`, { body }),
+    apiClient.patch(path`/repricer/strategies/${id}`, { body }),
   deleteStrategy: (id: string) => apiClient.delete(path`/repricer/strategies/${id}`),
   makeDefault: (id: string) => apiClient.post(path`/repricer/strategies/${id}/make-default`),
 
   workflows: () => apiClient.get<Workflow[]>("/repricer/workflows"),
   workflowRuns: (id: string) => apiClient.get<WorkflowRun[]>(path`/repricer/workflows/${id}/runs`),
-  createWorkflow: (body: WorkflowBody) => apiClient.post<Receipt>("/repricer/workflows", { body }),
+  createWorkflow: (body: WorkflowBody) => apiClient.post("/repricer/workflows", { body }),
   updateWorkflow: (id: string, body: WorkflowBody) =>
-    apiClient.put<Receipt>(path`/repricer/workflows/${id}`, { body }),
+    apiClient.put(path`/repricer/workflows/${id}`, { body }),
   deleteWorkflow: (id: string) => apiClient.delete(path`/repricer/workflows/${id}`),
   previewWorkflow: (body: WorkflowFilters) =>
     apiClient.post<WorkflowPreview>("/repricer/workflows/preview", { body, onlyAsks: true }),
@@ -112,7 +111,7 @@ export const repricerApi = {
   integrations: () => apiClient.get<RepricerIntegrations>("/repricer/integrations"),
   limits: () => apiClient.get<PlanLimitUsage[]>("/repricer/limits"),
   automation: () => apiClient.get<RepricerAutomation>("/repricer/automation"),
-  setAutomation: (enabled: boolean) => apiClient.put<Receipt>("/repricer/automation", { body: { enabled } }),
+  setAutomation: (enabled: boolean) => apiClient.put("/repricer/automation", { body: { enabled } }),
   imports: () => apiClient.get<CostImportRecord[]>("/repricer/imports"),
   previewImport: (request: CostImportRequest) =>
     apiClient.post<CostImportPreview>(path`/repricer/imports/${request.source}/preview`, {

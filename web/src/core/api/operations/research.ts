@@ -1,5 +1,4 @@
 import { apiClient } from "../client.ts";
-import type { Receipt } from "../records/common.ts";
 import type {
   AnalyzeInput,
   NewProductNote,
@@ -40,7 +39,7 @@ export const finder = (filters: object) => apiClient.post("/products/finder", { 
 export const notes = (asin: string) => apiClient.get<ProductNote[]>(path`/products/${asin}/notes`);
 
 export const addNote = (asin: string, note: NewProductNote) =>
-  apiClient.post<Receipt>(path`/products/${asin}/notes`, { body: note });
+  apiClient.post(path`/products/${asin}/notes`, { body: note });
 
 export const deleteNote = (asin: string, noteId: string) =>
   apiClient.delete(path`/products/${asin}/notes/${noteId}`);

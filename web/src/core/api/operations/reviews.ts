@@ -1,5 +1,4 @@
 import { apiClient } from "../client.ts";
-import type { Receipt } from "../records/common.ts";
 import type {
   ReviewActionResult,
   ReviewBlock,
@@ -20,7 +19,7 @@ export const reviewOverview = () => apiClient.get<ReviewOverview>("/reviews/over
 export const reviewCampaigns = () => apiClient.get<ReviewCampaign[]>("/reviews/campaigns");
 
 export const createReviewCampaign = (campaign: ReviewCampaignInput) =>
-  apiClient.post<Receipt>("/reviews/campaigns", { body: campaign });
+  apiClient.post("/reviews/campaigns", { body: campaign });
 
 export const previewReviewCampaign = (campaign: ReviewCampaignInput, signal?: AbortSignal) =>
   apiClient.post<ReviewCampaignPreview>("/reviews/campaigns/preview", {
@@ -30,7 +29,7 @@ export const previewReviewCampaign = (campaign: ReviewCampaignInput, signal?: Ab
   });
 
 export const updateReviewCampaign = (id: string, changes: Partial<ReviewCampaignInput>) =>
-  apiClient.patch<Receipt>(path`/reviews/campaigns/${id}`, { body: changes });
+  apiClient.patch(path`/reviews/campaigns/${id}`, { body: changes });
 
 export const activateReviewCampaign = (id: string) => apiClient.post(path`/reviews/campaigns/${id}/activate`);
 

@@ -1,6 +1,5 @@
 import { apiClient } from "../client.ts";
 import type { TrackSellerRequest } from "../records/alerts.ts";
-import type { Receipt } from "../records/common.ts";
 import type {
   BulkSellersResult,
   GraphSize,
@@ -36,7 +35,7 @@ export const trackSeller = (seller: TrackSellerRequest) =>
   apiClient.post<TrackedSeller>("/keepa/competitors", { body: seller });
 
 export const updateTrackedSeller = (id: string, changes: TrackedSellerChanges) =>
-  apiClient.patch<Receipt>(path`/keepa/competitors/${id}`, { body: changes });
+  apiClient.patch(path`/keepa/competitors/${id}`, { body: changes });
 
 export const untrackSeller = (id: string) => apiClient.delete(path`/keepa/competitors/${id}`);
 

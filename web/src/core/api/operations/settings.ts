@@ -1,6 +1,6 @@
 import { apiClient } from "../client.ts";
 import type { WorkspaceRole } from "../records/account.ts";
-import type { ListPage, Receipt } from "../records/common.ts";
+import type { ListPage } from "../records/common.ts";
 import type {
   AuditLogEntry,
   AuditLogFilter,
@@ -14,7 +14,7 @@ import { path } from "./path.ts";
 export const members = () => apiClient.get<WorkspaceMember[]>("/organization/members");
 
 export const changeMemberRole = (userId: string, role: WorkspaceRole) =>
-  apiClient.patch<Receipt>(path`/organization/members/${userId}`, { body: { role } });
+  apiClient.patch(path`/organization/members/${userId}`, { body: { role } });
 
 export const removeMember = (userId: string) => apiClient.delete(path`/organization/members/${userId}`);
 

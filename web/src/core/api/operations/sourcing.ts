@@ -1,6 +1,6 @@
 import { apiClient } from "../client.ts";
 import { planeOf, savedSearchPlane } from "../plane.ts";
-import type { DataPlane, Receipt } from "../records/common.ts";
+import type { DataPlane } from "../records/common.ts";
 import type {
   FolderCount,
   Lead,
@@ -56,10 +56,10 @@ export const deleteLead = (id: string, plane?: DataPlane) => apiClient.delete(pa
 
 export const leadTags = (plane?: DataPlane) => apiClient.get<LeadTag[]>(pathOn(plane)`/lead-tags`);
 
-export const createLeadTag = (tag: NewLeadTag) => apiClient.post<Receipt>("/lead-tags", { body: tag });
+export const createLeadTag = (tag: NewLeadTag) => apiClient.post("/lead-tags", { body: tag });
 
 export const updateLeadTag = (id: string, changes: Partial<NewLeadTag>) =>
-  apiClient.patch<Receipt>(path`/lead-tags/${id}`, { body: changes });
+  apiClient.patch(path`/lead-tags/${id}`, { body: changes });
 
 export const deleteLeadTag = (id: string) => apiClient.delete(path`/lead-tags/${id}`);
 
@@ -101,7 +101,7 @@ export const createWorkspace = (folder: SavedFolderInput) =>
   apiClient.post<SavedFolder>("/workspaces", { body: folder });
 
 export const updateWorkspace = (id: string, changes: Partial<SavedFolderInput>) =>
-  apiClient.patch<Receipt>(path`/workspaces/${id}`, { body: changes });
+  apiClient.patch(path`/workspaces/${id}`, { body: changes });
 
 export const deleteWorkspace = (id: string) => apiClient.delete(path`/workspaces/${id}`);
 
@@ -115,7 +115,7 @@ export const saveItem = (item: SavedItemInput) =>
   apiClient.post<SavedItem>(pathOn(planeOf(item.data.source))`/saved`, { body: item });
 
 export const updateSaved = (id: string, changes: SavedItemChanges, plane?: DataPlane) =>
-  apiClient.patch<Receipt>(pathOn(plane)`/saved/${id}`, { body: changes });
+  apiClient.patch(pathOn(plane)`/saved/${id}`, { body: changes });
 
 export const deleteSaved = (id: string, plane?: DataPlane) => apiClient.delete(pathOn(plane)`/saved/${id}`);
 

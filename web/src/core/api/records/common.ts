@@ -14,12 +14,6 @@ export interface Provenance {
   note: string | null;
 }
 
-/**
- * The answer to a write with a body, where the page reads none of it: no content, or anything that says something.
- * `{}`, `[]` and `null` are no sign that the write was done, so they leave its form open.
- */
-export type Receipt = unknown;
-
 export interface ListPage<T> {
   items: T[];
   /** Over all pages. */

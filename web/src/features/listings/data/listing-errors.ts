@@ -1,4 +1,4 @@
-import { detailOf, isApiError, needsConnection } from "#core/api/api-error.ts";
+import { detailOf, isApiError, needsConnection, textOf } from "#core/api/api-error.ts";
 import { tellFailure } from "#ui/hooks/use-write.ts";
 
 export const isNotStored = (error: unknown) => isApiError(error) && error.status === 404;
@@ -9,9 +9,9 @@ export function listingErrorMessage(error: unknown, fallback = "Something went w
   if (code === "throttled")
     return "Amazon is busy (throttled) and Zanquill didn't retry. Try again in a moment.";
   if (code === "permission_missing")
-    return `Amazon denied this: your Amazon connection needs the ${role || "Product Listing"} role. Reconnect Amazon after it's added.`;
+    return `Amazon denied this: your Amazon connection needs the ${textOf(role) || "Product Listing"} role. Reconnect Amazon after it's added.`;
   if (typeof reason === "string" && reason) return reason;
-  if (typeof error.detail === "string") return error.detail;
+  if (typeof error.detail === "string" && error.detail) return error.detail;
   if (error.status === 403) return "Your role can't do this. Ask an admin or owner.";
   return error.reason || error.message || fallback;
 }

@@ -1,4 +1,4 @@
-import { isApiError, isRecord } from "#core/api/api-error.ts";
+import { isApiError, isRecord, textOf } from "#core/api/api-error.ts";
 import type { ReviewRequestState, ReviewWindowState } from "#core/api/records/reviews.ts";
 import type { Tone } from "#ui/display/tone.tsx";
 
@@ -67,7 +67,8 @@ export const REVIEW_ROLES_ADVICE =
 
 export function reviewErrorText(error: unknown, fallback = "Something went wrong"): string {
   if (isApiError(error) && isRecord(error.detail)) {
-    if (typeof error.detail.message === "string") return error.detail.message;
+    const message = textOf(error.detail.message);
+    if (message) return message;
     if (error.status === 403 && error.detail.code === "role_missing") return REVIEW_ROLES_ADVICE;
   }
   return (error instanceof Error && error.message) || fallback;

@@ -170,3 +170,16 @@ test("picking a category that was found searches by it alone", async () => {
   const { id } = page.control.service.world.categories.find(({ name }) => name === "Toys & Games")!;
   expect(page.sent(SEARCH)[0]?.body).toEqual(bodyOf({ categories: [{ id }] }));
 });
+
+test("of several failed tries only the last is told, and none once a try works", async () => {
+  const page = await openPage("/sellers");
+  for (const status of [200, 500]) {
+    page.control.fault({ path: "/keepa/discover/sellers/lookup", status, body: {}, times: 1 });
+    await submit(page, idsOf(page)[0]!);
+    await page.pass(100);
+    expect(page.toasts()).toHaveLength(1);
+  }
+  await press(page, "Search");
+  await page.pass(100);
+  expect(page.toasts()).toEqual([]);
+});

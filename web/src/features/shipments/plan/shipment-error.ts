@@ -1,12 +1,10 @@
-import { isApiError, isRecord } from "#core/api/api-error.ts";
+import { detailOf, isApiError, textOf } from "#core/api/api-error.ts";
 
 export function shipmentErrorMessage(error: unknown, fallback = "Something went wrong"): string {
   if (!isApiError(error)) return (error instanceof Error && error.message) || fallback;
-  const { code, role, reason } = isRecord(error.detail)
-    ? error.detail
-    : { code: null, role: null, reason: null };
+  const { code, role, reason } = detailOf(error);
   if (code === "permission_missing")
-    return `Amazon denied this: your app needs the ${role ?? "required"} role. Add it in Solution Provider Portal, then reconnect Amazon.`;
+    return `Amazon denied this: your app needs the ${textOf(role) || "required"} role. Add it in Solution Provider Portal, then reconnect Amazon.`;
   return (typeof reason === "string" && reason) || error.reason || error.message || fallback;
 }
 
