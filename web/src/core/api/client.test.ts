@@ -281,7 +281,7 @@ describe("a request", () => {
   });
 
   test("sends a form as it is, even beside a body", async () => {
-    answer(json({}));
+    answer(json({ ok: true }));
     const form = new FormData();
     await apiClient.post("/import", { form, body: { a: 1 } });
     await apiClient.post("/import", { body: { a: 1 } });
