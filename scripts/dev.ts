@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { createServer } from "vite";
 import { ensureBrowser } from "./lib/browser.ts";
 import { hasDisplay } from "./lib/display.ts";
+import { leaveToOpenWindow } from "./lib/open-window.ts";
 import { ensureService } from "./lib/sample-service.ts";
 import { giveUp } from "./lib/system.ts";
 
@@ -10,6 +11,7 @@ const root = join(import.meta.dirname, "..");
 
 if (!hasDisplay()) giveUp('There is no display here. "npm run look" takes pictures without one.');
 ensureBrowser();
+await leaveToOpenWindow();
 // Until the host listens for them itself. An orderly exit takes the service along.
 const SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"];
 const exit = () => process.exit();

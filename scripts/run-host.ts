@@ -28,6 +28,9 @@ const shell = createChromiumShell({
   debuggable: process.env.ZQ_DEBUGGABLE === "1",
 });
 
+// The test that started it has ended without closing it: nobody is left to answer a question.
+process.on("disconnect", () => process.exit(1));
+
 // A link is handed over as by the second start that a browser causes.
 shell.openExternal = withSampleConsent(shell.openExternal, (query) => {
   const link = `${DEVELOPMENT_BUILD.deepLinkScheme}://integrations${query}`;

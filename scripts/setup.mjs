@@ -12,6 +12,14 @@ const installed = join(root, "node_modules", ".package-lock.json");
 const command = process.argv[2] ?? "start";
 const script = join(root, "scripts", `${command}.ts`);
 
+// A signal sent to npm ends only the shell between npm and this process.
+const parent = process.ppid;
+const watch = setInterval(() => {
+  if (process.ppid === parent) return;
+  clearInterval(watch);
+  process.kill(process.pid, "SIGHUP");
+}, 500).unref();
+
 /** Whether every package of the lock file lies there in its version. npm writes its own list when it is done. */
 function packagesInPlace() {
   if (!existsSync(installed)) return false;
@@ -56,6 +64,6 @@ if (Number.parseInt(process.versions.node, 10) >= 24) {
   const child = spawn(node, [script, ...process.argv.slice(3)], { stdio: "inherit" });
   // Ctrl+C reaches both; this process only waits for the other to finish.
   process.on("SIGINT", () => {});
-  process.on("SIGTERM", () => child.kill("SIGTERM"));
+  for (const signal of ["SIGTERM", "SIGHUP"]) process.on(signal, () => child.kill(signal));
   child.on("exit", (code, signal) => process.exit(code ?? (signal ? 1 : 0)));
 }

@@ -1,12 +1,14 @@
 /** Opens Zanquill, signed in on the sample service. */
 import { ensureBrowser } from "./lib/browser.ts";
 import { hasDisplay, virtualDisplay } from "./lib/display.ts";
+import { leaveToOpenWindow } from "./lib/open-window.ts";
 import { buildPage } from "./lib/page-build.ts";
 import { ensureService, SERVICE } from "./lib/sample-service.ts";
 
 const PICTURE = "dist/zanquill.png";
 
 ensureBrowser();
+if (hasDisplay()) await leaveToOpenWindow();
 process.env.ZQ_SIGN_IN = "1";
 const { listening } = await ensureService();
 await buildPage();

@@ -44,7 +44,7 @@ const isReady = () => "zanquill" in globalThis && document.readyState === "compl
 
 export function startHost({ service, userData, pages, headed, args = [], env }: LaunchOptions) {
   const host = spawn(process.execPath, [join(root, "scripts/run-host.ts"), ...args], {
-    stdio: ["ignore", "pipe", "pipe"],
+    stdio: ["ignore", "pipe", "pipe", "ipc"],
     env: {
       ...process.env,
       ZQ_API_ORIGIN: service,
@@ -57,7 +57,7 @@ export function startHost({ service, userData, pages, headed, args = [], env }: 
     },
   });
   let output = "";
-  for (const stream of [host.stdout, host.stderr]) stream.on("data", (data) => (output += data));
+  for (const stream of [host.stdout, host.stderr]) stream?.on("data", (data) => (output += data));
   return { host, output: () => output };
 }
 

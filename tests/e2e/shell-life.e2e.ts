@@ -112,6 +112,22 @@ describe("the end", () => {
     expect(saved.sort()).toEqual(["beforeunload", "pagehide", "running", "visibilitychange"]);
   });
 
+  test("isn't lost on a page that is just loading anew", async () => {
+    // The browser refuses to close a page until its new document has begun, which this one holds up.
+    const { page, host } = await stage.open();
+    const leaving = page.waitForEvent("console");
+    await page.evaluate(() => {
+      addEventListener("pagehide", () => {
+        console.log("leaving");
+        for (const end = Date.now() + 400; Date.now() < end; );
+      });
+      setTimeout(() => location.reload());
+    });
+    await leaving;
+    host.kill("SIGTERM");
+    expect(await once(host, "exit")).toEqual([0, null]);
+  });
+
   test("waits for the user to let go of unsaved work", async () => {
     const { page, host } = await stage.open();
     await page.getByRole("heading").click();

@@ -25,7 +25,7 @@ const LAST_WORK_MS = 15_000;
 /** One Ctrl+C can arrive twice: from the terminal, and handed on by npm. */
 const SAME_SIGNAL_MS = 1000;
 
-function userDataFolder(name: string): string {
+export function userDataFolder(name: string): string {
   const { APPDATA, XDG_CONFIG_HOME } = process.env;
   if (process.platform === "win32" && APPDATA) return join(APPDATA, name);
   if (process.platform === "darwin") return join(homedir(), "Library", "Application Support", name);
@@ -99,12 +99,15 @@ export class App extends Emitter<AppEvents> implements ShellApp {
     if (this.windows.size === 0) this.#end();
   }
 
-  /** Quits as the user would. A signal that is repeated waits neither for an answer nor for the last work. */
-  signalled() {
+  /**
+   * Quits as the user would. A signal that is repeated waits neither for an answer nor for the last work; a hang-up
+   * only tells that whoever started the program has gone.
+   */
+  signalled(signal: NodeJS.Signals) {
     if (this.#signalledAt === null) {
       this.#signalledAt = Date.now();
       this.quit();
-    } else if (Date.now() - this.#signalledAt > SAME_SIGNAL_MS) process.exit(1);
+    } else if (signal !== "SIGHUP" && Date.now() - this.#signalledAt > SAME_SIGNAL_MS) process.exit(1);
   }
 
   /** The user chose to stay with unsaved work. */

@@ -19,8 +19,8 @@ function address(folder: string): string {
 const TAKEN = "taken";
 
 /** Gives the command line to the running instance. False when there is none, or once it has ended. */
-async function handOver(socket: string, argv: readonly string[]): Promise<boolean> {
-  const connection = createConnection(socket);
+export async function handOver(folder: string, argv: readonly string[]): Promise<boolean> {
+  const connection = createConnection(address(folder));
   connection.end(JSON.stringify(argv));
   return (await text(connection).catch(() => "")) === TAKEN;
 }
@@ -61,7 +61,7 @@ export async function lockInstance(
       }
       return true;
     }
-    if (await handOver(socket, argv)) return false;
+    if (await handOver(folder, argv)) return false;
     // Left over from an instance that was killed.
     rmSync(socket, { force: true });
   }

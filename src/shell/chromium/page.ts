@@ -38,6 +38,7 @@ export interface Surroundings {
 const WORLD = "shell";
 /** Shown in place of a page whose process has ended, under the question what to do. */
 const EMPTY_PAGE = "data:text/html,";
+const CLOSE_AGAIN_MS = 50;
 
 /** Shortcuts of the browser that a window of an application doesn't have. */
 const BROWSER_SHORTCUTS = [
@@ -156,7 +157,10 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
   }
 
   close() {
-    this.#tell("Page.close");
+    // The browser refuses for the moment in which one document gives way to the next.
+    this.place?.devtools
+      .send("Page.close", undefined, this.place.session)
+      .catch(() => setTimeout(() => this.close(), CLOSE_AGAIN_MS).unref());
   }
 
   /** Whether the page may go there; asks the host. */

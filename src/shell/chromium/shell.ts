@@ -37,7 +37,8 @@ const PERMISSIONS: Record<string, Protocol.Browser.PermissionType> = {
 export function createChromiumShell(options: ChromiumShellOptions): Shell {
   const { browser: executable, headless, debuggable } = options;
   const app = new App(options);
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => app.signalled());
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
+    process.on(signal, () => app.signalled(signal));
   const requests = new Requests();
   const road = new Road(requests);
   let menu: ReadMenu = { drawn: [], acts: [] };
