@@ -22,10 +22,15 @@ export interface History {
 
 export type Point = [at: number, value: StepPoints[number][1]];
 
+/** Of a new listing, the days before it count as days without a reading. */
+const NEW_FOR_DAYS = 30;
+
 /** A window of 0 days is the whole history. */
 export function readHistory(world: World, product: Product, days: number, now: number): History {
   const today = dayOf(now);
   const first = Math.max(dayOf(product.listedAt), days ? today - days + 1 : 0);
+  const listed = today - first + 1;
+  const window = listed < NEW_FOR_DAYS ? days || NEW_FOR_DAYS : listed;
   const readings: Reading[] = [];
   for (let day = first; day <= today; day++) {
     if (day < today && !wasRead(product, day)) continue;
@@ -39,7 +44,13 @@ export function readHistory(world: World, product: Product, days: number, now: n
       blip: day < today && market.offerCount > 0 ? blipOn(product, day) : undefined,
     });
   }
-  return { world, product, now, readings, coverage: share(readings.length, today - first + 1) };
+  return {
+    world,
+    product,
+    now,
+    readings,
+    coverage: share(readings.length, window),
+  };
 }
 
 export const pairsOf = <Item>(items: readonly Item[]) =>

@@ -70,6 +70,12 @@ test("a gap in the report is a gap in Keepa's chart and in the product's history
   expect(history.series.offer_count?.flatMap(({ t, v }) => (v === null ? Date.parse(t) : []))).toEqual(gaps);
 });
 
+test("a listing of three days has too little history to be judged", () => {
+  const product = world().products[0]!;
+  const young = assessmentOf({ ...moment(), now: product.listedAt + 48 * HOUR }, product);
+  expect(young).toMatchObject({ category: "insufficient_data", confidence: { level: "low" } });
+});
+
 test("the world holds every kind of assessment, and a finer sensitivity finds more", () => {
   const all = assessAll();
   expect(new Set(all.map(({ category }) => category)).size).toBe(5);

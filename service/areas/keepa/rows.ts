@@ -26,8 +26,11 @@ const MOST_DROPS = 60;
 export function rankDrops(reader: Reader, product: Product, days: number): number {
   let drops = 0;
   for (let ago = 0; ago + 30 <= days; ago += 30) {
-    const { monthlySales } = new Day(reader, product, dayOf(reader.now) - ago).market;
-    drops += Math.round(MOST_DROPS * (1 - Math.exp(-monthlySales / MOST_DROPS)));
+    const last = dayOf(reader.now) - ago;
+    const daysListed = Math.min(30, last - dayOf(product.listedAt) + 1);
+    if (daysListed <= 0) break;
+    const { monthlySales } = new Day(reader, product, last).market;
+    drops += Math.round((daysListed / 30) * MOST_DROPS * (1 - Math.exp(-monthlySales / MOST_DROPS)));
   }
   return drops;
 }

@@ -38,3 +38,11 @@ test("a text is taken for what it looks like", async () => {
 test("without a seller account there is no catalog", async () => {
   expect((await call("POST /products/search", { q: "lamp" }, { in: "setup" })).status).toBe(424);
 });
+
+test.for([
+  ["water bott", true],
+  ["ater bottle", false],
+  ["water (bottle", false],
+] as const)("keywords are the beginnings of words: “%s”", async ([words, finds]) => {
+  expect((await search(words)).body.items.length > 0).toBe(finds);
+});

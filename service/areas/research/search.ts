@@ -47,9 +47,15 @@ function lookUp(workspace: Workspace, request: Search): ProductSearchResult {
   const { normalized, detected_type } = identify(request);
   const { world } = workspace;
   const isWhole = ({ asin, upc, ean }: Product) => [asin, upc, ean].includes(normalized);
+  // "lamp" finds "Lamps", but no "Clamps".
+  const starts = normalized
+    .split(/\s+/)
+    .map((word) => new RegExp(`(?<![a-z])${word.replace(/\W/g, "\\$&")}`, "i"));
+  const hasWords = ({ title, category, subcategory, asin, upc, ean }: Product) =>
+    starts.every((start) => start.test([title, category.name, subcategory, asin, upc, ean].join(" ")));
   const products = world
     .search(normalized)
-    .filter((product) => detected_type === "KEYWORD" || isWhole(product))
+    .filter(detected_type === "KEYWORD" ? hasWords : isWhole)
     .map((product) => ({ product, rank: world.market(product).rank }))
     .sort((a, b) => (a.rank ?? Number.POSITIVE_INFINITY) - (b.rank ?? Number.POSITIVE_INFINITY));
   return {
