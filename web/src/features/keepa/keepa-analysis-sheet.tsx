@@ -5,7 +5,14 @@ import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/overlay/sheet.tsx";
+import {
+  Sheet,
+  SheetActions,
+  SheetContent,
+  SheetDescription,
+  SheetHeader,
+  SheetTitle,
+} from "#ui/overlay/sheet.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState, TryAgainButton } from "#ui/status/states.tsx";
@@ -58,7 +65,9 @@ function Analysis({ asin, aside }: { asin: string; aside: ReactNode }) {
             {analysis?.category_path?.length ? ` · ${analysis.category_path.join(" › ")}` : null}
           </SheetDescription>
         </div>
-        <SaveToFolderButton item={keepaSavedEntity(asin, analysis?.title)} />
+        <SheetActions>
+          <SaveToFolderButton item={keepaSavedEntity(asin, analysis?.title)} />
+        </SheetActions>
       </SheetHeader>
       <div className="isolate grid gap-4 p-5 aura:p-6">
         {aside}

@@ -3,12 +3,13 @@ import { mergeClasses } from "#ui/merge-classes.ts";
 interface ProductImageProps {
   src: string | undefined;
   alt?: string;
-  className?: string;
+  /** Gives the size. */
+  className: string;
 }
 
 /** A product's picture, or the place where one would be. */
 export const ProductImage = ({ src, alt = "", className }: ProductImageProps) => (
-  <span className={mergeClasses("block size-10 shrink-0 overflow-hidden rounded-card bg-well", className)}>
+  <span className={mergeClasses("block shrink-0 overflow-hidden rounded-card bg-well", className)}>
     {src && <img src={src} alt={alt} loading="lazy" className="size-full object-contain" />}
   </span>
 );

@@ -74,6 +74,9 @@ export const SheetHeader = slotted(
   "sticky top-0 z-1 flex flex-col gap-0.5 border-rule border-b bg-raised py-3.5 pr-14 pl-5 aura:py-4 aura:pl-6",
 );
 
+/** In a head that is a row: level with the close button. */
+export const SheetActions = slotted("div", "sheet-actions", "-mt-0.5 flex gap-2 self-start aura:-mt-1");
+
 export const SheetBody = slotted("div", "sheet-body", "grid grid-cols-1 gap-5 p-5 aura:p-6");
 
 export const SheetFooter = ({ className, ...attributes }: ComponentProps<"div">) => (

@@ -31,7 +31,7 @@ export const DetailHeader = ({
   <div
     data-slot="inspector-header"
     className={mergeClasses(
-      "sticky top-0 z-1 flex items-center gap-2 border-rule border-b bg-panel py-2.5 pr-2.5 pl-panel aura:py-3.5 aura:pr-4",
+      "@container sticky top-0 z-1 flex items-center gap-2 border-rule border-b bg-panel py-2.5 pr-2.5 pl-panel aura:py-3.5 aura:pr-4",
       className,
     )}
   >
@@ -52,8 +52,8 @@ export const DetailHeader = ({
     )}
     {fullPageHref && (
       <Button asChild variant="ghost" size="sm">
-        <Link href={fullPageHref}>
-          Open full page
+        <Link href={fullPageHref} title="Open full page">
+          <span className="@max-sm:sr-only">Open full page</span>
           <ExternalLink aria-hidden="true" />
         </Link>
       </Button>

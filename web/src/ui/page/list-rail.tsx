@@ -34,7 +34,7 @@ export const ListRailNav = ({ label, long, children }: ListRailNavProps) => (
     ref={long ? steppedRows : undefined}
     aria-label={label}
     className={mergeClasses(
-      "flex flex-wrap items-center gap-px @5xl/main:*:w-full",
+      "flex flex-wrap items-center gap-1 @5xl/main:gap-px @5xl/main:*:w-full",
       long &&
         "-m-1 max-h-[calc(100dvh-var(--app-header-h)-5rem)] overflow-auto p-1 [scrollbar-width:thin] *:shrink-0 @max-5xl/main:flex-nowrap",
     )}
@@ -67,7 +67,7 @@ export const ListRailEntry = ({ name, mark, detail, count, current, onChoose }: 
       {name}
       {detail && <span className="block truncate font-normal text-ink-2 text-meta"> {detail}</span>}
     </span>{" "}
-    <span className="font-normal text-ink-3 text-label tabular-nums">
+    <span className="font-normal text-ink-3 text-label tabular-nums empty:hidden">
       {typeof count === "string" ? count : formatInteger(count)}
     </span>
   </button>

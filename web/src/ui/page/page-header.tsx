@@ -5,6 +5,7 @@ import { useTextClamp } from "../hooks/use-text-clamp.ts";
 import { mergeClasses } from "../merge-classes.ts";
 import { Popover, PopoverContent, PopoverTrigger } from "../overlay/popover.tsx";
 import { PlaneMark, type PlaneSource, usePagePlane } from "../product/data-plane.tsx";
+import { slotted } from "../slotted.tsx";
 
 interface PageHeaderProps {
   title: ReactNode;
@@ -61,6 +62,10 @@ export function PageHeader({
   const { ref: descriptionRef, clamped } = useTextClamp<HTMLParagraphElement>(description);
   const aboutContent = about ?? (isClamping && clamped ? description : undefined);
   const isSmall = isEntity || (variant !== "hero" && typeof title === "string" && title.length > LONG_TITLE);
+  // Below a way back and a title, the facts are past the actions.
+  const factsWidth = back
+    ? mergeClasses(UNDER_ACTIONS, media ? "w-[calc(100cqw-4.375rem)]" : undefined)
+    : undefined;
 
   return (
     <header
@@ -110,8 +115,8 @@ export function PageHeader({
             </div>
             {isEntity ? (
               <>
-                {description && <SmallRow>{description}</SmallRow>}
-                {facts && <SmallRow>{facts}</SmallRow>}
+                {description && <SmallRow className={factsWidth}>{description}</SmallRow>}
+                {facts && <SmallRow className={factsWidth}>{facts}</SmallRow>}
               </>
             ) : (
               description &&
@@ -165,8 +170,10 @@ export const BackLink = ({ href, children }: { href: string; children: ReactNode
 const isBackLink = (back: PageHeaderProps["back"]): back is { href: string; label: ReactNode } =>
   typeof back === "object" && back !== null && "href" in back;
 
-const SmallRow = ({ children }: { children: ReactNode }) => (
-  <div className="flex flex-wrap items-center gap-x-3 gap-y-1 text-ink-2 text-label">{children}</div>
+const SmallRow = slotted(
+  "div",
+  "page-facts",
+  "flex flex-wrap items-center gap-x-3 gap-y-1 text-ink-2 text-label",
 );
 
 export const PageAboutButton = ({ children }: { children: ReactNode }) => (

@@ -68,6 +68,7 @@ function columnsOf(source: DataPlane): DataTableColumn<BrandSearchHit>[] {
     { ...headed("Sample products"), cell: (hit) => <Samples hit={hit} source={source} /> },
     {
       ...headed("Categories"),
+      priority: "medium",
       truncate: true,
       className: "w-3/5 min-w-28 max-w-0 text-ink-2",
       title: ({ categories }) => categories.join(" · "),

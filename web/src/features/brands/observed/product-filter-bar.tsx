@@ -6,6 +6,7 @@ import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { FilterChoice } from "#ui/filter/filter-choice.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";
+import { Toolbar } from "#ui/page/toolbar.tsx";
 import {
   ANY_FILTER_VALUE,
   isFiltered,
@@ -46,66 +47,68 @@ export function ProductFilterBar({ products, filters, onFilters, sort, onSort }:
   const set = (changes: Partial<ProductFilters>) => onFilters({ ...filters, ...changes });
   const subcategories = [...new Set(products.flatMap(({ subcategory }) => subcategory || []))].sort();
   return (
-    <fieldset aria-label="Filter products" className="flex min-w-0 flex-wrap items-center gap-2">
-      <div className="flex w-56">
+    <Toolbar role="group" label="Filter products">
+      <div className="flex min-w-0 basis-full flex-wrap items-center gap-1 *:first:basis-48">
         <FilterSearch
           label="Search products"
           placeholder="Search title or ASIN"
           value={filters.search}
           onChange={(search) => set({ search })}
         />
+        <FilterChoice
+          label="Subcategory"
+          options={[
+            [ANY_FILTER_VALUE, "All subcategories"],
+            ...subcategories.map((name) => [name, name] as const),
+          ]}
+          value={filters.subcategory}
+          onChange={(subcategory) => set({ subcategory })}
+        />
+        <FilterChoice
+          label="Amazon presence"
+          options={AMAZON_CHOICES}
+          value={filters.amazon}
+          onChange={(amazon) => set({ amazon })}
+        />
+        <FilterChoice
+          label="Your eligibility"
+          options={ELIGIBILITY_CHOICES}
+          value={filters.eligibility}
+          onChange={(eligibility) => set({ eligibility })}
+        />
       </div>
-      <FilterChoice
-        label="Subcategory"
-        options={[
-          [ANY_FILTER_VALUE, "All subcategories"],
-          ...subcategories.map((name) => [name, name] as const),
-        ]}
-        value={filters.subcategory}
-        onChange={(subcategory) => set({ subcategory })}
-      />
-      <FilterChoice
-        label="Amazon presence"
-        options={AMAZON_CHOICES}
-        value={filters.amazon}
-        onChange={(amazon) => set({ amazon })}
-      />
-      <FilterChoice
-        label="Your eligibility"
-        options={ELIGIBILITY_CHOICES}
-        value={filters.eligibility}
-        onChange={(eligibility) => set({ eligibility })}
-      />
-      {LIMITS.map(({ key, label, ...field }) => (
-        <Input
-          key={key}
-          {...field}
-          aria-label={label}
-          className={key === "maxOffers" ? "h-8 w-26" : "h-8 w-18"}
-          value={filters[key]}
-          onChange={({ target }) => set({ [key]: target.value })}
+      <div className="flex basis-full flex-wrap items-center gap-1">
+        {LIMITS.map(({ key, label, ...field }) => (
+          <Input
+            key={key}
+            {...field}
+            aria-label={label}
+            className={key === "maxOffers" ? "h-8 w-27 rounded-pill" : "h-8 w-20 rounded-pill"}
+            value={filters[key]}
+            onChange={({ target }) => set({ [key]: target.value })}
+          />
+        ))}
+        <label htmlFor={id} className="flex items-center gap-2 px-2 text-control text-ink-2">
+          <Checkbox
+            id={id}
+            checked={filters.hasHistory}
+            onCheckedChange={(checked) => set({ hasHistory: checked === true })}
+          />
+          Has price history
+        </label>
+        <FilterChoice
+          label="Sort products"
+          options={PRODUCT_SORTS.map(({ key, label }) => [key, label])}
+          value={sort}
+          onChange={onSort}
         />
-      ))}
-      <label htmlFor={id} className="flex items-center gap-2 px-1 text-control text-ink-2">
-        <Checkbox
-          id={id}
-          checked={filters.hasHistory}
-          onCheckedChange={(checked) => set({ hasHistory: checked === true })}
-        />
-        Has price history
-      </label>
-      <FilterChoice
-        label="Sort products"
-        options={PRODUCT_SORTS.map(({ key, label }) => [key, label])}
-        value={sort}
-        onChange={onSort}
-      />
-      {isFiltered(filters) && (
-        <Button variant="plain" size="sm" onClick={() => onFilters(NO_PRODUCT_FILTERS)}>
-          <X aria-hidden="true" />
-          Clear
-        </Button>
-      )}
-    </fieldset>
+        {isFiltered(filters) && (
+          <Button variant="plain" size="sm" onClick={() => onFilters(NO_PRODUCT_FILTERS)}>
+            <X aria-hidden="true" />
+            Clear
+          </Button>
+        )}
+      </div>
+    </Toolbar>
   );
 }

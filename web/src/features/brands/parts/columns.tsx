@@ -15,7 +15,7 @@ export function headed(heading: Heading) {
     label: main,
     headerClassName: "py-1 align-top",
     header: (
-      <span className="block py-1 text-left leading-tight in-data-numeric:text-right">
+      <span className="block min-h-7 py-1 text-left leading-tight in-data-numeric:text-right">
         {main} {sub && <span className="mt-0.5 block font-normal text-meta leading-tight">{sub}</span>}
       </span>
     ),

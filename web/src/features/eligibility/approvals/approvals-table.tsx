@@ -20,7 +20,7 @@ interface ApprovalsTableProps {
 
 export const ApprovalsTable = ({ records, selected, onOpen, onEdit }: ApprovalsTableProps) => (
   <Panel as="div" className="overflow-clip">
-    <Table aria-label="Approval records" className="min-w-176">
+    <Table aria-label="Approval records" className="min-w-160">
       <TableHeader>
         <TableRow>
           <TableHead sticky>Covers</TableHead>
@@ -30,7 +30,8 @@ export const ApprovalsTable = ({ records, selected, onOpen, onEdit }: ApprovalsT
           <TableHead>Reminder</TableHead>
           <TableHead numeric>Documents</TableHead>
           <TableHead numeric resizable={false}>
-            Updated
+            {/* Ends where the times end, before the rows' menus. */}
+            <span className="pr-8">Updated</span>
           </TableHead>
         </TableRow>
       </TableHeader>
@@ -89,7 +90,7 @@ function ApprovalRecordRow({ record, marks, selected, onOpen, onEdit }: Approval
           <span className="block text-ink-3 text-label">{scopeLabel(record.scope)}</span>
         </TableCell>
         <TableCell>
-          <ApprovalStateBadge state={stateOf(record)} />
+          <ApprovalStateBadge state={stateOf(record)} className="in-data-snug:whitespace-normal" />
         </TableCell>
         <TableCell>
           <ChecklistProgress record={record} />
@@ -101,14 +102,14 @@ function ApprovalRecordRow({ record, marks, selected, onOpen, onEdit }: Approval
           <ApprovalDateCell label="Reminder" iso={record.remind_on} warnWithin={REMINDER_WARNING_DAYS} />
         </TableCell>
         <TableCell numeric>
-          <span className="inline-flex items-center gap-1 text-ink-2">
+          <span className="flex items-center justify-end gap-1 text-ink-2">
             <Paperclip aria-hidden="true" className="size-3.5 text-ink-3" />
             {documents}
             <span className="sr-only">{documents === 1 ? " document" : " documents"}</span>
           </span>
         </TableCell>
         <TableCell numeric>
-          <span data-by-key="" className="inline-flex items-center gap-1 text-ink-2">
+          <span data-by-key="" className="flex items-center justify-end gap-1 text-ink-2">
             <RelativeTime at={record.updated_at} />
             <RowMenuTrigger label={`Actions for ${record.scope_value}`} />
           </span>

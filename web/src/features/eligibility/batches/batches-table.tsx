@@ -45,8 +45,9 @@ export const BatchesTable = ({ batches, selected, onOpen }: BatchesTableProps) =
               {batchTitle(batch)}
             </button>
             <span className="block whitespace-normal text-ink-3 text-label">
-              {batchSource(batch)} · <RelativeTime at={batch.created_at} className="whitespace-nowrap" />
-              {batch.checked < batch.total && ` · ${formatInteger(batch.total - batch.checked)} not checked`}
+              {batchSource(batch)}&nbsp;· <RelativeTime at={batch.created_at} className="whitespace-nowrap" />
+              {batch.checked < batch.total &&
+                `\u00a0· ${formatInteger(batch.total - batch.checked)}\u00a0not\u00a0checked`}
             </span>
           </TableCell>
           <TableCell numeric className={WHERE_ROOM}>
@@ -74,7 +75,7 @@ function BatchCountsBar({ batch: { counts, total } }: { batch: EligibilityBatch 
   const count = (state: EligibilityState) => formatInteger(counts[state] ?? 0);
   const more = (state: EligibilityState, words: string) => (
     <>
-      {" · "}
+      {"\u00a0· "}
       <span>{`${count(state)} ${words}`}</span>
     </>
   );

@@ -4,7 +4,14 @@ import { keepaApi, keepaKeys } from "#core/api/operations/keepa.ts";
 import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { formatInteger } from "#ui/format.ts";
-import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "#ui/overlay/sheet.tsx";
+import {
+  Sheet,
+  SheetActions,
+  SheetContent,
+  SheetDescription,
+  SheetHeader,
+  SheetTitle,
+} from "#ui/overlay/sheet.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";
 import { ErrorState } from "#ui/status/states.tsx";
 import { keepaTokenEstimate } from "../keepa-errors.ts";
@@ -42,7 +49,9 @@ export function KeepaCompareDialog({ asins, onClose }: { asins: string[]; onClos
               {measure.title} and current metrics from Keepa. Select a product to open it.
             </SheetDescription>
           </div>
-          <SaveToFolderButton item={keepaComparisonEntity(asins)} />
+          <SheetActions>
+            <SaveToFolderButton item={keepaComparisonEntity(asins)} />
+          </SheetActions>
         </SheetHeader>
         <div className="isolate grid gap-4 p-5 aura:p-6">
           {tokens ? (

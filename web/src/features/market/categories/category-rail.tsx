@@ -79,7 +79,7 @@ function CategorySearch({ onOpen }: Pick<CategoryRailProps, "onOpen">) {
   return (
     <>
       <form
-        className="flex items-center gap-2"
+        className="flex items-center justify-end gap-2 @5xl/main:flex-wrap"
         onSubmit={(event) => {
           event.preventDefault();
           if (canSearch) search.run(text.trim());

@@ -7,8 +7,8 @@ import { Link } from "#ui/controls/link.tsx";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
+import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
-import { ProductImage } from "../product-image.tsx";
 import { productPageLink } from "../product-links.ts";
 import { COMPARE_ROWS, CompareCell } from "./compare-rows.tsx";
 import { bestProfitAt } from "./comparison.ts";
@@ -90,7 +90,7 @@ function ColumnHead({ product: { asin, analysis }, isBest }: { product: Compared
   return (
     <div className="relative mb-1">
       <div className="flex h-[2lh] items-start gap-2">
-        {image && <ProductImage src={image} alt={title || asin} className="size-8" />}
+        {image && <ProductThumbnail src={image} alt={title || asin} />}
         <Link
           href={productPageLink(asin)}
           title={title ?? undefined}

@@ -6,13 +6,13 @@ import { copyAsin } from "#ui/clipboard.ts";
 import { Link } from "#ui/controls/link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { dotted, formatInteger } from "#ui/format.ts";
+import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
 import { DataStatusBadge } from "#ui/product/provenance.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
 import type { DataTableColumn } from "#ui/table/model.ts";
 import { type RowActionSet, RowButtons } from "#ui/table/row-actions.tsx";
 import { rootRankOf } from "../listing-identity.ts";
-import { ProductImage } from "../product-image.tsx";
 import { nameOf, productPage, savedProduct, toggleCompare } from "./catalog-item.ts";
 
 interface ResultsTableProps {
@@ -88,7 +88,7 @@ const COLUMNS: DataTableColumn<CatalogItem>[] = [
     headerClassName: "pl-panel",
     cell: (item) => (
       <span className="flex items-center gap-3">
-        <ProductImage src={item.image_urls[0]} />
+        <ProductThumbnail src={item.image_urls[0]} size="roomy" />
         <span className="min-w-0">
           <Link
             href={productPage(item.asin)}

@@ -93,7 +93,10 @@ function StorefrontCompareView({ comparison }: { comparison: StorefrontCompare }
           "· the first check, nothing to compare yet"
         )}
       </p>
-      <SummaryBand label="The comparison in figures" className="grid grid-cols-2 gap-x-4 @xl:grid-cols-5">
+      <SummaryBand
+        label="The comparison in figures"
+        className="grid grid-cols-2 gap-x-4 @xl:grid-cols-[repeat(5,auto)]"
+      >
         <HeroMetric label="Products" value={formatInteger(comparison.total_asins)} />
         <Metric label="New" value={formatInteger(new_asins.length)} detail="since that check" />
         <Metric label="Removed" value={formatInteger(removed_asins.length)} detail="since that check" />

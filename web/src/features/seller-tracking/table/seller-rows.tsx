@@ -40,6 +40,8 @@ interface SellerRowsProps extends Sorting {
 /** The widest column gives way first. */
 const WHERE_ROOM = "@max-5xl/table:hidden";
 
+const TIME = "text-ink-2 leading-tight @max-[68rem]/table:in-data-snug:whitespace-normal";
+
 const NO_RATING = <PlainUnknownValue why="Keepa hasn't given this seller's ratings yet" />;
 
 export function SellerRows({
@@ -154,17 +156,11 @@ export function SellerRows({
                     </TableCell>
                     <TableCell numeric>{formatInteger(seller.sf_new_7d)}</TableCell>
                     <TableCell numeric>{formatInteger(seller.sf_removed_7d)}</TableCell>
-                    <TableCell
-                      priority="medium"
-                      className="text-ink-2 leading-tight in-data-snug:whitespace-normal"
-                    >
+                    <TableCell priority="medium" className={TIME}>
                       <RelativeTime at={seller.sf_last_check_at} fallback="Never" />
                     </TableCell>
                     {isWide && (
-                      <TableCell
-                        priority="medium"
-                        className="text-ink-2 leading-tight in-data-snug:whitespace-normal"
-                      >
+                      <TableCell priority="medium" className={TIME}>
                         {nextCheckText(seller)}
                       </TableCell>
                     )}

@@ -73,12 +73,12 @@ const FolderRail = ({
       />
     ))}
     {foldersFailed && (
-      <PartMissing className="mt-2" onRetry={retryFolders}>
+      <PartMissing className="@5xl/main:mt-2" onRetry={retryFolders}>
         Couldn't load your folders.
       </PartMissing>
     )}
     {folders?.length === 0 && (
-      <p className="mt-2 px-2.5 text-ink-3 text-label">
+      <p className="@5xl/main:mt-2 px-2.5 text-ink-3 text-label">
         No folders yet. Group saved items by project with New folder.
       </p>
     )}

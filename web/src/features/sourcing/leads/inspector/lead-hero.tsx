@@ -66,7 +66,7 @@ function LeadFigures({ lead }: { lead: PlaneLead }) {
   const figure = (className?: string | false) => mergeClasses(FIGURE_STYLE, "mt-0.5 text-stat", className);
   const loss = (value: unknown) => Number(value) < 0 && "text-negative";
   return (
-    <dl className="flex flex-wrap justify-between gap-x-5 gap-y-2">
+    <dl className="grid grid-cols-[repeat(auto-fit,minmax(7rem,1fr))] gap-x-3 gap-y-2">
       <div>
         <dt className={LABEL_STYLE}>Profit per unit</dt>
         <dd className={figure(Number(lead.profit) > 0 ? "text-positive" : loss(lead.profit))}>

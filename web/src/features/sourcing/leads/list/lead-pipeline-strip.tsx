@@ -139,7 +139,7 @@ function StageButton({ own, value, onValueChange, count, quiet, children }: Stag
       tabIndex={own === (value ?? "all") ? 0 : -1}
       onClick={() => onValueChange(own)}
       onKeyDown={step}
-      className="grid min-w-fit flex-auto rounded-card px-1.5 @3xl:px-2 pt-1 pb-2 text-left outline-focus transition-colors hover:bg-hover focus-visible:outline-2 aria-checked:bg-accent-soft"
+      className="grid min-w-fit flex-auto rounded-card px-1.5 @3xl:px-2 pt-1 pb-2 text-left outline-focus transition-colors hover:bg-hover focus-visible:outline-2 aria-checked:bg-row-on"
     >
       <span
         className={mergeClasses(
