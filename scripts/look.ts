@@ -91,6 +91,8 @@ async function picture(context: BrowserContext, path: string, layout: string, th
     "zq-theme": theme,
   };
   await page.addInitScript((entries) => {
+    // The preview of a label is a frame without storage.
+    if (window !== top) return;
     for (const [key, value] of Object.entries(entries))
       if (!localStorage.getItem(key)) localStorage.setItem(key, value);
   }, stored);

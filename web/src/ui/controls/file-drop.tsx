@@ -63,7 +63,7 @@ export function FileDrop({
         }}
         onDrop={drop}
         className={mergeClasses(
-          "grid justify-items-center gap-0.5 rounded-card border border-line-2 border-dashed px-4 py-6 text-center text-copy text-ink-2 outline-focus transition-colors",
+          "grid content-center justify-items-center gap-0.5 rounded-card border border-line-2 border-dashed px-4 py-6 text-center text-copy text-ink-2 outline-focus transition-colors",
           "hover:border-ink-3 hover:bg-hover has-focus-visible:outline-2 has-focus-visible:outline-offset-2 data-over:border-accent data-over:border-solid data-over:bg-accent-soft",
           disabled && "opacity-50 hover:border-line-2 hover:bg-transparent",
         )}

@@ -100,7 +100,7 @@ export const Fact = ({ label, detail, children, valueClassName, className }: Fac
   <div
     data-slot="fact"
     className={mergeClasses(
-      "grid grid-cols-[minmax(6.5rem,auto)_minmax(0,1fr)] items-baseline gap-x-4 border-rule py-1.5 group-data-ruled/facts:not-first:border-t",
+      "grid grid-cols-[minmax(min(6.5rem,35%),auto)_minmax(0,1fr)] items-baseline gap-x-4 border-rule py-1.5 group-data-ruled/facts:not-first:border-t",
       className,
     )}
   >

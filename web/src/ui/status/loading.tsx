@@ -22,7 +22,7 @@ export const TableSkeleton = ({ rows = 5, className }: PlaceholderProps & { rows
     aria-busy="true"
     aria-live="polite"
     className={mergeClasses(
-      "w-full overflow-hidden rounded-card sleek:bg-band/40 aura:bg-panel aura:shadow-card aura:in-card:shadow-none",
+      "w-full overflow-hidden rounded-card sleek:bg-band/40 aura:bg-panel aura:shadow-card aura:in-card:bg-transparent aura:in-card:shadow-none",
       className,
     )}
   >

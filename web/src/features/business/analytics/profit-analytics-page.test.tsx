@@ -124,8 +124,8 @@ test("movers are compared even without a comparison", async () => {
 test("the comparison's statement is asked for only when the period has one", async () => {
   const page = await openPage("/profit-analytics?tab=payouts");
   const asked = () => page.sent("GET /finance/pnl").map(({ query }) => `${query.start} ${query.end}`);
-  expect(asked()).toEqual(["2026-02-10 2026-03-11", "2026-01-11 2026-02-09"]);
-  page.main.getAllByText("vs Jan 11 – Feb 9, 2026");
+  expect(asked()).toEqual(["2026-02-10 2026-03-11", "2026-01-11 2026-02-06"]);
+  page.main.getAllByText("vs Jan 11 – Feb 6, 2026");
   await choose(page, "Today");
   expect(asked().slice(2)).toEqual(["2026-03-11 2026-03-11"]);
   page.main.getByText("Nothing posted yet in this period");

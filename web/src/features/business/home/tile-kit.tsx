@@ -96,7 +96,7 @@ export const HomeFigure = ({ label, value, sub, tone }: HomeFigureProps) => (
     >
       {value ?? "Unknown"}
     </dd>
-    {sub && <dd className="line-clamp-2 text-ink-3 text-meta">{sub}</dd>}
+    {sub && <dd className="text-ink-3 text-meta">{sub}</dd>}
   </div>
 );
 

@@ -34,7 +34,7 @@ export function ExportBar({
   };
   const legacyKey = legacyReportSavedKey(type, params);
   return (
-    <Toolbar label="Export this report" sticky className="gap-1.5 sleek:rounded-panel">
+    <Toolbar label="Export this report" sticky className="justify-end gap-1.5 sleek:rounded-panel">
       <span className="mr-auto px-2.5 font-medium text-copy">Export this report</span>
       {FORMATS.map(({ format, label }) => (
         <Button

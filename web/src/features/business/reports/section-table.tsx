@@ -16,7 +16,11 @@ const ScreenTable = ({ section }: OfSection) => (
     <TableHeader>
       <TableRow>
         {section.columns?.map((heading, column) => (
-          <TableHead key={heading} numeric={isNumeric(section, 0, column)}>
+          <TableHead
+            key={heading}
+            numeric={isNumeric(section, 0, column)}
+            className={section.kind === "metrics" && column > 0 ? "w-1/4" : undefined}
+          >
             {heading}
           </TableHead>
         ))}

@@ -34,15 +34,13 @@ export function IntegrationsPage() {
       />
       <div className="grid gap-4">
         <IntegrationLinkCompletion />
-        <Surface as="div" padding="none" className="overflow-clip">
-          {shown ? (
-            <Groups integrations={shown} />
-          ) : error ? (
-            <ErrorState thing="integrations" error={error} onRetry={refetch} />
-          ) : (
-            <Placeholder />
-          )}
-        </Surface>
+        {!shown && error ? (
+          <ErrorState thing="integrations" error={error} onRetry={refetch} />
+        ) : (
+          <Surface as="div" padding="none" className="overflow-clip">
+            {shown ? <Groups integrations={shown} /> : <Placeholder />}
+          </Surface>
+        )}
       </div>
     </div>
   );

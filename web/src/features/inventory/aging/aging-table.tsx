@@ -98,7 +98,7 @@ const AGING_COLUMNS: AgingColumn[] = [
   {
     key: "product_name",
     header: "Product",
-    look: { className: "w-full min-w-22 max-w-0" },
+    look: { className: "w-full min-w-44 max-w-0 in-data-snug:min-w-22" },
     cell: ({ product_name, asin }) => (
       <>
         <span title={product_name ?? undefined} className="block truncate">

@@ -85,7 +85,7 @@ const tableOf = (look: RowsLook): { caption: string; columns: DataTableColumn<Li
     {
       id: "problems",
       header: look.problems,
-      className: "w-1/3 min-w-36 whitespace-normal",
+      className: "w-1/4 min-w-36 whitespace-normal",
       cell: ({ errors, warnings }) =>
         errors.length + warnings.length === 0 ? (
           look.noProblems
@@ -107,7 +107,7 @@ const tableOf = (look: RowsLook): { caption: string; columns: DataTableColumn<Li
     {
       id: "result",
       header: "Result",
-      className: "w-1/6 whitespace-normal",
+      className: "w-1/4 min-w-34 whitespace-normal",
       cell: (row) => <BatchRowResult row={row} look={look} />,
     },
   ],
@@ -140,7 +140,7 @@ function BatchRowResult({ row: { errors, result }, look }: { row: ListingBatchRo
       {result.submission && (
         <Link
           href={submissionLink(result.submission)}
-          className={`${TEXT_LINK} w-fit whitespace-nowrap text-label aura:@max-5xl/table:whitespace-normal`}
+          className={`${TEXT_LINK} w-fit whitespace-nowrap text-label`}
         >
           Open submission
         </Link>

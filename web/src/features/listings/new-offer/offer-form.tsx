@@ -24,7 +24,7 @@ const bringIntoView = (panel: HTMLElement | null) => panel?.scrollIntoView({ blo
 export function OfferForm({ flow, actions, children }: OfferFormProps) {
   const type = flow.form.product_type;
   return (
-    <div className="flex max-w-180 flex-col gap-4 @5xl/main:grid @5xl/main:max-w-none @5xl/main:grid-cols-[minmax(0,45rem)_minmax(18rem,22rem)]">
+    <div className="flex flex-col gap-4 @5xl/main:grid @5xl/main:grid-cols-[minmax(0,45rem)_minmax(18rem,22rem)]">
       <div className="grid content-start gap-4">
         <Panel
           title="Product"
@@ -63,7 +63,7 @@ export function OfferForm({ flow, actions, children }: OfferFormProps) {
         >
           <aside
             aria-label="Offer summary"
-            className="grid gap-3 rounded-panel border border-edge bg-panel p-panel shadow-card @max-5xl/main:gap-2 @max-5xl/main:border-float-edge @max-5xl/main:bg-raised @max-5xl/main:py-3 @max-5xl/main:shadow-pop"
+            className="grid gap-3 rounded-panel border border-edge bg-panel p-panel shadow-card @max-5xl/main:grid-cols-[1fr_auto] @max-5xl/main:items-baseline @max-5xl/main:gap-2 @max-5xl/main:border-float-edge @max-5xl/main:bg-raised @max-5xl/main:py-3 @max-5xl/main:shadow-pop"
           >
             <h2 className="font-semibold text-ink text-section @max-5xl/main:sr-only">What you're sending</h2>
             <OfferSummary form={flow.form} className="@max-5xl/main:hidden" />

@@ -45,7 +45,7 @@ interface ActionsProps {
 }
 
 const Actions = ({ format, onEdit, onMakeDefault, isBusy, children }: ActionsProps) => (
-  <div className="flex justify-end gap-1 aura:gap-0">
+  <div className="ml-auto flex justify-end gap-1 aura:gap-0 aura:min-w-28 aura:@max-2xl/table:flex-wrap">
     {!format.is_default && (
       <Button size="sm" variant="ghost" disabled={isBusy} onClick={() => onMakeDefault(format)}>
         Make default
@@ -126,13 +126,15 @@ function AuraFormats({ formats, onEdit }: ListProps) {
       <TableBody>
         {formats.map((format) => (
           <TableRow key={format.id} className="*:whitespace-normal">
-            <TableCell>
+            <TableCell className="min-w-28">
               <Name format={format} />
             </TableCell>
-            <TableCell>
+            <TableCell className="min-w-36">
               <Code>{format.pattern}</Code>
             </TableCell>
-            <TableCell>{format.example ? <Code>{format.example}</Code> : <Muted>None yet</Muted>}</TableCell>
+            <TableCell className="min-w-28">
+              {format.example ? <Code>{format.example}</Code> : <Muted>None yet</Muted>}
+            </TableCell>
             <TableCell numeric>{format.next_seq}</TableCell>
             {canSubmit && (
               <TableCell>

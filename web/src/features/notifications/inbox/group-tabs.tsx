@@ -41,7 +41,7 @@ export function GroupTabs({ selected, summaries, panelId, onSelect }: GroupTabsP
             aria-selected={key === selected}
             aria-controls={panelId}
             tabIndex={key === selected ? 0 : -1}
-            className="relative grid min-h-11 shrink-0 content-center whitespace-nowrap rounded-ctl px-2.5 py-1 text-left text-control text-ink-2 transition-colors hover:bg-hover hover:text-ink aria-selected:bg-tab-on aria-selected:font-medium aria-selected:text-ink aria-selected:shadow-control"
+            className="relative grid min-h-11 shrink-0 content-center whitespace-nowrap rounded-ctl px-2.5 py-1 @3xl/main:min-h-13 text-left text-control text-ink-2 transition-colors hover:bg-hover hover:text-ink aria-selected:bg-tab-on aria-selected:font-medium aria-selected:text-ink aria-selected:shadow-control"
             onClick={() => onSelect(key)}
           >
             {label}{" "}

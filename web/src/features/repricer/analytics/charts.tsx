@@ -166,10 +166,11 @@ const DailyChart = ({
   <Panel
     as="figure"
     title={title}
-    actions={LOOK.hasLegends && <ChartLegend items={legend} />}
-    bodyClassName="grid content-end"
+    actions={LOOK.hasLegends && wide && <ChartLegend items={legend} />}
+    bodyClassName="grid content-end gap-1"
     className={wide ? "col-span-full" : undefined}
   >
+    {LOOK.hasLegends && !wide && <ChartLegend items={legend} />}
     <Plot label={sentence} height={wide ? 256 : 176}>
       <ComposedChart
         data={rows}

@@ -62,7 +62,7 @@ const OFFER_COLUMNS: PlainColumn<CompetitorOffer>[] = [
   { header: "Seller", cell: (it) => (it.seller_type === "you" ? "You" : (it.seller_id ?? "Unknown seller")) },
   {
     header: "Type",
-    className: "whitespace-normal",
+    className: "min-w-26 whitespace-normal",
     cell: (it) => SELLER_TYPES[it.seller_type] + (it.is_prime ? " · Prime" : ""),
   },
   { header: "Condition", cell: (it) => repricerLabel(it.sub_condition || it.condition) },

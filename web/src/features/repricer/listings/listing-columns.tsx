@@ -148,7 +148,7 @@ const CELLS: Record<(typeof REPRICER_COLUMNS)[number]["key"], (row: RepricerList
 };
 
 /** Ten columns share the width, and the titles need it most. */
-const NARROW = "@max-7xl/main:px-1.5";
+const NARROW = "@max-7xl/main:[--cell-x:6px] @max-7xl/main:[--handle-room:6px]";
 
 const GIVING_WAY = ["competitors", "strategy", "last_change"];
 const FIRST_TO_GO = ["sku", "competitors"];

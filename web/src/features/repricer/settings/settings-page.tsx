@@ -90,7 +90,7 @@ const PlanLimitsCard = ({ limits }: RepricerIntegrations) => (
     description="Resolved for this workspace (an override from support, your plan, or unlimited)."
     bodyClassName="grid gap-4"
   >
-    <StatGrid cols={3}>
+    <StatGrid cols={2} className="@3xl:grid-cols-3">
       {limits.map((usage) => (
         <StatCell
           key={usage.key}

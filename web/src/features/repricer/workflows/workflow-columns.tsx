@@ -82,7 +82,7 @@ export const WORKFLOW_COLUMNS: DataTableColumn<Workflow>[] = [
   {
     id: "last_run",
     header: "Last run",
-    width: 140,
+    width: 112,
     sortable: true,
     sortValue: (it) => it.last_run_at,
     cell: (it) => <RelativeTime at={it.last_run_at} fallback={<Muted>Never</Muted>} />,

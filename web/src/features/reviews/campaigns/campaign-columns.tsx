@@ -79,6 +79,7 @@ function CampaignSwitch({
   const lacksAccount = !isOn && !overview.connected;
   return (
     <Switch
+      size="sm"
       aria-label={`${campaign.name} on`}
       title={lacksAccount ? (overview.connection_detail ?? CONNECT_FIRST) : undefined}
       checked={isOn}

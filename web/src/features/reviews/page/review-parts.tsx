@@ -36,7 +36,7 @@ export const ActionResultNote = ({ result }: { result: ReviewActionOutcome | und
 export function ProductValues({ values }: { values: readonly string[] }) {
   if (values.length === 0) return <Muted>None stored</Muted>;
   return (
-    <span title={values.join(", ")} className="flex max-w-[22ch]">
+    <span title={values.join(", ")} className="flex max-w-[22ch] @5xl/table:max-w-[32ch]">
       <span className="truncate">{values.slice(0, 2).join(", ")}</span>
       {values.length > 2 && <span className="whitespace-pre text-ink-3"> +{values.length - 2}</span>}
     </span>

@@ -45,11 +45,13 @@ export function FeatureGroup({ feature, rows, sources }: FeatureGroupProps) {
           >
             <TableHeader>
               <TableRow>
-                <TableHead className="w-[24%]">Metric</TableHead>
-                <TableHead className="w-[19%]">Class</TableHead>
+                <TableHead>Metric</TableHead>
+                <TableHead className="w-[20%]">Class</TableHead>
                 <TableHead className="w-[15%]">Data from</TableHead>
                 <TableHead className="w-[24%]">Source and operation</TableHead>
-                <TableHead priority="medium">Freshness</TableHead>
+                <TableHead priority="medium" className="w-[15%]">
+                  Freshness
+                </TableHead>
                 <TableHead resizable={false} className="w-px">
                   <span className="sr-only">Details</span>
                 </TableHead>

@@ -10,7 +10,7 @@ import { ShipFromPanel } from "./ship-from-panel.tsx";
 
 export const ShipmentSummaryColumn = ({ plan }: { plan: ShipmentPlan }) => (
   <Surface aria-label="Shipment summary" className="@container p-panel text-copy" padding="none">
-    <div className="grid items-start gap-x-10 gap-y-7 @2xl:grid-cols-3">
+    <div className="grid items-start gap-x-6 gap-y-7 @2xl:grid-cols-3 @3xl:gap-x-10">
       <ShipFromPanel plan={plan} />
       <Section eyebrow="Check-in" headingAs="h2">
         <CheckInList shipments={plan.shipments} />

@@ -36,7 +36,7 @@ export const shipmentListColumns: DataTableColumn<ShipmentSummary>[] = [
     id: "status",
     header: "Status",
     cell: ({ stage, shipment_statuses }) => (
-      <div className="grid">
+      <div className="grid w-max">
         <StageBadge stage={stage} />
         <span className="text-ink-3 text-label">{shipment_statuses.map(amazonWord).join(", ")}</span>
       </div>

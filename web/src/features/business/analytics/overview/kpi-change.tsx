@@ -25,10 +25,10 @@ function Chip({
     <span
       data-tone={tone}
       title="Change against the comparison period"
-      className={`inline-flex items-center gap-0.5 font-medium text-label ${CHANGE_TONE_CLASS[tone]}`}
+      className={`inline-flex items-baseline gap-0.5 font-medium text-label ${CHANGE_TONE_CLASS[tone]}`}
       {...marks}
     >
-      {Arrow ? <Arrow aria-hidden="true" className="size-3 shrink-0" /> : null}
+      {Arrow ? <Arrow aria-hidden="true" className="size-3 shrink-0 translate-y-0.5" /> : null}
       {children}
     </span>
   );

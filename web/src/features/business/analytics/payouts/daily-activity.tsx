@@ -135,7 +135,7 @@ interface DailyFigureProps {
 }
 
 const DailyFigure = ({ caption, label, totals, children }: DailyFigureProps) => (
-  <figure>
+  <figure className="grid grid-cols-1 content-between">
     <figcaption className="mb-2 flex flex-wrap items-center justify-between gap-x-4 gap-y-1 text-label">
       <span className="font-medium">{caption}</span>
       {totals}

@@ -119,7 +119,7 @@ function AuraMover({ mover, side, format }: MoverProps) {
   const { Arrow, color } = SIDES[side];
   const percent = formatKpiDeltaPct(mover.delta_pct);
   return (
-    <SalesRow {...rowOf(mover, `${format(mover.previous)} → ${format(mover.current)}`)}>
+    <SalesRow {...rowOf(mover, `${format(mover.previous)}\u00a0→\u00a0${format(mover.current)}`)}>
       <span className={`flex items-center gap-1 font-medium text-label ${color}`}>
         <Arrow aria-hidden="true" className="size-3" />
         {Number(mover.delta_abs) > 0 && "+"}

@@ -69,7 +69,7 @@ export function SetupChecklist({ d: { queries, demo } }: TileProps) {
     >
       <ol className="flex gap-x-6 @5xl:gap-x-14">
         {steps.map(({ id, title, href, done }, index) => (
-          <li key={id} className="flex items-center gap-2.5">
+          <li key={id} className={`flex items-center gap-2.5 ${done ? "" : "@3xl:shrink-0"}`}>
             <StepNumber n={index + 1} state={done ? "done" : "now"} />
             {done ? (
               <span>

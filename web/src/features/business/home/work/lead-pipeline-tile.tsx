@@ -84,7 +84,7 @@ const StageBar = ({ counts, newest }: Pick<HomePipeline, "counts"> & { newest: n
     <HomePartsBar
       parts={counts.map(({ status, n }) => ({ key: status, value: n, color: LEAD_STATUS_COLORS[status] }))}
     />
-    <ul aria-label="By stage" className="grid grid-cols-2 gap-x-5 text-label">
+    <ul aria-label="By stage" className="grid grid-cols-[auto_auto] gap-x-4 text-label">
       {counts.map(({ status, n }) => (
         <li key={status}>
           <RowLink

@@ -50,7 +50,11 @@ const Names = ({ asin, sku }: { asin: string; sku: string }) => (
   </Note>
 );
 
-const PRODUCT = { id: "product", header: "Product", className: "w-full min-w-32 max-w-0" };
+const PRODUCT = {
+  id: "product",
+  header: "Product",
+  className: "w-full min-w-52 max-w-0 in-data-snug:min-w-32",
+};
 const SKU = { id: "sku", header: "SKU", priority: "medium" } as const;
 
 const condition = (why?: string): Column => ({
