@@ -75,7 +75,7 @@ export const SheetHeader = slotted(
 );
 
 /** In a head that is a row: level with the close button. */
-export const SheetActions = slotted("div", "sheet-actions", "-mt-0.5 flex gap-2 self-start aura:-mt-1");
+export const SheetActions = slotted("div", "sheet-actions", "-mt-0.5 flex gap-2 self-start");
 
 export const SheetBody = slotted("div", "sheet-body", "grid grid-cols-1 gap-5 p-5 aura:p-6");
 

@@ -29,7 +29,7 @@ export function ReportBody({ ip: { state, prefs, approve, retry } }: { ip: IpRis
 
   return (
     <div ref={root} className="@container min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable]">
-      <div className="grid gap-x-1 p-5 aura:px-6 @2xl:grid-cols-[8.5rem_minmax(0,1fr)]">
+      <div className="grid gap-x-3 p-5 aura:px-6 @2xl:grid-cols-[8rem_minmax(0,1fr)]">
         {state.kind === "ready" && (
           <IpRiskSectionNav root={root} hasMoments={state.assessment.events.length > 0} />
         )}
