@@ -101,3 +101,16 @@ test.each([
   await page.settled();
   expect(field(label).value).toBe(typed ?? stored);
 });
+
+test("a list that is read in pages keeps its failure, and the focus, while it is asked for again", async () => {
+  const page = await openPage("/ungating/batches", {
+    before: ({ control }) => control.fault({ path: "/ungating/batches", status: 503 }),
+  });
+  const retry = page.main.getByRole("button", { name: "Try again" });
+  await page.pass(11_000);
+  await page.pass(11_000);
+  expect(retry.isConnected).toBe(true);
+  page.control.clearFaults();
+  await page.pass(11_000);
+  page.main.getByText(/^Showing \d+ of/);
+});

@@ -46,12 +46,13 @@ export function useRecovery(): void {
 async function askAgain(client: QueryClient, query: Query): Promise<unknown> {
   const { state, queryKey, meta, options } = query;
   const { queryFn } = options;
-  if (state.data !== undefined || typeof queryFn !== "function" || "getNextPageParam" in options) {
-    return query.fetch();
-  }
+  if (state.data !== undefined || typeof queryFn !== "function") return query.fetch();
+  const isPaged = "initialPageParam" in options;
+  const pageParam = isPaged ? options.initialPageParam : undefined;
   try {
-    const answer = await queryFn({ client, queryKey, meta, signal: new AbortController().signal });
-    if (query.state === state && answer !== undefined) query.setData(answer);
+    const answer = await queryFn({ client, queryKey, meta, pageParam, signal: new AbortController().signal });
+    if (query.state === state && answer !== undefined)
+      query.setData(isPaged ? { pages: [answer], pageParams: [pageParam] } : answer);
   } catch (error) {
     if (query.state === state && !isOutage(error)) return query.fetch();
   }

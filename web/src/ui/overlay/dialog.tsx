@@ -2,6 +2,7 @@ import { Dialog as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { Button } from "../controls/button.tsx";
 import { mergeClasses } from "../merge-classes.ts";
+import { dialogFoot } from "../page/window-foot.ts";
 import { slotted } from "../slotted.tsx";
 import { Contained } from "../status/contained.tsx";
 import { CornerClose, ModalContent } from "./modal-content.tsx";
@@ -60,6 +61,7 @@ export const DialogFooter = ({
   ...attributes
 }: DialogFooterProps) => (
   <div
+    ref={dialogFoot}
     data-slot="dialog-footer"
     className={mergeClasses(
       "sticky flex flex-col-reverse gap-2 sm:flex-row sm:justify-end",

@@ -36,7 +36,7 @@ export const ListRailNav = ({ label, long, children }: ListRailNavProps) => (
     className={mergeClasses(
       "flex flex-wrap items-center gap-1 @5xl/main:gap-px @5xl/main:*:w-full",
       long &&
-        "-m-1 max-h-[calc(100dvh-var(--app-header-h)-5rem)] overflow-auto p-1 [scrollbar-width:thin] *:shrink-0 @max-5xl/main:flex-nowrap",
+        "-m-1 max-h-[calc(100dvh-var(--app-header-h)-5rem)] overflow-auto p-1 [scrollbar-width:thin] *:shrink-0 @max-5xl/main:flex-nowrap @max-5xl/main:*:max-w-64",
     )}
   >
     {children}

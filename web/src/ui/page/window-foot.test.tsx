@@ -1,6 +1,6 @@
 import { render, screen } from "@testing-library/react";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { floatingFootBar, footBar, panelFoot } from "./window-foot.ts";
+import { dialogFoot, floatingFootBar, footBar, panelFoot } from "./window-foot.ts";
 
 const Foot = ({ hasTray }: { hasTray: boolean }) => (
   <>
@@ -34,5 +34,18 @@ test.each([
     .mockReturnValue(new DOMRect(0, innerHeight - below - 50, 400, 50));
   onTestFinished(() => [height, place].forEach((spy) => void spy.mockRestore()));
   render(<p ref={panelFoot}>Save</p>);
+  expect(places()[1]).toBe(clear);
+});
+
+test.each([
+  ["in their corner", 300, 70, "120px"],
+  ["above them", 300, 300, "0px"],
+  ["beside them", 500, 70, "0px"],
+])("messages give way only to a dialog's buttons that they would cover: %s", (_, beside, below, clear) => {
+  const place = vi
+    .spyOn(Element.prototype, "getBoundingClientRect")
+    .mockReturnValue(new DOMRect(innerWidth - beside - 400, innerHeight - below - 50, 400, 50));
+  onTestFinished(() => place.mockRestore());
+  render(<p ref={dialogFoot}>Save</p>);
   expect(places()[1]).toBe(clear);
 });

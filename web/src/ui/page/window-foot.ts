@@ -6,12 +6,16 @@
 const GAP = 12;
 /** A bar that ends higher above the window's edge than this leaves a message room below it. */
 const MESSAGE_ROOM = 120;
+/** How far messages reach from the window's right edge. */
+const MESSAGE_WIDTH = 380;
 
 interface Standing {
   /** The free room below it, in pixels. */
   gap: number;
   /** Whether it is in the page's column, rather than beside or above it. */
   stacks: boolean;
+  /** In the window's middle, where it only counts if a message would cover it. */
+  isCentred?: boolean;
 }
 
 const standing = new Map<HTMLElement, Standing>();
@@ -20,16 +24,17 @@ const lowestFirst = ([a]: [Node, Standing], [b]: [Node, Standing]) =>
   a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? 1 : -1;
 
 /** How high it reaches where it rests above the edge, as at the page's end or in a side panel. */
-function reachOf(element: HTMLElement): number {
+function reachOf(element: HTMLElement, room = MESSAGE_ROOM): number {
   const { top, bottom } = element.getBoundingClientRect();
   const below = window.innerHeight - bottom;
-  return below >= 0 && below < MESSAGE_ROOM ? Math.round(window.innerHeight - top) : 0;
+  return below >= 0 && below < room ? Math.round(window.innerHeight - top) : 0;
 }
 
 function arrange(): void {
   let occupied = 0;
   let clear = 0;
-  for (const [element, { gap, stacks }] of [...standing].sort(lowestFirst)) {
+  for (const [element, { gap, stacks, isCentred }] of [...standing].sort(lowestFirst)) {
+    if (isCentred) continue;
     const height = element.offsetHeight && element.offsetHeight + gap;
     if (stacks) {
       element.style.bottom = `${occupied + gap}px`;
@@ -37,6 +42,9 @@ function arrange(): void {
     }
     clear = Math.max(clear, occupied, height, reachOf(element));
   }
+  for (const [element, { isCentred }] of standing)
+    if (isCentred && element.getBoundingClientRect().right > window.innerWidth - MESSAGE_WIDTH)
+      clear = Math.max(clear, reachOf(element, clear + MESSAGE_ROOM));
   const { style } = document.documentElement;
   style.setProperty("--foot-occupied", `${occupied}px`);
   style.setProperty("--foot-clear", `${clear}px`);
@@ -47,7 +55,8 @@ const refFor = (how: Standing) => (element: HTMLElement | null) => {
   const sizes = new ResizeObserver(arrange);
   const listening = new AbortController();
   standing.set(element, how);
-  for (const place of [element, element.closest("aside") ?? document.body]) sizes.observe(place);
+  for (const place of [element, element.closest("aside, [role$=dialog]") ?? document.body])
+    sizes.observe(place);
   for (const move of ["scroll", "resize"])
     window.addEventListener(move, () => requestAnimationFrame(arrange), {
       passive: true,
@@ -70,3 +79,6 @@ export const floatingFootBar = refFor({ gap: GAP, stacks: true });
 
 /** The `ref` of the foot of a side panel or a sheet: messages stand above it. */
 export const panelFoot = refFor({ gap: GAP, stacks: false });
+
+/** The same for the buttons of a dialog, which come near the edge in a small window. */
+export const dialogFoot = refFor({ gap: 0, stacks: false, isCentred: true });

@@ -89,7 +89,7 @@ function CategoryTreeRow({ category, isTopLevel, onOpen }: CategoryTreeRowProps)
         ) : (
           <button
             type="button"
-            className="flex items-center gap-0.5 rounded-tag text-left font-medium text-ink underline-offset-3 hover:underline"
+            className="wrap-anywhere flex items-center gap-0.5 rounded-tag text-left font-medium text-ink underline-offset-3 hover:underline"
             onClick={onOpen}
           >
             {name}

@@ -17,7 +17,15 @@ const FIGURES: DataTableColumn<Brand | Category>[] = [
 ];
 
 const BRAND_COLUMNS: DataTableColumn<Brand>[] = [
-  { id: "brand", header: "Brand", cell: ({ brand }) => <NameLink href={brandLink(brand)}>{brand}</NameLink> },
+  {
+    id: "brand",
+    header: "Brand",
+    cell: ({ brand }) => (
+      <NameLink href={brandLink(brand)} className="wrap-anywhere whitespace-normal">
+        {brand}
+      </NameLink>
+    ),
+  },
   ...FIGURES,
 ];
 

@@ -25,7 +25,11 @@ export const shipmentListColumns: DataTableColumn<ShipmentSummary>[] = [
     sortValue: ({ name }) => name,
     cell: (plan) => (
       <div className="grid justify-items-start">
-        <Link href={planHref(plan.id)} data-by-key="" className="font-medium text-ink hover:underline">
+        <Link
+          href={planHref(plan.id)}
+          data-by-key=""
+          className="wrap-anywhere font-medium text-ink hover:underline"
+        >
           {plan.name}
         </Link>
         <span className="text-ink-3 text-label">{contentsText(plan)}</span>
