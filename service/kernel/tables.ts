@@ -15,7 +15,10 @@ export async function readRows(file: Blob): Promise<TableRow[]> {
   return rows.filter(({ cells }) => cells.some(Boolean));
 }
 
-/** The same under a header row, whose names become keys: "Unit Cost" and "unit-cost" are `unit_cost`. */
+/**
+ * The same under a header row, whose names become keys: "Unit Cost" and "unit-cost" are `unit_cost`. A row that
+ * `overflows` has cells beyond the last name.
+ */
 export async function readRecords(file: Blob, mostRows: number) {
   const [header, ...rows] = await readRows(file);
   if (!header) refuse(422, "This file is empty.");
@@ -24,6 +27,7 @@ export async function readRecords(file: Blob, mostRows: number) {
   const records = rows.map(({ line, cells }) => ({
     line,
     values: Object.fromEntries(columns.map((column, i) => [column, cells[i] ?? ""])),
+    ...(cells.slice(columns.length).some(Boolean) && { overflows: true }),
   }));
   return { columns, records };
 }

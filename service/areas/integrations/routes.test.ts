@@ -93,3 +93,18 @@ test("a settlement report joins the ledger once, without Amazon too", async () =
   });
   expect((await call("POST /finance/settlements/import", report("asin|cost"), SETUP)).status).toBe(422);
 });
+
+test("a settlement report in another currency is refused", async () => {
+  const file = report(
+    "settlement-id|currency|transaction-type|amount-type|amount-description|amount|posted-date",
+    "771|EUR|||||",
+    "771||other-transaction|other-transaction|Storage Fee|-1,50|10.02.2026",
+  );
+  expect(await call("POST /finance/settlements/import", file, SETUP)).toMatchObject({
+    status: 422,
+    body: { detail: "This report is in EUR, but this workspace sells in USD." },
+  });
+  expect(await ask("POST /finance/settlements/import", file, { in: "europe" })).toMatchObject({
+    inserted: 1,
+  });
+});

@@ -81,6 +81,12 @@ export const settlementImport = post(
     if (missing)
       refuse(422, `This isn't a settlement report: it has no column "${missing.replaceAll("_", "-")}".`);
 
+    // Nothing is converted: its amounts would count as the workspace's own currency.
+    const { currency } = workspace.marketplace;
+    const foreign = records.find(({ values }) => (values.currency || currency).toUpperCase() !== currency);
+    if (foreign)
+      refuse(422, `This report is in ${foreign.values.currency}, but this workspace sells in ${currency}.`);
+
     const account = accountOf(workspace);
     const lines: ImportedLine[] = [];
     const errors: string[] = [];

@@ -6,9 +6,14 @@ import { readRecords } from "#service/kernel/tables.ts";
 
 const MOST_ROWS = 20_000;
 
-/** "$1,250.00" and "10%" are numbers. A comma goes only where it groups thousands: "8,50" is no 850. */
-const bare = (cell: unknown) =>
-  typeof cell === "string" ? cell.replace(/[$%\s]/g, "").replace(/(?<=\d),(?=\d{3}(\D|$))/g, "") : cell;
+const GROUPED = /^-?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/;
+
+/** "$1,250.00" and "10%" are numbers. A comma goes only where it groups thousands: "8,50" is no 850, "0,125" no 125. */
+function bare(cell: unknown) {
+  if (typeof cell !== "string") return cell;
+  const text = cell.replace(/\$\s*|\s*%/g, "").trim();
+  return GROUPED.test(text) ? text.replaceAll(",", "") : text;
+}
 
 export const decimalCell = <Rule extends z.ZodType>(rule: Rule) => z.preprocess(bare, rule);
 
@@ -29,7 +34,12 @@ export async function importRows<Row extends z.ZodType>(
   if (missing.length > 0)
     errors.push({ line: 1, error: `The header row has no column ${missing.join(", ")}.` });
 
-  for (const { line, values } of missing.length > 0 ? [] : records) {
+  for (const { line, values, overflows } of missing.length > 0 ? [] : records) {
+    // An unquoted 1,250.00 would else be taken for 1.
+    if (overflows) {
+      errors.push({ line, error: "More cells than the header row. Put a value with a comma in quotes." });
+      continue;
+    }
     const result = row.safeParse(
       Object.fromEntries(Object.entries(values).filter(([, cell]) => cell !== "")),
     );

@@ -107,6 +107,18 @@ test("both templates import, and a bad row keeps all from it", async () => {
   expect(await rowOf("MY-SKU-001")).toMatchObject({ channel: "UNLISTED", source_name: "Retailer", lots: 1 });
 });
 
+test.each([
+  ["1,250.00", "More cells"],
+  ['"0,125"', "Enter a number"],
+  ['"1250,000"', "Enter a number"],
+  ["8 50", "Enter a number"],
+])("a cost written %s is refused, not read as another", async (cost, words) => {
+  expect(await upload("/finance/cost-lots", `sku,units,unit_cost\nNEW,2,${cost}`)).toEqual({
+    imported: 0,
+    errors: [{ line: 2, error: expect.stringContaining(words) }],
+  });
+});
+
 test("a part named twice is one part", async () => {
   const part = (await overview()).rows.find((row) => row.available! > 6 && row.lots > 0)!;
   const components = [1, 2].map((quantity) => ({ seller_sku: part.seller_sku, quantity }));
