@@ -14,13 +14,18 @@ export function statisticsOf(values: readonly number[]) {
   const spread = Math.sqrt(meanOf(values.map((value) => (value - mean) ** 2)));
   const quarter = Math.floor(values.length / 4);
   return {
-    average: rounded(mean, 2),
     min: Math.min(...values),
     max: Math.max(...values),
     volatility_pct: mean > 0 ? rounded((100 * spread) / mean, 1) : 0,
     trend_pct:
       quarter > 0 ? changePct(meanOf(values.slice(0, quarter)), meanOf(values.slice(-quarter))) : null,
   };
+}
+
+/** Of daily values that end with today's. Each counts for as long as it held, so today's only while it is the only one. */
+export function averageOfDays(values: readonly (number | null)[]): number | null {
+  const past = values.slice(0, -1).filter((value) => value !== null);
+  return past.length > 0 ? meanOf(past) : (values.at(-1) ?? null);
 }
 
 export function median(values: readonly number[]): number | null {

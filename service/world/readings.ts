@@ -1,5 +1,5 @@
 /** When Keepa looked at a product, and what it saw between one day's figures and the next's. */
-import { DAY, HOUR, MINUTE } from "../kernel/clock.ts";
+import { DAY, dayOf, HOUR, MINUTE } from "../kernel/clock.ts";
 import { dice } from "./noise.ts";
 import type { Product } from "./products.ts";
 
@@ -11,6 +11,17 @@ export function wasRead({ chance }: Product, day: number): boolean {
   const spell = Math.floor(own / 12);
   if (chance % 23 === 0) return own % 12 < 1 + dice(chance, PAUSE, spell) * 3;
   return dice(chance, PAUSE, spell) > 0.04 || own % 12 > 2 + dice(chance, PAUSE, -spell) * 4;
+}
+
+/** Those of the last `count` days on which Keepa looked, or every `step`th; the oldest first, today always. */
+export function readDays(product: Product, now: number, count: number, step = 1): number[] {
+  const today = dayOf(now);
+  const first = Math.max(today - count + 1, dayOf(product.listedAt));
+  const days: number[] = [];
+  for (let day = today; day >= first; day -= step) {
+    if (day === today || wasRead(product, day)) days.push(day);
+  }
+  return days.reverse();
 }
 
 /** The moment of a day's reading. */

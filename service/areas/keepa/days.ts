@@ -1,7 +1,7 @@
 import { DAY, dayOf } from "#service/kernel/clock.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { isOffering, priceOn, rankOn } from "#service/world/market.ts";
-import { wasRead } from "#service/world/readings.ts";
+import { readDays } from "#service/world/readings.ts";
 import { AMAZON } from "#service/world/sellers.ts";
 import type { Market, Offer, Product, World } from "#service/world/world.ts";
 
@@ -54,16 +54,8 @@ export class Day {
   }
 }
 
-/** Those of the last `count` days on which Keepa looked, or every `step`th; the oldest first, today always. */
-export function lastDays(reader: Reader, product: Product, count = Infinity, step = 1): Day[] {
-  const today = dayOf(reader.now);
-  const first = Math.max(today - count + 1, dayOf(product.listedAt));
-  const days: Day[] = [];
-  for (let day = today; day >= first; day -= step) {
-    if (day === today || wasRead(product, day)) days.push(new Day(reader, product, day));
-  }
-  return days.reverse();
-}
+export const lastDays = (reader: Reader, product: Product, count = Infinity, step = 1): Day[] =>
+  readDays(product, reader.now, count, step).map((day) => new Day(reader, product, day));
 
 /** The share of the days for which something holds, in percent. */
 export const shareOfDays = (days: readonly Day[], holds: (day: Day) => boolean) =>

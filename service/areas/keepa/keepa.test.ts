@@ -9,10 +9,14 @@ import type {
   KeepaRowList,
   KeepaStorefrontReport,
 } from "#core/api/records/keepa.ts";
+import type { ProductHistory } from "#core/api/records/research.ts";
+import { seriesStats } from "#features/research/product/history/history-stats.ts";
+import { quirkOf } from "#service/areas/research/quirks.ts";
 import { DAY, dayOf } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
 import { EXAMPLE } from "#service/world/products.ts";
 import { wasRead } from "#service/world/readings.ts";
+import { formatCurrency } from "#ui/format.ts";
 
 const service = testService();
 const { ask, call, control } = service;
@@ -96,6 +100,20 @@ it("tells the same of a product in its row, its analysis and its history", async
   ]);
   expect(analysis.series.BUY_BOX_SHIPPING!.points.at(-1)![1]).toBe(price);
   expect(analysis.series.COUNT_NEW!.points.at(-1)![1]).toBe(rows[0]!.offers);
+});
+
+it("gives the same 90-day average as a product's own page, also with gaps in the history", async () => {
+  const asins = service
+    .world()
+    .products.filter((it) => !quirkOf(it))
+    .slice(0, 40)
+    .map(({ asin }) => asin);
+  const { rows } = await ask<KeepaRowList>("POST /keepa/products/summary", { asins, confirm: true });
+  expect(rows).toHaveLength(40);
+  for (const { asin, buy_box_avg_90d } of rows) {
+    const shown = seriesStats(await ask<ProductHistory>(`GET /products/${asin}/history`), "buy_box_price");
+    expect(formatCurrency(buy_box_avg_90d)).toBe(formatCurrency(shown?.average));
+  }
 });
 
 it("leaves a gap in the history on the days on which Keepa didn't look, and on no other", async () => {

@@ -7,11 +7,10 @@ import { isLead } from "#service/areas/sourcing/leads/leads.ts";
 import { isWatched } from "#service/areas/sourcing/watchlists.ts";
 import { dayOf } from "#service/kernel/clock.ts";
 import type { Context } from "#service/kernel/route.ts";
-import { statisticsOf } from "#service/kernel/statistics.ts";
 import type { Product } from "#service/world/world.ts";
 import { clampPercent, sumOf } from "#ui/arithmetic.ts";
 import { Day, lastDays, type Reader, shareOfDays } from "./days.ts";
-import { SERIES, valuesOf } from "./series.ts";
+import { SERIES, seriesStatistics } from "./series.ts";
 
 /** Amazon shows nothing under 50, and rounds the rest down to 50, hundreds and thousands. */
 export function boughtBracket(sales: number): number | null {
@@ -83,7 +82,7 @@ export function keepaRow(reader: Reader, product: Product): KeepaRow {
   const { asin, title, brand, category, image } = product;
   const days = lastDays(reader, product, 90);
   const { price, rank, offerCount, monthlySales } = new Day(reader, product).market;
-  const prices = statisticsOf(valuesOf(SERIES.BUY_BOX_SHIPPING, days));
+  const prices = seriesStatistics(SERIES.BUY_BOX_SHIPPING, days);
   const rivalry = {
     offers: offerCount,
     amazon_presence_90d_pct: amazonPresence(days),

@@ -1,7 +1,9 @@
 import type { KeepaSeriesMap, SeriesUnit } from "#core/api/records/keepa.ts";
 import { pointsOf, readHistory } from "#service/areas/ip-risk/history.ts";
 import { dayOf, iso } from "#service/kernel/clock.ts";
+import { averageOfDays, statisticsOf } from "#service/kernel/statistics.ts";
 import type { Offer, Product } from "#service/world/world.ts";
+import { rounded } from "#ui/arithmetic.ts";
 import { Day, type Reader } from "./days.ts";
 
 export interface Series {
@@ -44,6 +46,13 @@ export const PRICE_KEYS = ["BUY_BOX_SHIPPING", "AMAZON", "NEW", "NEW_FBA", "NEW_
 /** Days without a value are left out. */
 export const valuesOf = (series: Series, days: readonly Day[]) =>
   days.map(series.on).filter((value) => value !== null);
+
+/** Null for a series without a value. */
+export function seriesStatistics(series: Series, days: readonly Day[]) {
+  const values = days.map(series.on);
+  const figures = statisticsOf(values.filter((value) => value !== null));
+  return figures && { average: rounded(averageOfDays(values)!, 2), ...figures };
+}
 
 /** The change points of the last `days`, or of all time. A series that never had a value has none. */
 export function productHistory(

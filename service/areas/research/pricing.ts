@@ -6,9 +6,12 @@ import type { SourcingSettings } from "#core/api/records/sourcing.ts";
 import { money } from "#service/account/money.ts";
 import { calculateProfit } from "#service/areas/profit/profit.ts";
 import { DAY } from "#service/kernel/clock.ts";
+import { averageOfDays } from "#service/kernel/statistics.ts";
 import { feesOf, LEAST_REFERRAL, LOW_PRICE, placementFee, storageFee } from "#service/world/fees.ts";
 import { primePrice } from "#service/world/market.ts";
+import { readDays } from "#service/world/readings.ts";
 import type { Product, World } from "#service/world/world.ts";
+import { rounded } from "#ui/arithmetic.ts";
 import { quirkOf } from "./quirks.ts";
 
 export interface Terms {
@@ -43,17 +46,13 @@ export function salePriceOf(world: World, product: Product, criteria: SourcingSe
   const timeframe = criteria.ranks_prices_timeframe;
 
   if (timeframe !== "current") {
-    const prices = Array.from(
-      { length: daysOf(timeframe) },
-      (_, ago) => priceAt(at - ago * DAY) ?? [],
-    ).flat();
-    const average =
-      prices.length > 0
-        ? Decimal.sum(...prices)
-            .div(prices.length)
-            .toFixed(2)
-        : null;
-    return { price: average, basis: "average", regular: null, prime };
+    const average = averageOfDays(readDays(product, at, daysOf(timeframe)).map((day) => priceAt(day * DAY)));
+    return {
+      price: average === null ? null : rounded(average, 2).toFixed(2),
+      basis: "average",
+      regular: null,
+      prime,
+    };
   }
   return prime && criteria.sale_price_prime_exclusive
     ? { price: prime, basis: "prime_exclusive", regular: featured, prime }

@@ -6,13 +6,12 @@ import type {
 } from "#core/api/records/seller-tracking.ts";
 import { Day, lastDays } from "#service/areas/keepa/days.ts";
 import { boughtBracket } from "#service/areas/keepa/rows.ts";
-import { SERIES, valuesOf } from "#service/areas/keepa/series.ts";
+import { SERIES, seriesStatistics } from "#service/areas/keepa/series.ts";
 import { demand } from "#service/kernel/access.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { asin, flag, listOf } from "#service/kernel/fields.ts";
 import { numberedPage, numberedQuery, pageSize, searched, sorted } from "#service/kernel/lists.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
-import { statisticsOf } from "#service/kernel/statistics.ts";
 import { spendTokens, uncachedKeys } from "#service/kernel/tokens.ts";
 import { detailsRead } from "./check.ts";
 import { keyOf } from "./fields.ts";
@@ -85,7 +84,7 @@ function itemOf(
   { seller, asin, sighting, day }: Row,
 ): Omit<StorefrontFeedItem, "in_leads" | "in_watchlist"> {
   const [product, market] = [day?.product, day?.market];
-  const prices = product && statisticsOf(valuesOf(SERIES.BUY_BOX_SHIPPING, lastDays(member, product, 30)));
+  const prices = product && seriesStatistics(SERIES.BUY_BOX_SHIPPING, lastDays(member, product, 30));
   const state = stateOfSighting(sighting);
   return {
     asin,

@@ -1,8 +1,7 @@
 /** The fields that every series has: its value now, its averages, changes and extremes. */
 
 import type { KeepaUnit, SeriesUnit } from "#core/api/records/keepa.ts";
-import { changePct } from "#service/kernel/statistics.ts";
-import { meanOf } from "#ui/arithmetic.ts";
+import { averageOfDays, changePct } from "#service/kernel/statistics.ts";
 import type { Day } from "../days.ts";
 import { PRICE_KEYS, SERIES, type Series, valuesOf } from "../series.ts";
 import { type Field, type FieldValue, lookingBack, noted, pastRange, range } from "./field.ts";
@@ -17,12 +16,17 @@ function fieldsOf(key: string, series: Series) {
   const { label } = series;
   const [unit, factor] = STORED[series.unit] ?? ["count", 1];
   const stored = (value: number | null) => value && Math.round(value * factor);
-  const over = (days: number, read: (values: number[], now: number | null) => FieldValue) =>
+  const over = (
+    days: number,
+    read: (seen: { values: number[]; now: number | null; average: number }) => FieldValue,
+  ) =>
     lookingBack(
       days,
       (past: Day[]) => {
-        const values = valuesOf(series, past);
-        return values.length > 0 ? read(values, series.on(past.at(-1)!)) : null;
+        const all = past.map(series.on);
+        const average = averageOfDays(all);
+        const values = all.filter((value) => value !== null);
+        return average === null ? null : read({ values, now: all.at(-1) ?? null, average });
       },
       series === SERIES.BUY_BOX_SHIPPING || series === SERIES.SALES,
     );
@@ -35,7 +39,7 @@ function fieldsOf(key: string, series: Series) {
         `avg${days}_${key}`,
         `${label}, ${days}-day average`,
         unit,
-        over(days, (values) => stored(meanOf(values))),
+        over(days, ({ average }) => stored(average)),
       ),
     ),
     changes: [7, 30, 90, 180].flatMap((days) =>
@@ -44,13 +48,13 @@ function fieldsOf(key: string, series: Series) {
           `deltaPercent${days}_${key}`,
           `${label} change vs ${days}-day average`,
           "percent",
-          over(days, (values, now) => (now === null ? null : changePct(meanOf(values), now) || 0)),
+          over(days, ({ average, now }) => (now === null ? null : changePct(average, now) || 0)),
         ),
         pastRange(
           `delta${days}_${key}`,
           `${label} difference to ${days}-day average`,
           unit,
-          over(days, (values, now) => (now === null ? null : stored(now - meanOf(values)))),
+          over(days, ({ average, now }) => (now === null ? null : stored(now - average))),
         ),
       ].map((field) => noted(field, "Below 0 when it is lower now")),
     ),
@@ -60,19 +64,19 @@ function fieldsOf(key: string, series: Series) {
         label: `${label} at its ${days}-day low`,
         unit: "flag",
         kind: "flag",
-        ...over(days, (values, now) => now === Math.min(...values)),
+        ...over(days, ({ values, now }) => now === Math.min(...values)),
       },
       pastRange(
         `min${days}_${key}`,
         `${label}, lowest in ${days} days`,
         unit,
-        over(days, (values) => stored(Math.min(...values))),
+        over(days, ({ values }) => stored(Math.min(...values))),
       ),
       pastRange(
         `max${days}_${key}`,
         `${label}, highest in ${days} days`,
         unit,
-        over(days, (values) => stored(Math.max(...values))),
+        over(days, ({ values }) => stored(Math.max(...values))),
       ),
     ]),
   };

@@ -9,11 +9,11 @@ import type {
 } from "#core/api/records/keepa.ts";
 import { KEEPA_HISTORY_RANGES } from "#features/keepa/keepa-history.ts";
 import { DAY } from "#service/kernel/clock.ts";
-import { changePct, percentileOf, statisticsOf } from "#service/kernel/statistics.ts";
+import { changePct, percentileOf } from "#service/kernel/statistics.ts";
 import { meanOf } from "#ui/arithmetic.ts";
 import { buyBoxShares, type Day } from "../days.ts";
 import { competitionParts, outOf100, weightedScore } from "../rows.ts";
-import { PRICE_KEYS, SERIES, valuesOf } from "../series.ts";
+import { PRICE_KEYS, SERIES, seriesStatistics, valuesOf } from "../series.ts";
 
 /** The last `count` of them by the calendar; all for null. */
 export const within = (days: readonly Day[], count: number | null) =>
@@ -31,7 +31,7 @@ export function priceStatistics(
       const series = SERIES[key];
       const history: KeepaPriceStatistics["history"] = Object.fromEntries(
         Object.entries(KEEPA_HISTORY_RANGES).flatMap(([range, count]) => {
-          const figures = statisticsOf(valuesOf(series, within(days, count)));
+          const figures = seriesStatistics(series, within(days, count));
           return figures ? [[range, figures]] : [];
         }),
       );
@@ -58,7 +58,7 @@ function seasonalityOf(days: readonly Day[]): KeepaDemand["seasonality"] {
 
 export function demandOf(row: KeepaRow, days: readonly Day[]): KeepaDemand {
   const { category, leaf } = days[0]!.product;
-  const ranks = statisticsOf(valuesOf(SERIES.SALES, within(days, 90)));
+  const ranks = seriesStatistics(SERIES.SALES, within(days, 90));
   const trend = ranks?.trend_pct ?? null;
   const rank = row.bsr;
   return {
@@ -86,7 +86,7 @@ export function demandOf(row: KeepaRow, days: readonly Day[]): KeepaDemand {
 
 function priceWarSignals(days: readonly Day[]): string[] {
   const month = within(days, 30);
-  const trend = statisticsOf(valuesOf(SERIES.BUY_BOX_SHIPPING, month))?.trend_pct ?? 0;
+  const trend = seriesStatistics(SERIES.BUY_BOX_SHIPPING, month)?.trend_pct ?? 0;
   const joined = month.at(-1)!.market.offerCount - month[0]!.market.offerCount;
   return [
     trend <= -10 &&
