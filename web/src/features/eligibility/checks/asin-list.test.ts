@@ -17,6 +17,16 @@ test.each<[string, string, [string, string | null][]]>([
   ["commas before semicolons", `a;b,asin\nx;y,${A}`, [[A, null]]],
   ["tabs and a short line", `name, long\tasin\nLamp\nCup, red\t${A}`, [[A, null]]],
   ["quoted cells", `sku,asin\n"6"" pot, red",${A}`, [[A, '6" pot, red']]],
+  [
+    "inch marks",
+    `title\tasin\tsku\n12" pan\t${A}\t12"\n"Best lid\t${B}\t8"x`,
+    [
+      [A, '12"'],
+      [B, '8"x'],
+    ],
+  ],
+  ["line breaks in a cell", `,title,asin\n,"Lamp,\n\nred",${A}`, [[A, null]]],
+  ["lines that end in a return alone", `asin,sku\r${A},one\r`, [[A, "one"]]],
   ["a repeat in another case", `asin,sku\n${A.toLowerCase()},first\n${A},second`, [[A, "first"]]],
   [
     "any mix of dividers",

@@ -30,10 +30,13 @@ export function parseAsinCheckList(text: string, cap = BULK_CHECK_MAX): AsinChec
   return { items, identifiers: [...identifiers], invalid: [...invalid], overflow: asins.size - items.length };
 }
 
+const isFilled = (line: string) => line.trim() !== "";
+
 function tokensOf(text: string): [token: string, sku: string | null][] {
-  const [header = "", ...lines] = text.split(/\r?\n/).filter((line) => line.trim() !== "");
+  const header = text.split(/[\r\n]/).find(isFilled) ?? "";
   const delimiter = header.includes("\t") ? "\t" : header.includes(";") && !header.includes(",") ? ";" : ",";
-  const headings = splitDelimitedLine(header, delimiter).map((heading) =>
+  const [names = "", ...lines] = linesOf(text, delimiter);
+  const headings = splitDelimitedLine(names, delimiter).map((heading) =>
     heading.toLowerCase().replace(/\([^()]*\)|[^a-z_]/g, ""),
   );
   const asinColumn = headings.indexOf("asin");
@@ -48,19 +51,17 @@ function tokensOf(text: string): [token: string, sku: string | null][] {
   });
 }
 
-function splitDelimitedLine(line: string, delimiter: string): string[] {
-  const cells: string[] = [];
-  let cell = "";
-  let isQuoted = false;
-  for (let at = 0; at < line.length; at++) {
-    const character = line[at];
-    if (character === '"') {
-      if (isQuoted && line[at + 1] === '"') cell += line[++at];
-      else isQuoted = !isQuoted;
-    } else if (character === delimiter && !isQuoted) {
-      cells.push(cell);
-      cell = "";
-    } else cell += character;
-  }
-  return [...cells, cell].map((it) => it.trim());
+/** Quotes count only around a whole cell, which may then hold line breaks. Any other is text, as in `12" pan`. */
+const cellPattern = (delimiter: string) =>
+  ` *"([^"]*(?:""[^"]*)*)" *(?![^${delimiter}\r\n])|([^${delimiter}\r\n]*)`;
+
+function linesOf(text: string, delimiter: string): string[] {
+  const cell = `(?:${cellPattern(delimiter)})`;
+  return (text.match(new RegExp(`${cell}(?:${delimiter}${cell})*`, "g")) ?? []).filter(isFilled);
 }
+
+const splitDelimitedLine = (line: string, delimiter: string) =>
+  Array.from(
+    (delimiter + line).matchAll(new RegExp(`${delimiter}(?:${cellPattern(delimiter)})`, "g")),
+    ([, quoted, plain = ""]) => (quoted?.replaceAll('""', '"') ?? plain).trim(),
+  );
