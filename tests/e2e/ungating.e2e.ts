@@ -21,3 +21,17 @@ test("a double click starts one check, and its second half doesn't open the row 
   await saved.click();
   await page.getByRole("button", { name: "Export CSV" }).waitFor();
 });
+
+test("a half-typed date is refused, and doesn't pass for none", async () => {
+  const { page } = demo;
+  await page.goto(new URL("/ungating", page.url()).href);
+  await page.getByRole("button", { name: "Track an approval" }).click();
+  const sheet = page.getByRole("dialog");
+  await sheet.getByRole("textbox", { name: "Brand" }).fill("Oru");
+  await sheet.getByLabel("Expires on").pressSequentially("0312");
+  await page.keyboard.press("Enter");
+  await sheet.getByText("Use a valid date").waitFor();
+  await page.keyboard.type("2031");
+  await page.keyboard.press("Enter");
+  await page.getByRole("row", { name: /^Oru .*2031/ }).waitFor();
+});

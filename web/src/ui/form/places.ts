@@ -9,6 +9,13 @@ export function createPlaces() {
   return {
     elements,
     isInSight,
+    /** A date or time that is half typed has the empty text as its value, so no schema can tell. */
+    halfTyped: () =>
+      [...elements].flatMap(([name, element]) =>
+        name && element instanceof HTMLInputElement && element.validity.badInput && isInSight(name)
+          ? { name, message: `Use a valid ${element.type === "time" ? "time" : "date"}` }
+          : [],
+      ),
     /** Takes the focus to the one of these fields that stands first on the page. */
     focusFirst(names: (string | undefined)[]): void {
       const [first] = names

@@ -155,6 +155,9 @@ export function useForm<Values extends FieldValues, Valid, Answer = unknown>({
     form.handleSubmit(
       (values) => {
         if (submitted.current) return;
+        const halfTyped = places.halfTyped();
+        for (const { name, message } of halfTyped) form.setError(name as Path<Values>, { message });
+        if (halfTyped.length > 0) return places.focusFirst(halfTyped.map(({ name }) => name));
         const valid = schema.parse(values);
         onSubmit?.(valid);
         if (!write.send) return;

@@ -1,17 +1,20 @@
 import { Download, FileText, Upload } from "lucide-react";
-import { type ChangeEvent, useId, useState } from "react";
+import { useState } from "react";
+import { z } from "zod";
 import { endpoints } from "#core/api/endpoints.ts";
 import { downloadBlob } from "#core/api/files.ts";
 import type { ApprovalDocument, ApprovalRecord, DocumentKind } from "#core/api/records/eligibility.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
-import { Input } from "#ui/controls/input.tsx";
-import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
-import { FormField } from "#ui/form/form-field.tsx";
+import { SelectField } from "#ui/form/choice-fields.tsx";
+import { Form, SubmitButton } from "#ui/form/form.tsx";
+import { DateField, TextField } from "#ui/form/text-fields.tsx";
+import { useForm } from "#ui/form/use-form.ts";
 import { formatBytes, formatDate } from "#ui/format.ts";
 import { useCanEdit } from "#ui/hooks/use-can-edit.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
+import { optionalDay } from "./approval-form.ts";
 import { dayOf, daysUntil } from "./approval-record.ts";
 import { APPROVAL_READERS } from "./use-approvals.ts";
 
@@ -83,90 +86,57 @@ function DocumentFacts({ document }: { document: ApprovalDocument }) {
   );
 }
 
+const uploadSchema = z.object({
+  kind: z.enum(DOCUMENT_KINDS),
+  supplier_name: z.string().trim(),
+  document_date: optionalDay,
+  expires_on: optionalDay,
+});
+
 const NO_DETAILS = { supplier_name: "", document_date: "", expires_on: "" };
-type Details = typeof NO_DETAILS;
+
+const KIND_OPTIONS = DOCUMENT_KINDS.map((value) => ({ value, label: DOCUMENT_KIND_LABELS[value] }));
 
 function UploadForm({ recordId }: { recordId: string }) {
-  const id = useId();
   const [file, setFile] = useState<File>();
-  const [kind, setKind] = useState<DocumentKind>("invoice");
-  const [details, setDetails] = useState(NO_DETAILS);
   const [uploads, setUploads] = useState(0);
 
-  const upload = useWrite({
+  const form = useForm({
+    schema: uploadSchema,
+    defaults: { kind: "invoice", ...NO_DETAILS },
     key: ["approvals", recordId, "upload"],
-    send: (sent: Details & { file: File; kind: DocumentKind }) =>
-      endpoints.uploadApprovalDocument(recordId, { ...sent, supplier_name: sent.supplier_name.trim() }),
+    send: (details) => endpoints.uploadApprovalDocument(recordId, { ...details, file: file! }),
     says: ({ original_filename }) => `Uploaded ${original_filename}`,
     fails: "Upload failed",
     refreshes: APPROVAL_READERS,
-    onSuccess(_, sent) {
+    saved: ({ kind }) => ({ kind, ...NO_DETAILS }),
+    onSuccess() {
       setFile(undefined);
       setUploads((count) => count + 1);
-      // What was typed meanwhile is meant for the next document.
-      setDetails((now) => {
-        const left = (name: keyof Details) => (now[name] === sent[name] ? "" : now[name]);
-        return {
-          supplier_name: left("supplier_name"),
-          document_date: left("document_date"),
-          expires_on: left("expires_on"),
-        };
-      });
     },
   });
 
-  const field = (name: keyof Details) => ({
-    id: `${id}-${name}`,
-    value: details[name],
-    onChange: ({ target: { value } }: ChangeEvent<HTMLInputElement>) =>
-      setDetails((now) => ({ ...now, [name]: value })),
-  });
-
   return (
-    <div className="grid gap-3 border-rule border-t pt-4">
+    <Form form={form} className="grid gap-3 border-rule border-t pt-4">
       <h4 className="font-semibold text-ink">Add a document</h4>
       <FileDrop
         key={uploads}
         accept=".pdf,.png,.jpg,.jpeg"
         label="Drop an invoice or letter here, or browse"
         hint="PDF, PNG or JPEG, up to 10 MB"
-        disabled={upload.pending}
+        disabled={form.saving}
         onFile={setFile}
       />
       <div className="grid grid-cols-[repeat(auto-fit,minmax(10rem,1fr))] gap-3">
-        <FormField label="Document type" htmlFor={`${id}-kind`}>
-          <NativeSelect
-            id={`${id}-kind`}
-            value={kind}
-            onChange={({ target }) => setKind(DOCUMENT_KINDS[target.selectedIndex] ?? kind)}
-          >
-            {DOCUMENT_KINDS.map((value) => (
-              <option key={value} value={value}>
-                {DOCUMENT_KIND_LABELS[value]}
-              </option>
-            ))}
-          </NativeSelect>
-        </FormField>
-        <FormField label="Supplier" htmlFor={`${id}-supplier_name`} optional>
-          <Input autoComplete="off" {...field("supplier_name")} />
-        </FormField>
-        <FormField label="Document date" htmlFor={`${id}-document_date`} optional>
-          <Input type="date" {...field("document_date")} />
-        </FormField>
-        <FormField label="Expires on" htmlFor={`${id}-expires_on`} optional>
-          <Input type="date" {...field("expires_on")} />
-        </FormField>
+        <SelectField form={form} name="kind" label="Document type" options={KIND_OPTIONS} />
+        <TextField form={form} name="supplier_name" label="Supplier" optional />
+        <DateField form={form} name="document_date" label="Document date" optional />
+        <DateField form={form} name="expires_on" label="Expires on" optional />
       </div>
-      <Button
-        size="sm"
-        loading={upload.pending}
-        disabled={!file || upload.pending}
-        onClick={() => file && upload.run({ file, kind, ...details })}
-        className="justify-self-start"
-      >
+      <SubmitButton form={form} variant="secondary" size="sm" disabled={!file} className="justify-self-start">
         <Upload aria-hidden="true" />
         Upload document
-      </Button>
-    </div>
+      </SubmitButton>
+    </Form>
   );
 }

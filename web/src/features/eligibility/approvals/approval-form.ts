@@ -4,7 +4,7 @@ import { normalizeAsin } from "#features/listings/offer-terms.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
 import { APPROVAL_STATES, dayOf, normalizeChecklist, stateOf } from "./approval-record.ts";
 
-const day = z.string().regex(/^(\d{4}-\d\d-\d\d)?$/, "Use a valid date");
+export const optionalDay = z.string().regex(/^(\d{4}-\d\d-\d\d)?$/, "Use a valid date");
 
 export const approvalFormSchema = z
   .object({
@@ -19,8 +19,8 @@ export const approvalFormSchema = z
       .string()
       .trim()
       .regex(/^(https:\/\/\S+)?$/i, "Enter a full https:// link from Seller Central"),
-    expires_on: day,
-    remind_on: day,
+    expires_on: optionalDay,
+    remind_on: optionalDay,
     notes: z.string().max(5000, "Use at most 5,000 characters"),
     checklist: z.array(z.object({ label: z.string().trim().min(1, "Describe the step"), done: z.boolean() })),
   })
