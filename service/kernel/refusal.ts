@@ -1,4 +1,5 @@
 import type { z } from "zod";
+import { check } from "./plain-words.ts";
 
 /** An error answer: `{detail}` as a sentence, a record or a list of field errors. */
 export class Refusal extends Error {
@@ -35,7 +36,7 @@ export function refuseField(place: Place, field: string, msg: string): never {
 }
 
 export function parse<T extends z.ZodType>(schema: T, value: unknown, place: Place): z.output<T> {
-  const result = schema.safeParse(value);
+  const result = check(schema, value);
   if (result.success) return result.data;
   refuse(
     422,

@@ -1,6 +1,7 @@
 /** What the two imports share: every row is checked before any is taken. */
 import { z } from "zod";
 import type { InventoryImportResult } from "#core/api/records/inventory.ts";
+import { check } from "#service/kernel/plain-words.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { readRecords } from "#service/kernel/tables.ts";
 
@@ -40,9 +41,7 @@ export async function importRows<Row extends z.ZodType>(
       errors.push({ line, error: "More cells than the header row. Put a value with a comma in quotes." });
       continue;
     }
-    const result = row.safeParse(
-      Object.fromEntries(Object.entries(values).filter(([, cell]) => cell !== "")),
-    );
+    const result = check(row, Object.fromEntries(Object.entries(values).filter(([, cell]) => cell !== "")));
     if (result.success) {
       rows.push(result.data);
       continue;

@@ -7,6 +7,7 @@ import type {
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import { money } from "#service/account/money.ts";
 import { job } from "#service/kernel/jobs.ts";
+import { check } from "#service/kernel/plain-words.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { type Context, post } from "#service/kernel/route.ts";
 import { readRecords } from "#service/kernel/tables.ts";
@@ -149,7 +150,7 @@ function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[]
     else firstLines.set(sku, line);
 
     function read<Value>(column: string, schema: z.ZodType<Value>, clean = (cell: string) => cell) {
-      const result = cells[column] ? schema.safeParse(clean(cells[column])) : undefined;
+      const result = cells[column] ? check(schema, clean(cells[column])) : undefined;
       if (result?.error) errors.push(`${column}: ${result.error.issues[0]!.message}`);
       return result?.data;
     }

@@ -1,5 +1,6 @@
 /** The repricer's pages send what was typed and show a refusal as it comes, so it names the field in words. */
 import { z } from "zod";
+import { check } from "#service/kernel/plain-words.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { capitalize } from "#ui/format.ts";
@@ -42,7 +43,7 @@ const fieldName = (path: readonly PropertyKey[]) =>
   );
 
 export function typedValue<Schema extends z.ZodType>(schema: Schema, value: unknown): z.output<Schema> {
-  const result = schema.safeParse(value);
+  const result = check(schema, value);
   if (result.success) return result.data;
   const sentences = result.error.issues
     .slice(0, MOST_NAMED)

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { type FocusEvent, useEffect, useRef } from "react";
 
 /** When a control goes away while it has the focus, the first one of the block takes it over. */
 export function useKeptFocus<Block extends HTMLElement>() {
@@ -14,8 +14,9 @@ export function useKeptFocus<Block extends HTMLElement>() {
   });
   return {
     ref,
-    onFocus: () => {
-      hasFocus.current = true;
+    onFocus: ({ target }: FocusEvent) => {
+      // A dialog that was opened from the block knows itself where the focus returns to.
+      hasFocus.current = !target.closest("[data-slot=dialog-content]");
     },
     onBlur: () => {
       hasFocus.current = false;

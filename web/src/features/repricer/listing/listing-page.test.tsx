@@ -95,3 +95,16 @@ test("typed limits and notes outlast another change of the listing", async () =>
   await saved.release();
   expect([field("FBA fee").value, field("Notes").value]).toEqual(["4.5", "Ask Ann"]);
 });
+
+test("typed settings outlast a look at the competition", async () => {
+  const { page, press } = await openListing("Settings");
+  const fields = () =>
+    [/^Notes/, /^MAP/].map((name) => page.main.getByRole<HTMLInputElement>("textbox", { name }));
+  for (const field of fields()) {
+    await page.user.clear(field);
+    await page.user.type(field, "12");
+  }
+  await press("Competition");
+  await press("Settings");
+  expect(fields().map(({ value }) => value)).toEqual(["12", "12"]);
+});

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import type { RepricerListingDetail } from "#core/api/records/repricer.ts";
 import { useRouteParams } from "#core/session/router-hooks.ts";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
@@ -45,8 +46,11 @@ export function RepricerListingPage() {
 
 function Listing({ detail }: { detail: RepricerListingDetail }) {
   const commands = useListingCommands(detail.settings);
+  const [tab, setTab] = useState("competition");
+  const [wereSettingsOpen, setSettingsOpened] = useState(false);
+  if (tab === "settings" && !wereSettingsOpen) setSettingsOpened(true);
   return (
-    <Tabs defaultValue="competition" className="block">
+    <Tabs value={tab} onValueChange={setTab} className="block">
       <ListingHeader
         detail={detail}
         commands={commands}
@@ -75,8 +79,9 @@ function Listing({ detail }: { detail: RepricerListingDetail }) {
         <TabsContent value="history">
           <HistoryTab detail={detail} submit={commands.submit} />
         </TabsContent>
-        <TabsContent value="settings">
-          <SettingsTab detail={detail} />
+        {/* What was typed here outlasts a look at the other tabs. */}
+        <TabsContent value="settings" forceMount hidden={tab !== "settings"}>
+          {wereSettingsOpen && <SettingsTab detail={detail} />}
         </TabsContent>
       </div>
     </Tabs>

@@ -96,6 +96,25 @@ test("a late answer doesn't leave older values on screen, and what isn't sent do
   expect(page.sent("PATCH */items/*").map(({ body }) => body)).toEqual([{ quantity: 70 }, { quantity: 80 }]);
 });
 
+test.each(["1,5", "999999"])(
+  "units typed as %s aren't taken, and stay marked for correction",
+  async (text) => {
+    const page = await openPlan("Weekend");
+    const units = field(`Units of ${page.plan.items[0]!.seller_sku}`);
+    await page.user.tripleClick(units);
+    await page.user.keyboard(`${text}{Enter}`);
+    await page.settled();
+    expect([units.value, units.getAttribute("aria-invalid")]).toEqual([text, "true"]);
+    await page.user.clear(units);
+    await page.user.tab();
+    await page.settled();
+    expect([units.value, units.getAttribute("aria-invalid")]).toEqual([
+      `${page.plan.items[0]!.quantity}`,
+      null,
+    ]);
+  },
+);
+
 test("an address for every new draft leaves a colleague's change of the defaults standing", async () => {
   const page = await openPlan("Weekend");
   const defaults = () => page.ask<ShipmentDefaults>("GET /shipments/defaults");

@@ -16,6 +16,8 @@ export interface ItemProps {
   onChange(changes: PlanItemChanges): Promise<unknown>;
 }
 
+const bare = (amount: string) => amount.replace(/[$\s]/g, "");
+
 /** What a product cost, where it came from and when it expires. */
 export function ItemDetails({
   item,
@@ -45,13 +47,10 @@ export function ItemDetails({
             placeholder="0.00"
             inputMode="decimal"
             value={unit_cost}
+            isReadable={(typed) => (toNumberOrNull(bare(typed)) ?? -1) >= 0}
             onCommit={(typed) => {
-              const text = typed.replace(/[$\s]/g, "");
-              return (
-                (toNumberOrNull(text) ?? -1) >= 0 &&
-                text !== String(unit_cost) &&
-                onChange({ unit_cost: text })
-              );
+              const text = bare(typed);
+              return text !== "" && text !== String(unit_cost) && onChange({ unit_cost: text });
             }}
           />
         )}

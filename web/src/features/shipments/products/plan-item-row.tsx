@@ -7,7 +7,7 @@ import { labelIn } from "#ui/controls/choices.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
-import { dotted, formatInteger } from "#ui/format.ts";
+import { dotted, formatInteger, toNumberOrNull } from "#ui/format.ts";
 import { MoneyAmount } from "#ui/money/money-currency.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/overlay/popover.tsx";
 import { Muted } from "#ui/status/quiet-line.tsx";
@@ -144,6 +144,7 @@ function Quantities({ item, canEditItem, onChange }: ItemProps) {
       inputMode="numeric"
       className="h-7 w-18 px-2 text-right tabular-nums"
       value={item[name]}
+      isReadable={(text) => toNumberOrNull(text) !== null}
       onCommit={(text) => {
         const count = typedCount(text);
         return count !== null && count !== item[name] && onChange({ [name]: count });

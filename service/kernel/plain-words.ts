@@ -1,0 +1,51 @@
+import type { z } from "zod";
+import { countOf } from "#ui/format.ts";
+
+const EXPECTED: Record<string, string> = {
+  number: "Enter a number",
+  int: "Enter a whole number",
+  string: "Enter a text",
+  boolean: "Choose yes or no",
+};
+
+const FORMATS: Record<string, string> = {
+  date: "Enter a date as YYYY-MM-DD",
+  datetime: "Enter a date and time",
+  email: "Enter an e-mail address",
+  url: "Enter a web address",
+};
+
+function limitWords(side: string, origin: string, limit: number): string | undefined {
+  if (origin === "string") return `Enter ${side} ${countOf(limit, "character")}`;
+  if (origin === "array") return `Choose ${side} ${limit.toLocaleString("en-US")}`;
+  if (origin === "number" || origin === "int") return `Enter ${side} ${limit.toLocaleString("en-US")}`;
+}
+
+const wordsFor: z.core.$ZodErrorMap = (issue) => {
+  switch (issue.code) {
+    case "too_big":
+      return limitWords(
+        issue.inclusive === false ? "less than" : "at most",
+        issue.origin,
+        Number(issue.maximum),
+      );
+    case "too_small":
+      return issue.input === ""
+        ? "Fill this in"
+        : limitWords(
+            issue.inclusive === false ? "more than" : "at least",
+            issue.origin,
+            Number(issue.minimum),
+          );
+    case "invalid_type":
+      return issue.input == null ? "Fill this in" : EXPECTED[issue.expected];
+    case "invalid_format":
+      return FORMATS[issue.format] ?? "This doesn't have the right form";
+    case "invalid_value":
+      return `Choose one of ${issue.values.join(", ")}`;
+  }
+};
+
+/** Checks a value. People read what is wrong with it, so a rule without words of its own gets plain ones. */
+export const check = <Schema extends z.ZodType>(schema: Schema, value: unknown) =>
+  schema.safeParse(value, { error: wordsFor });
