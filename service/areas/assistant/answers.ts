@@ -133,7 +133,7 @@ export async function aboutRecords(member: Context, message: string): Promise<Fi
     const summary = await summarize(member);
     return {
       answer: summaryText(things, summary),
-      facts: summary,
+      facts: [summary, summary.examples.length - MOST_EXAMPLES],
       tools_used: [{ ...lookup, ok: true }],
       sources: [{ tool: lookup.name, label: things, as_of: iso(member.now), source: "workspace_db" }],
       links,
@@ -153,7 +153,10 @@ function summaryText(things: string, { total, counts, heading, examples }: Summa
   return [
     `Your ${things}: **${count(total)}**${parts && ` (${parts})`}`,
     heading && examples.length > 0 && `\n${heading}:`,
-    bullets(examples.slice(0, MOST_EXAMPLES)),
+    bullets([
+      ...examples.slice(0, MOST_EXAMPLES),
+      examples.length > MOST_EXAMPLES && `and ${count(examples.length - MOST_EXAMPLES)} more`,
+    ]),
   ]
     .filter(Boolean)
     .join("\n");

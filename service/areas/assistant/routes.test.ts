@@ -43,6 +43,22 @@ test.for([
   expect(ungrounded_numbers).toEqual([]);
 });
 
+test.for([
+  ["Is this product worth buying?", true],
+  ["Who sells that?", true],
+  ["Where do I see my profit for this month?", false],
+  ["Which leads that I saved have the best ROI?", false],
+] as const)("after a product, “%s” is about it: %s", async ([question, isAboutIt]) => {
+  const { asin, title } = world().products[0]!;
+  const { answer } = await ask(question, [{ role: "user", text: asin }]);
+  expect(answer.startsWith(`**${title}**`)).toBe(isAboutIt);
+});
+
+test("a campaign that nobody authorizes any more isn't counted as on", async () => {
+  const { campaigns_active } = (await call<{ campaigns_active: number }>("GET /reviews/overview")).body;
+  expect((await ask("Summarise my review request campaigns.")).answer).toContain(`${campaigns_active} on`);
+});
+
 test("a proposed lookup runs once; one that fails may run again", async () => {
   const { asin } = world().products[0]!;
   const [offers, stock] = (await ask(asin)).proposed_actions!;

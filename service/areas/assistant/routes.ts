@@ -26,8 +26,7 @@ export const assistantRoutes = [
       ({ role, text, signature }) => role === "user" || signature === sign(workspace, text),
     );
     const asin =
-      asinIn(message) ??
-      (/\b(it|its|this|that)\b/i.test(message) ? asinIn(...said.map(({ text }) => text)) : null);
+      asinIn(message) ?? (POINTS_BACK.test(message) ? asinIn(...said.map(({ text }) => text)) : null);
     const { facts, ...finding } = asin
       ? aboutProduct(member, asin, message)
       : await aboutRecords(member, message);
@@ -56,12 +55,15 @@ export const assistantRoutes = [
 
 const sign = ({ id }: Workspace, answer: string) => createHmac("sha256", id).update(answer).digest("hex");
 
-/** The last product that the texts name. */
+/** Means the product that was spoken of; "this month" and "leads that need approval" don't. */
+const POINTS_BACK = /\b(its?|(this|that) (one|product|item|asin|listing))\b|\b(this|that)\W*$/i;
+
+/** The last product that the texts name; a SKU may hold an ASIN, too. */
 const asinIn = (...texts: string[]) =>
   texts
     .join(" ")
     .toUpperCase()
-    .match(/\bB0[A-Z0-9]{8}\b/g)
+    .match(/(?<![\w-])B0[A-Z0-9]{8}(?![\w-])/g)
     ?.at(-1) ?? null;
 
 const NUMBER = /(?<![\w.])\d[\d,]*(?:\.\d+)?(?!\w)/g;

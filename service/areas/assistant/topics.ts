@@ -36,10 +36,11 @@ const PENDING: readonly ApprovalState[] = ["not_started", "gathering_documents",
 const read = <Answer>(member: Context, path: string) => member.read(path) as Promise<Answer>;
 const inWords = (code: string) => code.replaceAll("_", " ");
 
-type Named = { name: string; status?: string; enabled?: boolean; active?: boolean };
+type Named = { name: string; status?: string; enabled?: boolean; active?: boolean; authorized?: boolean };
 
-function stateOf({ status, enabled, active }: Named): string | [] {
+function stateOf({ status, enabled, active, authorized }: Named): string | [] {
   const isOn = enabled ?? active;
+  if (isOn && authorized === false) return "not authorized";
   return status ? inWords(status) : isOn === undefined ? [] : isOn ? "on" : "off";
 }
 
@@ -47,7 +48,11 @@ function stateOf({ status, enabled, active }: Named): string | [] {
 const named = (path: string) => async (member: Context) => {
   const answer = await read<Named[] | { items: Named[] }>(member, path);
   const all = Array.isArray(answer) ? answer : answer.items;
-  return { total: all.length, counts: tally(all.flatMap(stateOf)), examples: all.map(({ name }) => name) };
+  return {
+    total: all.length,
+    counts: tally(all.flatMap(stateOf)),
+    examples: all.map((it) => [it.name, stateOf(it)].flat().join(": ")),
+  };
 };
 
 async function leads(member: Context): Promise<Summary> {

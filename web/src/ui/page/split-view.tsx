@@ -64,7 +64,9 @@ export function SplitView({
   const [width, setWidth] = usePanelWidth(storageKey, defaultWidth);
   return (
     <div className={mergeClasses("flex items-start", className)}>
-      <div className="min-w-0 flex-1">{list}</div>
+      <div data-beside-details={inspector ? "" : undefined} className="min-w-0 flex-1">
+        {list}
+      </div>
       {inspector && (
         <DetailPanel width={width} onWidth={setWidth} {...panel}>
           {inspector}

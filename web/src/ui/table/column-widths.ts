@@ -43,9 +43,33 @@ export function fitColumns(table: HTMLTableElement): void {
     releaseColumnWidths(table);
     table.toggleAttribute("data-snug", isSnug);
   };
-  if (fitted.get(table) !== setting) makeSnug(false);
+  if (fitted.get(table) !== setting) {
+    delete table.dataset.dropped;
+    makeSnug(false);
+  }
   fitted.set(table, setting);
   if (!table.hasAttribute("data-snug") && isTooWide(table)) makeSnug(true);
+  if (table.closest("[data-beside-details]") && isTooWide(table)) dropColumns(table);
+}
+
+/** Details tell the rest of a row, so beside them only its name, what is pinned and what fits stay. */
+function dropColumns(table: HTMLTableElement): void {
+  const cells = headCells(table);
+  const name = cells.findIndex((cell) => !cell.querySelector("[role=checkbox], [type=checkbox]"));
+  const places = cells.flatMap((cell, i) => (i > name && !cell.dataset.sticky ? i + 1 : []));
+  const drop = (dropped: number[]) => {
+    table.dataset.dropped = dropped.join(" ");
+  };
+  // As narrow as it gets.
+  if (table.dataset.dropped === places.join(" ")) return;
+  releaseColumnWidths(table);
+  let dropped = places;
+  for (const place of places) {
+    const others = dropped.filter((it) => it !== place);
+    drop(others);
+    if (!isTooWide(table)) dropped = others;
+  }
+  drop(dropped);
 }
 
 /** For which setting a table's widths are held, and how wide its columns came out. */

@@ -72,6 +72,37 @@ test("a table moves closer before it scrolls, and stays so until its place chang
   expect(isSnugAt(700, 680)).toBe(false);
 });
 
+test("beside details a table keeps its first column, the pinned ones and those that fit", () => {
+  const widths = [150, 130, 60, 60, 50];
+  const list = () => (
+    <div data-beside-details="">
+      <Table>
+        <TableHeader>
+          <TableRow>
+            {["Product", "Stage", "Profit", "ROI", "Actions"].map((name) => (
+              <TableHead key={name} sticky={name === "Actions" && "end"}>
+                {name}
+              </TableHead>
+            ))}
+          </TableRow>
+        </TableHeader>
+      </Table>
+    </div>
+  );
+  const { rerender } = render(list());
+  const table = screen.getByRole("table");
+  Object.defineProperty(table, "scrollWidth", {
+    get: () =>
+      widths.reduce((sum, it, i) => (table.dataset.dropped?.includes(`${i + 1}`) ? sum : sum + it), 0),
+  });
+  function droppedAt(place: number) {
+    resize(table.parentElement!, { clientWidth: place });
+    rerender(list());
+    return table.dataset.dropped;
+  }
+  expect([400, 300, 100, 450].map(droppedAt)).toEqual(["4", "2 4", "2 3 4", undefined]);
+});
+
 test("names the columns that the width hides, without their explanations", () => {
   const style = document.createElement("style");
   style.textContent = "[data-priority=low] { display: none }";

@@ -54,6 +54,8 @@ export function useTableFrame(label = "Table") {
   };
 }
 
+const MAY_HIDE = ":is([data-priority], [data-dropped] th):not([data-folded])";
+
 function measureTable(container: HTMLElement): Measured {
   const table = container.querySelector("table")!;
   fitColumns(table);
@@ -62,7 +64,7 @@ function measureTable(container: HTMLElement): Measured {
     left: scrollLeft > 1,
     right: scrollLeft + clientWidth < scrollWidth - 1,
     wide: isTooWide(table),
-    hidden: [...(table.tHead?.querySelectorAll("[data-priority]:not([data-folded])") ?? [])]
+    hidden: [...(table.tHead?.querySelectorAll(MAY_HIDE) ?? [])]
       .filter((cell) => getComputedStyle(cell).display === "none")
       .map(headerText)
       .filter(Boolean),
