@@ -63,6 +63,7 @@ export class Books {
       inbound: 0,
       unsellable: 0,
       lost: 0,
+      reportedSold: 0,
       arrivals: [],
       lots: [],
     };

@@ -174,8 +174,11 @@ function post(books: Books, lines: readonly ImportedLine[]): void {
     const posted = ofDay.map(({ key, kind, sku: name, order, units, amount, ...fees }) => {
       books.imported.add(key);
       const sku = name === null ? null : books.skuFor(name);
-      // What was sold has left the shelf.
-      if (sku && kind === "sale") sku.available -= Math.min(units, sku.available);
+      if (sku && kind === "sale") {
+        // What was sold has left the shelf.
+        sku.available -= Math.min(units, sku.available);
+        sku.reportedSold += units;
+      }
       return {
         ...charge(kind, amount, sku?.index ?? NO_SKU),
         order: order === null ? 0 : importedOrder(books, order, day),

@@ -37,6 +37,8 @@ export interface Sku {
   unsellable: number;
   /** Units that never arrived, or were taken off an FBM quantity. */
   lost: number;
+  /** Units whose sale came with an imported settlement report. */
+  reportedSold: number;
   /** Oldest first. */
   arrivals: { day: Day; units: number }[];
   /** Oldest first. */

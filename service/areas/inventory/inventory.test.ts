@@ -6,7 +6,7 @@ import type {
   InventoryOverview,
 } from "#core/api/records/inventory.ts";
 import { inventoryCsvTemplate } from "#features/inventory/csv-templates.ts";
-import { MINUTE } from "#service/kernel/clock.ts";
+import { DAY, MINUTE } from "#service/kernel/clock.ts";
 import { testService } from "#service/testing.ts";
 import type { Inventory } from "./inventory.ts";
 
@@ -117,6 +117,23 @@ test.each([
     imported: 0,
     errors: [{ line: 2, error: expect.stringContaining(words) }],
   });
+});
+
+test("a SKU known from a settlement report alone has a row for its buy cost, and holds what wasn't sold", async () => {
+  const report = [
+    "settlement-id,transaction-type,amount-type,amount-description,amount,posted-date,sku,quantity-purchased",
+    "7,Order,ItemPrice,Principal,40.00,2025-02-10,OLD,4",
+  ];
+  await ask("POST /finance/settlements/import", new File([report.join("\n")], "report.csv"));
+  expect(await rowOf("OLD")).toMatchObject({ channel: "UNLISTED", available: 0, lots: 0 });
+  await upload("/finance/cost-lots", "sku,units,unit_cost,purchase_date\nOLD,5,3,2025-01-01");
+  expect(await rowOf("OLD")).toMatchObject({ available: 1, value_at_cost: "3.00" });
+});
+
+test("stock that moves with the days doesn't claim to be weeks old", async () => {
+  await overview();
+  control.advance(30 * DAY);
+  expect(control.service.clock.now() - Date.parse((await overview()).fba_as_of!)).toBeLessThan(DAY);
 });
 
 test("a part named twice is one part", async () => {

@@ -22,7 +22,10 @@ export function inventoryOf(workspace: Workspace): Inventory {
   const bundleSkus = new Set(bundlesOf(workspace).map(({ bundle_sku }) => bundle_sku));
   const rows = (account.hasBusiness ? account.skus : [])
     .map((sku) => rowOf(account, sku, plan, settings.get(sku.sku) ?? {}, bundleSkus.has(sku.sku)))
-    .filter(({ channel, lots }) => channel !== "UNLISTED" || lots > 0);
+    // One that was sold needs a row, or its missing buy cost could be added nowhere.
+    .filter(
+      ({ channel, lots }, i) => channel !== "UNLISTED" || lots > 0 || account.skus[i]!.reportedSold > 0,
+    );
   return { rows, kpis: totalsOf(rows) };
 }
 

@@ -19,7 +19,7 @@ import {
   skuSettingFields,
   skuSettingsOf,
 } from "./settings.ts";
-import { syncedOf, syncRoutes } from "./sync.ts";
+import { stockSyncedAt, syncedOf, syncRoutes } from "./sync.ts";
 
 const NOTES = [
   "Value at cost covers available, reserved and inbound units. The oldest units sell first, so those you hold are valued from your newest cost lot backwards.",
@@ -31,7 +31,6 @@ const NOTES = [
 function overviewOf(workspace: Workspace): InventoryOverview & Inventory {
   const account = accountOf(workspace);
   const { rows, kpis } = inventoryOf(workspace);
-  const { at, listings } = syncedOf(workspace);
   const { currency } = workspace.marketplace;
   const others = new Set(account.skus.map(({ marketplace }) => marketplace.currency));
   others.delete(currency);
@@ -41,10 +40,10 @@ function overviewOf(workspace: Workspace): InventoryOverview & Inventory {
     kpis,
     currency,
     is_demo: workspace.mode === "demo",
-    fba_as_of: isoOrNull(at),
+    fba_as_of: isoOrNull(stockSyncedAt(workspace)),
     notes: others.size > 0 ? [...NOTES, mixed] : NOTES,
     future_lots: sumOf(account.skus, (sku) => account.stock(sku).futureLots),
-    listings_status: listings,
+    listings_status: syncedOf(workspace).listings,
     preferences: planOf(workspace),
     bundles: bundleAnswers(workspace, rows),
   };

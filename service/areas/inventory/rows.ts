@@ -10,11 +10,11 @@ import type { OwnSettings } from "./settings.ts";
 /** Older units cost a surcharge. */
 export const AGED_AFTER_DAYS = 180;
 
-/** Of a SKU that Amazon doesn't know, all that was bought is taken to be on the shelf. */
+/** Of a SKU that Amazon doesn't know, all that was bought and not sold is taken to be on the shelf. */
 function countedByPurchases(account: Account, sku: Sku): Sku {
   const arrived = sku.lots.slice(0, sku.lots.length - account.stock(sku).futureLots);
   const bought = sumOf(arrived, ({ units }) => units);
-  return { ...sku, available: Math.max(0, bought - account.pace(sku).units90) };
+  return { ...sku, available: Math.max(0, bought - sku.reportedSold) };
 }
 
 export function rowOf(

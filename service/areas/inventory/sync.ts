@@ -1,6 +1,7 @@
 /** Reading the stock from Amazon, and the listings report that follows it. */
 import { accountOf } from "#service/account/account.ts";
 import { isListed } from "#service/account/sku.ts";
+import { hasAmazon } from "#service/kernel/access.ts";
 import { HOUR, SECOND } from "#service/kernel/clock.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { random } from "#service/kernel/random.ts";
@@ -26,6 +27,13 @@ export const syncedOf = stateOf(
     report: null,
   }),
 );
+
+/** The stock also comes in by itself, with each day that ends. */
+export function stockSyncedAt(workspace: Workspace): number | null {
+  const { at } = syncedOf(workspace);
+  const { calendar, today } = accountOf(workspace);
+  return hasAmazon(workspace) ? Math.max(at ?? 0, calendar.startOf(today)) : at;
+}
 
 /** "refused": Amazon doesn't take the request for the report. */
 const listingsOutcome = switchOf("inventory.listings", ["ready", "failed", "refused"]);

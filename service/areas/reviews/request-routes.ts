@@ -15,7 +15,7 @@ import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, get, post } from "#service/kernel/route.ts";
 import { amazonOutcome } from "#service/kernel/switches.ts";
 import { productsOf, storedOrders, windowOf } from "./orders.ts";
-import { countsOf, endAs, hadArrived, hasGoneOut, isOffered, type Request } from "./requests.ts";
+import { countsOf, endAs, hadArrived, hasGoneOut, isOffered, isTooEarly, type Request } from "./requests.ts";
 import { holdIfBlocked, type Reviews, reviewsOf, stopForRole } from "./reviews.ts";
 
 const listQuery = offsetQuery.extend({
@@ -92,6 +92,12 @@ function send(context: OrderContext): ReviewActionResult {
   }
 
   const known = reviews.requests.get(order.id);
+  // Asking too soon must not cost the order its place in a campaign.
+  if (known?.state === "scheduled" && isTooEarly(order, now))
+    return {
+      request: answerOf(reviews, known, order, now),
+      message: "Amazon doesn't offer the request yet. It stays scheduled.",
+    };
   const campaign = known?.state === "failed" ? known.campaign : null;
   const request: Request = { id: order.id, campaign, state: "scheduled", at: now, reason: null, code: null };
   reviews.requests.set(

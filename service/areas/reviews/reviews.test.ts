@@ -67,6 +67,15 @@ test("a campaign does what its preview said, and sends nothing once it is paused
   expect((await requests(`${own}&state=scheduled`)).total).toBe(0);
 });
 
+test("an order asked by hand before Amazon offers it stays scheduled", async () => {
+  await ask(`POST /reviews/campaigns/${(await campaigns())[1]!.id}/activate`);
+  const { items } = await requests("state=scheduled&limit=500");
+  const now = control.service.clock.now();
+  const late = items.find(({ reason, due_at }) => reason && Date.parse(due_at!) > now + DAY)!;
+  await ask(`POST /reviews/orders/${late.id}/request`);
+  expect((await requests(`q=${late.id}`)).items).toEqual([late]);
+});
+
 test("a blocked order stays unsent, and one that went out is named", async () => {
   const [planned] = (await requests("state=scheduled")).items;
   const [sent] = (await requests("state=sent")).items;

@@ -12,7 +12,7 @@ import {
 } from "#features/shipments/boxes/box.ts";
 import { plannedUnits } from "#features/shipments/plan/stages.ts";
 import { accountOf } from "#service/account/account.ts";
-import { syncedOf } from "#service/areas/inventory/sync.ts";
+import { stockSyncedAt } from "#service/areas/inventory/sync.ts";
 import { iso } from "#service/kernel/clock.ts";
 import type { Product } from "#service/world/world.ts";
 import { costLotState } from "./cost-lots.ts";
@@ -22,7 +22,7 @@ import { validate } from "./validation.ts";
 type Moment = Omit<Scene, "plan">;
 
 /** Stock and prices are as old as the inventory's last sync. */
-export const lastSync = ({ workspace, now }: Moment) => iso(syncedOf(workspace).at ?? now);
+export const lastSync = ({ workspace, now }: Moment) => iso(stockSyncedAt(workspace) ?? now);
 
 export function storedPrice(moment: Moment, product?: Product | null): StoredOfferPrice | null {
   const { workspace } = moment;
