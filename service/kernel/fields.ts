@@ -17,10 +17,10 @@ export const asin = z
 export const decimal = z
   .union([z.string().trim(), z.number()], "Enter a number")
   .transform(String)
-  .refine(
-    (text) => /^-?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(text) && Number.isFinite(Number(text)),
-    "Enter a number",
-  );
+  .refine((text) => /^-?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(text) && Number.isFinite(Number(text)), {
+    error: "Enter a number",
+    abort: true,
+  });
 
 /** A `decimal` that isn't negative. */
 export const amount = decimal.refine((text) => !(Number(text) < 0), "Enter a number ≥ 0");

@@ -11,12 +11,12 @@ import { check } from "#service/kernel/plain-words.ts";
 import { refuse } from "#service/kernel/refusal.ts";
 import { type Context, post } from "#service/kernel/route.ts";
 import { readRecords } from "#service/kernel/tables.ts";
+import { typedBody } from "#service/kernel/typed-values.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { type Changes, change, costCents, differences, noteText, objection, priceCents } from "./changes.ts";
 import { findListing, type Listing, listingsOf, NO_SUCH_LISTING } from "./listings.ts";
 import { limitsOf } from "./pricing/limits.ts";
 import { findStrategy, strategies } from "./strategies.ts";
-import { typedBody } from "./typed-values.ts";
 
 const tally = <Result extends { ok: boolean }>(results: Result[]) => {
   const ok = results.filter((it) => it.ok).length;

@@ -5,6 +5,7 @@ import { offsetPage, offsetQuery, sorted } from "#service/kernel/lists.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, get, patch, post } from "#service/kernel/route.ts";
 import { sendToAmazon } from "#service/kernel/switches.ts";
+import { typedBody } from "#service/kernel/typed-values.ts";
 import { change, cost, costCents, fixPrice, noteText, objection, priceCents } from "./changes.ts";
 import { findListing, type Listing, listingAt, listingsOf } from "./listings.ts";
 import { demandMarketplace, recalculate, submit, weigh } from "./pricing/decisions.ts";
@@ -12,7 +13,6 @@ import { previewLimits } from "./pricing/limits.ts";
 import { decisionRecord, decisionsOf, log } from "./pricing/log.ts";
 import { competitionOf, lastEventAt } from "./pricing/market.ts";
 import { detailOf, settingsRecord } from "./records.ts";
-import { typedBody } from "./typed-values.ts";
 
 const TARGETS = ["roi", "margin", "profit"] as const;
 

@@ -5,12 +5,12 @@ import { normalizeStrategyConfig } from "#features/repricer/strategy-config.ts";
 import { amount } from "#service/kernel/fields.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, patch, post } from "#service/kernel/route.ts";
+import { typedBody, typedValue } from "#service/kernel/typed-values.ts";
 import { price } from "./changes.ts";
 import { optimiserUsage } from "./plan.ts";
 import { strategyRecords } from "./records.ts";
 import { allSettings } from "./settings.ts";
 import { findStrategy, STRATEGY_TEMPLATES, type StoredStrategy, strategies } from "./strategies.ts";
-import { typedBody, typedValue } from "./typed-values.ts";
 
 const upTo = (most: number) => amount.refine((text) => !(Number(text) > most), `Enter at most ${most}`);
 const pct = upTo(100);

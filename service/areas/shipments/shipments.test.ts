@@ -153,3 +153,22 @@ test("a barcode finds its product, listed or not", async () => {
     { asin: "B0SB000001", matched_on: "UPC", needs_listing: true },
   ]);
 });
+
+test("refused freight names each field once, as the form counts its pallets", async () => {
+  const { id } = (await open("Seasonal")).plan;
+  const pallet = { quantity: "1", length: "48", width: "40", height: "50", weight: "500", stackable: true };
+  const { body } = await call(`POST /shipments/${id}/amazon/transport-options`, {
+    mode: "LTL",
+    ready_to_ship: "2026-03-02",
+    contact: null,
+    pallets: [
+      { ...pallet, quantity: "1.5" },
+      { ...pallet, weight: "1,200" },
+    ],
+    freight_class: null,
+    declared_value: null,
+  });
+  expect(body).toEqual({
+    detail: "Pallet 1 quantity: Enter a whole number. Pallet 2 weight: Enter a number.",
+  });
+});

@@ -6,11 +6,11 @@ import { amount } from "#service/kernel/fields.ts";
 import { job } from "#service/kernel/jobs.ts";
 import { found, refuse } from "#service/kernel/refusal.ts";
 import { type Context, created, del, get, post, put } from "#service/kernel/route.ts";
+import { typedBody } from "#service/kernel/typed-values.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { price } from "../changes.ts";
 import { listingsOf } from "../listings.ts";
 import { findStrategy } from "../strategies.ts";
-import { typedBody } from "../typed-values.ts";
 import { selects } from "./actions.ts";
 import { planned, run, type StoredWorkflow, workflows } from "./workflows.ts";
 

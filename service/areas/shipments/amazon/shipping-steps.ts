@@ -24,7 +24,7 @@ const freightFields = z.object({
   contact: z.object({ name: z.string(), phoneNumber: z.string(), email: z.string().nullable() }).nullable(),
   pallets: z.array(
     z.object({
-      quantity: positive,
+      quantity: positive.refine((text) => Number.isInteger(Number(text)), "Enter a whole number"),
       length: positive,
       width: positive,
       height: positive,

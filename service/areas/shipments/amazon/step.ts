@@ -1,6 +1,6 @@
 import type { z } from "zod";
 import type { Need, Right } from "#service/kernel/access.ts";
-import { parse } from "#service/kernel/refusal.ts";
+import { typedValue } from "#service/kernel/typed-values.ts";
 import type { Scene } from "../plan.ts";
 
 interface StepRule {
@@ -22,4 +22,4 @@ export const step = <Body extends z.ZodType>(
   rule: StepRule,
   schema: Body,
   prepare: (scene: Scene, body: z.output<Body>) => () => string,
-): Step => ({ ...rule, prepare: (scene, body) => prepare(scene, parse(schema, body, "body")) });
+): Step => ({ ...rule, prepare: (scene, body) => prepare(scene, typedValue(schema, body)) });

@@ -1,9 +1,9 @@
-/** The repricer's pages send what was typed and show a refusal as it comes, so it names the field in words. */
+/** For pages that send what was typed and show a refusal as it comes: it names the field in words. */
 import { z } from "zod";
-import { check } from "#service/kernel/plain-words.ts";
-import { refuse } from "#service/kernel/refusal.ts";
-import type { Context } from "#service/kernel/route.ts";
 import { capitalize } from "#ui/format.ts";
+import { check } from "./plain-words.ts";
+import { refuse } from "./refusal.ts";
+import type { Context } from "./route.ts";
 
 const MOST_NAMED = 4;
 
@@ -13,6 +13,7 @@ const WORDS = new Map(
     actions: "action",
     buckets: "age step",
     conditions: "condition",
+    pallets: "pallet",
     schedule: "",
     filters: "",
     cost_overrides: "",
