@@ -129,7 +129,7 @@ export function stateFile(path: string, options: ServiceOptions, code = codeStam
       if (!existsSync(path)) return undefined;
       const whole = contentOf(path);
       const held = whole ?? contentOf(previous);
-      if (!held) return setAside("is damaged and begins anew");
+      if (!held) return setAside("can't be read and begins anew");
       if (held.world !== stamps.world) return setAside("is of another marketplace and begins anew");
       if (whole && held.code === code) return held;
 

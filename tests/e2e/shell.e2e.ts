@@ -224,11 +224,12 @@ test("the page may fill a window of its own to print, without the bridge", async
   const [popup] = await Promise.all([
     page.waitForEvent("popup"),
     page.evaluate(() => {
-      window.open("about:blank")?.document.write("<h1>Label</h1>");
+      window.open("about:blank", "", "width=700,height=500")?.document.write("<h1>Label</h1>");
     }),
   ]);
   await popup.getByRole("heading", { name: "Label" }).waitFor();
   expect(await popup.evaluate(() => "zanquill" in globalThis)).toBe(false);
+  await expect.poll(() => popup.evaluate(() => outerWidth), { timeout: 10_000 }).toBe(700);
 });
 
 test("a file that the page made opens in a window of its own, never in the application's place", async () => {
@@ -282,6 +283,8 @@ test("a page whose process ended is asked about, and reloads", async () => {
   await again.page.getByRole("button", { name: "Reload window" }).click();
   await again.page.waitForURL("**/leads");
   expect(await again.page.evaluate(() => zanquill.auth.state())).toMatchObject({ signedIn: false });
+  // Back would lead to the empty page that the question stood on.
+  await expect.poll(() => again.page.evaluate(() => history.length), { timeout: 10_000 }).toBe(1);
 });
 
 test("the menu, its keys, questions, notifications and downloads work", async () => {

@@ -33,6 +33,7 @@ async function pdf(
 ): Promise<Response> {
   const { PDFDocument, StandardFonts, grayscale } = await import("pdf-lib");
   const document = await PDFDocument.create();
+  document.setTitle(name);
   const bold = await document.embedFont(StandardFonts.HelveticaBold);
   // The standard fonts know no more.
   const latin = (text: string) => text.replace(/[^\n -~¡-ÿ]/gu, "?");

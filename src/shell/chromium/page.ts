@@ -42,9 +42,10 @@ const CLOSE_AGAIN_MS = 50;
 
 /** Shortcuts of the browser that a window of an application doesn't have. */
 const BROWSER_SHORTCUTS = [
-  ...["N", "T", "O", "U", "S", "J", "H", "D", "L", "Shift+N", "Shift+T", "Shift+O", "Shift+B", "Shift+D"],
-  ...["Shift+A", "Shift+M"],
-].map((key) => `CmdOrCtrl+${key}`);
+  ...["N", "T", "O", "U", "S", "J", "H", "D", "L"].map((key) => `CmdOrCtrl+${key}`),
+  ...["N", "T", "O", "B", "D", "A", "M"].map((key) => `CmdOrCtrl+Shift+${key}`),
+  "Shift+Escape",
+];
 const DEVELOPER_SHORTCUTS = [
   ...["F5", "Shift+F5", "F12"],
   ...["R", "Shift+R", "F5", "Shift+I", "Shift+J", "Shift+C"].map((key) => `CmdOrCtrl+${key}`),
@@ -57,6 +58,8 @@ interface Place {
   target: string;
   session: string;
 }
+
+export type Size = Pick<Protocol.Browser.Bounds, "width" | "height">;
 
 type Notification = Parameters<ShellNotifications["show"]>[0];
 
@@ -77,6 +80,8 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
   #around: Surroundings;
   #hasBridge: boolean;
   #crashed = false;
+  /** From the end of its process until the application has loaded again. */
+  #recovering = false;
   #binding = `send${randomUUID()}`;
   #receiver = `receive${randomUUID()}`;
   #notifications = new Map<number, () => void>();
@@ -170,6 +175,7 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
 
   gone(details: GoneDetails) {
     this.#crashed = true;
+    this.#recovering = true;
     this.#contexts.clear();
     this.emit("render-process-gone", details);
   }
@@ -182,10 +188,10 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
         const color = encodeURIComponent(this.#around.options.backgroundColor);
         await devtools.send("Page.navigate", { url: `${EMPTY_PAGE}<body bgcolor=${color}>` }, session);
       }
-      // Enter chooses the default button only where the page has the keyboard.
-      this.#tell("Page.bringToFront");
       const world = { frameId: target, worldName: "question" };
       const { executionContextId } = await devtools.send("Page.createIsolatedWorld", world, session);
+      // Enter chooses the default button only where the page has the keyboard.
+      this.#tell("Page.bringToFront");
       const { result } = await devtools.send(
         "Runtime.evaluate",
         {
@@ -230,6 +236,9 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
   // --- What the browser says about this page -----------------------------------------------------------------
 
   loaded() {
+    // Back must lead neither to the empty page nor away from the question on it.
+    if (this.#recovering) this.#tell("Page.resetNavigationHistory");
+    this.#recovering = this.#crashed;
     if (!this.#crashed) this.emit("did-finish-load");
   }
 
@@ -281,6 +290,13 @@ export class Page extends Emitter<ContentsEvents> implements WebContents {
     } else {
       await this.#keepSize();
     }
+  }
+
+  async resize(size: Size) {
+    if (!this.place) return;
+    const { devtools, target: targetId } = this.place;
+    const { windowId } = await devtools.send("Browser.getWindowForTarget", { targetId });
+    devtools.tell("Browser.setWindowBounds", { windowId, bounds: size });
   }
 
   async #keepSize() {

@@ -6,7 +6,7 @@ import type { DevTools } from "./devtools.ts";
 import { Emitter } from "./emitter.ts";
 import { diskFull, failStart, isDiskFull, toolsForbidden } from "./failed-start.ts";
 import type { ReadMenu } from "./menu.ts";
-import { Page, type Surroundings } from "./page.ts";
+import { Page, type Size, type Surroundings } from "./page.ts";
 import type { Requests } from "./requests.ts";
 import type { Road } from "./road.ts";
 
@@ -31,6 +31,13 @@ const REASONS: Record<string, string> = {
 const PIPE_FORBIDDEN = "remote debugging is disallowed";
 const NO_SPACE = "No space left on device";
 
+/** Of the features of `window.open`, such as "width=900". */
+function sizeOf(features: string[]): Size {
+  const pairs = features.map((feature) => feature.split("="));
+  const sizes = pairs.filter(([name]) => name === "width" || name === "height");
+  return Object.fromEntries(sizes.map(([name, pixels]) => [name, Number(pixels)]));
+}
+
 /** The window: a browser of its own, from its first address until it is closed. */
 export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow {
   readonly contents: Page;
@@ -40,6 +47,8 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
   /** The window's page and those it opened, by session. */
   #pages = new Map<string | undefined, Page>();
   #prepared = Promise.withResolvers<void>();
+  /** Of the window that a page last opened. The browser gives every window the size of the first. */
+  #askedSize: Size = {};
   #closed = false;
   /** What to say if the browser ends before there is a page; nothing when it was asked to. */
   #whyNoPage: string | null;
@@ -206,10 +215,14 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     this.#pages.set(session, page);
     this.#setup.created(page);
     page.start(place).catch(() => {});
+    page.resize(this.#askedSize).catch(() => {});
   }
 
   #listen(devtools: DevTools) {
     const page = (session: string | undefined) => this.#pages.get(session);
+    devtools.on("Page.windowOpen", ({ windowFeatures }) => {
+      this.#askedSize = sizeOf(windowFeatures);
+    });
     devtools.on("Page.loadEventFired", (_event, session) => page(session)?.loaded());
     devtools.on("Page.frameNavigated", ({ frame }, session) => page(session)?.navigated(frame.id, frame.url));
     devtools.on("Page.navigatedWithinDocument", ({ frameId, url }, session) =>
