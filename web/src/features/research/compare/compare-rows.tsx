@@ -9,6 +9,7 @@ import {
   maxCostTargetHint,
   missingInputsText,
   provenanceNoteText,
+  SALE_PRICE_BASIS_LABELS,
 } from "#features/profit/product-helpers.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { TONE_TEXT_CLASS, toneOf } from "#ui/display/tone.tsx";
@@ -76,11 +77,13 @@ export const COMPARE_ROWS: readonly CompareRow[] = [
   {
     label: "Profit per unit",
     decisive: true,
-    cell({ profit }, noProfit) {
+    cell(analysis, noProfit) {
+      const { profit } = analysis;
       const amount = formatCurrency(profit.net_profit);
       return (
         <>
           {figure(amount && <span className={LARGE}>{amount}</span>, noProfit, profit.net_profit)}
+          {amount && <OtherPrice {...analysis} />}
           {amount && <Ribbon profit={profit} />}
         </>
       );
@@ -116,6 +119,18 @@ export const CompareCell = ({
     <DataStatusBadge provenance={row.provenance?.(analysis)} compact className="ml-2" />
   </>
 );
+
+/** The price that the profit goes by, where that isn't the featured one in the row above. */
+function OtherPrice({ quick_info: { sale_price, sale_price_basis }, offers }: ProductAnalysis) {
+  if (toNumberOrNull(sale_price) === toNumberOrNull(offers?.featured_offer_price)) return null;
+  const basis = SALE_PRICE_BASIS_LABELS[sale_price_basis ?? ""];
+  return (
+    <p className="text-ink-3 text-label">
+      At {formatCurrency(sale_price)}
+      {basis && ` (${basis})`}
+    </p>
+  );
+}
 
 function MaxCost({ profit, settings_used: targets }: ProductAnalysis) {
   const state = maxCostState(profit, targets);

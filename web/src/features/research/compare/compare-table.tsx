@@ -1,6 +1,6 @@
 import { X } from "lucide-react";
 import { useId } from "react";
-import { parseCostInput } from "#features/profit/product-helpers.ts";
+import { isUnreadableCost } from "#features/profit/product-helpers.ts";
 import { compareBasket } from "#frame/compare/compare-basket.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Link } from "#ui/controls/link.tsx";
@@ -14,7 +14,7 @@ import { COMPARE_ROWS, CompareCell } from "./compare-rows.tsx";
 import { bestProfitAt } from "./comparison.ts";
 import type { ComparedProduct, Comparison } from "./use-comparison.ts";
 
-const [LABEL_REMS, COLUMN_REMS] = [9.5, 10];
+const [LABEL_REMS, COLUMN_REMS] = [9.5, 9.5];
 
 /** Cells lie over each other as the table scrolls, so the tint of the best column is drawn on the panel's ground. */
 const CELL =
@@ -129,7 +129,7 @@ function CostField({
 }) {
   const id = useId();
   const isBlank = cost.value.trim() === "";
-  const error = !isBlank && parseCostInput(cost.value) === null ? "Enter a cost of 0 or more." : refusal;
+  const error = isUnreadableCost(cost.value) ? "Enter a cost of 0 or more." : refusal;
   const assumed = cost.lastUsed ? "Assumed: your last analysis's cost" : "Assumed: the cost you entered";
   return (
     <FormField

@@ -96,6 +96,19 @@ test.each(["Cost price", "Sale price"])("a barcode scanned into %s is refused at
   expect(page.main.getAllByRole("alert")).toHaveLength(1);
 });
 
+test("the figures of the decision add up to its profit, also with shipping to the buyer", async () => {
+  await open("?cost=5&fulfillment=FBM");
+  const amount = (label: string) =>
+    Number(
+      within(decision())
+        .getByText(label, { selector: "dt" })
+        .nextSibling?.textContent?.match(/-?\$\d+\.\d\d/)?.[0]
+        .replace("$", ""),
+    );
+  const costs = amount("Amazon fees") + amount("Freight & prep") + amount("Other costs");
+  expect(amount("Sale price") - costs - 5).toBeCloseTo(amount("Net profit"));
+});
+
 test("a gated product leads to each approval that it needs", async () => {
   const page = await open();
   const { world, workspaces } = page.control.service;

@@ -4,7 +4,7 @@ import { useWatch } from "react-hook-form";
 import { z } from "zod";
 import { endpoints, planeOf, qk } from "#core/api/endpoints.ts";
 import { TARGET_BUY_COST_LABEL } from "#features/alerts/item-facts.ts";
-import { parseCostInput } from "#features/profit/product-helpers.ts";
+import { isUnreadableCost, parseCostInput } from "#features/profit/product-helpers.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SelectField } from "#ui/form/choice-fields.tsx";
 import { Form, SubmitButton } from "#ui/form/form.tsx";
@@ -27,7 +27,7 @@ const NEW_LIST = "new";
 const schema = z.object({
   list: z.string(),
   name: z.string().trim(),
-  target: z.string(),
+  target: z.string().refine((text) => !isUnreadableCost(text), "Enter a cost of 0 or more."),
   note: z.string().trim(),
 });
 

@@ -1,7 +1,7 @@
 import { useId, useRef } from "react";
 import type { Fulfillment } from "#core/api/records/profit.ts";
 import type { ProductAnalysis } from "#core/api/records/research.ts";
-import { parseCostInput, salePriceSourceNote } from "#features/profit/product-helpers.ts";
+import { isUnreadableCost, salePriceSourceNote } from "#features/profit/product-helpers.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Label } from "#ui/controls/label.tsx";
 import { Tabs, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
@@ -28,7 +28,6 @@ export function DecisionFields({ analysis, product, cost, className }: DecisionF
   const id = useId();
   const costField = useRef<HTMLInputElement>(null);
   const { text: priceHelp, switchTo } = salePriceSourceNote(analysis.quick_info, inputs.salePrice);
-  const isUnreadable = cost.value.trim() !== "" && parseCostInput(cost.value) === null;
   const selectCost = () => {
     costField.current?.focus();
     costField.current?.select();
@@ -53,7 +52,7 @@ export function DecisionFields({ analysis, product, cost, className }: DecisionF
           prefix="$"
           placeholder="Your cost"
           value={cost.value}
-          aria-invalid={isUnreadable || refused.cost ? true : undefined}
+          aria-invalid={isUnreadableCost(cost.value) || refused.cost ? true : undefined}
           onChange={({ target }) => inputs.set({ cost: target.value })}
         />
       </FormField>
@@ -63,7 +62,7 @@ export function DecisionFields({ analysis, product, cost, className }: DecisionF
           prefix="$"
           placeholder={String(analysis.quick_info.sale_price ?? "0.00")}
           value={inputs.salePrice}
-          aria-invalid={refused.price ? true : undefined}
+          aria-invalid={isUnreadableCost(inputs.salePrice) || refused.price ? true : undefined}
           onChange={({ target }) => inputs.set({ salePrice: target.value })}
         />
       </FormField>

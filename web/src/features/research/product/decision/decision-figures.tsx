@@ -95,16 +95,16 @@ export function UnitFigures({ analysis, reason, quote, className }: UnitFiguresP
         <KeyValueRow label={fees.label} detail={fees.detail}>
           {formatCurrency(fees.value) ?? "Unavailable"}
         </KeyValueRow>
-        {signOf(profit.landed_cost_excl_acquisition) !== 0 && (
-          <KeyValueRow label="Freight & prep">
-            {formatCurrency(profit.landed_cost_excl_acquisition)}
-          </KeyValueRow>
-        )}
+        <CostRow label="Freight & prep" amount={profit.landed_cost_excl_acquisition} />
+        <CostRow label="Other costs" amount={profit.other_costs_total} />
       </KeyValueList>
       <Ribbon analysis={analysis} fees={fees.value} reason={reason} />
     </div>
   );
 }
+
+const CostRow = ({ label, amount }: { label: string; amount: unknown }) =>
+  signOf(amount) !== 0 && <KeyValueRow label={label}>{formatCurrency(amount)}</KeyValueRow>;
 
 const positive = (value: unknown) => (signOf(value) > 0 ? value : null);
 
