@@ -93,10 +93,12 @@ export const fileRoutes = [
         .map((row) => {
           // Not the row's days: an import of those would pin every SKU to today's plan.
           const own = { ...stored.get(row.seller_sku), hidden: row.hidden };
+          // A surplus is nothing to order, and must not come off the column's sum.
+          const shown = { ...row, reorder_qty: row.reorder_qty && Math.max(0, row.reorder_qty) };
           const cells = [
             row.seller_sku,
             ...settings.map((key) => own[key]),
-            ...figures.map((key) => row[key]),
+            ...figures.map((key) => shown[key]),
           ];
           return cells.map((cell) => (cell === true ? "yes" : cell === false ? "no" : cell));
         });

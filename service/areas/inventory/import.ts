@@ -4,17 +4,13 @@ import type { InventoryImportResult } from "#core/api/records/inventory.ts";
 import { check } from "#service/kernel/plain-words.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { readRecords } from "#service/kernel/tables.ts";
+import { ungrouped } from "#ui/controls/typed-text.ts";
 
 const MOST_ROWS = 20_000;
 
-const GROUPED = /^-?[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/;
-
-/** "$1,250.00" and "10%" are numbers. A comma goes only where it groups thousands: "8,50" is no 850, "0,125" no 125. */
-function bare(cell: unknown) {
-  if (typeof cell !== "string") return cell;
-  const text = cell.replace(/\$\s*|\s*%/g, "").trim();
-  return GROUPED.test(text) ? text.replaceAll(",", "") : text;
-}
+/** "$1,250.00" and "10%" are numbers. */
+const bare = (cell: unknown) =>
+  typeof cell === "string" ? ungrouped(cell.replace(/\$\s*|\s*%/g, "").trim()) : cell;
 
 export const decimalCell = <Rule extends z.ZodType>(rule: Rule) => z.preprocess(bare, rule);
 

@@ -87,7 +87,8 @@ function basisOf(workspace: Workspace, span: Span) {
 
 export function sellerPerformance(workspace: Workspace, span: Span): ReportBody {
   const { account, total, sales, subtitle, posted, notes } = basisOf(workspace, span);
-  const before = totalOf(account, likeForLike(span, "previous", account.postedThrough));
+  const previous = likeForLike(span, "previous", account.postedThrough);
+  const before = totalOf(account, previous);
   const metrics = (title: string, measures: readonly Measure[]) =>
     metricsSection(
       title,
@@ -127,7 +128,7 @@ export function sellerPerformance(workspace: Workspace, span: Span): ReportBody 
         [...PRODUCT, ...sales],
         { ...posted, most: 25, ordering: "highest revenue first" },
       ),
-      notesSection(...notes),
+      notesSection(`The previous period is ${rangeText(previous)}.`, ...notes),
     ],
   };
 }

@@ -1,10 +1,10 @@
 /** Amounts as people type and paste them: "$1,250.00", "10%". */
 
 import { z } from "zod";
-import { blankToNull } from "#ui/controls/typed-text.ts";
+import { blankToNull, ungrouped } from "#ui/controls/typed-text.ts";
 import { formatInteger } from "#ui/format.ts";
 
-export const cleanNumberInput = (text: string) => text.replace(/[$,%\s]/g, "") || null;
+export const cleanNumberInput = (text: string) => ungrouped(text.replace(/[$%\s]/g, "")) || null;
 
 /** Nothing typed is in range. */
 export function isNumberInRange(text: string, { min = 0, max = 100_000 } = {}): boolean {
