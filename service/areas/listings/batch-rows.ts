@@ -137,6 +137,8 @@ export function checkRows(
       );
     if (twin) warnings.push(`Row ${twin} offers the same ASIN in the same condition.`);
     else if (!wrong.asin) rowOfOffer.set(`${asin} ${condition}`, row);
+    if (Number(draft.map_price) > Number(draft.price) && !wrong.price)
+      warnings.push("The price is below this MAP.");
     if (offer.fulfillment === "FBA" && values.quantity)
       warnings.push("The quantity is ignored: Amazon counts FBA stock.");
 

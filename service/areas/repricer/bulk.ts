@@ -180,10 +180,14 @@ function checkRows(workspace: Workspace, { channel, rows }: Sheet): CheckedRow[]
 function warningsOf(listing: Listing, wanted: Changes): string[] {
   const limits = limitsOf(listing);
   const { price } = listing.prices;
-  const lacksLimit = (wanted.min ?? limits.min) === null || (wanted.max ?? limits.max) === null;
+  const [min, max] = [wanted.min ?? limits.min, wanted.max ?? limits.max];
+  const lacksLimit = min === null || max === null;
+  const isCrossed = !lacksLimit && min > max && (wanted.min ?? wanted.max) !== undefined;
   return [
     price < (wanted.min ?? 0) && "The current price is below this min",
     price > (wanted.max ?? Infinity) && "The current price is above this max",
+    isCrossed && "The min would lie above the max, so it wouldn't be repriced",
+    (wanted.map ?? 0) > (max ?? Infinity) && "This MAP is above the max, so the price would stay at MAP",
     wanted.enabled === true && lacksLimit && "It needs a min and a max before it is repriced",
   ].filter((it) => it !== false);
 }

@@ -139,11 +139,14 @@ export function useWrite<Input = void, Answer = unknown>(
     return outcome;
   });
 
+  // Handed on, the promise would be a rejection that nobody handles.
+  const run = useLatestCallback((...press: Parameters<typeof start>) => void start(...press));
+
   const { data: answer, error, variables: press, reset } = latest;
   return useMemo(() => {
     const running = all.flatMap(({ press, status }) => (press && status === "pending" ? [press.input] : []));
     return {
-      run: start,
+      run,
       runAsync: start,
       pending: running.length > 0,
       running,
@@ -154,7 +157,7 @@ export function useWrite<Input = void, Answer = unknown>(
       input: press?.input,
       reset,
     };
-  }, [all, start, answer, error, press, reset]);
+  }, [all, run, start, answer, error, press, reset]);
 }
 
 async function carryOut<Input, Answer>(
@@ -228,6 +231,18 @@ export function tellFailure(
 ): void {
   told.set({ ...told.get(), [id]: error });
   toast.error(words, description ? { id, description } : { id });
+}
+
+/** The toast of an answer that may itself be a refusal. That stays until the next answer on the same `topic`. */
+export function tellOutcome(
+  topic: string,
+  kind: "success" | "info" | "warning" | "error",
+  words: string,
+  description?: string,
+): void {
+  const id = `outcome:${topic}`;
+  if (kind !== "error") toast.dismiss(id);
+  toast[kind](words, kind === "error" ? { id, description } : { description });
 }
 
 /** Closes the toasts of failures that a later try has overtaken. */

@@ -1,3 +1,4 @@
+import { waitFor } from "@testing-library/react";
 import { expect, test } from "vitest";
 import { type OpenPage, openPage } from "#testing/open-page.tsx";
 
@@ -33,5 +34,6 @@ test.each([
     await page.user.click(page.main.getByText("Retry failed rows (2)"));
     await page.settled();
     expect(page.main.getAllByText("ACCEPTED")).toHaveLength(3);
+    if (layout === "sleek") await waitFor(() => expect(page.toasts()).not.toContain(summary));
   },
 );

@@ -1,8 +1,8 @@
 import { useState } from "react";
-import { toast } from "sonner";
 import type { ListingBatch } from "#core/api/records/listings.ts";
 import { countOf, formatInteger } from "#ui/format.ts";
 import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
+import { tellOutcome } from "#ui/hooks/use-write.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { toastListingError } from "../data/listing-errors.ts";
 import { clearFailures, firstFailure, listingsMutations, useListingsMutation } from "../data/mutations.ts";
@@ -29,11 +29,12 @@ const WORDS = byLayout(
   },
 );
 
-function showBatchRunSummary({ counts }: ListingBatch, title: string): void {
+function showBatchRunSummary({ id, counts }: ListingBatch, title: string): void {
   const { processing = 0, needs_attention = 0, failed = 0, not_sent = 0 } = counts;
   const unsent = failed + not_sent;
-  const show = unsent > 0 && WORDS.warnsOfFailures ? toast.error : toast.success;
-  show(
+  tellOutcome(
+    id,
+    unsent > 0 && WORDS.warnsOfFailures ? "error" : "success",
     `${title}: ${formatInteger(processing)} ${WORDS.accepted}, ${formatInteger(needs_attention)} need attention, ${formatInteger(unsent)} failed or not sent.`,
   );
 }

@@ -1,5 +1,5 @@
-import { toast } from "sonner";
 import type { ListingSubmission } from "#core/api/records/listings.ts";
+import { tellOutcome } from "#ui/hooks/use-write.ts";
 import { isAccepted } from "./statuses.ts";
 import { ANSWER_LOST } from "./words.ts";
 
@@ -9,7 +9,7 @@ export function tellSent(
   accepted: string,
   refused = `Amazon answered ${answer.amazon_status ?? "without a status"}.`,
 ): void {
-  if (answer.status === "unknown") toast.warning(ANSWER_LOST);
-  else if (isAccepted(answer)) toast.success(accepted);
-  else toast.error(refused);
+  if (answer.status === "unknown") tellOutcome(answer.sku, "warning", ANSWER_LOST);
+  else if (isAccepted(answer)) tellOutcome(answer.sku, "success", accepted);
+  else tellOutcome(answer.sku, "error", refused);
 }

@@ -1,12 +1,12 @@
 import { Upload } from "lucide-react";
 import { useState } from "react";
-import { toast } from "sonner";
 import { repricerApi } from "#core/api/operations/repricer.ts";
 import type { CostImportSource } from "#core/api/records/repricer.ts";
 import { SettingsSection } from "#features/settings/settings-section.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
+import { tellOutcome } from "#ui/hooks/use-write.ts";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { RepricerStatusBadge } from "../parts/badges.tsx";
 import { SelectControl } from "../parts/controls.tsx";
@@ -37,8 +37,8 @@ export function CostImportsCard({ sources }: { sources: CostImportSource[] }) {
   const importCosts = useRepricerWrite({
     send: repricerApi.importCosts,
     onSuccess(result) {
-      const tell = entryOf({ succeeded: toast.success, failed: toast.error }, result.status) ?? toast.warning;
-      tell(importOutcomeText(result));
+      const kind = entryOf({ succeeded: "success", failed: "error" } as const, result.status) ?? "warning";
+      tellOutcome("cost-import", kind, importOutcomeText(result));
       setChosen(undefined);
       setImports((count) => count + 1);
       preview.drop();

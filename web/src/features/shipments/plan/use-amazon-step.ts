@@ -1,8 +1,7 @@
 import { useRef, useState } from "react";
-import { toast } from "sonner";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { AmazonStep, AmazonStepAnswer, AmazonStepOutcome } from "#core/api/records/shipments.ts";
-import { tellFailure, useWrite } from "#ui/hooks/use-write.ts";
+import { tellFailure, tellOutcome, useWrite } from "#ui/hooks/use-write.ts";
 import { shipmentErrorMessage } from "./shipment-error.ts";
 import { usePlanEntry } from "./use-plan-entry.ts";
 
@@ -14,14 +13,14 @@ export interface AmazonStepRunner {
   outcome: AmazonStepOutcome | undefined;
 }
 
-function showStepOutcome({ status, message, problems = [] }: AmazonStepOutcome): void {
-  if (status === "done") toast.success(message);
+function showStepOutcome(topic: string, { status, message, problems = [] }: AmazonStepOutcome): void {
+  if (status === "done") tellOutcome(topic, "success", message);
   else if (status === "unknown")
-    toast.warning(message, { description: "Zanquill sends nothing again until it knows the outcome." });
-  else if (status === "in_progress") toast.info(message, { description: "Use Refresh status in a moment." });
+    tellOutcome(topic, "warning", message, "Zanquill sends nothing again until it knows the outcome.");
+  else if (status === "in_progress") tellOutcome(topic, "info", message, "Use Refresh status in a moment.");
   else {
     const description = problems.flatMap((problem) => problem.message || []).join(" · ");
-    toast.error(message, { description: description || undefined });
+    tellOutcome(topic, "error", message, description || undefined);
   }
 }
 
@@ -38,7 +37,7 @@ export function useAmazonStep(
     // What is on its way and what has arrived count as stock.
     refreshes: [["inventory"]],
     fails: false,
-    onSuccess: ({ outcome }) => showStepOutcome(outcome),
+    onSuccess: ({ outcome }, { step }) => showStepOutcome(`${planId}:${step}`, outcome),
     onError(error) {
       const sentence = shipmentErrorMessage(error, "Amazon didn't accept this");
       tellFailure(error, sentence, { id: `amazon-step:${planId}:${sentence}` });

@@ -1,5 +1,6 @@
 import { toast } from "sonner";
 import type { ListingSubmission } from "#core/api/records/listings.ts";
+import { tellOutcome } from "#ui/hooks/use-write.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { SUBMISSION_STATUSES } from "../../parts/statuses.ts";
@@ -11,8 +12,8 @@ const TELL = byLayout<Record<"checked" | "validated" | "submitted", (answer: Lis
     checked: ({ sku, status }) => toast.success(`${sku}: ${humanizeCode(status)}.`),
     validated: ({ sku, preview_status }) =>
       preview_status === "VALID"
-        ? toast.success(`Amazon validated ${sku}. Nothing changed at Amazon.`)
-        : toast.error(`Amazon found problems with ${sku}. Nothing changed at Amazon.`),
+        ? tellOutcome(sku, "success", `Amazon validated ${sku}. Nothing changed at Amazon.`)
+        : tellOutcome(sku, "error", `Amazon found problems with ${sku}. Nothing changed at Amazon.`),
     submitted: (answer) =>
       tellSent(
         answer,
