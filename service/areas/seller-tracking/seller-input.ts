@@ -4,18 +4,18 @@ import { US } from "#service/kernel/samples.ts";
 
 const SELLER_ID = /^A[A-Z\d]{9,20}$/i;
 const SELLER_LINK =
-  /^(?:https?:\/\/)?(?:[\w-]+\.)*amazon(?:\.[a-z]{2,3}){1,2}\/(?:shops\/|\S*?[?&](seller|me|smid)=)([^/?&#\s]*)\S*$/i;
-const LINK_KINDS: Record<string, string> = { seller: "profile_url", me: "storefront_url", smid: "offer_url" };
+  /^(?:https?:\/\/)?(?:[\w-]+\.)*amazon(?:\.[a-z]{2,3}){1,2}\/(?:shops\/|\S*?[?&](seller|merchant|me|smid)=)([^/?&#\s]*)\S*$/i;
+const LINK_KINDS: Record<string, string> = { seller: "profile_url", smid: "offer_url" };
 
 export const NOT_A_SELLER = "That isn't a seller ID, or an Amazon link with seller=, me= or smid= in it.";
 export const IS_AMAZON = "This is Amazon itself, which has no storefront to track.";
 
 /** The seller that an id or a link names, whether or not there is one. */
 export function readSellerInput(text: string): ParsedSellerInput | null {
-  const [link, parameter = "me", id = text.trim()] = SELLER_LINK.exec(text.trim()) ?? [];
+  const [link, parameter = "", id = text.trim()] = SELLER_LINK.exec(text.trim()) ?? [];
   if (!SELLER_ID.test(id)) return null;
   return {
-    input_kind: link ? LINK_KINDS[parameter.toLowerCase()]! : "seller_id",
+    input_kind: link ? (LINK_KINDS[parameter.toLowerCase()] ?? "storefront_url") : "seller_id",
     seller_id: id.toUpperCase(),
     marketplace: US.name,
     marketplace_id: US.id,

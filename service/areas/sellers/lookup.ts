@@ -20,7 +20,7 @@ const REASONS = {
 };
 
 function sellerIdOf(entry: string): string | null {
-  const id = (/\/shops\/(\w+)/i.exec(entry)?.[1] ?? sellerIdFromInput(entry.toLowerCase())).toUpperCase();
+  const id = sellerIdFromInput(entry.toLowerCase()).toUpperCase();
   return SELLER_ID.test(id) ? id : null;
 }
 

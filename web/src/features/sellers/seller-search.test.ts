@@ -12,6 +12,7 @@ test.each([
   [[], "empty"],
   [["012345678X", "b0abcdefgh"], "asins"],
   [["A1B2C3D4E5", "https://www.amazon.co.uk/sp?ie=UTF8", "amazon.de/shops/acme"], "sellers"],
+  [["https://www.amazon.com/s?k=mug&rh=p_6:A1B2C3D4E5"], "sellers"],
   [["A1B2C3D4E5", "B0ABCDEFGH"], "name"],
   [["A12345678"], "name"],
   [["https://www.amazon.com/dp/B0ABCDEFGH"], "name"],
@@ -23,6 +24,8 @@ test.each([
 test.each([
   ["https://www.amazon.com/s?i=all&me=a1b2c3d4e5f6&page=2", "A1B2C3D4E5F6"],
   ["https://www.amazon.com/dp/B0ABCDEFGH?smid=A1B2C3D4E5F6", "A1B2C3D4E5F6"],
+  ["https://www.amazon.com/s?rh=n%3A172282%2Cp_6%3AA1B2C3D4E5F6&dc", "A1B2C3D4E5F6"],
+  ["amazon.de/shops/a1b2c3d4e5f6?ref=x", "A1B2C3D4E5F6"],
   ["https://www.amazon.com/s?name=acme", "https://www.amazon.com/s?name=acme"],
   [" a12345678901 ", "A12345678901"],
   [" Acme Tools ", "Acme Tools"],

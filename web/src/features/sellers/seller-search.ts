@@ -11,6 +11,8 @@ const SELLER_ID = /^A[A-Z\d]{9,20}$/i;
 const STOREFRONT_LINK = /\bamazon\.[a-z].*(seller=|\/sp\?|\/shops\/)/i;
 const SELLER_PARAMETER = /[?&](?:seller|me|merchant|smid)=([A-Za-z\d]+)/;
 const LINK_TO_SELLER = /\bamazon\.[a-z.]+\/.*[?&](seller|me|merchant|smid)=/i;
+/** A shop's short address, and a search that was narrowed to one seller. */
+const SELLER_ELSEWHERE = /\bamazon\.[a-z.]+\/(?:shops\/|.*p_6(?::|%3A))(A[A-Z\d]{9,20})\b/i;
 
 export const splitEntries = (text: string) => piecesOf(text, /[\s,]+/);
 
@@ -25,7 +27,8 @@ export function parseWholeNumber(text: string): number | null {
 
 export const asinOrNothing = (text: string) => /^[A-Z\d]{10}$/.exec(text.trim().toUpperCase())?.[0];
 
-export const isSellerIdOrLink = (entry: string) => SELLER_ID.test(entry.trim()) || LINK_TO_SELLER.test(entry);
+export const isSellerIdOrLink = (entry: string) =>
+  SELLER_ID.test(entry.trim()) || LINK_TO_SELLER.test(entry) || SELLER_ELSEWHERE.test(entry);
 
 export function classifySellerInput(entries: readonly string[]): SellerInputKind {
   if (entries.length === 0) return "empty";
@@ -38,7 +41,8 @@ export function classifySellerInput(entries: readonly string[]): SellerInputKind
 /** The seller that a link or id names; any other entry comes back trimmed. */
 export function sellerIdFromInput(text: string): string {
   const entry = text.trim();
-  const id = SELLER_PARAMETER.exec(entry)?.[1] ?? SELLER_ID.exec(entry)?.[0];
+  const id =
+    (SELLER_PARAMETER.exec(entry) ?? SELLER_ELSEWHERE.exec(entry))?.[1] ?? SELLER_ID.exec(entry)?.[0];
   return id?.toUpperCase() ?? entry;
 }
 

@@ -26,6 +26,7 @@ export function NotificationList({ feed, show }: { feed: NotificationFeed; show:
   const expand = (key: string) =>
     setExpanded((open) => (open.includes(key) ? open.filter((it) => it !== key) : [...open, key]));
   const { listProps, rowProps } = useFeedKeyboard(rows.map(itemKey), {
+    isClearing: show === "unread",
     onToggleRead: (index) => toggleRead(rows[index]!),
     onExpand: (index) => expand(itemKey(rows[index]!)),
     onOpen(index) {

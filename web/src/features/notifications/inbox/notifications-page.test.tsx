@@ -6,17 +6,17 @@ import { openPage } from "#testing/open-page.tsx";
 const rows = () => [...document.querySelectorAll<HTMLElement>("[data-feed-row]")];
 const button = (name: string) => screen.getByText(name, { selector: "button" });
 
-test("among the unread, e alone clears one after the other, and the focus goes along", async () => {
+test("among the unread, e alone clears one after the other, without waiting for answers", async () => {
   const page = await openPage("/notifications");
   await page.user.click(button("Unread"));
   await page.settled();
   const before = rows();
   await page.user.keyboard("jj");
-  for (const next of before.slice(2, 5)) {
-    await page.user.keyboard("e");
-    await page.settled();
-    expect(document.activeElement?.textContent).toBe(next.textContent);
-  }
+  const answers = page.hold("POST */notifications/*");
+  await page.user.keyboard("eee");
+  await answers.release();
+  await page.settled();
+  expect(document.activeElement).toBe(before[4]);
   expect(before.filter((row) => !row.isConnected)).toEqual(before.slice(1, 4));
 });
 

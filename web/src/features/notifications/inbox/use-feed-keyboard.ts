@@ -1,7 +1,10 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
 import { isFreeKey, usePageKeys } from "#ui/keyboard/page-keys.ts";
 
-type Actions = Record<"onToggleRead" | "onOpen" | "onExpand", (index: number) => void>;
+type Options = Record<"onToggleRead" | "onOpen" | "onExpand", (index: number) => void> & {
+  /** A row that is marked leaves the list, so the next key is for the row after it, however slow the service. */
+  isClearing: boolean;
+};
 
 interface Place {
   /** The rows as they were when the place was taken. */
@@ -16,7 +19,10 @@ function follow({ keys: before, index }: Place, keys: readonly string[]): number
 }
 
 /** One tab stop for all rows, and the keys that work through them. */
-export function useFeedKeyboard(keys: readonly string[], { onToggleRead, onOpen, onExpand }: Actions) {
+export function useFeedKeyboard(
+  keys: readonly string[],
+  { onToggleRead, onOpen, onExpand, isClearing }: Options,
+) {
   const list = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<Place>({ keys: [], index: 0 });
   const active = follow(place, keys);
@@ -46,7 +52,10 @@ export function useFeedKeyboard(keys: readonly string[], { onToggleRead, onOpen,
     const actions: Partial<Record<string, () => void>> = {
       j: next,
       k: previous,
-      e: () => onToggleRead(active),
+      e() {
+        onToggleRead(active);
+        if (isClearing) next();
+      },
       x: () => onExpand(active),
       ...(target.matches("[data-feed-row]") && {
         ArrowDown: next,
