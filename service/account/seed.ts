@@ -8,7 +8,7 @@ import type { Books } from "./books.ts";
 import { FIRST_DAY, parseDay } from "./days.ts";
 import { type Habit, SUPPLIERS } from "./habits.ts";
 import { levelOf } from "./levels.ts";
-import type { ListedSku, Story } from "./sku.ts";
+import type { ListedSku, Sku, Story } from "./sku.ts";
 
 const CANADA: Marketplace = { id: "A2EUQ1WTGCTBG2", name: "Amazon.ca", country: "CA", currency: "CAD" };
 const FRANCE: Marketplace = { id: "A13V1IB3VIYZZH", name: "Amazon.fr", country: "FR", currency: "EUR" };
@@ -21,6 +21,9 @@ function skuCount({ sample, world }: Workspace): number {
 const EVER = 1_000_000;
 /** The last SKUs were listed by then. */
 const SETTLED = parseDay("2025-06-01");
+
+/** Listed by the simulated seller. An area's seed is drawn when first asked for, and leaves people's offers alone. */
+export const isSeeded = ({ offer }: Sku) => offer !== null && offer.listed <= SETTLED;
 
 /** The first SKUs. With more of them without a buy cost, no day would have a known profit. */
 const FIRST_STORIES: Story[] = ["no-cost", "no-cost", "used-up", "losing", "removed", "abroad", "dormant"];

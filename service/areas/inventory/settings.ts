@@ -5,6 +5,7 @@ import { PLAN_SETTING_FIELDS } from "#features/inventory/plan-settings.ts";
 import { accountOf } from "#service/account/account.ts";
 import { SUPPLIERS } from "#service/account/habits.ts";
 import { money } from "#service/account/money.ts";
+import { isSeeded } from "#service/account/seed.ts";
 import type { Sku } from "#service/account/sku.ts";
 import { decimal } from "#service/kernel/fields.ts";
 import { random } from "#service/kernel/random.ts";
@@ -75,7 +76,7 @@ export const planOf = stateOf(
 export const skuSettingsOf = stateOf(
   "inventory.sku-settings",
   (workspace: Workspace) =>
-    new Map(workspace.sample ? accountOf(workspace).skus.flatMap((sku) => seeded(sku)) : []),
+    new Map(workspace.sample ? accountOf(workspace).skus.filter(isSeeded).flatMap(seeded) : []),
 );
 
 /** What is left out stays, null clears. */

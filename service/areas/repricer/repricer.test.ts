@@ -155,3 +155,16 @@ test("the default strategy stays; the listings of another are left without one",
   await ask(`DELETE /repricer/strategies/${other!.id}`);
   expect(await without()).toBe(before + other!.listings);
 });
+
+test("offers made before the repricer is first opened aren't in it by themselves", async () => {
+  for (const sku of ["MINE-1", "MINE-2", "MINE-3"])
+    accountOf(workspace()).list({
+      sku,
+      asin: "B0SB000001",
+      channel: "FBA",
+      condition: "new_new",
+      price: 2000,
+      min: 1500,
+    });
+  expect((await table("q=MINE-")).items).toEqual([]);
+});

@@ -2,6 +2,7 @@ import type { CostOverrides, LimitRule } from "#core/api/records/repricer.ts";
 import type { RepricerChannel } from "#core/api/records/repricer-strategies.ts";
 import { accountOf } from "#service/account/account.ts";
 import type { Cents } from "#service/account/money.ts";
+import { isSeeded } from "#service/account/seed.ts";
 import { isListed, type ListedSku, type Prices } from "#service/account/sku.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import { type Random, random, uuidOf } from "#service/kernel/random.ts";
@@ -112,6 +113,7 @@ export const allSettings = stateOf("repricer.settings", (workspace: Workspace) =
   const all = [
     ...accountOf(workspace)
       .skus.filter(isListed)
+      .filter(isSeeded)
       .filter(({ story }) => story !== "no-cost" && story !== "used-up" && dice.chance(0.9))
       .map((sku) => seeded(workspace, sku, dice, since)),
     ...[...walmartItems(workspace).keys()].map((sku) => ({

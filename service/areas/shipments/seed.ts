@@ -1,6 +1,7 @@
 /** The plans that people are working on when a workspace is first opened. */
 import type { WireBox } from "#core/api/records/shipments.ts";
 import { accountOf } from "#service/account/account.ts";
+import { isSeeded } from "#service/account/seed.ts";
 import type { Sku } from "#service/account/sku.ts";
 import { HOUR, iso } from "#service/kernel/clock.ts";
 import { random } from "#service/kernel/random.ts";
@@ -71,7 +72,9 @@ const SEEDS = [
 const LARGE_SEED = { name: "Quarterly pallet", stage: "draft", products: 30, packed: 30, hoursAgo: 26 };
 
 export function seedPlans(workspace: Workspace): Plan[] {
-  const skus = accountOf(workspace).skus.filter((sku) => isShippable(sku) && unitsACarton(sku) >= 12);
+  const skus = accountOf(workspace).skus.filter(
+    (sku) => isSeeded(sku) && isShippable(sku) && unitsACarton(sku) >= 12,
+  );
   if (!workspace.sample || skus.length === 0) return [];
   const dice = random(`${workspace.id} shipments`);
   const defaults = seededDefaults(workspace);

@@ -165,7 +165,7 @@ export const LISTING_COLUMNS = REPRICER_COLUMNS.map(
       priority: GIVING_WAY.includes(key) ? "medium" : undefined,
       hideable: key !== "product",
       ...(key === "product"
-        ? { width: 352, minWidth: 220, maxWidth: 352 }
+        ? { width: 352, minWidth: 188, maxWidth: 352 }
         : { className, headerClassName: className }),
     };
   },
