@@ -1,5 +1,6 @@
 import type { IpRiskAssessment, IpRiskQuery, IpRiskSummary } from "#core/api/records/ip-risk.ts";
 import { IP_RISK_CATEGORIES, IP_RISK_INDEX_LABEL, ipRiskWindowLabel } from "#features/ip-risk/vocabulary.ts";
+import { sellerIdOf } from "#service/account/offers.ts";
 import { iso } from "#service/kernel/clock.ts";
 import { hash } from "#service/kernel/random.ts";
 import { US } from "#service/kernel/samples.ts";
@@ -56,7 +57,7 @@ export function assessmentOf(
   const indicators = indicatorsOf(evidence);
   const points = sum(indicators.map((indicator) => indicator.points));
   const range = category !== "insufficient_data" && INDEX_RANGES[category];
-  const participation = participationOf(history, drops);
+  const participation = participationOf(history, drops, sellerIdOf(workspace));
   const sellers = enrich ? participation.sellers : [];
   const match = participation.sellers.find(({ affiliation }) => affiliation === "possible");
   // Some products are still read by the engine from before the findings.

@@ -15,7 +15,11 @@ export const sellerName = (seller: Seller) => (seller === AMAZON ? "Amazon" : (s
 
 const letters = (name: string) => name.toLowerCase().replace(/[^a-z\d]/g, "");
 
-export function participationOf({ world, product, readings }: History, drops: readonly Drop[]) {
+export function participationOf(
+  { world, product, readings }: History,
+  drops: readonly Drop[],
+  ownId: string,
+) {
   const offers = readings.map(({ at }) => world.offers(product, at));
   const holders = offers.map(([first]) => first?.seller.id);
   const seen = new Map<string, { offer: Offer; places: Set<number> }>();
@@ -30,7 +34,7 @@ export function participationOf({ world, product, readings }: History, drops: re
     .map(({ after }) => readings.indexOf(after));
 
   function affiliationOf(seller: Seller, places: Set<number>): IpRiskSeller["affiliation"] {
-    if (seller === AMAZON) return "none";
+    if (seller === AMAZON || seller.id === ownId) return "none";
     const firstWord = letters(seller.name?.split(" ")[0] ?? "");
     if (firstWord.length > 3 && letters(product.brand).startsWith(firstWord)) return "possible";
     return clearings.length > 0 && clearings.every((place) => places.has(place)) ? "unverified" : "none";

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { ProductAnalysis, ProductHistory, ProductNote } from "#core/api/records/research.ts";
 import type { SourcingSettings } from "#core/api/records/sourcing.ts";
+import { isOnComplaintsList } from "#service/areas/ip-risk/complaints.ts";
 import { testService } from "#service/testing.ts";
 import { primePrice } from "#service/world/market.ts";
 import { EXAMPLE } from "#service/world/products.ts";
@@ -51,6 +52,15 @@ test.each(["1", "9"])(
     expect(["0.00", "0.01"]).toContain(there.profit.net_profit);
   },
 );
+
+test("a brand with reported complaints is among the risk flags, which comparisons and leads go by", async () => {
+  const { risk_flags } = await analyse(
+    workspace().world.products.find((it) => isOnComplaintsList(it) && !quirkOf(it))!.asin,
+  );
+  expect(risk_flags).toContainEqual(
+    expect.objectContaining({ code: "ip_risk_reported", severity: "critical" }),
+  );
+});
 
 test("the fees beside the verdict are those of the breakdown", async () => {
   await change({ storage_months: "6", inbound_placement: "minimal" });

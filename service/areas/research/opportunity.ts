@@ -2,6 +2,7 @@
 
 import type { ProductOpportunity, RiskFlag } from "#core/api/records/research.ts";
 import type { LeadEligibility, SourcingSettings } from "#core/api/records/sourcing.ts";
+import { isOnComplaintsList } from "#service/areas/ip-risk/complaints.ts";
 import { DAY } from "#service/kernel/clock.ts";
 import type { Product, World } from "#service/world/world.ts";
 import { clamp, sumOf } from "#ui/arithmetic.ts";
@@ -93,6 +94,12 @@ export function riskFlagsOf(world: World, judged: Judged): RiskFlag[] {
     brands.some((brand) => brand.toLowerCase() === product.brand.toLowerCase());
   const rules: [boolean, RiskFlag["severity"], string, string][] = [
     [names(criteria.ip_risk_brands), "critical", "ip_risk_brand", "The brand is on your list of IP risks."],
+    [
+      isOnComplaintsList(product),
+      "critical",
+      "ip_risk_reported",
+      "Sellers have reported complaints by the brand.",
+    ],
     [names(criteria.excluded_brands), "warning", "brand", "Excluded in your settings."],
     [roi !== null && roi < 0, "critical", "negative_profit", "It loses money at this cost and price."],
     [product.hazmat, "warning", "hazmat", "Amazon may treat it as dangerous goods."],
