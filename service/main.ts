@@ -10,6 +10,7 @@ const { values, positionals } = parseArgs({
     seed: { type: "string" },
     clock: { type: "string" },
     state: { type: "string" },
+    watched: { type: "boolean" },
   },
 });
 const port = Number(positionals[0] ?? process.env.ZQ_SERVICE_PORT ?? 8000);
@@ -31,4 +32,6 @@ const end = () => close().then(() => process.exit());
 // "disconnect": whoever started it has ended. That may have happened already.
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"]) process.on(signal, end);
 process.send?.("listening", (failure: Error | null) => failure && end());
+// A watcher stands between and doesn't pass that on, but it shares its input.
+if (values.watched) process.stdin.on("end", () => process.kill(process.ppid)).resume();
 const warming = warmUp(control);

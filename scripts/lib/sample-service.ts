@@ -26,9 +26,9 @@ const isServiceUp = () =>
 export async function ensureService({ isWatched = false } = {}): Promise<{ listening?: Promise<void> }> {
   if (await isServiceUp()) return {};
   const main = [join(root, "service/main.ts"), String(SERVICE.port), "--state", STATE_FILE];
-  const watch = isWatched ? ["--watch", "--watch-preserve-output"] : [];
-  const service = spawn(process.execPath, [...watch, ...main], {
-    stdio: ["ignore", "inherit", "inherit", "ipc"],
+  const command = isWatched ? ["--watch", "--watch-preserve-output", ...main, "--watched"] : main;
+  const service = spawn(process.execPath, command, {
+    stdio: ["pipe", "inherit", "inherit", "ipc"],
     // Out of reach of Ctrl+C: the closing window still has its last saves to send, or stays.
     detached: process.platform !== "win32",
   });

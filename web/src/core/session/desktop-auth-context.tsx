@@ -11,7 +11,14 @@ import type { AuthConfig, MeRecord } from "../api/records/account.ts";
 import { safeRedirect } from "../api/safe-redirect.ts";
 import { DEMO_ACCOUNT } from "./demo-account.ts";
 import { mayLeave, sendLastWrites } from "./leaving.ts";
-import { acceptHostState, chooseWorkspace, sessionStore } from "./session-store.ts";
+import {
+  acceptHostState,
+  chooseWorkspace,
+  keepToWorkspace,
+  rememberSession,
+  sessionStore,
+  workspaceInUse,
+} from "./session-store.ts";
 
 export { desktopBridge } from "../api/desktop-bridge.ts";
 
@@ -85,14 +92,16 @@ function useFreshCache(cache: QueryClient): void {
 }
 
 async function loadMe(): Promise<MeRecord> {
-  const { workspaceId } = sessionStore.get();
+  const workspaceId = workspaceInUse();
+  const isCurrent = rememberSession();
   try {
-    return await account.me();
+    const me = await account.me();
+    if (isCurrent()) keepToWorkspace(me.organization_id);
+    return me;
   } catch (error) {
     // Removed from the workspace, or it was another person's choice: the record loads again without it.
     const refused = isApiError(error) && (error.status === 403 || error.status === 404);
-    if (refused && workspaceId && workspaceId === sessionStore.get().workspaceId)
-      chooseWorkspace(null, { refused });
+    if (refused && workspaceId && workspaceId === workspaceInUse()) chooseWorkspace(null, { refused });
     throw error;
   }
 }

@@ -3,7 +3,6 @@ import { expect, test, vi } from "vitest";
 import type { AuthConfig } from "#core/api/records/account.ts";
 import type { NavigateMessage, SignInResult } from "#shared/ipc.ts";
 import { openPage } from "#testing/open-page.tsx";
-import { qk } from "../api/endpoints.ts";
 import { followHostNavigation } from "../boot/host-navigation.ts";
 import { acceptHostState, chooseWorkspace, sessionStore } from "./session-store.ts";
 
@@ -61,7 +60,7 @@ test.each(["chosen", "given"])(
     const page = await openPage("/assistant", { before: () => how === "given" && chooseWorkspace(null) });
     const { user_id, organization_id, organization_name } = await page.ask<Record<string, string>>("/me");
     page.control.service.workspaces.get(organization_id!)!.members.delete(user_id!);
-    await act(() => page.cache.invalidateQueries({ queryKey: qk.me }));
+    await page.user.click(screen.getByRole("link", { name: "Leads" }));
     await screen.findByText(`You no longer have access to ${organization_name}.`);
     expect(page.toasts()).toEqual([expect.stringMatching(/^You're now in \w/)]);
   },

@@ -12,6 +12,8 @@ interface SessionSnapshot {
   /** The last accepted state of the host's session; null until one arrived. */
   host: AuthState | null;
   workspaceId: string | null;
+  /** The one that the service gave somebody who has chosen none. */
+  givenWorkspaceId?: string;
   /** Rises whenever the session or the workspace changes. */
   generation: number;
 }
@@ -22,9 +24,19 @@ export const sessionStore = createStore<SessionSnapshot>({
   generation: 0,
 });
 
+export function workspaceInUse(): string | null {
+  const { workspaceId, givenWorkspaceId = null } = sessionStore.get();
+  return workspaceId ?? givenWorkspaceId;
+}
+
+/** Requests name it from now on. Else the service would move somebody who is removed on to the next one, unseen. */
+export function keepToWorkspace(givenWorkspaceId: string): void {
+  if (!workspaceInUse()) sessionStore.set({ ...sessionStore.get(), givenWorkspaceId });
+}
+
 setAuthProvider({
   getToken: () => null,
-  getOrganizationId: () => sessionStore.get().workspaceId,
+  getOrganizationId: workspaceInUse,
   getGeneration: () => sessionStore.get().generation,
 });
 
@@ -40,7 +52,9 @@ export function acceptHostState(host: AuthState): boolean {
   const { host: last, workspaceId, generation } = sessionStore.get();
   if (last && host.generation < last.generation) return false;
   const changed = host.generation !== last?.generation;
-  sessionStore.set({ host, workspaceId, generation: generation + (changed ? 1 : 0) });
+  sessionStore.set(
+    changed ? { host, workspaceId, generation: generation + 1 } : { ...sessionStore.get(), host },
+  );
   return true;
 }
 
