@@ -180,7 +180,11 @@ export const costImportRoutes = [
         errors,
         status: rows.some(applies) ? "ready" : "failed",
         columns: file.columns,
-        sample: rows.slice(0, 10).map(({ line, cells }) => ({ ...cells, line })),
+        // The page calls a sampled row "OK" unless its min is above its max.
+        sample: rows
+          .filter((row) => applies(row) || row.problem?.code === "min_above_max")
+          .slice(0, 10)
+          .map(({ line, cells }) => ({ ...cells, line })),
       };
     },
   ),

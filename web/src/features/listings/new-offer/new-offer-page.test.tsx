@@ -1,4 +1,4 @@
-import { act, fireEvent } from "@testing-library/react";
+import { act, fireEvent, waitFor } from "@testing-library/react";
 import { expect, test } from "vitest";
 import type { ListingList, SubmissionList } from "#core/api/records/listings.ts";
 import { type Opening, type OpenPage, openPage } from "#testing/open-page.tsx";
@@ -103,6 +103,15 @@ test("a submit whose answer is lost is looked for before anything is sent again"
 
   page.main.getByText(/^Amazon accepted /);
   expect(page.sent("POST /listings/offers")).toHaveLength(1);
+});
+
+test("once a lost submit is found, no toast asks for another try", async () => {
+  const page = await openOffer();
+  page.control.fault({ path: "/listings/offers", status: 502, afterwards: true });
+  await press(page, "Submit to Amazon");
+  expect(page.toasts().join()).toMatch(/Try again/);
+  await press(page, "Check outcome");
+  await waitFor(() => expect(page.toasts().join()).not.toMatch(/Try again/));
 });
 
 test("a draft that a colleague has sent meanwhile isn't sent a second time", async () => {

@@ -1,6 +1,6 @@
 import { useEffect, useReducer, useRef } from "react";
-import { toast } from "sonner";
 import type { ListingSubmission, OfferPayload } from "#core/api/records/listings.ts";
+import { tellOutcome, withdrawFailures } from "#ui/hooks/use-write.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
 import { toastListingError } from "../data/listing-errors.ts";
 import { listingsMutations, useListingsMutation } from "../data/mutations.ts";
@@ -30,7 +30,7 @@ interface OfferStart {
 
 export type OfferFlow = ReturnType<typeof useOfferDraft>;
 
-const say = (message: Message | null) => message && toast[message[0]](message[1]);
+const say = (message: Message | null) => message && tellOutcome("new-offer", ...message);
 
 /** One offer on its way to Amazon: what is typed, and the steps, of which each is one request. */
 export function useOfferDraft({ asin, onAccepted }: OfferStart) {
@@ -99,6 +99,8 @@ export function useOfferDraft({ asin, onAccepted }: OfferStart) {
 
   function found(sub: ListingSubmission): void {
     advance({ type: "checked", sub });
+    // The lost submit's toast says to try again.
+    withdrawFailures([offer.error]);
     say(checkMessage(sub));
   }
 

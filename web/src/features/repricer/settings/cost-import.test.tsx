@@ -11,6 +11,16 @@ test.each([
   expect(readCsvHeader(text)).toEqual(names);
 });
 
+test("a row that won't be imported isn't shown as OK", async () => {
+  const page = await openPage("/settings/repricer");
+  const [first, second] = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items;
+  const file = new File([`sku,cost\n${first!.sku},4.25\n${second!.sku},"8,50"\nNONE,3`], "costs.csv", {
+    type: "text/csv",
+  });
+  await page.user.upload(page.main.getByLabelText(/Drop the export/), file);
+  expect(await page.main.findAllByText("OK")).toHaveLength(1);
+});
+
 test("only the mapping that was previewed last can be imported", async () => {
   const page = await openPage("/settings/repricer");
   const [first, second] = (await page.ask<RepricerDashboard>("GET /repricer/dashboard")).items;
