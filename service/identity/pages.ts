@@ -89,7 +89,7 @@ export function signInPage({ search, signupEnabled, email, problem }: FormPage):
     ([
       role,
       person,
-    ]) => `<button class="person" name="email" value="${person.email}"><i aria-hidden="true">${initials(person.name)}</i>
+    ]) => `<button class="person" name="email" value="${person.email}"><i aria-hidden="true">${initials(person.name || person.email.toUpperCase())}</i>
 <span><b>${person.name}</b><small>${role[0]?.toUpperCase()}${role.slice(1)} · ${person.email}</small></span></button>`,
   );
   const link = signupEnabled

@@ -1,5 +1,6 @@
 /** A workspace's Amazon account: from "setup" over "connecting", while the checks run, to "live". */
 import type { SpapiCheck, SpapiCheckReport } from "#core/api/records/integrations.ts";
+import { syncedOf } from "#service/areas/inventory/sync.ts";
 import { need } from "#service/kernel/access.ts";
 import { HOUR, iso, SECOND } from "#service/kernel/clock.ts";
 import { task } from "#service/kernel/due.ts";
@@ -59,7 +60,9 @@ export const storedCheck = (workspace: Workspace): SpapiCheck => ({ report: conn
 
 function keep(workspace: Workspace, report: SpapiCheckReport): void {
   connection(workspace).report = { ...report, sandbox: workspace.mode === "demo" };
-  if (report.ready && workspace.mode === "connecting") workspace.mode = "live";
+  if (!report.ready || workspace.mode !== "connecting") return;
+  workspace.mode = "live";
+  syncedOf(workspace).at = Date.parse(report.checked_at);
 }
 
 const tryNext = task("integrations.activate", (workspace, step: { run: number; tried: number }, at) => {

@@ -40,6 +40,14 @@ test("a missing role holds it at connecting until a check passes", async () => {
   expect(await standingAfter(0)).toEqual(["live", 7]);
 });
 
+test("an account that was just connected has fresh stock, and has asked no buyer for a review", async () => {
+  await connect();
+  await standingAfter(MINUTE);
+  const { fba_as_of } = await ask<{ fba_as_of: string }>("GET /inventory/overview", undefined, SETUP);
+  expect(control.service.clock.now() - Date.parse(fba_as_of)).toBeLessThan(MINUTE);
+  expect(await ask("GET /reviews/campaigns", undefined, SETUP)).toEqual([]);
+});
+
 test("disconnecting ends the checks under way", async () => {
   await connect();
   await ask(`POST ${AMAZON}/revoke`, undefined, SETUP);

@@ -3,6 +3,7 @@ import { accountOf } from "#service/account/account.ts";
 import { hasAmazon } from "#service/kernel/access.ts";
 import { DAY, MINUTE } from "#service/kernel/clock.ts";
 import { hash, uuidOf } from "#service/kernel/random.ts";
+import { WORKSPACES } from "#service/kernel/samples.ts";
 import { stateOf } from "#service/kernel/state.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 import { rulesOf, SKIP_TEXTS } from "./campaign-rules.ts";
@@ -142,7 +143,9 @@ export function stopForRole(reviews: Reviews, now: number): void {
 function seed(workspace: Workspace): Reviews {
   const reviews: Reviews = { campaigns: [], requests: new Map(), blocks: new Map(), roleRefusal: null };
   const orders = storedOrders(workspace);
-  if (!workspace.sample || orders.length === 0) return reviews;
+  // Whoever connects Amazon has turned no campaign on yet.
+  if (!workspace.sample || WORKSPACES[workspace.sample].mode === "setup" || orders.length === 0)
+    return reviews;
 
   const now = workspace.clock.now();
   const asins = [...new Set(accountOf(workspace).skus.flatMap(({ product }) => product?.asin ?? []))];
