@@ -62,7 +62,7 @@ function keep(workspace: Workspace, report: SpapiCheckReport): void {
   connection(workspace).report = { ...report, sandbox: workspace.mode === "demo" };
   if (!report.ready || workspace.mode !== "connecting") return;
   workspace.mode = "live";
-  syncedOf(workspace).at = Date.parse(report.checked_at);
+  syncedOf(workspace).at = workspace.clock.now();
 }
 
 const tryNext = task("integrations.activate", (workspace, step: { run: number; tried: number }, at) => {
