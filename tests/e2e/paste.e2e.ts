@@ -41,3 +41,10 @@ test("a column of keywords is so many keywords, and can be undone", async () => 
   await field.press("ControlOrMeta+z");
   expect(await field.inputValue()).toBe("");
 });
+
+test("an ASIN keeps its end when it is copied with what a web page has in front of it", async () => {
+  await demo.page.getByRole("link", { name: "Market Analysis" }).first().click();
+  await demo.page.getByRole("tab", { name: "Listing keywords" }).click();
+  const field = await pasteColumn("ASIN", ["\u200e B0SB000001"]);
+  expect(await field.inputValue()).toBe("B0SB000001");
+});

@@ -130,7 +130,7 @@ export async function aboutRecords(member: Context, message: string): Promise<Fi
 
   const lookup = { name: things.toLowerCase().replaceAll(" ", "_"), withheld: false, proposed: false };
   try {
-    const summary = await summarize(member);
+    const summary = await summarize(member, message);
     return {
       answer: summaryText(things, summary),
       facts: [summary, summary.examples.length - MOST_EXAMPLES],

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatAnswer } from "#core/api/records/assistant.ts";
+import type { LeadListPage } from "#core/api/records/sourcing.ts";
 import { testService } from "#service/testing.ts";
 
 const { call, world } = testService();
@@ -52,6 +53,13 @@ test.for([
   const { asin, title } = world().products[0]!;
   const { answer } = await ask(question, [{ role: "user", text: asin }]);
   expect(answer.startsWith(`**${title}**`)).toBe(isAboutIt);
+});
+
+test("alert rules are those of both planes, and leads those of the stage that is asked for", async () => {
+  const rules = await Promise.all(["", "/keepa"].map((at) => call<unknown[]>(`GET ${at}/alerts/rules`)));
+  expect((await ask("My alerts?")).answer).toContain(`**${rules.flatMap(({ body }) => body).length}**`);
+  const { body } = await call<LeadListPage>("GET /leads?status=rejected&sort=-roi_pct");
+  expect((await ask("Which leads were rejected?")).answer).toContain(`Rejected:\n- ${body.items[0]!.title}`);
 });
 
 test("a campaign that nobody authorizes any more isn't counted as on", async () => {

@@ -7,6 +7,7 @@ import type { ShipmentList } from "#core/api/records/shipments.ts";
 import type { LeadListPage } from "#core/api/records/sourcing.ts";
 import { listingsOf } from "#service/areas/repricer/listings.ts";
 import { limitsOf } from "#service/areas/repricer/pricing/limits.ts";
+import { stagesIn } from "#service/areas/sourcing/leads/described.ts";
 import { demand } from "#service/kernel/access.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { tally } from "#service/kernel/statistics.ts";
@@ -27,7 +28,7 @@ interface Topic {
   words: RegExp;
   link: { href: string; label: string };
   /** Without one, the answer only names the page. */
-  summarize?: (member: Context) => Promise<Summary>;
+  summarize?: (member: Context, question: string) => Promise<Summary>;
 }
 
 export const MOST_EXAMPLES = 5;
@@ -44,30 +45,37 @@ function stateOf({ status, enabled, active, authorized }: Named): string | [] {
   return status ? inWords(status) : isOn === undefined ? [] : isOn ? "on" : "off";
 }
 
-/** Of a list that comes whole. */
-const named = (path: string) => async (member: Context) => {
-  const answer = await read<Named[] | { items: Named[] }>(member, path);
-  const all = Array.isArray(answer) ? answer : answer.items;
-  return {
-    total: all.length,
-    counts: tally(all.flatMap(stateOf)),
-    examples: all.map((it) => [it.name, stateOf(it)].flat().join(": ")),
+/** Of lists that come whole. */
+const named =
+  (...paths: string[]) =>
+  async (member: Context) => {
+    const answers = await Promise.all(paths.map((path) => read<Named[] | { items: Named[] }>(member, path)));
+    const all = answers.flatMap((answer) => (Array.isArray(answer) ? answer : answer.items));
+    return {
+      total: all.length,
+      counts: tally(all.flatMap(stateOf)),
+      examples: all.map((it) => [it.name, stateOf(it)].flat().join(": ")),
+    };
   };
-};
 
-async function leads(member: Context): Promise<Summary> {
-  const best = `/leads?sort=-roi_pct&limit=${MOST_EXAMPLES}`;
-  const amazon = await read<LeadListPage>(member, best);
-  const { total, stage_counts, items } = amazon.total
-    ? amazon
-    : await read<LeadListPage>(member, `/keepa${best}`);
+const alertRules = (member: Context) =>
+  named("/alerts/rules", ...(member.workspace.hasKeepa ? ["/keepa/alerts/rules"] : []))(member);
+
+async function leads(member: Context, question: string): Promise<Summary> {
+  const plane = (await read<LeadListPage>(member, "/leads?limit=1")).total ? "" : "/keepa";
+  const { total, stage_counts } = await read<LeadListPage>(member, `${plane}/leads?limit=1`);
+  const [asked] = stagesIn(question);
+  const { items } = await read<LeadListPage>(
+    member,
+    `${plane}/leads?sort=-roi_pct&limit=${MOST_EXAMPLES}${asked ? `&status=${asked}` : ""}`,
+  );
   return {
     total,
     counts: LEAD_STATUSES.map((stage) => [
       LEAD_STATUS_LABELS[stage].replace(/^./, (first) => first.toLowerCase()),
       Number(stage_counts?.[stage] ?? 0),
     ]),
-    heading: "The best ROI",
+    heading: asked ? `The best ROI in ${LEAD_STATUS_LABELS[asked]}` : "The best ROI",
     examples: items.flatMap(({ title, asin, roi_pct }) =>
       roi_pct === null ? [] : `${title ?? asin}: **${formatPercent(roi_pct)}**`,
     ),
@@ -166,7 +174,7 @@ export const TOPICS = [
   topic("shipments", /\bshipments?\b/i, "/shipments", "Shipments", shipments),
   topic("review campaigns", /\breview/i, "/reviews", "Review requests", named("/reviews/campaigns")),
   topic("SKUs", /\b(costs?|skus?)\b/i, "/inventory", "Inventory", costs),
-  topic("alert rules", /\b(alerts?|rules?)\b/i, "/alerts", "Alert rules", named("/alerts/rules")),
+  topic("alert rules", /\b(alerts?|rules?)\b/i, "/alerts", "Alert rules", alertRules),
   topic("connections", /\bconnect/i, "/integrations", "Integrations", named("/integrations")),
   topic("repriced listings", /\brepric/i, "/repricer", "Repricer", repriced),
   topic("listing submissions", /\bsubmissions?\b/i, "/listings", "Listings", submissions),

@@ -14,6 +14,11 @@ function fullTag(named: string, tags: readonly string[]): string {
   return (begun.length === 1 && begun[0]) || named;
 }
 
+const wordsFor = (stage: (typeof LEAD_STATUSES)[number]) =>
+  new RegExp(`\\b${LEAD_STATUS_LABELS[stage].replace("Needs", "need(?:s|ing)?")}\\b`, "i");
+
+export const stagesIn = (text: string) => LEAD_STATUSES.filter((stage) => wordsFor(stage).test(text));
+
 /** `tags` are the names in use, which may have several words. */
 export function describedFilters(text: string, tags: readonly string[]): NlSearchResult {
   let rest = text;
@@ -45,9 +50,7 @@ export function describedFilters(text: string, tags: readonly string[]): NlSearc
     : take(/\b(unknown|unconfirmed)( eligibility)?\b/i)
       ? "unknown"
       : take(/\b(eligible|ungated)\b/i) && "eligible";
-  const status = LEAD_STATUSES.filter((stage) =>
-    take(new RegExp(`\\b${LEAD_STATUS_LABELS[stage].replace("Needs", "need(?:s|ing)?")}\\b`, "i")),
-  );
+  const status = LEAD_STATUSES.filter((stage) => take(wordsFor(stage)));
   const q = (rest.match(/[\p{L}\p{N}][\p{L}\p{N}'&-]*/gu) ?? [])
     .filter((word) => !FILLERS.has(word.toLowerCase()))
     .join(" ");

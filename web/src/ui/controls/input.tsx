@@ -1,4 +1,4 @@
-import type { ComponentProps } from "react";
+import type { ClipboardEvent, ComponentProps } from "react";
 import { mergeClasses } from "../merge-classes.ts";
 import { useDisabled } from "./use-disabled.ts";
 
@@ -11,9 +11,19 @@ export const FIELD_CLASS = [
   "aria-invalid:inset-ring-negative aura:aria-invalid:ring-3 aura:aria-invalid:ring-negative/20",
 ].join(" ");
 
+/** What is copied from a web page comes with blanks and unseen marks, and a limit would cut its end instead. */
+function pasteWithinLimit(event: ClipboardEvent<HTMLInputElement>): void {
+  const { maxLength } = event.currentTarget;
+  const text = event.clipboardData.getData("text/plain");
+  const bare = text.replace(/^[\s\p{Cf}]+/u, "");
+  if (maxLength < 0 || text.length <= maxLength || bare === text) return;
+  if (document.execCommand("insertText", false, bare)) event.preventDefault();
+}
+
 export const Input = ({ className, ...attributes }: ComponentProps<"input">) => (
   <input
     data-slot="input"
+    onPaste={pasteWithinLimit}
     className={mergeClasses(
       FIELD_CLASS,
       "h-field px-3 file:mr-3 file:h-full file:border-0 file:border-line file:border-r file:bg-transparent file:pr-3 file:font-medium file:text-ink file:text-inherit",
