@@ -53,7 +53,7 @@ export const ObservedGroupTable = ({ title, nodes, onOpen, brandLinks = false }:
                 <button
                   type="button"
                   data-by-key
-                  className="rounded-tag text-left font-medium text-ink"
+                  className="max-w-80 truncate rounded-tag text-left font-medium text-ink"
                   onClick={() => onOpen(row.name)}
                 >
                   {row.name}

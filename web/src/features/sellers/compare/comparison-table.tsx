@@ -92,7 +92,7 @@ function SellerHead({ seller: { seller_id, keepa }, others }: { seller: Compared
   return (
     <TableHead className={PLAIN_HEAD}>
       <div className="flex items-center gap-1.5 whitespace-normal">
-        <NameLink href={sellerLink(seller_id)} className="font-semibold text-copy">
+        <NameLink href={sellerLink(seller_id)} className="block w-fit max-w-64 font-semibold text-copy">
           {name}
         </NameLink>
         {others.length >= 2 && (

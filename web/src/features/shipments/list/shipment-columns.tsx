@@ -28,7 +28,8 @@ export const shipmentListColumns: DataTableColumn<ShipmentSummary>[] = [
         <Link
           href={planHref(plan.id)}
           data-by-key=""
-          className="wrap-anywhere font-medium text-ink hover:underline"
+          title={plan.name}
+ className="truncate font-medium text-ink hover:underline"
         >
           {plan.name}
         </Link>
