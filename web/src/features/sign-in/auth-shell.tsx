@@ -24,7 +24,7 @@ export function AuthShell({ title, description, children }: AuthShellProps) {
           <Logo title={null} />
           <Wordmark />
         </header>
-        <main className="m-auto w-full max-w-[23rem] py-12">
+        <main className="m-auto w-full max-w-[23rem] py-4">
           <h1 className="font-semibold text-display leading-tight tracking-[-0.02em]">{title}</h1>
           {description && <p className="mt-2 text-pretty text-body text-ink-2">{description}</p>}
           <div className="mt-8">{children}</div>

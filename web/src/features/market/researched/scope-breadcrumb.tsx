@@ -4,7 +4,8 @@ import { SaveToFolderButton } from "#features/sourcing/save-to-folder.tsx";
 import { Button } from "#ui/controls/button.tsx";
 import { categoryItem, type Scope } from "./scope.ts";
 
-const CRUMB = "wrap-anywhere rounded-tag text-left text-ink-2 hover:text-ink aria-[current]:font-medium aria-[current]:text-ink";
+const CRUMB =
+  "wrap-anywhere rounded-tag text-left text-ink-2 hover:text-ink aria-[current]:font-medium aria-[current]:text-ink";
 const CHEVRON = <ChevronRight aria-hidden="true" className="size-4 text-ink-3" />;
 
 interface ScopeBreadcrumbProps {

@@ -19,7 +19,9 @@ export const OBSERVED_COLUMNS: DataTableColumn<ObservedSellerRow>[] = [
     sticky: "start",
     cell: (row) => (
       <>
-        <NameLink href={sellerLink(row.seller_id)} className="block w-fit max-w-52 truncate">{observedName(row)}</NameLink>
+        <NameLink href={sellerLink(row.seller_id)} className="block w-fit max-w-52 truncate">
+          {observedName(row)}
+        </NameLink>
         <SecondLine>
           {row.display_name && row.seller_id} {row.is_amazon && <Badge variant="amazon">Amazon retail</Badge>}
           {row.tracked && <Badge>Tracked</Badge>}

@@ -29,7 +29,7 @@ export const shipmentListColumns: DataTableColumn<ShipmentSummary>[] = [
           href={planHref(plan.id)}
           data-by-key=""
           title={plan.name}
- className="truncate font-medium text-ink hover:underline"
+          className="truncate font-medium text-ink hover:underline"
         >
           {plan.name}
         </Link>
