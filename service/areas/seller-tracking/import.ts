@@ -39,12 +39,18 @@ function entriesOf(rows: readonly TableRow[]): Entry[] {
   });
 }
 
+const isSeller = (word: string) => /[\d/]/.test(word) && readSellerInput(word) !== null;
+
 /** On a line, commas and blanks part sellers; what follows a seller behind a comma or a tab, and is none, describes it. */
-function pastedRows(text: string): TableRow[] {
-  const isSeller = (word: string) => /[\d/]/.test(word) && readSellerInput(word) !== null;
-  return text.split(/\r\n?|\n/).flatMap((written, index) => {
+async function pastedRows(text: string): Promise<TableRow[]> {
+  const lines = text.trim().split(/\r\n?|\n/);
+  const first = lines[0]!.split(/[\t,;]/).map((cell) => cell.trim());
+  const hasHeader = first.some((cell) => COLUMNS[0]!.test(cell)) && !first.some(isSeller);
+  if (hasHeader && first.length > 1) return readRows(new Blob([text]));
+
+  return lines.flatMap((written, index) => {
     const cells = written.split(written.includes("\t") ? "\t" : ",").map((cell) => cell.trim());
-    if (index === 0 && cells.length > 1 && COLUMNS[0]!.test(cells[0]!)) return { line: 1, cells };
+    if (hasHeader && index === 0) return [];
     const rows: TableRow[] = [];
     for (const cell of cells) {
       const words = cell.match(/[^\s,]+/g) ?? [];
@@ -146,8 +152,8 @@ const importSellers = job(
 const PREVIEW = { right: "work", audit: false } as const;
 
 export const importRoutes = [
-  post("/keepa/competitors/import/preview", PREVIEW, ({ workspace, body }) => {
-    const entries = entriesOf(pastedRows(body(z.object({ text: z.string() })).text));
+  post("/keepa/competitors/import/preview", PREVIEW, async ({ workspace, body }) => {
+    const entries = entriesOf(await pastedRows(body(z.object({ text: z.string() })).text));
     // Several may stand on one line, and each needs a number of its own.
     return preview(
       workspace,

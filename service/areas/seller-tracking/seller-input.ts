@@ -3,6 +3,8 @@ import { refuse } from "#service/kernel/refusal.ts";
 import { US } from "#service/kernel/samples.ts";
 
 const SELLER_ID = /^A[A-Z\d]{9,20}$/i;
+/** "Adventures" has the form of an id, too. */
+const WORD = /^A[a-z]+$/;
 const SELLER_LINK =
   /^(?:https?:\/\/)?(?:[\w-]+\.)*amazon(?:\.[a-z]{2,3}){1,2}\/(?:shops\/|\S*?[?&](seller|merchant|me|smid)=)([^/?&#\s]*)\S*$/i;
 const LINK_KINDS: Record<string, string> = { seller: "profile_url", smid: "offer_url" };
@@ -13,7 +15,7 @@ export const IS_AMAZON = "This is Amazon itself, which has no storefront to trac
 /** The seller that an id or a link names, whether or not there is one. */
 export function readSellerInput(text: string): ParsedSellerInput | null {
   const [link, parameter = "", id = text.trim()] = SELLER_LINK.exec(text.trim()) ?? [];
-  if (!SELLER_ID.test(id)) return null;
+  if (!SELLER_ID.test(id) || WORD.test(id)) return null;
   return {
     input_kind: link ? (LINK_KINDS[parameter.toLowerCase()] ?? "storefront_url") : "seller_id",
     seller_id: id.toUpperCase(),

@@ -180,6 +180,15 @@ it("reads a pasted list, and imports what is ready", async () => {
   });
 });
 
+it.each([
+  ["Seller ID\nA1B2C3D4E5F6G7, Acme", [["ready", "Acme"]]],
+  ["Name\tSeller ID\nAcme Tools\tA1B2C3D4E5F6G7", [["ready", "Acme Tools"]]],
+  ['seller, name\nA1B2C3D4E5F6G7,"Acme, Inc"', [["ready", "Acme, Inc"]]],
+  ["Adventures", [["invalid", null]]],
+])("takes no heading and no name for a seller in %j", async (text, expected) => {
+  expect((await preview(text)).rows.map(({ status, name }) => [status, name])).toEqual(expected);
+});
+
 it("reads a file by its header, up to 500 entries, and stops importing at the limit", async () => {
   const lines = Array.from({ length: 501 }, (_, n) => `Shop ${n},A${String(n).padStart(13, "0")}`);
   const file = new File([["Name,Seller", ...lines].join("\n")], "sellers.csv");
