@@ -175,6 +175,15 @@ test.each(Object.keys(REPORT_TYPE_FIELDS))("a viewer builds and exports the repo
   expect(await workbook.slice(0, 2).text()).toBe("PK");
 });
 
+test("a year that is still being typed is refused with a plain sentence", async () => {
+  expect(
+    await call("GET /analytics/profit/dashboard?preset=custom&start=0202-01-01&end=2026-01-01"),
+  ).toMatchObject({
+    status: 422,
+    body: { detail: "A custom period can be at most twenty years." },
+  });
+});
+
 test.each([
   ["seller_performance", { period: "custom", start: "2023-01-01", end: "2025-01-01" }, "end"],
   ["comparison", { asins: Array.from({ length: 51 }, (_, i) => `B0000000${10 + i}`) }, "asins"],

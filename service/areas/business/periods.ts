@@ -2,7 +2,7 @@ import { z } from "zod";
 import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
 import { type Day, dayText, parseDay } from "#service/account/days.ts";
 import { DAY, MONTH_NAME } from "#service/kernel/clock.ts";
-import { refuseField } from "#service/kernel/refusal.ts";
+import { refuse, refuseField } from "#service/kernel/refusal.ts";
 import { shortDayLabel } from "#ui/filter/date-range.ts";
 import { formatDayRange } from "#ui/money/money.ts";
 import { type ChartStep, PROFIT_PERIOD_PRESETS } from "#ui/money/profit-period.ts";
@@ -68,10 +68,13 @@ export function spanOf(
     const label = PROFIT_PERIOD_PRESETS.find(({ value }) => value === period)?.label ?? "Yesterday";
     return { from, to, label };
   }
-  const from = start ?? refuseField(place, "start", "Choose a start date.");
-  const to = end ?? refuseField(place, "end", "Choose an end date.");
-  if (to < from) refuseField(place, "end", "The end date is before the start date.");
-  if (to - from > longest.days) refuseField(place, "end", `A custom period can be at most ${longest.words}.`);
+  // Only a form has a field to put it under; elsewhere the page would show "query.end: " before the sentence.
+  const refuseAt = (field: string, words: string): never =>
+    place === "body" ? refuseField(place, field, words) : refuse(422, words);
+  const from = start ?? refuseAt("start", "Choose a start date.");
+  const to = end ?? refuseAt("end", "Choose an end date.");
+  if (to < from) refuseAt("end", "The end date is before the start date.");
+  if (to - from > longest.days) refuseAt("end", `A custom period can be at most ${longest.words}.`);
   return { from, to, label: rangeText({ from, to }) };
 }
 
