@@ -3,7 +3,7 @@ import { pointsOf, readHistory } from "#service/areas/ip-risk/history.ts";
 import { dayOf, iso } from "#service/kernel/clock.ts";
 import { averageOfDays, statisticsOf } from "#service/kernel/statistics.ts";
 import type { Offer, Product } from "#service/world/world.ts";
-import { rounded } from "#ui/arithmetic.ts";
+import { meanToCents } from "#ui/arithmetic.ts";
 import { Day, type Reader } from "./days.ts";
 
 export interface Series {
@@ -51,7 +51,7 @@ export const valuesOf = (series: Series, days: readonly Day[]) =>
 export function seriesStatistics(series: Series, days: readonly Day[]) {
   const values = days.map(series.on);
   const figures = statisticsOf(values.filter((value) => value !== null));
-  return figures && { average: rounded(averageOfDays(values)!, 2), ...figures };
+  return figures && { average: meanToCents(averageOfDays(values)!), ...figures };
 }
 
 /** The change points of the last `days`, or of all time. A series that never had a value has none. */

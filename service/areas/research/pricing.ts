@@ -11,7 +11,7 @@ import { feesOf, LEAST_REFERRAL, LOW_PRICE, placementFee, storageFee } from "#se
 import { primePrice } from "#service/world/market.ts";
 import { readDays } from "#service/world/readings.ts";
 import type { Product, World } from "#service/world/world.ts";
-import { rounded } from "#ui/arithmetic.ts";
+import { meanToCents } from "#ui/arithmetic.ts";
 import { quirkOf } from "./quirks.ts";
 
 export interface Terms {
@@ -48,7 +48,7 @@ export function salePriceOf(world: World, product: Product, criteria: SourcingSe
   if (timeframe !== "current") {
     const average = averageOfDays(readDays(product, at, daysOf(timeframe)).map((day) => priceAt(day * DAY)));
     return {
-      price: average === null ? null : rounded(average, 2).toFixed(2),
+      price: average === null ? null : meanToCents(average).toFixed(2),
       basis: "average",
       regular: null,
       prime,

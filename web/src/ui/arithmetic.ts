@@ -10,6 +10,9 @@ export const rounded = (value: number, decimals = 0): number =>
 
 export const toCents = (amount: number): number => rounded(amount, 2);
 
+/** For a mean, where the order of adding would decide on which side of half a cent it falls. */
+export const meanToCents = (mean: number): number => Math.round(Number((mean * 100).toPrecision(12))) / 100;
+
 export const clamp = (value: number, least: number, most: number): number =>
   Math.min(most, Math.max(least, value));
 

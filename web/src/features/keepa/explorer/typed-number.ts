@@ -9,3 +9,6 @@ export function readTypedNumber(text: string): number | null {
   if (number === null || digits === bare) return number;
   return Number((number * 1000).toPrecision(15));
 }
+
+/** Such a text filters nothing, so its field has to say so. */
+export const isUnreadableNumber = (text = "") => text.trim() !== "" && readTypedNumber(text) === null;

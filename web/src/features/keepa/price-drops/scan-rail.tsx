@@ -4,6 +4,7 @@ import { Label } from "#ui/controls/label.tsx";
 import { NativeSelect } from "#ui/controls/native-select.tsx";
 import { UnitInput } from "#ui/controls/unit-input.tsx";
 import { ExplorerFilterRail, FromTo, RAIL_LABEL, RailField, RailNote } from "../explorer/explorer-layout.tsx";
+import { isUnreadableNumber } from "../explorer/typed-number.ts";
 import { PRICE_TYPES, type ScanSettings } from "./scan-settings.ts";
 
 interface ScanRailProps {
@@ -15,6 +16,7 @@ interface ScanRailProps {
 export function ScanRail({ settings, onChange, button }: ScanRailProps) {
   const typed = (name: "max_rank" | "min_price" | "max_price") => ({
     value: settings[name],
+    "aria-invalid": isUnreadableNumber(settings[name]) || undefined,
     onChange: ({ target }: ChangeEvent<HTMLInputElement>) => onChange({ [name]: target.value }),
   });
 

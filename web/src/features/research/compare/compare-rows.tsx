@@ -69,8 +69,12 @@ export const COMPARE_ROWS: readonly CompareRow[] = [
   },
   {
     label: "Amazon fees",
-    cell: ({ profit, fees_error }) =>
-      figure(formatCurrency(profit.amazon_fees_total), fees_error ?? "Fees unavailable"),
+    cell: ({ profit, fees_error, fulfillment }) => (
+      <>
+        {figure(formatCurrency(profit.amazon_fees_total), fees_error ?? "Fees unavailable")}
+        {fulfillment === "FBM" && <span className="ml-2 text-ink-3 text-label">FBM</span>}
+      </>
+    ),
     provenance: ({ fees }) => fees?.provenance,
   },
   { label: "Max cost", decisive: true, cell: (analysis) => <MaxCost {...analysis} /> },

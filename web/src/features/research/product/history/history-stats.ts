@@ -1,7 +1,7 @@
 /** What the series of a product's history come to. Each value holds until the next point; null starts a gap. */
 
 import type { ProductHistory } from "#core/api/records/research.ts";
-import { sumOf } from "#ui/arithmetic.ts";
+import { meanToCents, sumOf } from "#ui/arithmetic.ts";
 import { extentOf } from "#ui/chart/chart-series.ts";
 import { DAY_MS } from "#ui/durations.ts";
 import { formatCurrency, toNumberOrNull } from "#ui/format.ts";
@@ -46,7 +46,7 @@ export function seriesStats(history: Series, key: SeriesKey): SeriesStats | null
   const [low, high] = extentOf(values);
   const total = sumOf(held, ({ ms }) => ms);
   const average = total > 0 ? sumOf(held, ({ value, ms }) => value * (ms / total)) : latest;
-  return { values, latest, low, high, average };
+  return { values, latest, low, high, average: meanToCents(average) };
 }
 
 export const priceRange = ({ low, high }: SeriesStats) => `${formatCurrency(low)}–${formatCurrency(high)}`;
