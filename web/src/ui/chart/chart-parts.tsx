@@ -1,13 +1,28 @@
-/** The library's grid, axes and tooltip in the look that all charts share. */
+/** The library's line chart, grid, axes and tooltip in the look that all charts share. */
 
 import type { ComponentProps } from "react";
-import { CartesianGrid, Tooltip, XAxis, type XAxisProps, YAxis, type YAxisProps } from "recharts";
+import {
+  CartesianGrid,
+  LineChart as Lines,
+  Tooltip,
+  XAxis,
+  type XAxisProps,
+  YAxis,
+  type YAxisProps,
+} from "recharts";
 import {
   CHART_AXIS_PROPS,
   CHART_BAR_CURSOR_PROPS,
   CHART_CURSOR_PROPS,
   CHART_GRID_PROPS,
 } from "./chart-style.tsx";
+
+const MARGIN = { top: 8, right: 8, bottom: 0, left: 0 };
+
+/** Its tooltip follows the axis. It is no stop of the keyboard: its `Plot` names it. */
+export const LineChart = (props: ComponentProps<typeof Lines>) => (
+  <Lines accessibilityLayer={false} margin={MARGIN} {...props} />
+);
 
 export const ChartGrid = (props: ComponentProps<typeof CartesianGrid>) => (
   <CartesianGrid {...CHART_GRID_PROPS} {...props} />

@@ -1,7 +1,7 @@
-import { Line, LineChart } from "recharts";
+import { Line } from "recharts";
 import type { StorefrontCheck } from "#core/api/records/seller-tracking.ts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
-import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis } from "#ui/chart/chart-parts.tsx";
+import { ChartGrid, ChartTooltip, ChartXAxis, ChartYAxis, LineChart } from "#ui/chart/chart-parts.tsx";
 import { CHART_COLORS, chartLineProps } from "#ui/chart/chart-style.tsx";
 import { ChartTip } from "#ui/chart/chart-tip.tsx";
 import { Plot } from "#ui/chart/plot.tsx";
@@ -32,7 +32,7 @@ export function StorefrontSizeChart({ checks }: { checks: readonly StorefrontChe
   return (
     <Panel title={TITLE} actions={<ChartLegend items={LINES} />}>
       <Plot role="figure" label={TITLE} height={224}>
-        <LineChart data={points} accessibilityLayer={false} margin={{ top: 8, right: 8, bottom: 0, left: 0 }}>
+        <LineChart data={points}>
           <ChartGrid />
           <ChartXAxis dataKey="day" tickMargin={8} minTickGap={32} />
           <ChartYAxis width="auto" allowDecimals={false} domain={["auto", "auto"]} />
