@@ -67,6 +67,9 @@ const pictures = paths.flatMap((path) =>
     .split(",")
     .flatMap((layout) => options.theme.split(",").map((theme) => [path, layout, theme] as const)),
 );
+const isKnown = ([path, layout, theme]: (typeof pictures)[number]) =>
+  path.startsWith("/") && ["sleek", "aura"].includes(layout) && ["dark", "light"].includes(theme);
+if (!pictures.every(isKnown) || !(width > 0 && height > 0)) giveUp(USAGE);
 const isOneFile = options.out.endsWith(".png");
 if (isOneFile && pictures.length > 1) giveUp("Several pictures need a folder for --out.");
 

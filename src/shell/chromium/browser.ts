@@ -28,6 +28,8 @@ const SWITCHES = [
   "--no-first-run",
   "--no-default-browser-check",
   "--hide-crash-restore-bubble",
+  // Or a bar above the page would warn of the list of hosts as "an unsupported command-line flag".
+  "--test-type",
   "--disable-background-networking",
   "--disable-component-update",
   "--disable-default-apps",
@@ -53,7 +55,7 @@ export function startBrowser(options: BrowserOptions): { process: ChildProcess; 
       `--window-size=${options.width},${options.height}`,
       `--host-resolver-rules=MAP * ~NOTFOUND${reachable}`,
       // The browser refuses to start as root with its sandbox.
-      ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
+      ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
       ...(options.headless ? ["--headless=new"] : []),
       ...(options.debuggable ? ["--remote-debugging-port=0"] : []),
       `--app=${options.url}`,

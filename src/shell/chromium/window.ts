@@ -30,6 +30,8 @@ const REASONS: Record<string, string> = {
 /** What the browser writes to its console where a policy forbids the pipe, and where the disk is full. */
 const PIPE_FORBIDDEN = "remote debugging is disallowed";
 const NO_SPACE = "No space left on device";
+/** Followed by what the browser has said. */
+const NO_WINDOW = "opened no window.";
 
 /** Of the features of `window.open`, such as "width=900". */
 function sizeOf(features: string[]): Size {
@@ -57,7 +59,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
     super();
     const { requests, road, menu } = setup;
     this.#setup = setup;
-    this.#whyNoPage = `${setup.browser.executable} opened no window.`;
+    this.#whyNoPage = `${setup.browser.executable} ${NO_WINDOW}`;
     this.#around = { requests, road, menu, options, launch: (url) => this.#launch(url) };
     this.contents = new Page(this.#around, true);
     let shown = false;
@@ -135,6 +137,7 @@ export class BrowserWindow extends Emitter<WindowEvents> implements ShellWindow 
       if (this.contents.place) return;
       if (String(said).includes(PIPE_FORBIDDEN)) this.#giveUp(toolsForbidden(browser.executable));
       else if (String(said).includes(NO_SPACE)) this.#whyNoPage = diskFull(browser.profile);
+      else if (this.#whyNoPage?.includes(NO_WINDOW)) this.#whyNoPage += `\n${String(said).trim()}`;
     });
 
     requests.attach(devtools, async (frame, address, redirected) => {
