@@ -21,6 +21,11 @@ test("the summary of a research stays while the unobserved brand turns into its 
   fireEvent.contextMenu(within(table).getAllByRole("row")[1]!);
   await page.user.click(await screen.findByRole("menuitem", { name: "Eligibility & fees" }));
   await screen.findByText("Max cost: the most you can pay");
+
+  // At the Max cost, what is left after freight too is just the least that the targets ask for: $3 and 30 %.
+  const split = screen.getByRole("figure", { name: /^Sale price/ }).getAttribute("aria-label")!;
+  const [cost = 0, profit] = /Max cost \$([\d.]+).*profit \$([\d.]+)/.exec(split)!.slice(1).map(Number);
+  expect(profit).toBeCloseTo(Math.max(3, cost * 0.3), 1);
 });
 
 test("a brand without Keepa research runs one by itself, once, and a failure leaves the button", async () => {

@@ -77,6 +77,8 @@ export function EligibilityFeesInspector({
 function Result({ analysis }: { analysis: ProductAnalysis }) {
   const { quick_info, profit, settings_used, eligibility } = analysis;
   const { max_cost, sale_price } = quick_info;
+  const otherCosts =
+    Number(profit?.landed_cost_excl_acquisition ?? 0) + Number(profit?.other_costs_total ?? 0);
   const status = humanizeLabel(eligibility.status);
   const verdict = ELIGIBILITY_VERDICTS.get(eligibility.status) ?? { level: "unknown", text: status };
   return (
@@ -101,6 +103,7 @@ function Result({ analysis }: { analysis: ProductAnalysis }) {
         cost={max_cost}
         costLabel="Max cost"
         fees={profit?.amazon_fees_total}
+        other={otherCosts || undefined}
         unknownReason="Amazon returned no sale price to split."
       />
     </>
