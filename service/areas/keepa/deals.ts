@@ -9,6 +9,7 @@ import { changePct } from "#service/kernel/statistics.ts";
 import { spendTokens } from "#service/kernel/tokens.ts";
 import { readAt } from "#service/world/readings.ts";
 import type { Product } from "#service/world/world.ts";
+import { ungrouped } from "#ui/controls/typed-text.ts";
 import { Day, lastDays } from "./days.ts";
 import { KEEPA_READ } from "./reads.ts";
 import { SERIES, valuesOf } from "./series.ts";
@@ -18,7 +19,7 @@ const PAGE = 150;
 const SINCE_DAYS = 7;
 
 const price = z.preprocess(
-  (typed) => (typeof typed === "string" ? typed.replace(/[$,\s]/g, "") || null : typed),
+  (typed) => (typeof typed === "string" ? ungrouped(typed.replace(/[$\s]/g, "")) || null : typed),
   amount.transform(Number).nullish(),
 );
 const scan = z.object({

@@ -13,6 +13,7 @@ import { type Context, post } from "#service/kernel/route.ts";
 import { readRecords } from "#service/kernel/tables.ts";
 import { typedBody } from "#service/kernel/typed-values.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { ungrouped } from "#ui/controls/typed-text.ts";
 import { type Changes, change, costCents, differences, noteText, objection, priceCents } from "./changes.ts";
 import { findListing, type Listing, listingsOf, NO_SUCH_LISTING } from "./listings.ts";
 import { limitsOf } from "./pricing/limits.ts";
@@ -109,7 +110,7 @@ async function readSheet({ body }: Context): Promise<Sheet> {
 }
 
 /** An amount as a spreadsheet writes it: "$1,200.50". */
-export const plainAmount = (cell: string) => cell.replace(/^\p{Sc}\s*/u, "").replace(/,(?=\d{3}(\D|$))/g, "");
+export const plainAmount = (cell: string) => ungrouped(cell.replace(/^\p{Sc}\s*/u, ""));
 
 /** The changes under the names and in the form that people read. */
 function described(workspace: Workspace, { min, max, map, buyCost, strategyId, enabled, notes }: Changes) {

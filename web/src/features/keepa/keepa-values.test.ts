@@ -5,6 +5,7 @@ test.each([
   ["cents", " $1,234.5 ", 123_450],
   ["cents", "1.005", 101],
   ["cents", "$", null],
+  ["cents", "19,99", null],
   ["rating", "4.25", 43],
   ["count", "7.5", 8],
   ["count", "0x10", null],

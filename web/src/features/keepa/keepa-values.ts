@@ -1,5 +1,6 @@
 import type { KeepaProductAnalysis } from "#core/api/records/keepa.ts";
 import { isInvalidNumber } from "#ui/controls/numeric-input.ts";
+import { ungrouped } from "#ui/controls/typed-text.ts";
 import { MINUTE_MS } from "#ui/durations.ts";
 import { parseServerTime, toNumberOrNull } from "#ui/format.ts";
 
@@ -33,7 +34,7 @@ function parseMinutes(text: string): number | null {
 /** Typed text as the value that Keepa stores, or null when it can't be read. */
 export function parseKeepaValue(unit: string, text: string): number | null {
   if (unit === "minutes") return parseMinutes(text.trim());
-  const digits = text.replace(/[$,]/g, "");
+  const digits = ungrouped(text.replaceAll("$", "").trim());
   const number = isInvalidNumber(digits) ? null : toNumberOrNull(digits);
   if (number === null || unit === "float") return number;
   // In binary 1.005 × 100 lies just below the half.

@@ -6,6 +6,7 @@ import type {
   ProductOpportunity,
   RepriceQuery,
 } from "#core/api/records/research.ts";
+import { ungrouped } from "#ui/controls/typed-text.ts";
 import { capitalize, formatCurrency, humanizeLabel, toNumberOrNull } from "#ui/format.ts";
 import { lacksFees } from "./breakdown-sections.ts";
 
@@ -32,14 +33,11 @@ export function amazonFeesTotalOf({ fees, fees_current, profit }: ProductAnalysi
   };
 }
 
-/** Without its comma, "29,99" would be a hundred times as much. */
-const DECIMAL_COMMA = /,\d\d?$/;
-
 /** The amount as it travels: without "$" and ","; null when it isn't an amount. */
 export function parseCostInput(text: string): string | null {
-  const cleaned = text.trim().replace(/[$,]/g, "").trim();
+  const cleaned = ungrouped(text.replaceAll("$", "").trim());
   const amount = toNumberOrNull(cleaned);
-  return amount === null || amount < 0 || DECIMAL_COMMA.test(text.trim()) ? null : cleaned;
+  return amount === null || amount < 0 ? null : cleaned;
 }
 
 export const isUnreadableCost = (text: string) => text.trim() !== "" && parseCostInput(text) === null;

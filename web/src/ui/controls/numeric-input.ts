@@ -1,10 +1,14 @@
+import { ungrouped } from "./typed-text.ts";
+
 export const NUMBER_OR_BLANK_MESSAGE = "Enter a number, or leave it blank for no limit.";
 
 type FieldText = string | null | undefined;
 
+const digitsOf = (text: string) => ungrouped(text.replaceAll("%", "").trim());
+
 /** A blank text counts as valid, and so does a lone "%", which reads as 0. */
 export function isInvalidNumber(text: FieldText): boolean {
-  const digits = (text ?? "").replace(/[,%]/g, "").trim();
+  const digits = digitsOf(text ?? "");
   if (!digits) return false;
   return !/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(digits) || !Number.isFinite(Number(digits));
 }
@@ -20,6 +24,6 @@ export const invalidNumberFields = <K extends string>(
   keys: readonly K[],
 ): K[] => keys.filter((key) => isInvalidNumber(values[key]));
 
-/** A typed limit, its "," and "%" ignored. A blank text sets none, and neither does one that is no number. */
+/** A typed limit, such as "1,250" or "15%". A blank text sets none, and neither does one that is no number. */
 export const parseLimit = (text: string): number | undefined =>
-  !text.trim() || isInvalidNumber(text) ? undefined : Number(text.replace(/[,%]/g, ""));
+  !text.trim() || isInvalidNumber(text) ? undefined : Number(digitsOf(text));

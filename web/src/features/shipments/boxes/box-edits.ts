@@ -1,4 +1,6 @@
 /** Each edit gives a new list, in which the boxes that didn't change are the same records as before. */
+
+import { ungrouped } from "#ui/controls/typed-text.ts";
 import {
   type Boxes,
   type BoxUnit,
@@ -69,7 +71,7 @@ export function parsePastedColumn(text: string): number[] | null {
   const lines = text.replaceAll("\r", "").split("\n");
   const cells = lines
     .slice(0, lines.findLastIndex((line) => line.trim() !== "") + 1)
-    .map((line) => line.split("\t")[0]!.trim().replaceAll(",", ""));
+    .map((line) => ungrouped(line.split("\t")[0]!.trim()));
   return cells.length >= 2 && cells.every((cell) => /^\d*$/.test(cell)) ? cells.map(Number) : null;
 }
 
