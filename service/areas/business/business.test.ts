@@ -11,7 +11,7 @@ import type {
   ProfitDashboard,
   ProfitSales,
   ProfitTrend,
-} from "#core/api/records/profit-analytics.ts";
+} from "#core/api/records/business-analytics.ts";
 import type { RepricerAnalytics } from "#core/api/records/repricer.ts";
 import { REPORT_TYPE_FIELDS } from "#features/business/report-definition.ts";
 import { accountOf } from "#service/account/account.ts";

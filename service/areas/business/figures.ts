@@ -1,6 +1,6 @@
 /** The account's sums as they travel. Every answer of this area takes its amounts from here. */
 import type { FigureStatus } from "#core/api/records/business.ts";
-import type { ProfitFigures, ProfitOutcome } from "#core/api/records/profit-analytics.ts";
+import type { ProfitFigures, ProfitOutcome } from "#core/api/records/business-analytics.ts";
 import type { Account } from "#service/account/account.ts";
 import { money, percent } from "#service/account/money.ts";
 import type { Sku } from "#service/account/sku.ts";

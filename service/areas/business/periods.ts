@@ -1,5 +1,5 @@
 import { z } from "zod";
-import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
+import type { LabelledDays } from "#core/api/records/business-analytics.ts";
 import { type Day, dayText, parseDay } from "#service/account/days.ts";
 import { DAY, MONTH_NAME } from "#service/kernel/clock.ts";
 import { refuse, refuseField } from "#service/kernel/refusal.ts";

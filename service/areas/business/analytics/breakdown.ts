@@ -4,7 +4,7 @@ import type {
   ProfitBreakdownRow,
   ProfitComparison,
   ProfitProduct,
-} from "#core/api/records/profit-analytics.ts";
+} from "#core/api/records/business-analytics.ts";
 import { dayText } from "#service/account/days.ts";
 import type { Sku } from "#service/account/sku.ts";
 import { type Figures, figuresOf } from "#service/account/sums.ts";

@@ -3,7 +3,7 @@ import type {
   ProfitKpi,
   ProfitTrend,
   ProfitTrendPoint,
-} from "#core/api/records/profit-analytics.ts";
+} from "#core/api/records/business-analytics.ts";
 import { dayText } from "#service/account/days.ts";
 import { money } from "#service/account/money.ts";
 import type { Figures } from "#service/account/sums.ts";

@@ -6,7 +6,7 @@ import type {
   ProfitOutcome,
   ProfitProduct,
   ProfitTable,
-} from "#core/api/records/profit-analytics.ts";
+} from "#core/api/records/business-analytics.ts";
 import { dayText } from "#service/account/days.ts";
 import { csv } from "#service/kernel/files.ts";
 import { bucketed, profitFigures } from "../figures.ts";

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import type { ProfitAnswer } from "#core/api/records/profit-analytics.ts";
+import type { ProfitAnswer } from "#core/api/records/business-analytics.ts";
 import { type Account, accountOf } from "#service/account/account.ts";
 import { dayText } from "#service/account/days.ts";
 import { money } from "#service/account/money.ts";

@@ -1,4 +1,4 @@
-import type { ProfitAnswer } from "#core/api/records/profit-analytics.ts";
+import type { ProfitAnswer } from "#core/api/records/business-analytics.ts";
 import { MINUTE } from "#service/kernel/clock.ts";
 import { refuseField } from "#service/kernel/refusal.ts";
 import { get } from "#service/kernel/route.ts";

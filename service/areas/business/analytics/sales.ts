@@ -1,4 +1,4 @@
-import type { MoverMetric, ProfitMover, ProfitSales } from "#core/api/records/profit-analytics.ts";
+import type { MoverMetric, ProfitMover, ProfitSales } from "#core/api/records/business-analytics.ts";
 import { money } from "#service/account/money.ts";
 import type { Sku } from "#service/account/sku.ts";
 import type { Figures } from "#service/account/sums.ts";

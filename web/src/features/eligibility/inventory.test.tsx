@@ -1,7 +1,7 @@
 import { act, screen } from "@testing-library/react";
 import type { ComponentProps } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { ungatingKeys } from "#core/api/operations/ungating.ts";
+import { ungatingKeys } from "#core/api/operations/eligibility-batches.ts";
 import type { EligibilityBatchPage, InventoryEligibilityList } from "#core/api/records/eligibility.ts";
 import { type Opening, openPart } from "#testing/open-page.tsx";
 import { BulkCheckButton } from "./bulk-check-button.tsx";

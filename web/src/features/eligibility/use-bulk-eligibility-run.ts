@@ -1,6 +1,6 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { useMemo, useRef, useState } from "react";
-import { ungatingApi, ungatingKeys } from "#core/api/operations/ungating.ts";
+import { ungatingApi, ungatingKeys } from "#core/api/operations/eligibility-batches.ts";
 import type { BulkCheckRequest, EligibilityBatchDetail } from "#core/api/records/eligibility.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { useLatestCallback } from "#ui/hooks/use-latest-callback.ts";

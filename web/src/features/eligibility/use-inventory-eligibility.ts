@@ -1,6 +1,6 @@
 import { type QueryClient, useQuery } from "@tanstack/react-query";
 import { useMemo } from "react";
-import { ungatingApi, ungatingKeys } from "#core/api/operations/ungating.ts";
+import { ungatingApi, ungatingKeys } from "#core/api/operations/eligibility-batches.ts";
 import type { EligibilityItem, InventoryEligibilityList } from "#core/api/records/eligibility.ts";
 import { rememberSession } from "#core/session/session-store.ts";
 import { eligibilityStateOf, isFreshState } from "./vocabulary.ts";

@@ -1,5 +1,5 @@
 import { qk } from "#core/api/endpoints.ts";
-import { ungatingApi, ungatingKeys } from "#core/api/operations/ungating.ts";
+import { ungatingApi, ungatingKeys } from "#core/api/operations/eligibility-batches.ts";
 import type { ApprovalWorkflowRequest } from "#core/api/records/eligibility.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 

@@ -1,4 +1,5 @@
 /** How the figures of a product are worded, wherever one is shown. */
+
 import type { Decimal } from "#core/api/records/common.ts";
 import type {
   FeeComponent,

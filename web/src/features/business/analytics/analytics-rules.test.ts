@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ProfitBreakdownRow, ProfitFigures, ProfitTrend } from "#core/api/records/profit-analytics.ts";
+import type { ProfitBreakdownRow, ProfitFigures, ProfitTrend } from "#core/api/records/business-analytics.ts";
 import { allowedProductImageUrl, sortBreakdownRows } from "./breakdown/breakdown-rows.ts";
 import { bestCompareIndex, bestCompareKey } from "./breakdown/comparison.ts";
 import { placeSpark } from "./overview/sparkline.tsx";

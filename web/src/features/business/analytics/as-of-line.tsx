@@ -1,6 +1,6 @@
 import { Clock } from "lucide-react";
 import type { ReactNode } from "react";
-import type { ProfitAnswer } from "#core/api/records/profit-analytics.ts";
+import type { ProfitAnswer } from "#core/api/records/business-analytics.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { marketplaceDaysLabel } from "#ui/money/money.ts";

@@ -1,6 +1,6 @@
 import { useIsFetching } from "@tanstack/react-query";
 import type { ComponentType, ReactNode } from "react";
-import { profitAnalyticsKeys } from "#core/api/operations/profit-analytics.ts";
+import { profitAnalyticsKeys } from "#core/api/operations/business-analytics.ts";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "#ui/controls/tabs.tsx";
 import { type AddressForm, useAddressState } from "#ui/hooks/use-address-state.ts";
 import { PeriodBar } from "#ui/money/period-bar.tsx";

@@ -1,4 +1,4 @@
-import type { ProfitKpi } from "#core/api/records/profit-analytics.ts";
+import type { ProfitKpi } from "#core/api/records/business-analytics.ts";
 import { formatCurrency, formatInteger, formatPercent, toNumberOrNull } from "#ui/format.ts";
 
 export type FigureKind = ProfitKpi["unit"];

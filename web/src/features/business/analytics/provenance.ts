@@ -1,4 +1,4 @@
-import type { ProfitProvenance } from "#core/api/records/profit-analytics.ts";
+import type { ProfitProvenance } from "#core/api/records/business-analytics.ts";
 import { formatDateTime, parseServerTime } from "#ui/format.ts";
 import { NOTHING_POSTED_IN_PERIOD, PROFIT_SOURCES } from "#ui/money/money.ts";
 

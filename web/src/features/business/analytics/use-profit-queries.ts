@@ -3,8 +3,8 @@ import {
   profitAnalyticsApi as api,
   type BreakdownOptions,
   profitAnalyticsKeys as keys,
-} from "#core/api/operations/profit-analytics.ts";
-import type { BreakdownDimension, MoverMetric } from "#core/api/records/profit-analytics.ts";
+} from "#core/api/operations/business-analytics.ts";
+import type { BreakdownDimension, MoverMetric } from "#core/api/records/business-analytics.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import {
   type ChartStep,

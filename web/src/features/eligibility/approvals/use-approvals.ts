@@ -1,6 +1,6 @@
 import { useQueryClient } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { ungatingKeys } from "#core/api/operations/ungating.ts";
+import { ungatingKeys } from "#core/api/operations/eligibility-batches.ts";
 import type { ApprovalRecord, ChecklistStep } from "#core/api/records/eligibility.ts";
 import { readListed, sendWhole, useWrite } from "#ui/hooks/use-write.ts";
 import { normalizeChecklist } from "./approval-record.ts";

@@ -1,6 +1,6 @@
 import { skipToken, useInfiniteQuery, useQuery, useQueryClient } from "@tanstack/react-query";
 import { useMemo } from "react";
-import { ungatingApi, ungatingKeys } from "#core/api/operations/ungating.ts";
+import { ungatingApi, ungatingKeys } from "#core/api/operations/eligibility-batches.ts";
 import { useExport } from "#ui/hooks/use-export.ts";
 import { useWrite } from "#ui/hooks/use-write.ts";
 

@@ -1,5 +1,5 @@
 import { isApiError, newIdempotencyKey } from "#core/api/client.ts";
-import { ungatingApi } from "#core/api/operations/ungating.ts";
+import { ungatingApi } from "#core/api/operations/eligibility-batches.ts";
 import type { ChunkResult } from "#core/api/records/eligibility.ts";
 import { failureText } from "#ui/hooks/use-write.ts";
 import { chunkList } from "./pacing.ts";

@@ -2,7 +2,7 @@ import type {
   BreakdownDimension,
   ProfitBreakdownRow,
   ProfitFigures,
-} from "#core/api/records/profit-analytics.ts";
+} from "#core/api/records/business-analytics.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { sortMissingLast } from "#ui/table/sort-missing-last.ts";
 import type { RowSort } from "../../parts/row-order.ts";

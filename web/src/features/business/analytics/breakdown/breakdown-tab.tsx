@@ -1,6 +1,6 @@
 import { Columns3 } from "lucide-react";
 import { useState } from "react";
-import type { ProfitBreakdown } from "#core/api/records/profit-analytics.ts";
+import type { ProfitBreakdown } from "#core/api/records/business-analytics.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { FilterSearch } from "#ui/filter/filter-search.tsx";

@@ -3,7 +3,7 @@ import type {
   ProfitBreakdown,
   ProfitBreakdownRow,
   ProfitFigures,
-} from "#core/api/records/profit-analytics.ts";
+} from "#core/api/records/business-analytics.ts";
 import { Checkbox } from "#ui/controls/checkbox.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { UnknownValue } from "#ui/overlay/explain.tsx";

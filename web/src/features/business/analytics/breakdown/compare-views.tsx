@@ -1,5 +1,5 @@
 import { Line } from "recharts";
-import type { ProfitComparison } from "#core/api/records/profit-analytics.ts";
+import type { ProfitComparison } from "#core/api/records/business-analytics.ts";
 import { ChartLegend, ChartSwatch } from "#ui/chart/chart-legend.tsx";
 import { ChartTooltip, ChartYAxis } from "#ui/chart/chart-parts.tsx";
 import { chartLineProps } from "#ui/chart/chart-style.tsx";

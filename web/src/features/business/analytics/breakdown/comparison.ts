@@ -1,4 +1,4 @@
-import type { ProfitComparisonItem, ProfitComparisonPoint } from "#core/api/records/profit-analytics.ts";
+import type { ProfitComparisonItem, ProfitComparisonPoint } from "#core/api/records/business-analytics.ts";
 import { toNumberOrNull } from "#ui/format.ts";
 import { BREAKDOWN_FIGURES, type BreakdownFigure } from "./breakdown-rows.ts";
 

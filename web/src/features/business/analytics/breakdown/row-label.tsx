@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import type { ProfitBreakdownRow } from "#core/api/records/profit-analytics.ts";
+import type { ProfitBreakdownRow } from "#core/api/records/business-analytics.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { StatusText } from "#ui/display/tone.tsx";

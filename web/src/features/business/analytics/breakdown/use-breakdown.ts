@@ -1,5 +1,5 @@
 import { useMemo, useState } from "react";
-import type { BreakdownDimension } from "#core/api/records/profit-analytics.ts";
+import type { BreakdownDimension } from "#core/api/records/business-analytics.ts";
 import { matching } from "#ui/controls/typed-text.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";

@@ -1,4 +1,4 @@
-import type { ProfitDashboard } from "#core/api/records/profit-analytics.ts";
+import type { ProfitDashboard } from "#core/api/records/business-analytics.ts";
 import { Surface } from "#ui/page/surface.tsx";
 import { Skeleton } from "#ui/status/skeleton.tsx";
 import { ProfitKpiTile } from "./kpi-tile.tsx";

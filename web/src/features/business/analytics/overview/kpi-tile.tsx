@@ -1,4 +1,4 @@
-import type { ProfitKpi } from "#core/api/records/profit-analytics.ts";
+import type { ProfitKpi } from "#core/api/records/business-analytics.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { LABEL_STYLE } from "#ui/display/text-styles.ts";
 import { StatusText } from "#ui/display/tone.tsx";

@@ -1,4 +1,4 @@
-import type { ProfitDashboard } from "#core/api/records/profit-analytics.ts";
+import type { ProfitDashboard } from "#core/api/records/business-analytics.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { FIGURE_STYLE } from "#ui/display/text-styles.ts";
 import { StatusText, toneOf } from "#ui/display/tone.tsx";

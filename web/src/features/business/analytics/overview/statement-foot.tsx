@@ -1,6 +1,6 @@
 import { useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
+import type { LabelledDays } from "#core/api/records/business-analytics.ts";
 import { Disclosure } from "#ui/controls/disclosure.tsx";
 import { formatCurrency, formatInteger } from "#ui/format.ts";
 import { METRIC_DEFINITIONS, moneySourceLabel } from "#ui/money/money.ts";

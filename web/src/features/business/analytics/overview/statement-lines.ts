@@ -1,4 +1,4 @@
-import type { ProfitFigures } from "#core/api/records/profit-analytics.ts";
+import type { ProfitFigures } from "#core/api/records/business-analytics.ts";
 import { formatInteger, toNumberOrNull } from "#ui/format.ts";
 
 type Cents = number | null;

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import type { ProfitDashboard } from "#core/api/records/profit-analytics.ts";
+import type { ProfitDashboard } from "#core/api/records/business-analytics.ts";
 import { clamp } from "#ui/arithmetic.ts";
 import { StatusText } from "#ui/display/tone.tsx";
 import { formatCurrency } from "#ui/format.ts";

@@ -1,6 +1,6 @@
 import { useId } from "react";
 import type { ProfitAndLoss } from "#core/api/records/business.ts";
-import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
+import type { LabelledDays } from "#core/api/records/business-analytics.ts";
 import { Figure } from "#ui/display/figure.tsx";
 import { countOf, formatCurrency, formatInteger } from "#ui/format.ts";
 import { signTone } from "#ui/money/metric.tsx";

@@ -1,7 +1,7 @@
 import type { UseQueryResult } from "@tanstack/react-query";
 import type { ReactNode } from "react";
 import { Bar, Line } from "recharts";
-import type { LabelledDays, ProfitTrend } from "#core/api/records/profit-analytics.ts";
+import type { LabelledDays, ProfitTrend } from "#core/api/records/business-analytics.ts";
 import { sumOf } from "#ui/arithmetic.ts";
 import { ChartLegend } from "#ui/chart/chart-legend.tsx";
 import { ChartTooltip, ChartYAxis } from "#ui/chart/chart-parts.tsx";

@@ -1,7 +1,7 @@
 import { useQuery } from "@tanstack/react-query";
 import { Coins, RefreshCw } from "lucide-react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
+import type { LabelledDays } from "#core/api/records/business-analytics.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
 import { AMAZON_DATA_HREF, COSTS_HREF, useMoneyContext } from "#ui/money/use-money-context.ts";

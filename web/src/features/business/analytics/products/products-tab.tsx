@@ -1,6 +1,6 @@
 import { keepPreviousData, useQuery } from "@tanstack/react-query";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import type { LabelledDays } from "#core/api/records/profit-analytics.ts";
+import type { LabelledDays } from "#core/api/records/business-analytics.ts";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
 import { Answered } from "#ui/status/answered.tsx";
 import { TableSkeleton } from "#ui/status/loading.tsx";

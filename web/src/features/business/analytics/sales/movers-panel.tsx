@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp } from "lucide-react";
-import type { MoverMetric, ProfitMover, ProfitSales } from "#core/api/records/profit-analytics.ts";
+import type { MoverMetric, ProfitMover, ProfitSales } from "#core/api/records/business-analytics.ts";
 import { SegmentSwitch } from "#ui/controls/segment-switch.tsx";
 import { dotted, formatInteger } from "#ui/format.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";

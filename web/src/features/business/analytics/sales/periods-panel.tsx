@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import type { ProfitSales, ProfitSalesPeriod } from "#core/api/records/profit-analytics.ts";
+import type { ProfitSales, ProfitSalesPeriod } from "#core/api/records/business-analytics.ts";
 import { Badge } from "#ui/display/badge.tsx";
 import { StatusText } from "#ui/display/tone.tsx";
 import { formatCurrency, formatInteger, formatPercent } from "#ui/format.ts";

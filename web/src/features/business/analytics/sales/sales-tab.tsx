@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { MoverMetric } from "#core/api/records/profit-analytics.ts";
+import type { MoverMetric } from "#core/api/records/business-analytics.ts";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { MoneyNoData } from "#ui/money/money-no-data.tsx";
 import { PanelGrid } from "#ui/page/panel.tsx";

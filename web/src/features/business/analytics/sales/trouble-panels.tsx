@@ -1,4 +1,4 @@
-import type { ProfitMissingCost, ProfitSales } from "#core/api/records/profit-analytics.ts";
+import type { ProfitMissingCost, ProfitSales } from "#core/api/records/business-analytics.ts";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { StatusText } from "#ui/display/tone.tsx";

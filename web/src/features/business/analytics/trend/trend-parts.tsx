@@ -3,7 +3,7 @@
 import type { UseQueryResult } from "@tanstack/react-query";
 import { type ComponentProps, type ReactNode, useMemo } from "react";
 import { ComposedChart, ReferenceLine } from "recharts";
-import type { ProfitTrend } from "#core/api/records/profit-analytics.ts";
+import type { ProfitTrend } from "#core/api/records/business-analytics.ts";
 import { ChartGrid, ChartXAxis } from "#ui/chart/chart-parts.tsx";
 import { NOTHING_POSTED_IN_PERIOD } from "#ui/money/money.ts";
 import { Panel } from "#ui/page/panel.tsx";

@@ -1,4 +1,4 @@
-import type { ProfitTrend } from "#core/api/records/profit-analytics.ts";
+import type { ProfitTrend } from "#core/api/records/business-analytics.ts";
 import { formatCurrency, formatInteger, formatPercent, toNumberOrNull } from "#ui/format.ts";
 import { isAfterLatestPostedDay, latestPostedDay } from "../provenance.ts";
 

@@ -1,7 +1,7 @@
 import { useQuery, useQueryClient } from "@tanstack/react-query";
 import { useEffect } from "react";
 import { endpoints, qk } from "#core/api/endpoints.ts";
-import { profitAnalyticsKeys } from "#core/api/operations/profit-analytics.ts";
+import { profitAnalyticsKeys } from "#core/api/operations/business-analytics.ts";
 import type { Integration } from "#core/api/records/integrations.ts";
 import type { SettingsTemplates } from "#core/api/records/sourcing.ts";
 import { useAuth } from "#core/session/desktop-auth-context.tsx";

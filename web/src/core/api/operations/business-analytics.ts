@@ -9,7 +9,7 @@ import type {
   ProfitSales,
   ProfitTable,
   ProfitTrend,
-} from "../records/profit-analytics.ts";
+} from "../records/business-analytics.ts";
 
 interface Period {
   preset: string;
