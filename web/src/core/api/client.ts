@@ -237,7 +237,7 @@ async function exchange<T>(
 /** Too large for the first script; it is there by the time of the first answer. */
 const answerCheck = import("virtual:answer-shapes").then((shapes) => createAnswerCheck(shapes.default));
 
-/** `{}`, `[]` and `null` are no sign that what was sent is kept. No content is one, and so is any other receipt. */
+/** `{}`, `[]` and `null` don't show that a write was kept. Any other answer does, also one without content. */
 const isHollow = (answer: unknown) => typeof answer === "object" && Object.keys(answer ?? {}).length === 0;
 
 const requestJson = <T>(method: Method, path: string, options: RequestOptions = {}) =>

@@ -66,6 +66,7 @@ export const deleteLeadTag = (id: string) => apiClient.delete(path`/lead-tags/${
 export const bulkLeads = (command: LeadBulkRequest, plane?: DataPlane) =>
   apiClient.post<{ updated?: number; requested?: number }>(pathOn(plane)`/leads/bulk`, {
     body: command,
+    mayAnswerEmpty: true,
   });
 
 export const exportLeads = (query: LeadFilterQuery, plane?: DataPlane) =>
