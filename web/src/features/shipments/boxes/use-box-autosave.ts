@@ -4,7 +4,7 @@ import { isApiError, isRecord } from "#core/api/api-error.ts";
 import { shipmentsApi } from "#core/api/operations/shipments.ts";
 import type { ShipmentPlan } from "#core/api/records/shipments.ts";
 import { beforeLeaving } from "#core/session/leaving.ts";
-import { sessionStore, wasSessionCutOff } from "#core/session/session-store.ts";
+import { wasSessionCutOff, workspaceInUse } from "#core/session/session-store.ts";
 import { type Unsent, useUnsent } from "#core/session/unsent.ts";
 import { useHeldWindow, useLeaveGuard } from "#ui/hooks/use-leave-guard.ts";
 import { useUnsavedChanges } from "#ui/layout/unsaved-changes.ts";
@@ -50,7 +50,7 @@ export async function saveBoxesFirst(
 export function useBoxAutosave(plan: ShipmentPlan) {
   const entry = usePlanEntry(plan.id);
   const [store] = useState(() => {
-    const { workspaceId } = sessionStore.get();
+    const workspaceId = workspaceInUse();
     return new BoxAutosave(plan, ({ boxes, revision, key, isRepeat }) =>
       entry
         .write(() => shipmentsApi.putBoxes(plan.id, boxes, revision, { key, workspaceId }), {
