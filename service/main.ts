@@ -32,6 +32,10 @@ const end = () => close().then(() => process.exit());
 // "disconnect": whoever started it has ended. That may have happened already.
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"]) process.on(signal, end);
 process.send?.("listening", (failure: Error | null) => failure && end());
-// A watcher stands between and doesn't pass that on, but it shares its input.
-if (values.watched) process.stdin.on("end", () => process.kill(process.ppid)).resume();
+if (values.watched) {
+  // The watcher passes no "disconnect" on, but its input, which is ours too, ends with whoever started it.
+  const watcher = process.ppid;
+  // Once the watcher has gone, the parent is a process of the system.
+  process.stdin.on("end", () => process.ppid === watcher && process.kill(watcher)).resume();
+}
 const warming = warmUp(control);
