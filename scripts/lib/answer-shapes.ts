@@ -22,7 +22,7 @@ export const answerShapes = (): Plugin => ({
 });
 
 /** Asks the compiler for the route and the type of every `apiClient.verb<Answer>(path)` among the operations. */
-export function readAnswerShapes(): AnswerShapes {
+function readAnswerShapes(): AnswerShapes {
   const files = globSync(`${API_FOLDER}/operations/*.ts`);
   using compiler = new API();
   const { options } = compiler.parseConfigFile(join(API_FOLDER, "../../../tsconfig.json"));

@@ -74,7 +74,7 @@ function stockOn(chance: number, day: number): number {
 }
 
 /** In some seasons a guarded brand has most sellers removed, for a few weeks. */
-export function isCleared({ isGuarded, chance }: Product, day: number): boolean {
+function isCleared({ isGuarded, chance }: Product, day: number): boolean {
   const own = day + (chance % 100);
   return isGuarded && own % 100 < 24 && dice(chance, CLEARING!, Math.floor(own / 100)) < 0.7;
 }

@@ -1,7 +1,7 @@
 import type { z } from "zod";
 
 /** The page sent something that breaks the channel's schema. */
-export class InvalidPayload extends Error {
+class InvalidPayload extends Error {
   override name = "InvalidPayload";
 }
 

@@ -24,7 +24,7 @@ export const APPEARANCES = Object.keys(WINDOW_BACKGROUNDS) as Appearance[];
  * The names of failures whose message is written for the user. Any other failure of a call is a technical one:
  * no network, a time-out, an abort.
  */
-export const REFUSAL_NAMES = [
+const REFUSAL_NAMES = [
   "InvalidPayload",
   "ProxyRejected",
   "SessionChanged",

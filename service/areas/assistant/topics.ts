@@ -39,10 +39,12 @@ const inWords = (code: string) => code.replaceAll("_", " ");
 
 type Named = { name: string; status?: string; enabled?: boolean; active?: boolean; authorized?: boolean };
 
-function stateOf({ status, enabled, active, authorized }: Named): string | [] {
+function standingOf({ status, enabled, active, authorized }: Named): string | null {
   const isOn = enabled ?? active;
   if (isOn && authorized === false) return "not authorized";
-  return status ? inWords(status) : isOn === undefined ? [] : isOn ? "on" : "off";
+  if (status) return inWords(status);
+  if (isOn === undefined) return null;
+  return isOn ? "on" : "off";
 }
 
 /** Of lists that come whole. */
@@ -53,8 +55,8 @@ const named =
     const all = answers.flatMap((answer) => (Array.isArray(answer) ? answer : answer.items));
     return {
       total: all.length,
-      counts: tally(all.flatMap(stateOf)),
-      examples: all.map((it) => [it.name, stateOf(it)].flat().join(": ")),
+      counts: tally(all.flatMap((it) => standingOf(it) ?? [])),
+      examples: all.map((it) => [it.name, standingOf(it)].filter(Boolean).join(": ")),
     };
   };
 

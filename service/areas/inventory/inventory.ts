@@ -20,16 +20,15 @@ export function inventoryOf(workspace: Workspace): Inventory {
   const plan = planOf(workspace);
   const settings = skuSettingsOf(workspace);
   const bundleSkus = new Set(bundlesOf(workspace).map(({ bundle_sku }) => bundle_sku));
-  const rows = (account.hasBusiness ? account.skus : [])
-    .map((sku) => rowOf(account, sku, plan, settings.get(sku.sku) ?? {}, bundleSkus.has(sku.sku)))
+  const rows = (account.hasBusiness ? account.skus : []).flatMap((sku) => {
+    const row = rowOf(account, sku, plan, settings.get(sku.sku) ?? {}, bundleSkus.has(sku.sku));
     // One that was sold needs a row, or its missing buy cost could be added nowhere.
-    .filter(
-      ({ channel, lots }, i) => channel !== "UNLISTED" || lots > 0 || account.skus[i]!.reportedSold > 0,
-    );
+    return row.channel !== "UNLISTED" || row.lots > 0 || sku.reportedSold > 0 ? row : [];
+  });
   return { rows, kpis: totalsOf(rows) };
 }
 
-export function totalsOf(all: readonly InventoryRow[]): Inventory["kpis"] {
+function totalsOf(all: readonly InventoryRow[]): Inventory["kpis"] {
   const rows = all.filter(({ hidden }) => !hidden);
   const count = (holds: (row: InventoryRow) => boolean) => rows.filter(holds).length;
   const units = (key: "available" | "inbound" | "reserved") => ({

@@ -22,7 +22,7 @@ export interface History {
 
 export type Point = [at: number, value: StepPoints[number][1]];
 
-/** Of a new listing, the days before it count as days without a reading. */
+/** For so long a listing is too young to be judged: the days before it count as days without a reading. */
 const NEW_FOR_DAYS = 30;
 
 /** A window of 0 days is the whole history. */
@@ -30,7 +30,7 @@ export function readHistory(world: World, product: Product, days: number, now: n
   const today = dayOf(now);
   const first = Math.max(dayOf(product.listedAt), days ? today - days + 1 : 0);
   const listed = today - first + 1;
-  const window = listed < NEW_FOR_DAYS ? days || NEW_FOR_DAYS : listed;
+  const daysToCover = listed < NEW_FOR_DAYS ? days || NEW_FOR_DAYS : listed;
   const readings: Reading[] = [];
   for (let day = first; day <= today; day++) {
     if (day < today && !wasRead(product, day)) continue;
@@ -44,13 +44,7 @@ export function readHistory(world: World, product: Product, days: number, now: n
       blip: day < today && market.offerCount > 0 ? blipOn(product, day) : undefined,
     });
   }
-  return {
-    world,
-    product,
-    now,
-    readings,
-    coverage: share(readings.length, window),
-  };
+  return { world, product, now, readings, coverage: share(readings.length, daysToCover) };
 }
 
 export const pairsOf = <Item>(items: readonly Item[]) =>

@@ -3,7 +3,7 @@ import { hasAmazon, keepaReason, NO_AMAZON } from "#service/kernel/access.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
 
 /** What brand research usually spends, in Keepa tokens. */
-export const BRAND_COSTS = { brand_search_name: 35, brand_search_category: 35, brand_research: 50 };
+const BRAND_COSTS = { brand_search_name: 35, brand_search_category: 35, brand_research: 50 };
 
 const can = (key: string, label: string, note: string) => ({ key, label, note, supported: true });
 const cannot = (key: string, label: string, note: string) => ({ key, label, note, supported: false });

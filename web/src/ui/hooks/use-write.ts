@@ -139,7 +139,7 @@ export function useWrite<Input = void, Answer = unknown>(
     return outcome;
   });
 
-  // Handed on, the promise would be a rejection that nobody handles.
+  // Gives nothing back: a caller that passed the promise on would leave its rejection unhandled.
   const run = useLatestCallback((...press: Parameters<typeof start>) => void start(...press));
 
   const { data: answer, error, variables: press, reset } = latest;
@@ -233,7 +233,7 @@ export function tellFailure(
   toast.error(words, description ? { id, description } : { id });
 }
 
-/** The toast of an answer that may itself be a refusal. That stays until the next answer on the same `topic`. */
+/** The toast of an answer that may be a refusal, such as Amazon's. An error stays until the next answer on its `topic`. */
 export function tellOutcome(
   topic: string,
   kind: "success" | "info" | "warning" | "error",

@@ -62,7 +62,7 @@ export function PageHeader({
   const { ref: descriptionRef, clamped } = useTextClamp<HTMLParagraphElement>(description);
   const aboutContent = about ?? (isClamping && clamped ? description : undefined);
   const isSmall = isEntity || (variant !== "hero" && typeof title === "string" && title.length > LONG_TITLE);
-  // Below a way back and a title, the facts are past the actions.
+  // Under a back link and a title the facts stand lower than the actions, so they may take their width too.
   const factsWidth = back
     ? mergeClasses(UNDER_ACTIONS, media ? "w-[calc(100cqw-4.375rem)]" : undefined)
     : undefined;
