@@ -1,6 +1,9 @@
 import { defineConfig } from "vitest/config";
 import { answerShapes } from "./scripts/lib/answer-shapes.ts";
 
+// Tests begin at fixed moments, which are midnight somewhere. One that is about a zone names it.
+process.env.TZ = "UTC";
+
 /** Only something that hangs takes this long, however busy the machine is. */
 const limits = { testTimeout: 90_000, hookTimeout: 90_000 };
 

@@ -289,13 +289,11 @@ test("a page whose process ended is asked about, and reloads", async () => {
 
 test("the menu, its keys, questions, notifications and downloads work", async () => {
   const { page, host } = await open();
-  const navigated = () =>
-    page.evaluate(() => new Promise((heard) => zanquill.app.onNavigate(({ path }) => heard(path))));
-  const [byKey] = await Promise.all([
-    navigated(),
-    page.waitForTimeout(100).then(() => page.keyboard.press("Control+5")),
-  ]);
-  expect(byKey).toBe("/leads");
+  const listening = await page.evaluateHandle(() => ({
+    path: new Promise((heard) => zanquill.app.onNavigate(({ path }) => heard(path))),
+  }));
+  await page.keyboard.press("Control+5");
+  expect(await listening.evaluate(({ path }) => path)).toBe("/leads");
 
   const openAbout = async () => {
     await page.keyboard.press("Alt");

@@ -4,6 +4,7 @@ export default defineConfig({
   test: {
     name: "window",
     include: ["tests/e2e/**/*.e2e.ts"],
+    env: { TZ: "UTC" },
     maxWorkers: 3,
     testTimeout: 60_000,
     hookTimeout: 60_000,

@@ -4,7 +4,7 @@ import { chooseLayout } from "../layout/store.ts";
 import { PeriodBar } from "./period-bar.tsx";
 import { allowedChartSteps, defaultChartStep, type ProfitPeriod, periodDayCount } from "./profit-period.ts";
 
-const NOW = new Date(2024, 3, 10, 9);
+const NOW = new Date("2024-04-10T09:00:00Z");
 
 beforeEach(() => vi.useFakeTimers({ now: NOW, toFake: ["Date"] }));
 afterEach(() => void vi.useRealTimers());
