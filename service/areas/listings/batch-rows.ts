@@ -18,6 +18,7 @@ import { accountOf } from "#service/account/account.ts";
 import { calendarOf } from "#service/account/days.ts";
 import { isListed } from "#service/account/sku.ts";
 import type { Workspace } from "#service/kernel/workspace.ts";
+import { ungrouped } from "#ui/controls/typed-text.ts";
 import { formatFor, formatsOf, previewSku } from "./sku-formats.ts";
 import { skuConflict, takenSkus } from "./submissions.ts";
 
@@ -38,10 +39,10 @@ type Cells = Record<string, string | undefined>;
 const letters = (text: string) => text.toLowerCase().replace(/[^a-z]/g, "");
 
 /** "$1,024.5" is "1024.50". What is no amount stays, and is refused by the offer's rules. */
-const amountOf = (cell = "") =>
-  /^\$?(\d+|\d{1,3}(,\d{3})+)?(\.\d+)?$/.test(cell) && /\d/.test(cell)
-    ? new Decimal(cell.replace(/[$,]/g, "")).toFixed(2)
-    : cell;
+function amountOf(cell = ""): string {
+  const digits = ungrouped(cell.replace(/^\$/, ""));
+  return /^(\d*\.)?\d+$/.test(digits) ? new Decimal(digits).toFixed(2) : cell;
+}
 
 const codeOf = (cell = "") =>
   cell

@@ -149,7 +149,8 @@ test("a throttled row stops the run, a retry sends only the rest, and the same f
 });
 
 test("of 300 rows with 20 mistakes, each is named, and only the others are sent", async () => {
-  const rows = Array.from({ length: 300 }, (_, i) => `${OFFER.asin},${i % 15 ? 20 : "free"}`);
+  const mistakes = ["free", '"0,125"'];
+  const rows = Array.from({ length: 300 }, (_, i) => `${OFFER.asin},${i % 15 ? 20 : mistakes[i % 2]}`);
   const batch = await upload("asin,price", ...rows);
   expect(batch.rows.filter(({ errors }) => errors.length > 0).map(({ row }) => row)).toEqual(
     Array.from({ length: 20 }, (_, i) => i * 15 + 2),
