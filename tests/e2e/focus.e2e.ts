@@ -75,6 +75,7 @@ test("the keyboard comes back to its row, from the details beside it and by Back
   await page.getByLabel("Rows per page").focus();
   await page.locator("[data-split-panel]").press("Escape");
   await hasFocus(row);
+  await expect.poll(async () => (await page.locator(row).boundingBox())!.y).toBeGreaterThan(60);
 
   await page.keyboard.type("gc");
   await page.getByLabel("Sale price").first().waitFor();

@@ -6,6 +6,7 @@ import { FileDrop } from "#ui/controls/file-drop.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { Label } from "#ui/controls/label.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
+import { PlainForm } from "#ui/form/plain-form.tsx";
 import { countOf } from "#ui/format.ts";
 import {
   Dialog,
@@ -122,7 +123,7 @@ function ListForm({ initial, canRun, busy, onStart }: ListFormProps) {
   }
 
   return (
-    <>
+    <PlainForm className="contents">
       <div className="-m-2 grid gap-4 overflow-y-auto p-2">
         <ListField text={draft.text} onChange={type} />
         <FileDrop
@@ -158,6 +159,7 @@ function ListForm({ initial, canRun, busy, onStart }: ListFormProps) {
           <Button>Cancel</Button>
         </DialogClose>
         <Button
+          type="submit"
           variant="primary"
           disabled={!canRun || count === 0 || busy}
           title={canRun ? undefined : ANALYSTS_ONLY}
@@ -166,6 +168,6 @@ function ListForm({ initial, canRun, busy, onStart }: ListFormProps) {
           Check {count > 0 ? countOf(count, "product") : "products"}
         </Button>
       </DialogFooter>
-    </>
+    </PlainForm>
   );
 }

@@ -1,11 +1,16 @@
 /** A column that sticks follows the page only after some way. */
 const MOST_TRIES = 8;
+/** Milliseconds in which what Escape has closed gives the focus back. */
+const RETURN_WITHIN = 500;
 
-/** The bar, head or pinned cell that lies over an element at a point. */
+const staysInPlace = (element: Element) =>
+  getComputedStyle(element).position === "sticky" || element.matches("[data-sonner-toast]");
+
+/** The bar, head, pinned cell or message that lies over an element at a point. */
 function coverAt(element: Element, x: number, y: number): Element | null {
   let above = document.elementFromPoint?.(x, y);
   for (; above && !above.contains(element); above = above.parentElement)
-    if (!element.contains(above) && getComputedStyle(above).position === "sticky") return above;
+    if (!element.contains(above) && staysInPlace(above)) return above;
   return null;
 }
 
@@ -25,9 +30,18 @@ export function revealFocus(): void {
   }
 }
 
-/** Keeps what Tab leads to in sight, until the returned function is called. */
+/** Keeps what Tab leads to, and Escape back to, in sight, until the returned function is called. */
 export function keepFocusInSight(): () => void {
-  const onKeyDown = ({ key }: KeyboardEvent) => key === "Tab" && setTimeout(revealFocus);
-  window.addEventListener("keydown", onKeyDown, true);
-  return () => window.removeEventListener("keydown", onKeyDown, true);
+  let returnsUntil = 0;
+  function onKeyDown({ key }: KeyboardEvent): void {
+    if (key === "Tab") setTimeout(revealFocus);
+    returnsUntil = key === "Escape" ? performance.now() + RETURN_WITHIN : 0;
+  }
+  const onFocus = () => performance.now() < returnsUntil && setTimeout(revealFocus);
+
+  const listening = new AbortController();
+  const options = { capture: true, signal: listening.signal };
+  window.addEventListener("keydown", onKeyDown, options);
+  window.addEventListener("focusin", onFocus, options);
+  return () => listening.abort();
 }

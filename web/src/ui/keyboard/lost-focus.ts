@@ -1,3 +1,4 @@
+import { revealFocus } from "./focus-in-sight.ts";
 import { tabStops } from "./tab-stops.ts";
 
 /** Milliseconds in which whoever knows a better place for the focus comes first. */
@@ -35,6 +36,7 @@ function focusNear(place: Place, words?: string): HTMLElement | null {
   if (heir) ignoreSecondPress(heir);
   else if (!holder.hasAttribute("tabindex")) lendTabIndex(holder);
   (heir ?? holder).focus({ preventScroll: true });
+  if (heir) revealFocus();
   return heir ?? holder;
 }
 

@@ -1,7 +1,8 @@
-import { type ReactElement, type ReactNode, useState } from "react";
+import { type ReactElement, type ReactNode, useId, useState } from "react";
 import { Button } from "../controls/button.tsx";
 import { Input } from "../controls/input.tsx";
 import { Label } from "../controls/label.tsx";
+import { PlainForm } from "../form/plain-form.tsx";
 import { Dialog, DialogTrigger } from "./dialog.tsx";
 import { Question } from "./question.tsx";
 
@@ -31,6 +32,7 @@ export function ConfirmDialog({
   onConfirm,
   pending = false,
 }: ConfirmDialogProps) {
+  const formId = useId();
   const [isOpen, setOpen] = useState(false);
   const [typed, setTyped] = useState("");
   const [isRunning, setRunning] = useState(false);
@@ -64,6 +66,8 @@ export function ConfirmDialog({
         cancelLabel={cancelLabel}
         action={
           <Button
+            type="submit"
+            form={formId}
             variant="destructive"
             loading={isBusy}
             disabled={isBusy || (confirmText !== undefined && typed !== confirmText)}
@@ -74,7 +78,7 @@ export function ConfirmDialog({
         }
       >
         {confirmText !== undefined && (
-          <div className="grid gap-1.5">
+          <PlainForm id={formId} className="grid gap-1.5">
             <Label htmlFor="confirm-text">
               <span>
                 Type <span className="font-medium text-ink">{confirmText}</span> to confirm
@@ -86,7 +90,7 @@ export function ConfirmDialog({
               value={typed}
               onChange={(event) => setTyped(event.target.value)}
             />
-          </div>
+          </PlainForm>
         )}
       </Question>
     </Dialog>

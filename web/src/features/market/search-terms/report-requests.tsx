@@ -6,6 +6,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { pasteAsList } from "#ui/controls/paste-as-list.ts";
 import { FormField, fieldA11yProps } from "#ui/form/form-field.tsx";
+import { PlainForm } from "#ui/form/plain-form.tsx";
 import { useWrite } from "#ui/hooks/use-write.ts";
 import { Panel, PanelGrid } from "#ui/page/panel.tsx";
 import { splitAsins } from "../parts/typed-text.ts";
@@ -53,28 +54,30 @@ export function ReportRequests() {
         <Panel
           title="Search Query Performance"
           description={`How shoppers found, clicked and bought up to ${MOST_ASINS} of your own ASINs.`}
-          bodyClassName={BODY}
+          bodyClassName="flex flex-col"
         >
-          <FormField label={`Your ASINs (up to ${MOST_ASINS})`} htmlFor={id} error={tooMany}>
-            <Input
-              {...fieldA11yProps(id, tooMany)}
-              placeholder="B0…, B0…"
-              onPaste={pasteAsList}
-              autoComplete="off"
-              spellCheck={false}
-              className="font-mono"
-              value={text}
-              onChange={({ target }) => setText(target.value)}
-            />
-          </FormField>
-          <Button
-            type="button"
-            variant="amazon"
-            disabled={request.pending || asins.length === 0 || Boolean(tooMany)}
-            onClick={() => request.run({ kind: "search_query_performance", asins })}
-          >
-            Request Search Query Performance
-          </Button>
+          <PlainForm className={`grow ${BODY}`}>
+            <FormField label={`Your ASINs (up to ${MOST_ASINS})`} htmlFor={id} error={tooMany}>
+              <Input
+                {...fieldA11yProps(id, tooMany)}
+                placeholder="B0…, B0…"
+                onPaste={pasteAsList}
+                autoComplete="off"
+                spellCheck={false}
+                className="font-mono"
+                value={text}
+                onChange={({ target }) => setText(target.value)}
+              />
+            </FormField>
+            <Button
+              type="submit"
+              variant="amazon"
+              disabled={request.pending || asins.length === 0 || Boolean(tooMany)}
+              onClick={() => request.run({ kind: "search_query_performance", asins })}
+            >
+              Request Search Query Performance
+            </Button>
+          </PlainForm>
         </Panel>
       </PanelGrid>
     </section>

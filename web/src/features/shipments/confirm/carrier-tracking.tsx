@@ -1,7 +1,8 @@
-import { useId, useState } from "react";
+import { type KeyboardEvent, useId, useState } from "react";
 import type { InboundShipment, PlanBox } from "#core/api/records/shipments.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
+import { PlainForm } from "#ui/form/plain-form.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { isFreight } from "../plan/amazon-terms.ts";
 import { type Gate, StepButton } from "./step-button.tsx";
@@ -29,11 +30,19 @@ export function CarrierTracking({ shipment, boxes, gate }: CarrierTrackingProps)
   });
   const numbers = isFreight(shipment) ? { freight_bill_number: texts[FREIGHT_BILL.name] } : { spd: filled };
 
+  /** A scanner ends each number with Enter, and only the last box's may send them. */
+  function goOn(event: KeyboardEvent, index: number): void {
+    const next = fields[index + 1];
+    if (event.key !== "Enter" || !next) return;
+    event.preventDefault();
+    document.getElementById(id + next.name)?.focus();
+  }
+
   return (
-    <div className="grid gap-2">
+    <PlainForm className="grid gap-2">
       <PanelSubhead as="h4">Carrier tracking</PanelSubhead>
       <div className="grid grid-cols-[repeat(auto-fill,minmax(14rem,1fr))] gap-3">
-        {fields.map(({ name, label }) => (
+        {fields.map(({ name, label }, index) => (
           <FormField key={name} label={label} htmlFor={id + name}>
             <Input
               id={id + name}
@@ -41,11 +50,13 @@ export function CarrierTracking({ shipment, boxes, gate }: CarrierTrackingProps)
               spellCheck={false}
               value={texts[name] ?? ""}
               onChange={({ target }) => setTexts({ ...texts, [name]: target.value })}
+              onKeyDown={(event) => goOn(event, index)}
             />
           </FormField>
         ))}
       </div>
       <StepButton
+        type="submit"
         gate={gate}
         step="tracking"
         body={{ shipment_id: shipment.id, ...numbers }}
@@ -55,6 +66,6 @@ export function CarrierTracking({ shipment, boxes, gate }: CarrierTrackingProps)
       >
         Send tracking
       </StepButton>
-    </div>
+    </PlainForm>
   );
 }

@@ -22,8 +22,10 @@ test("a draft goes all the way to its labels and its tracking, each step sent on
   await page.press("Review and confirm transportation");
   await page.press("Confirm transportation");
   await page.press("Get box labels");
-  await page.user.type(field(/^Box 1 · FBA/), " 1Z9 ");
-  await page.press("Send tracking");
+  await page.user.type(field(/^Box 1 · FBA/), " 1Z9 {Enter}");
+  expect(document.activeElement).toBe(field(/^Box 2 · FBA/));
+  await page.user.type(screen.getAllByLabelText(/^Box \d+ · FBA/).at(-1)!, "{Enter}");
+  await page.settled();
 
   const sent = page.sent("POST */amazon/*");
   expect(sent.map(({ path }) => path.split("/").at(-1)).join(" ")).toBe(

@@ -5,6 +5,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { labelIn } from "#ui/controls/choices.ts";
 import { Input } from "#ui/controls/input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
+import { PlainForm } from "#ui/form/plain-form.tsx";
 import { dotted, formatRelativeTime, toNumberOrNull } from "#ui/format.ts";
 import { boxContentLabelsDocument } from "../labels/label-documents.ts";
 import { findLabelStock } from "../labels/label-stocks.ts";
@@ -54,7 +55,7 @@ export function LabelsRow({ shipment, gate, choices: { paper, pallets }, onChang
         {shipment.labels_available ? "Get box labels again" : "Get box labels"}
       </StepButton>
       {isFreight(shipment) && (
-        <div className="flex items-end gap-2 *:data-[slot=button]:h-field">
+        <PlainForm className="flex items-end gap-2 *:data-[slot=button]:h-field">
           <FormField label="Pallets" htmlFor={`${id}-pallets`} className="w-16">
             <Input
               id={`${id}-pallets`}
@@ -65,6 +66,7 @@ export function LabelsRow({ shipment, gate, choices: { paper, pallets }, onChang
             />
           </FormField>
           <StepButton
+            type="submit"
             gate={gate}
             step="labels"
             body={{ shipment_id, kind: "pallet", page_type: "PackageLabel_Letter_4", number_of_pallets }}
@@ -77,7 +79,7 @@ export function LabelsRow({ shipment, gate, choices: { paper, pallets }, onChang
             <FileText aria-hidden="true" />
             Bill of lading
           </StepButton>
-        </div>
+        </PlainForm>
       )}
     </div>
   );

@@ -10,6 +10,7 @@ import { Link } from "#ui/controls/link.tsx";
 import { Badge } from "#ui/display/badge.tsx";
 import { formatInteger, formatRelativeTime } from "#ui/format.ts";
 import { useDebouncedValue } from "#ui/hooks/use-debounced-value.ts";
+import { steppedRows } from "#ui/keyboard/stepped-rows.ts";
 import { useArrivalFocus } from "#ui/keyboard/use-arrival-focus.ts";
 import { Panel } from "#ui/page/panel.tsx";
 import { ProductThumbnail } from "#ui/product/product-thumbnail.tsx";
@@ -122,7 +123,7 @@ export function AddProductsPanel({ plan }: { plan: ShipmentPlan }) {
       </div>
       <div id={listId} className="not-empty:mt-2">
         {text.length < SHORTEST_SEARCH ? null : hasHits ? (
-          <ul aria-label="Matching products" className="max-h-96 overflow-y-auto px-1">
+          <ul ref={steppedRows} aria-label="Matching products" className="max-h-96 overflow-y-auto px-1">
             {hits.map((hit) => (
               <Hit key={keyOf(hit)} hit={hit} action={actionFor(hit)} />
             ))}

@@ -3,6 +3,7 @@ import type { Listing } from "#core/api/records/listings.ts";
 import { Button } from "#ui/controls/button.tsx";
 import { Input } from "#ui/controls/input.tsx";
 import { FormField } from "#ui/form/form-field.tsx";
+import { PlainForm } from "#ui/form/plain-form.tsx";
 import { byLayout } from "#ui/layout/by-layout.tsx";
 import { listingsMutations, useListingsMutation } from "../../data/mutations.ts";
 import { DEMO_WORKSPACE_NOTICE, useIsDemoWorkspace, useListingPermissions } from "../../data/permissions.ts";
@@ -50,7 +51,7 @@ export function DeleteListingPanel({ listing, onDeleted }: { listing: Listing; o
   return (
     <DetailSection title="Delete listing">
       {canSubmit ? (
-        <>
+        <PlainForm className="contents">
           <p className="text-ink-2">{words.about}</p>
           <FormField label={words.field} htmlFor={id}>
             <Input
@@ -63,6 +64,7 @@ export function DeleteListingPanel({ listing, onDeleted }: { listing: Listing; o
             />
           </FormField>
           <Button
+            type="submit"
             variant="danger"
             disabled={confirmSku !== listing.sku || removal.pending || isDemo}
             loading={removal.pending}
@@ -78,7 +80,7 @@ export function DeleteListingPanel({ listing, onDeleted }: { listing: Listing; o
             {words.button}
           </Button>
           <ListingErrorAlert error={removal.error} />
-        </>
+        </PlainForm>
       ) : (
         <ListingRoleNotice>Deleting a listing needs an admin or owner.</ListingRoleNotice>
       )}
