@@ -121,12 +121,26 @@ test.each([
   });
 });
 
+const SETTLEMENT = [
+  "settlement-id,transaction-type,amount-type,amount-description,amount,posted-date,sku,quantity-purchased",
+  "7,Order,ItemPrice,Principal,40.00,2025-02-10,OLD,4",
+].join("\n");
+
+test("without Amazon, what a settlement report says was sold is the only inventory", async () => {
+  const file = (text: string) => new File([text], "a.csv");
+  const bare = { in: "bare" } as const;
+  await ask("POST /finance/settlements/import", file(SETTLEMENT), bare);
+  await ask(
+    "POST /finance/cost-lots/import",
+    file("sku,units,unit_cost,purchase_date\nOLD,5,3,2025-01-01\nNEW,5,3,2025-01-01"),
+    bare,
+  );
+  const { rows } = await ask<Inventory>("GET /inventory/overview", undefined, bare);
+  expect(rows).toMatchObject([{ seller_sku: "OLD", available: 1, value_at_cost: "3.00" }]);
+});
+
 test("a SKU known from a settlement report alone has a row for its buy cost, and holds what wasn't sold", async () => {
-  const report = [
-    "settlement-id,transaction-type,amount-type,amount-description,amount,posted-date,sku,quantity-purchased",
-    "7,Order,ItemPrice,Principal,40.00,2025-02-10,OLD,4",
-  ];
-  await ask("POST /finance/settlements/import", new File([report.join("\n")], "report.csv"));
+  await ask("POST /finance/settlements/import", new File([SETTLEMENT], "report.csv"));
   expect(await rowOf("OLD")).toMatchObject({ channel: "UNLISTED", available: 0, lots: 0 });
   await upload("/finance/cost-lots", "sku,units,unit_cost,purchase_date\nOLD,5,3,2025-01-01");
   expect(await rowOf("OLD")).toMatchObject({ available: 1, value_at_cost: "3.00" });

@@ -20,10 +20,11 @@ export function inventoryOf(workspace: Workspace): Inventory {
   const plan = planOf(workspace);
   const settings = skuSettingsOf(workspace);
   const bundleSkus = new Set(bundlesOf(workspace).map(({ bundle_sku }) => bundle_sku));
-  const rows = (account.hasBusiness ? account.skus : []).flatMap((sku) => {
+  const rows = account.skus.flatMap((sku) => {
     const row = rowOf(account, sku, plan, settings.get(sku.sku) ?? {}, bundleSkus.has(sku.sku));
+    const isStock = account.hasBusiness && (row.channel !== "UNLISTED" || row.lots > 0);
     // One that was sold needs a row, or its missing buy cost could be added nowhere.
-    return row.channel !== "UNLISTED" || row.lots > 0 || sku.reportedSold > 0 ? row : [];
+    return isStock || sku.reportedSold > 0 ? row : [];
   });
   return { rows, kpis: totalsOf(rows) };
 }

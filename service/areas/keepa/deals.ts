@@ -7,6 +7,7 @@ import { sorted } from "#service/kernel/lists.ts";
 import { type Context, post } from "#service/kernel/route.ts";
 import { changePct } from "#service/kernel/statistics.ts";
 import { spendTokens } from "#service/kernel/tokens.ts";
+import { typedBody } from "#service/kernel/typed-values.ts";
 import { readAt } from "#service/world/readings.ts";
 import type { Product } from "#service/world/world.ts";
 import { ungrouped } from "#ui/controls/typed-text.ts";
@@ -47,7 +48,7 @@ function dropOf(member: Context, product: Product, asked: z.output<typeof scan>)
 }
 
 function priceDrops(member: Context): KeepaPriceDropScan {
-  const asked = member.body(scan);
+  const asked = typedBody(member, scan);
   const { confirm, ...ipFilter } = member.body(z.object({ confirm: flag, ...ipFilterFields }));
   const meta = spendTokens(member, confirm, {
     kind: "deals_page",

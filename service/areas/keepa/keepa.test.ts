@@ -140,6 +140,13 @@ it("finds only price drops that are as deep and as dear as asked", async () => {
   expect(rows.filter((row) => row.drop_pct! < 15 || row.current_price! < 20)).toEqual([]);
 });
 
+it.each([
+  ["/keepa/products/B0SB000001/simulate", { cost: "5", other_costs: "x" }, "Other costs: Enter a number."],
+  ["/keepa/deals", { min_price: "x" }, "Min price: Enter a number."],
+])("%s names a refused field in words", async (path, typed, detail) => {
+  expect((await service.call(`POST ${path}`, typed)).body).toEqual({ detail });
+});
+
 it("tells what a storefront gained and lost since the last look, and what became a lead", async () => {
   const seller = `https://www.amazon.com/sp?seller=${service.world().sellers[1]!.id}`;
   const look = () => ask<KeepaStorefrontReport>("POST /keepa/storefronts", { seller });

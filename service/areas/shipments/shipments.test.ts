@@ -104,6 +104,12 @@ test("box and pallet labels are one PDF, each on its paper", async () => {
   expect(pdf.getPages().map((page) => page.getWidth())).toEqual([...boxes.map(() => 288), 612, 612]);
 });
 
+test("a viewer can't have a plan's status read from Amazon", async () => {
+  const refresh = `POST ${(await open("Seasonal")).path}/amazon/refresh`;
+  expect((await call(refresh, undefined, { as: "viewer" })).status).toBe(403);
+  await ask(refresh, undefined, { as: "analyst" });
+});
+
 test("options that didn't load come with a refresh, and a step doesn't happen twice", async () => {
   const { path, step } = await open("Best sellers");
   control.flip({ "shipments.follow-up": "pending", jobs: "always" });

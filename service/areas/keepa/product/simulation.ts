@@ -3,6 +3,7 @@ import type { KeepaScenario, KeepaSimulation } from "#core/api/records/keepa.ts"
 import { amount, decimal } from "#service/kernel/fields.ts";
 import type { Context } from "#service/kernel/route.ts";
 import { percentileOf, statisticsOf } from "#service/kernel/statistics.ts";
+import { typedBody } from "#service/kernel/typed-values.ts";
 import type { Product } from "#service/world/world.ts";
 import { rounded } from "#ui/arithmetic.ts";
 import { Day, lastDays } from "../days.ts";
@@ -22,7 +23,7 @@ const UNKNOWN: KeepaScenario = { price: null, fees: null, profit: null, roi_pct:
 
 /** What a unit would have earned at the Buy Box prices of the past. */
 export function simulationOf(member: Context, product: Product): KeepaSimulation {
-  const asked = member.body(terms);
+  const asked = typedBody(member, terms);
   const prices = valuesOf(SERIES.BUY_BOX_SHIPPING, lastDays(member, product, asked.days ?? undefined));
   const rate = Number(asked.referral_pct ?? referralPct(product)) / 100;
   const fbaFee = Number(asked.fba_fee ?? keepaFbaFee(new Day(member, product)) / 100);

@@ -55,7 +55,7 @@ export const amazonStepRoutes = [
   ),
   post(
     "/shipments/:id/amazon/refresh",
-    { right: "shipments.see", needs: ["amazon"], audit: false },
+    { right: "shipments.read", needs: ["amazon"], audit: false },
     answers("refresh"),
   ),
   post("/shipments/:id/amazon/create/resolve", SENDS, answers("create/resolve")),
