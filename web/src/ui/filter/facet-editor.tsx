@@ -3,6 +3,7 @@ import { Checkbox } from "../controls/checkbox.tsx";
 import { Input } from "../controls/input.tsx";
 import { Label } from "../controls/label.tsx";
 import { formatInteger } from "../format.ts";
+import { useInCurrency } from "../money/money-currency.tsx";
 import {
   chosenOptions,
   FACET_UNIT_AFFIXES,
@@ -80,12 +81,13 @@ function OneOption({ facet, value, onChange }: FacetControlProps) {
 
 function RangeEditor({ facet, value, onChange }: FacetControlProps) {
   const range = rangeOf(value);
+  const inCurrency = useInCurrency();
   const { prefix, suffix } = FACET_UNIT_AFFIXES[facet.unit ?? "number"];
   const field = (name: string, end: keyof FacetRange) => (
     <Label className="grid gap-1">
       {name}
       <span className="relative">
-        <Affix className="left-3">{prefix}</Affix>
+        <Affix className="left-3">{inCurrency(prefix)}</Affix>
         <Input
           inputMode="decimal"
           autoComplete="off"

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useCallback, useContext } from "react";
-import { currencyCode, formatCurrency, toNumberOrNull } from "../format.ts";
+import { currencyCode, currencySign, formatCurrency, toNumberOrNull } from "../format.ts";
 
 const CurrencyContext = createContext<string | null | undefined>(undefined);
 
@@ -18,6 +18,12 @@ export const useCurrency = () => useContext(CurrencyContext);
 export function useMoneyFormatter() {
   const currency = useCurrency();
   return useCallback((amount: unknown) => formatCurrency(amount, currency), [currency]);
+}
+
+/** For our own labels and sentences, which are written with "$". Never for what a person has typed. */
+export function useInCurrency() {
+  const sign = currencySign(useCurrency());
+  return (words: string) => words.replaceAll("$", () => sign);
 }
 
 interface MoneyAmountProps {

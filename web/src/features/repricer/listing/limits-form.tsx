@@ -8,6 +8,7 @@ import { Form } from "#ui/form/form.tsx";
 import { MoneyField, NumberField } from "#ui/form/text-fields.tsx";
 import { useForm } from "#ui/form/use-form.ts";
 import { type Edit, sendEdit } from "#ui/hooks/use-write.ts";
+import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { PanelSubhead } from "#ui/page/panel.tsx";
 import { Callout } from "#ui/status/callout.tsx";
 import { isInverted } from "../parts/is-inverted.ts";
@@ -41,6 +42,8 @@ const AS_TYPED = z.custom<LimitValues>();
 export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSettings }) {
   const { id, effective_costs: costs, computed_limits: enforced } = settings;
   const { canWrite } = useRepricerRole();
+  const inCurrency = useInCurrency();
+  const withSign = (kind: (typeof MAX_KINDS)[number]) => ({ ...kind, label: inCurrency(kind.label) });
   const update = useRepricerWrite({
     send: (edit: Edit<LimitValues>) =>
       sendEdit(
@@ -122,7 +125,7 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
           {...field}
           name="fba_fee_low_price"
           label="Low-price FBA fee"
-          hint="Items under $10"
+          hint={inCurrency("Items under $10")}
           optional
         />
         <MoneyField {...field} name="fbm_shipping_cost" label="FBM shipping you pay" optional />
@@ -146,9 +149,9 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
 
       <PanelSubhead className="mt-2 -mb-3">Min and max from a profit target</PanelSubhead>
       <div className="grid grid-cols-[3fr_2fr_3fr_2fr_auto] items-end gap-3">
-        <SelectField {...field} name="min_kind" label="Min from" options={MIN_KINDS} />
+        <SelectField {...field} name="min_kind" label="Min from" options={MIN_KINDS.map(withSign)} />
         <NumberField form={form} name="min_value" label="Target" />
-        <SelectField {...field} name="max_kind" label="Max from" options={MAX_KINDS} />
+        <SelectField {...field} name="max_kind" label="Max from" options={MAX_KINDS.map(withSign)} />
         <NumberField form={form} name="max_value" label="Value" disabled={maxKind === "none"} />
         <Button
           loading={preview.pending}

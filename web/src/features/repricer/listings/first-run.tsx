@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from "react";
 import { LinkButton } from "#ui/controls/link-button.tsx";
 import { countOf } from "#ui/format.ts";
+import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { Section } from "#ui/page/section.tsx";
 import { Surface } from "#ui/page/surface.tsx";
 import { useRepricerStrategies } from "../parts/queries.ts";
@@ -17,6 +18,7 @@ function syncWords(added: number | undefined): string {
 }
 
 export function RepricerFirstRun() {
+  const inCurrency = useInCurrency();
   const { canWrite } = useRepricerRole();
   const usual = useRepricerStrategies("amazon").data?.find((strategy) => strategy.is_default);
   const [added, setAdded] = useState<number>();
@@ -50,7 +52,7 @@ export function RepricerFirstRun() {
             title="Choose the default strategy"
             body={
               usual
-                ? `New Amazon listings get “${usual.name}”: ${strategySummary(usual.config)}`
+                ? `New Amazon listings get “${usual.name}”: ${inCurrency(strategySummary(usual.config))}`
                 : "New listings get the channel's default strategy."
             }
           >

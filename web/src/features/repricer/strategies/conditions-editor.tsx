@@ -4,7 +4,7 @@ import { SelectControl, TextControl, TypedControl } from "../parts/controls.tsx"
 import { FieldGroup, RowsControl } from "../parts/field-groups.tsx";
 import { setConfigPath } from "../strategy-config.ts";
 import { useConfig } from "./config-fields.tsx";
-import { CONDITION_ACTIONS, CONDITION_CRITERIA, STRATEGY_ADJUSTMENTS, STRATEGY_TARGETS } from "./options.ts";
+import { CONDITION_ACTIONS, CONDITION_CRITERIA, STRATEGY_TARGETS, useAdjustments } from "./options.ts";
 
 const MOST_CONDITIONS = 20;
 const NEW_CONDITION = setConfigPath<StrategyCondition>(
@@ -59,6 +59,7 @@ interface ConditionFieldsProps {
 
 function ConditionFields({ condition: { name, when, then }, number, set }: ConditionFieldsProps) {
   const action = then?.action ?? "target";
+  const adjustments = useAdjustments();
   return (
     <>
       <TextControl
@@ -99,7 +100,7 @@ function ConditionFields({ condition: { name, when, then }, number, set }: Condi
           />
           <SelectControl
             label="Adjustment"
-            options={STRATEGY_ADJUSTMENTS}
+            options={adjustments}
             value={then?.adjustment?.mode ?? "match"}
             onChange={(mode) => set("then.adjustment", { mode, value: then?.adjustment?.value ?? "0.01" })}
             className="col-span-2"

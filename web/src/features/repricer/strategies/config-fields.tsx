@@ -1,6 +1,7 @@
 import { createContext, use } from "react";
 import type { StrategyConfig } from "#core/api/records/repricer-strategies.ts";
 import { blankToNull } from "#ui/controls/typed-text.ts";
+import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { type Choice, SelectControl, SwitchControl, TypedControl } from "../parts/controls.tsx";
 import { wholeOrNull } from "../parts/typed-text.ts";
 import { getConfigPath, setConfigPath } from "../strategy-config.ts";
@@ -35,11 +36,13 @@ interface ConfigFieldProps {
   className?: string;
 }
 
-export function ConfigNumberField({ path, whole, ...field }: ConfigFieldProps & { whole?: boolean }) {
+export function ConfigNumberField({ path, whole, label, ...field }: ConfigFieldProps & { whole?: boolean }) {
   const { get, set } = useConfig();
+  const inCurrency = useInCurrency();
   return (
     <TypedControl<unknown>
       {...field}
+      label={inCurrency(label)}
       placeholder="Not set"
       inputMode={whole ? "numeric" : "decimal"}
       parse={whole ? wholeOrNull : blankToNull}

@@ -1,5 +1,6 @@
 import type { StrategyKind } from "#core/api/records/repricer-strategies.ts";
 import { choicesFrom, labelIn } from "#ui/controls/choices.ts";
+import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { repricerLabel } from "../parts/vocabulary.ts";
 
 export const STRATEGY_KINDS: readonly { value: StrategyKind; label: string; help: string }[] = [
@@ -26,13 +27,18 @@ export const STRATEGY_TARGETS = choicesFrom({
   above_competitors: "Above competitors",
 });
 
-export const STRATEGY_ADJUSTMENTS = choicesFrom({
+const STRATEGY_ADJUSTMENTS = choicesFrom({
   match: "Match",
   undercut_amount: "Beat by an amount ($)",
   undercut_pct: "Beat by a percentage",
   above_amount: "Stay above by an amount ($)",
   above_pct: "Stay above by a percentage",
 });
+
+export function useAdjustments() {
+  const inCurrency = useInCurrency();
+  return STRATEGY_ADJUSTMENTS.map(({ value, label }) => ({ value, label: inCurrency(label) }));
+}
 
 export const AMAZON_RETAIL_MODES = choicesFrom({
   compete: "Compete with Amazon",

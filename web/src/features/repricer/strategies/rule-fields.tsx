@@ -7,10 +7,10 @@ import {
   BELOW_MIN_MODES,
   NO_COMPETITION_MODES,
   REDUCED_PROFIT_MODES,
-  STRATEGY_ADJUSTMENTS,
   STRATEGY_TARGETS,
   SUPPRESSED_BUY_BOX_MODES,
   USED_SUB_CONDITIONS,
+  useAdjustments,
 } from "./options.ts";
 
 const THIRD = "col-span-2";
@@ -21,6 +21,7 @@ export function CompeteFields() {
     config: { kind, adjustment, competitors },
     set,
   } = useConfig();
+  const adjustments = useAdjustments();
   return (
     <>
       {kind !== "maven" && (
@@ -34,7 +35,7 @@ export function CompeteFields() {
           <ConfigSelectField
             label="Adjustment"
             path="adjustment.mode"
-            options={STRATEGY_ADJUSTMENTS}
+            options={adjustments}
             className={THIRD}
           />
           <ConfigNumberField

@@ -5,6 +5,7 @@ import type { RepricerChannel, Strategy } from "#core/api/records/repricer-strat
 import { Button } from "#ui/controls/button.tsx";
 import { SegmentedFilter } from "#ui/filter/segmented-filter.tsx";
 import { formatInteger } from "#ui/format.ts";
+import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { ConfirmDialog } from "#ui/overlay/confirm-dialog.tsx";
 import { EmptyState } from "#ui/status/states.tsx";
 import { DataTable } from "#ui/table/data-table.tsx";
@@ -23,6 +24,8 @@ import { StrategyEditor, type StrategyStart } from "./strategy-editor.tsx";
 
 const usersOf = ({ listings }: Strategy) =>
   `${listings} ${listings === 1 ? "listing uses" : "listings use"} it`;
+
+const Summary = ({ config }: Pick<Strategy, "config">) => useInCurrency()(strategySummary(config));
 
 const COLUMNS: DataTableColumn<Strategy>[] = [
   {
@@ -45,7 +48,7 @@ const COLUMNS: DataTableColumn<Strategy>[] = [
           )}
         </div>
         <p className="line-clamp-2 text-ink-3 text-label wrap-anywhere">
-          {description || strategySummary(config)}
+          {description || <Summary config={config} />}
         </p>
       </div>
     ),

@@ -108,3 +108,15 @@ test("deleting says what becomes of the listings", async () => {
   expect(page.main.queryByText("Lowest FBA")).toBeNull();
   expect(screen.queryByRole("dialog")).toBeNull();
 });
+
+test("a workspace that sells in euros sets its steps in euros", async () => {
+  const page = await openPage("/repricer/strategies", { workspace: "europe" });
+  await page.user.click(page.main.getByText("New strategy"));
+  const sheet = within(screen.getByRole("dialog"));
+  for (const step of ["2. Compete with", "3. Buy Box behaviour"]) {
+    await page.user.click(sheet.getByText(step));
+    expect(document.body.textContent).not.toContain("$");
+  }
+  sheet.getByLabelText("Raise step €");
+  sheet.getByText(/beat by €0\.01/);
+});

@@ -6,6 +6,7 @@ import { Button } from "#ui/controls/button.tsx";
 import { Bullets } from "#ui/display/bullets.tsx";
 import { isSame } from "#ui/form/values.ts";
 import { readListed, sendEdit } from "#ui/hooks/use-write.ts";
+import { useInCurrency } from "#ui/money/money-currency.tsx";
 import { Callout, CalloutTitle } from "#ui/status/callout.tsx";
 import { SelectControl, TextControl } from "../parts/controls.tsx";
 import { EditorSheet } from "../parts/editor-sheet.tsx";
@@ -49,6 +50,7 @@ function store({ channel, name, description, config }: Draft, id?: string) {
 const hasMode = (part: object) => "mode" in part;
 
 export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone: () => void }) {
+  const inCurrency = useInCurrency();
   const { id } = start;
   const [opening] = useState(() => draftOf(start));
   const [draft, setDraft] = useState(opening);
@@ -122,7 +124,7 @@ export function StrategyEditor({ start, onDone }: { start: StrategyStart; onDone
         <div className="-mr-9 mt-2 grid gap-2.5 aura:-mr-8">
           <p aria-live="polite" className="rounded-card bg-well px-3 py-2 text-ink-2">
             <strong className="font-semibold text-ink">In plain words: </strong>
-            {strategyPlainWords(draft.config)}
+            {inCurrency(strategyPlainWords(draft.config))}
           </p>
           <nav aria-label="Editor steps" className="flex flex-wrap gap-1">
             {STRATEGY_EDITOR_STEPS.map((step, place) => (
