@@ -43,7 +43,10 @@ export function LimitsAndCostsForm({ settings }: { settings: RepricerListingSett
   const { id, effective_costs: costs, computed_limits: enforced } = settings;
   const { canWrite } = useRepricerRole();
   const inCurrency = useInCurrency();
-  const withSign = (kind: (typeof MAX_KINDS)[number]) => ({ ...kind, label: inCurrency(kind.label) });
+  const withSign = <Value,>(kind: { value: Value; label: string }) => ({
+    ...kind,
+    label: inCurrency(kind.label),
+  });
   const update = useRepricerWrite({
     send: (edit: Edit<LimitValues>) =>
       sendEdit(
