@@ -111,6 +111,14 @@ export function toApiError(status: number, body: unknown, retryAfterHeader: stri
 
 const isPlace = (part: unknown) => typeof part === "string" || typeof part === "number";
 
+/** As a person reads and counts: ["body", "extra_costs", 0] is "extra costs 1". */
+const placeText = (loc: FieldError["loc"]) =>
+  loc
+    .filter((part) => part !== "body")
+    .map((part) => (typeof part === "number" ? ` ${part + 1}` : `.${part.replaceAll("_", " ")}`))
+    .join("")
+    .slice(1);
+
 function validationError(status: number, detail: unknown, message: string | undefined): ApiError {
   const fieldErrors = Array.isArray(detail)
     ? detail.filter(isRecord).map(
@@ -129,9 +137,7 @@ function validationError(status: number, detail: unknown, message: string | unde
       { detail },
     );
   }
-  const listed = fieldErrors
-    ?.map(({ loc, msg }) => `${loc.filter((part) => part !== "body").join(".")}: ${msg}`)
-    .join("; ");
+  const listed = fieldErrors?.map(({ loc, msg }) => `${placeText(loc)}: ${msg}`).join("; ");
   return new ApiError("validation", status, message || listed || "The request was invalid", {
     fieldErrors,
     detail,

@@ -122,6 +122,11 @@ describe("a failed request", () => {
       },
     ],
     [
+      "422 about an entry of a list",
+      json({ detail: [field("too high", "body", "extra_costs", 0, "unit_cost")] }, 422),
+      { message: "extra costs 1.unit cost: too high" },
+    ],
+    [
       "422 about a place that is none",
       json({ detail: [{ loc: [{}, null, "price"], msg: "" }] }, 422),
       { message: "price: Invalid value" },
