@@ -1,5 +1,5 @@
 import { DismissableLayer } from "radix-ui/internal";
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { Toaster as Sonner, toast } from "sonner";
 import { sessionStore } from "#core/session/session-store.ts";
 import { FAREWELL } from "#core/session/toasts.ts";
@@ -14,15 +14,22 @@ function dismissToasts(): void {
 export function Toaster() {
   const { resolvedTheme } = useThemeSetting();
   const { generation } = sessionStore.use();
+  const [hasFocus, setHasFocus] = useState(false);
   // What a message says and leads to belongs to the person and the workspace it came up in.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end of a generation is what counts
   useEffect(() => dismissToasts, [generation]);
   return (
-    <DismissableLayer.Branch className="pointer-events-auto">
+    <DismissableLayer.Branch
+      className="pointer-events-auto"
+      onFocus={({ target }) => setHasFocus(target.matches(":focus-visible"))}
+      onBlur={() => setHasFocus(false)}
+    >
       <Sonner
         theme={resolvedTheme}
         position="bottom-right"
         offset={{ right: 24, bottom: "max(24px, var(--foot-clear, 0px) + 12px)" }}
+        // Else Tab leads to messages that lie under the newest.
+        expand={hasFocus}
         visibleToasts={3}
         duration={4000}
         closeButton

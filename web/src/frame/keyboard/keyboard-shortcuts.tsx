@@ -72,7 +72,12 @@ export const KeyboardShortcutsDialog = ({ open, onOpenChange }: KeyboardShortcut
             page.
           </DialogDescription>
         </DialogHeader>
-        <div className="-mr-2 grid max-h-[70vh] items-start gap-x-10 gap-y-6 overflow-y-auto pr-2 md:grid-cols-2">
+        <section
+          aria-label="All shortcuts"
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrows scroll it
+          tabIndex={0}
+          className="-mx-2 grid max-h-[70vh] items-start gap-x-10 gap-y-6 overflow-y-auto rounded-ctl px-2 focus-visible:outline-1 focus-visible:outline-line-2 md:grid-cols-2"
+        >
           <div className="grid gap-6">
             <ShortcutSection id="sc-navigation" title="Navigation" rows={NAVIGATION[layout]} />
             <ShortcutSection id="sc-go" title="Jump to a page" rows={GO_TO} />
@@ -81,7 +86,7 @@ export const KeyboardShortcutsDialog = ({ open, onOpenChange }: KeyboardShortcut
             <ShortcutSection id="sc-tables" title="Tables" rows={TABLES} />
             <ShortcutSection id="sc-page" title="Page" rows={PAGE} />
           </div>
-        </div>
+        </section>
       </DialogContent>
     </Dialog>
   );

@@ -57,7 +57,6 @@ function ignoreSecondPress(heir: HTMLElement): void {
 
 function lendTabIndex(holder: HTMLElement): void {
   holder.tabIndex = -1;
-  holder.style.outline = "none";
   holder.addEventListener("blur", () => holder.removeAttribute("tabindex"), { once: true });
 }
 

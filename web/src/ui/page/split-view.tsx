@@ -11,6 +11,7 @@ import { readStorage, writeStorage } from "#core/session/storage.ts";
 import { clamp } from "../arithmetic.ts";
 import { useMediaQuery } from "../hooks/use-media-query.ts";
 import { focusOrMain } from "../keyboard/focus.ts";
+import { revealFocus } from "../keyboard/focus-in-sight.ts";
 import { isPageKey, useWindowKeys } from "../keyboard/page-keys.ts";
 import { byLayout } from "../layout/by-layout.tsx";
 import { mergeClasses } from "../merge-classes.ts";
@@ -217,8 +218,7 @@ function useFocusReturn(ref: RefObject<HTMLElement | null>): void {
     return () => {
       list?.removeEventListener("focusin", remember);
       if (document.activeElement !== document.body || last === document.body) return;
-      const focused = focusOrMain(last);
-      if (focused?.matches("tr:focus-visible")) focused.scrollIntoView({ block: "nearest" });
+      if (focusOrMain(last)?.matches(":focus-visible")) revealFocus();
     };
   }, [ref]);
 }

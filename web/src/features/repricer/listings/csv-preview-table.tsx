@@ -46,6 +46,8 @@ export function RepricerCsvPreviewTable({
   return (
     <section
       aria-label="Checked rows"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls
+      tabIndex={0}
       className="max-h-[46vh] overflow-y-auto rounded-card border border-edge"
     >
       <Table resizableColumns={false} className="table-fixed">
